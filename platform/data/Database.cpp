@@ -1,0 +1,323 @@
+#include "platform/data/Database.h"
+
+#include "platform/data/Statement.h"
+
+#include <QDate>
+#include <QDateTime>
+#include <QElapsedTimer>
+#include <QLocale>
+
+#include <libpq-fe.h>
+#include <poll.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString field(const pg_result *result, int code)
+{
+    return QString::fromUtf8(PQresultErrorField(result, code));
+}
+
+// What a person can do something about. Anything else is told with the server's own words.
+QString explained(const QString &state, const QString &said)
+{
+    static const QHash<QString, QString> sentences {
+        { u"23505"_s, u"相同的资料已经存在，不能重复保存。"_s },
+        { u"23503"_s, u"这条资料正被其他资料使用，或所引用的资料不存在。"_s },
+        { u"23502"_s, u"有必填的内容没有填写。"_s },
+        { u"22001"_s, u"输入的内容太长。"_s },
+        { u"22P02"_s, u"输入的内容不是有效的数字或日期。"_s },
+        { u"22003"_s, u"输入的数字太大。"_s },
+        { u"22008"_s, u"输入的日期不正确。"_s },
+        { u"22007"_s, u"输入的日期不正确。"_s },
+        { u"40001"_s, u"别人正在修改相同的资料，请再试一次。"_s },
+        { u"40P01"_s, u"别人正在修改相同的资料，请再试一次。"_s },
+        { u"55P03"_s, u"别人正在使用这条资料，请稍后再试。"_s },
+        { u"57014"_s, u"操作已取消，没有作任何更改。"_s },
+        { u"53100"_s, u"数据库服务器的磁盘已满，没有保存。请清理磁盘后再试。"_s },
+        { u"53300"_s, u"数据库服务器的连接数已满，请稍后再试。"_s },
+        { u"42501"_s, u"数据库用户没有执行此操作的权限。"_s },
+    };
+    const auto known = sentences.constFind(state);
+    return known != sentences.cend() ? *known : u"数据库出错："_s + said;
+}
+
+} // namespace
+
+QByteArray serverText(const QVariant &value)
+{
+    if (!value.isValid() || value.isNull())
+        return {};
+    switch (value.typeId()) {
+    case QMetaType::QByteArray:
+        return "\\x" + value.toByteArray().toHex();
+    case QMetaType::Double:
+    case QMetaType::Float:
+        return QLocale::c().toString(value.toDouble(), 'g', QLocale::FloatingPointShortest).toLatin1();
+    case QMetaType::Bool:
+        return value.toBool() ? "true" : "false";
+    case QMetaType::QDate:
+        return value.toDate().toString(Qt::ISODate).toLatin1();
+    case QMetaType::QTime:
+        return value.toTime().toString(u"HH:mm:ss.zzz").toLatin1();
+    case QMetaType::QDateTime:
+        return value.toDateTime().toString(u"yyyy-MM-dd HH:mm:ss.zzz").toLatin1();
+    default: {
+        const QByteArray text = value.toString().remove(QChar(0)).toUtf8();
+        return text.isNull() ? QByteArray("") : text;
+    }
+    }
+}
+
+QString quotedName(const QString &name)
+{
+    return u'"' + name.toLower().replace(u'"', u"\"\""_s) + u'"';
+}
+
+// One at a time: a timer that asks for something while a statement is under way would swallow its answer.
+class Database::Call
+{
+public:
+    explicit Call(Database &database) : m_database(database)
+    {
+        if (database.m_busy)
+            throw DatabaseFault(u"上一个操作还没有完成，请稍候。"_s, u"a second call while one is under way"_s);
+        database.m_busy = true;
+    }
+    ~Call() { m_database.m_busy = false; }
+
+private:
+    Database &m_database;
+};
+
+Database::Database(const Connection &connection) : m_connection(connection), m_server(nullptr, PQfinish)
+{
+    connect();
+}
+
+Database::~Database() = default;
+
+void Database::connect()
+{
+    const auto text = [](const QString &value) { return value.toUtf8(); };
+    const QByteArray host = text(m_connection.host), port = QByteArray::number(m_connection.port),
+                     name = text(m_connection.database), user = text(m_connection.user),
+                     password = text(m_connection.password);
+    const char *keys[] = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout",
+        "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
+    const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
+        "-c datestyle=ISO,YMD -c client_min_messages=warning", nullptr };
+    m_server.reset(PQconnectdbParams(keys, values, 0));
+    m_inputs.clear();
+    if (PQstatus(server()) != CONNECTION_OK) {
+        const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
+        throw ConnectionLost(u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s, said);
+    }
+}
+
+// The farewell of a server comes before the closed socket, so one look isn't enough.
+bool Database::isLost()
+{
+    for (;;) {
+        pollfd socket { PQsocket(server()), POLLIN, 0 };
+        if (PQstatus(server()) != CONNECTION_OK || socket.fd < 0)
+            return true;
+        if (poll(&socket, 1, 0) <= 0)
+            return false;
+        if (!PQconsumeInput(server()))
+            return true;
+    }
+}
+
+void Database::ensureAlive()
+{
+    if (!isLost())
+        return;
+    if (m_depth > 0) {
+        m_broken = true;
+        throw ConnectionLost(u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s, u"lost in a transaction"_s);
+    }
+    connect();
+}
+
+std::shared_ptr<pg_result> Database::answer()
+{
+    QElapsedTimer time;
+    time.start();
+    bool cancelled = false;
+    while (PQisBusy(server())) {
+        pollfd socket { PQsocket(server()), POLLIN, 0 };
+        if (poll(&socket, 1, whileWaiting ? 50 : -1) > 0) {
+            if (!PQconsumeInput(server()))
+                break;
+        } else if (whileWaiting && !cancelled && !whileWaiting(int(time.elapsed()))) {
+            const std::unique_ptr<PGcancel, void (*)(PGcancel *)> cancel(PQgetCancel(server()), PQfreeCancel);
+            char why[256];
+            cancelled = cancel && PQcancel(cancel.get(), why, sizeof why);
+        }
+    }
+    // The last answer counts; the first failure wins over it.
+    std::shared_ptr<pg_result> last;
+    while (pg_result *next = PQgetResult(server())) {
+        const std::shared_ptr<pg_result> result(next, PQclear);
+        const ExecStatusType status = PQresultStatus(next);
+        if (!last || PQresultStatus(last.get()) != PGRES_FATAL_ERROR)
+            last = result;
+        if (status == PGRES_COPY_IN || status == PGRES_COPY_OUT)
+            break;
+    }
+    if (!last || PQstatus(server()) != CONNECTION_OK) {
+        m_broken = m_depth > 0;
+        throw ConnectionLost(
+            u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
+            QString::fromUtf8(PQerrorMessage(server())));
+    }
+    if (PQresultStatus(last.get()) == PGRES_FATAL_ERROR)
+        fail(last.get());
+    return last;
+}
+
+void Database::fail(pg_result *result)
+{
+    const QString state = field(result, PG_DIAG_SQLSTATE), said = field(result, PG_DIAG_MESSAGE_PRIMARY);
+    if (state == u"RF001"_s)
+        throw Refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
+    throw DatabaseFault(explained(state, said),
+        QStringList { said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n'), state);
+}
+
+Rows Database::run(const QString &sql, const Values &values)
+{
+    const Call only(*this);
+    const Statement statement = parsed(sql);
+    QList<QByteArray> texts;
+    QList<const char *> sent;
+    for (const QString &name : statement.names) {
+        if (!values.contains(name))
+            throw DatabaseFault(u"语句的参数没有值："_s + name, sql);
+        texts += serverText(values.value(name));
+    }
+    for (const QByteArray &text : std::as_const(texts))
+        sent += text.isNull() ? nullptr : text.constData();
+
+    ensureAlive();
+    PQsendQueryParams(server(), statement.text, int(sent.size()), nullptr, sent.constData(), nullptr, nullptr, 0);
+    const std::shared_ptr<pg_result> result = answer();
+    return Rows(result);
+}
+
+Rows Database::call(const QString &function, const Values &values)
+{
+    QStringList inputs;
+    for (const Values::Value &each : values)
+        inputs += quotedName(each.name) + u" => :"_s + each.name;
+    return run(u"select * from "_s + quotedName(function) + u'(' + inputs.join(u", "_s) + u')', values);
+}
+
+Rows Database::callDeclared(const QString &function, const Values &values)
+{
+    Values declared;
+    for (const QString &name : inputsOf(function))
+        if (values.contains(name))
+            declared.set(name, values.value(name));
+    return call(function, declared);
+}
+
+const QStringList &Database::inputsOf(const QString &function)
+{
+    const QString key = function.toLower();
+    const auto known = m_inputs.constFind(key);
+    if (known != m_inputs.cend())
+        return *known;
+    const Rows found = run(uR"(
+        select name from pg_proc p, unnest(p.proargnames[1:p.pronargs]) with ordinality as i(name, place)
+        where p.oid = (select oid from pg_proc where proname = :function and pg_function_is_visible(oid) limit 1)
+        order by place)"_s, { { u"function"_s, key } });
+    QStringList names;
+    for (const Rows::Row row : found)
+        names += row.text(u"name");
+    return m_inputs.insert(key, names).value();
+}
+
+void Database::transaction(const std::function<void()> &work)
+{
+    const QString savepoint = u"level_%1"_s.arg(m_depth);
+    const bool outer = m_depth == 0;
+    run(outer ? u"begin"_s : u"savepoint "_s + savepoint);
+    ++m_depth;
+    if (outer)
+        m_broken = false;
+    try {
+        work();
+        if (m_broken)
+            throw ConnectionLost(u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s, u"lost in a transaction"_s);
+        if (PQtransactionStatus(server()) == PQTRANS_INERROR) // a commit would roll back and answer as if all were well
+            throw DatabaseFault(u"本次操作中有一步失败，没有保存。"_s, u"a failure inside the transaction was ignored"_s);
+        run(outer ? u"commit"_s : u"release savepoint "_s + savepoint);
+        --m_depth;
+    } catch (...) {
+        --m_depth;
+        if (!m_broken) {
+            try {
+                run(outer ? u"rollback"_s : u"rollback to savepoint "_s + savepoint);
+            } catch (const DatabaseFault &) {
+                // A connection that is gone has rolled back by itself; the first failure is the one to tell.
+            }
+        }
+        throw;
+    }
+}
+
+qint64 Database::copyIn(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
+{
+    QByteArray text;
+    for (const QVariantList &row : rows) {
+        for (qsizetype i = 0; i < columns.size(); ++i) {
+            if (i > 0)
+                text += '\t';
+            const QByteArray value = serverText(i < row.size() ? row.at(i) : QVariant());
+            if (value.isNull()) {
+                text += "\\N";
+                continue;
+            }
+            for (const char c : value) {
+                switch (c) {
+                case '\\': text += "\\\\"; break;
+                case '\t': text += "\\t"; break;
+                case '\n': text += "\\n"; break;
+                case '\r': text += "\\r"; break;
+                default: text += c;
+                }
+            }
+        }
+        text += '\n';
+    }
+    QStringList names;
+    for (const QString &column : columns)
+        names += quotedName(column);
+    return copyIn(quotedName(table) + u" ("_s + names.join(u", "_s) + u')', {}, text);
+}
+
+qint64 Database::copyIn(const QString &target, const QString &options, const QByteArray &text)
+{
+    const Call only(*this);
+    ensureAlive();
+    const QString command = u"copy "_s + target + u" from stdin"_s + (options.isEmpty() ? QString() : u" with "_s + options);
+    PQsendQuery(server(), command.toUtf8());
+    answer();
+    constexpr qsizetype piece = 1 << 20;
+    for (qsizetype at = 0; at < text.size(); at += piece)
+        if (PQputCopyData(server(), text.constData() + at, int(qMin(piece, text.size() - at))) != 1)
+            break;
+    PQputCopyEnd(server(), nullptr);
+    return QByteArray(PQcmdTuples(answer().get())).toLongLong();
+}
+
+void Database::runScript(const QByteArray &sql)
+{
+    const Call only(*this);
+    ensureAlive();
+    PQsendQuery(server(), sql);
+    answer();
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/data/Errors.h"
+#include "platform/data/Rows.h"
+#include "platform/data/Values.h"
+
+#include <QHash>
+#include <functional>
+#include <memory>
+
+struct pg_conn;
+
+struct Connection {
+    QString host; // a name, an address, or the folder of a local socket
+    int port = 5432;
+    QString database;
+    QString user;
+    QString password;
+};
+
+// The one connection of a run. Every value travels as a parameter, never inside the text.
+class Database
+{
+public:
+    explicit Database(const Connection &connection);
+    ~Database();
+    Database(const Database &) = delete;
+    Database &operator=(const Database &) = delete;
+
+    // One statement with :names. A name without a value is a fault, a value without a name isn't.
+    Rows run(const QString &sql, const Values &values = {});
+
+    // A database function, by the names of its inputs. Its outputs are the columns of the answer.
+    // Refusals arrive as Refused, with code and text.
+    Rows call(const QString &function, const Values &values = {});
+
+    // The same, with as many of the values as the function declares.
+    Rows callDeclared(const QString &function, const Values &values);
+    const QStringList &inputsOf(const QString &function);
+
+    // All or nothing. Inside another one it is a savepoint: a failure takes back only the inner part.
+    void transaction(const std::function<void()> &work);
+    bool inTransaction() const { return m_depth > 0; }
+
+    // Many rows at once, in the order of the columns. Returns how many.
+    qint64 copyIn(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);
+    // The same from text in the server's copy format; `options` as behind "with".
+    qint64 copyIn(const QString &target, const QString &options, const QByteArray &text);
+    // Several statements at once, without values.
+    void runScript(const QByteArray &sql);
+
+    // Asked every 50 ms while the server works; false cancels the statement. It must not use the database.
+    std::function<bool(int milliseconds)> whileWaiting;
+
+    const Connection &connection() const { return m_connection; }
+
+private:
+    class Call;
+    void connect();
+    void ensureAlive();
+    bool isLost();
+    pg_conn *server() const { return m_server.get(); }
+    std::shared_ptr<struct pg_result> answer();
+    [[noreturn]] void fail(struct pg_result *result);
+
+    Connection m_connection;
+    std::unique_ptr<pg_conn, void (*)(pg_conn *)> m_server;
+    QHash<QString, QStringList> m_inputs;
+    int m_depth = 0;
+    bool m_busy = false;
+    bool m_broken = false; // the transaction under way was lost with its connection
+};
+
+// How a value is written for the server; null for an invalid one.
+QByteArray serverText(const QVariant &value);
+// `name` as a quoted identifier, in lower case, as unquoted ones are.
+QString quotedName(const QString &name);

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "platform/data/Database.h"
+
+#include <QAbstractTableModel>
+#include <functional>
+
+// An editable set of rows with one current row. It is a table model, so every Qt view works on it; grids and fields
+// follow its current row. Rows come from a statement, or live in memory only.
+//
+// Leaving a changed row stores it. A hook that throws Refused keeps the row open with what was typed; Refused without a
+// text ends the user's action silently.
+class Dataset : public QAbstractTableModel
+{
+    Q_OBJECT
+
+public:
+    enum class State { Browse, Edit, Insert };
+    using Hook = std::function<void()>;
+
+    struct Column {
+        QString name;
+        Rows::Kind kind = Rows::Kind::Text;
+    };
+
+    explicit Dataset(Database &database, QObject *parent = nullptr);
+    explicit Dataset(const QList<Column> &columns, QObject *parent = nullptr); // in memory
+    ~Dataset() override;
+
+    // --- reading ---
+    void open(const QString &sql, const Values &values = {});
+    void reopen(); // the last statement again; an unstored row is dropped
+    void refresh(); // the same, and the same row stays current
+    void close();
+    bool isOpen() const;
+    // A copy without a database: structure and rows.
+    Dataset *detached(QObject *parent = nullptr) const;
+
+    // --- where changes go: `table`, found by `key`. Columns of other tables in the statement are left alone. ---
+    void setTarget(const QString &table, const QStringList &key);
+    // Keeps changes in memory until applyChanges() writes them in one transaction.
+    void setBuffered(bool buffered);
+    void applyChanges();
+    bool hasChanges() const;
+    void setReadOnly(bool readOnly);
+
+    // --- the current row ---
+    int count() const;
+    bool isEmpty() const { return count() == 0; }
+    int currentRow() const; // -1 without rows
+    bool atEnd() const; // only after next() past the last row
+    void first();
+    void last();
+    void next();
+    void previous();
+    void moveTo(int row); // stores the row that is left; throws when that is refused
+    bool locate(const Values &wanted); // by text, in any letter case; false leaves the current row
+
+    // --- its values; null reads as empty text and 0 ---
+    const QList<Column> &columns() const;
+    int column(QStringView name) const; // -1 when there is none
+    bool has(QStringView name) const { return column(name) >= 0; }
+    QVariant value(QStringView name) const;
+    QString text(QStringView name) const; // trimmed
+    double number(QStringView name) const;
+    int integer(QStringView name) const { return qRound(number(name)); }
+    bool isYes(QStringView name) const; // 是
+    Values values() const;
+    QVariant valueAt(int row, int column) const;
+    QVariant valueAt(int row, QStringView name) const { return valueAt(row, column(name)); }
+
+    void set(QStringView name, const QVariant &value); // opens the row for editing when it isn't
+    void set(const Values &values); // those whose names are columns here
+
+    // --- editing ---
+    State state() const;
+    bool isEditing() const { return state() != State::Browse; }
+    void append(); // stores what is pending first; leaves no row when onNewRow refuses
+    void edit();
+    void post(); // asks everybody who shows the row for what is typed, then stores it
+    void cancel();
+    void remove();
+    // What the user typed into a cell or field: goes through onTyped, then set().
+    void enter(QStringView name, const QVariant &typed);
+
+    // --- hooks; each may throw Refused ---
+    Hook onNewRow; // give defaults
+    Hook beforeEdit;
+    Hook beforePost; // may change values, and may cancel(): the post then ends quietly
+    Hook afterPost;
+    Hook beforeRemove;
+    Hook afterRemove;
+    Hook afterOpen;
+    // A typed value before it is taken: return it, changed or not, or nothing when the hook has stored it itself.
+    std::function<std::optional<QVariant>(const QString &column, const QVariant &typed)> onTyped;
+
+    // --- order and choice of the rows already read; stored rows are never lost by it ---
+    struct SortKey {
+        QString column;
+        Qt::SortOrder order = Qt::AscendingOrder;
+    };
+    void sortBy(const QList<SortKey> &keys);
+    const QList<SortKey> &sortKeys() const;
+    void setFilter(const std::function<bool(int sourceRow)> &keeps); // empty: all
+    void setFilterText(const QString &text, const QStringList &columns); // rows that contain it
+    QVariant sourceValue(int sourceRow, QStringView name) const;
+
+    // --- Qt's table model ---
+    int rowCount(const QModelIndex &parent = {}) const override;
+    int columnCount(const QModelIndex &parent = {}) const override;
+    QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    Qt::ItemFlags flags(const QModelIndex &index) const override;
+
+signals:
+    void currentRowChanged(int row);
+    void stateChanged();
+    void collect(); // hand over what is typed, or throw: the only signal whose receivers may
+    void opened();
+
+private:
+    struct Private;
+    std::unique_ptr<Private> d;
+};

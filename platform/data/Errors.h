@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QString>
+#include <stdexcept>
+
+// What the user asked for isn't allowed. The text is for the user; without one the action just ends.
+class Refused : public std::exception
+{
+public:
+    Refused() = default;
+    explicit Refused(const QString &text, const QString &code = {}) : text(text), code(code) { }
+
+    const char *what() const noexcept override { return "refused"; }
+
+    QString text;
+    QString code; // of a database function; see refuse() there
+};
+
+// A fault of ours or of the server. The text is a sentence for the user, the details are for the log.
+class DatabaseFault : public std::runtime_error
+{
+public:
+    DatabaseFault(const QString &text, const QString &details, const QString &sqlState = {})
+        : std::runtime_error(details.toStdString()), text(text), details(details), sqlState(sqlState)
+    {
+    }
+
+    QString text;
+    QString details;
+    QString sqlState;
+};
+
+// The server is gone. Whether the last command was carried out is unknown when it had been sent.
+class ConnectionLost : public DatabaseFault
+{
+public:
+    using DatabaseFault::DatabaseFault;
+};
+
+// Somebody else has changed or deleted the row meanwhile; nothing was overwritten.
+class RowChanged : public Refused
+{
+public:
+    using Refused::Refused;
+};

@@ -1,0 +1,90 @@
+#include "platform/data/Statement.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool startsName(QChar c)
+{
+    return c.isLetter() || c == u'_';
+}
+
+bool inName(QChar c)
+{
+    return c.isLetterOrNumber() || c == u'_';
+}
+
+// The place behind the literal, quoted name or comment that begins at `from`; `from` itself when none does.
+qsizetype behindQuoted(QStringView sql, qsizetype from)
+{
+    const auto behind = [&](QStringView end, qsizetype start) {
+        const qsizetype at = sql.indexOf(end, start);
+        return at < 0 ? sql.size() : at + end.size();
+    };
+    const QStringView rest = sql.sliced(from);
+    const bool wordBefore = from > 0 && inName(sql.at(from - 1));
+
+    if (rest.startsWith(u"--"))
+        return behind(u"\n", from);
+    if (rest.startsWith(u"/*"))
+        return behind(u"*/", from + 2);
+    if (rest.startsWith(u'"'))
+        return behind(u"\"", from + 1);
+    if (rest.startsWith(u'\'')) {
+        const bool escapes = from > 0 && sql.at(from - 1).toLower() == u'e' && (from < 2 || !inName(sql.at(from - 2)));
+        for (qsizetype i = from + 1; i < sql.size(); ++i) {
+            if (escapes && sql.at(i) == u'\\')
+                ++i;
+            else if (sql.at(i) == u'\'')
+                return i + 1; // a doubled quote begins the next literal
+        }
+        return sql.size();
+    }
+    if (rest.startsWith(u'$') && !wordBefore) {
+        const qsizetype close = sql.indexOf(u'$', from + 1);
+        if (close < 0)
+            return from;
+        const QStringView tag = sql.sliced(from, close + 1 - from);
+        for (const QChar c : tag.sliced(1).chopped(1))
+            if (!inName(c))
+                return from;
+        return behind(tag, close + 1);
+    }
+    return from;
+}
+
+} // namespace
+
+Statement parsed(const QString &sql)
+{
+    Statement statement;
+    QString text;
+    text.reserve(sql.size() + 16);
+    for (qsizetype at = 0; at < sql.size();) {
+        const qsizetype behind = behindQuoted(sql, at);
+        if (behind > at) {
+            text += QStringView(sql).sliced(at, behind - at);
+            at = behind;
+            continue;
+        }
+        if (sql.at(at) == u':' && at + 1 < sql.size()) {
+            if (sql.at(at + 1) == u':') {
+                text += u"::";
+                at += 2;
+                continue;
+            }
+            if (startsName(sql.at(at + 1))) {
+                qsizetype end = at + 1;
+                while (end < sql.size() && inName(sql.at(end)))
+                    ++end;
+                statement.names += sql.sliced(at + 1, end - at - 1);
+                text += u'$' + QString::number(statement.names.size());
+                at = end;
+                continue;
+            }
+        }
+        text += sql.at(at++);
+    }
+    statement.text = text.toUtf8();
+    return statement;
+}
