@@ -83,6 +83,9 @@ create table if not exists cwk (
     primary key (djbh)
 );
 
+create index if not exists cwk_partner on cwk (dwbh, rq);
+create index if not exists cwk_day on cwk (djbs, rq);
+
 create table if not exists dbkpcrkhz (
     djbh text,
     djbs text default '',
@@ -334,6 +337,8 @@ create table if not exists gsp_jxdjmx (
     spbsm text default '',
     primary key (djbh, dj_sn)
 );
+
+create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
 
 create table if not exists GSP_ShouYingQiYe_DengJi (
     djbh text,
@@ -717,6 +722,8 @@ create table if not exists jxddmx (
     primary key (djbh, dj_sn)
 );
 
+create index if not exists jxddmx_source on jxddmx (xgdjbh, recnum) where xgdjbh <> '';
+
 create table if not exists jxdjhz (
     djbh text,
     djbs text default '',
@@ -778,6 +785,8 @@ create table if not exists jxdjmx (
     primary key (djbh, dj_sn)
 );
 
+create index if not exists jxdjmx_source on jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
+
 create table if not exists jxjhhz (
     djbh text,
     djbs text default '',
@@ -820,6 +829,8 @@ create table if not exists jxjhmx (
     yiwchsl numeric default 0,
     primary key (djbh, dj_sn)
 );
+
+create index if not exists jxjhmx_source on jxjhmx (xgdjbh, recnum) where xgdjbh <> '';
 
 create table if not exists kbxtable (
     djlx text,
@@ -1159,6 +1170,9 @@ create table if not exists ywmxk (
     yiwchsl numeric default 0,
     primary key (djbh, dj_sn)
 );
+
+create index if not exists ywmxk_source on ywmxk (xgdjbh, recnum) where xgdjbh <> '';
+create index if not exists ywmxk_goods on ywmxk (spid);
 
 create table if not exists zl_sel_fa (
     fangabh text,
