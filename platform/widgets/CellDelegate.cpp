@@ -1,0 +1,150 @@
+#include "platform/widgets/CellDelegate.h"
+
+#include "platform/widgets/Look.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QHeaderView>
+#include <QHelpEvent>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QTableView>
+#include <QToolTip>
+#include <QTreeView>
+
+namespace {
+
+constexpr int checkSize = 16;
+
+bool isNumber(const QVariant &value)
+{
+    switch (value.typeId()) {
+    case QMetaType::Int:
+    case QMetaType::LongLong:
+    case QMetaType::Double: return true;
+    default: return false;
+    }
+}
+
+QRect checkRect(const QRect &cell, bool withText)
+{
+    const int left = withText ? cell.left() + 3 : cell.center().x() - checkSize / 2 + 1;
+    return { left, cell.center().y() - checkSize / 2 + 1, checkSize, checkSize };
+}
+
+QRect textRect(const QRect &cell, const CellDelegate::Cell &shown)
+{
+    const int left = shown.check ? checkSize + look::cellPadding : look::cellPadding;
+    return cell.adjusted(left, 0, -look::cellPadding, 0);
+}
+
+// Of a grid; a tree's rows are marked by the style, over the full width.
+bool isFirstColumn(const QAbstractItemView *view, const QModelIndex &index)
+{
+    const auto *table = qobject_cast<const QTableView *>(view);
+    return !table || table->horizontalHeader()->sectionPosition(index.column()) == 0;
+}
+
+} // namespace
+
+bool hasFocusInside(const QWidget *view)
+{
+    const QWidget *focus = QApplication::focusWidget();
+    return focus && (focus == view || view->isAncestorOf(focus));
+}
+
+CellDelegate::Cell CellDelegate::cell(const QAbstractItemView *view, const QModelIndex &index) const
+{
+    const QVariant value = index.data();
+    const QVariant alignment = index.data(Qt::TextAlignmentRole);
+    const QVariant check = index.data(Qt::CheckStateRole);
+    const bool canEdit = view && view->editTriggers() != QAbstractItemView::NoEditTriggers;
+    Cell cell = { .text = value.toString(), .rowColour = index.data(Qt::BackgroundRole).value<QColor>(),
+        .textColour = index.data(Qt::ForegroundRole).value<QColor>(),
+        .editable = canEdit && index.flags().testFlag(Qt::ItemIsEditable) };
+    if (alignment.isValid())
+        cell.alignment = Qt::Alignment(alignment.toInt());
+    else if (isNumber(value))
+        cell.alignment = Qt::AlignRight | Qt::AlignVCenter;
+    if (check.isValid())
+        cell.check = check.value<Qt::CheckState>();
+    return cell;
+}
+
+void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
+{
+    const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
+    const bool isTree = qobject_cast<const QTreeView *>(view) != nullptr;
+    const QModelIndex currentIndex = view ? view->currentIndex() : QModelIndex();
+    const bool hasFocus = view && hasFocusInside(view);
+    const bool isCurrentRow = currentIndex.row() == index.row() && currentIndex.parent() == index.parent();
+    const bool isMarked = isCurrentRow || option.state.testFlag(QStyle::State_Selected);
+    const Cell shown = cell(view, index);
+
+    QColor background = look::surface;
+    if (isMarked)
+        background = hasFocus || m_alwaysMarked ? look::current : look::currentAway;
+    else if (shown.rowColour.isValid())
+        background = look::rowTint(shown.rowColour);
+    else if (shown.columnColour.isValid())
+        background = look::columnTint(shown.columnColour);
+    const bool isFramed = hasFocus && shown.editable && currentIndex == index;
+    if (isFramed)
+        background = look::surface;
+
+    if (!isTree || (!isMarked && background != look::surface))
+        painter->fillRect(option.rect, background);
+    if (!isTree && isCurrentRow && (hasFocus || m_alwaysMarked) && isFirstColumn(view, index))
+        painter->fillRect(QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
+    if (isFramed) {
+        painter->setPen(QPen(look::accent, 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+        painter->drawRect(option.rect.adjusted(1, 1, -1, -1));
+    }
+
+    if (shown.check) {
+        QStyleOptionViewItem box(option);
+        box.rect = checkRect(option.rect, !shown.text.isEmpty());
+        box.state &= ~(QStyle::State_On | QStyle::State_Off | QStyle::State_NoChange);
+        box.state |= *shown.check == Qt::Checked ? QStyle::State_On
+            : *shown.check == Qt::Unchecked      ? QStyle::State_Off
+                                                 : QStyle::State_NoChange;
+        view->style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
+    }
+    if (shown.text.isEmpty())
+        return;
+    const QRect room = textRect(option.rect, shown);
+    painter->setFont(option.font);
+    painter->setPen(shown.textColour.isValid() ? look::textInk(shown.textColour, background) : look::ink);
+    painter->drawText(room, int(shown.alignment) | Qt::TextSingleLine,
+        option.fontMetrics.elidedText(shown.text, Qt::ElideRight, room.width()));
+}
+
+bool CellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
+    const QModelIndex &index)
+{
+    if (event->type() != QEvent::ToolTip || index.data(Qt::ToolTipRole).isValid())
+        return QStyledItemDelegate::helpEvent(event, view, option, index);
+    const Cell shown = cell(view, index);
+    const bool isCut = option.fontMetrics.horizontalAdvance(shown.text) > textRect(option.rect, shown).width();
+    QToolTip::showText(event->globalPos(), isCut ? shown.text.toHtmlEscaped() : QString(), view);
+    return true;
+}
+
+bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option,
+    const QModelIndex &index)
+{
+    const QVariant check = index.data(Qt::CheckStateRole);
+    const Qt::ItemFlags needed = Qt::ItemIsUserCheckable | Qt::ItemIsEnabled;
+    if (!check.isValid() || (index.flags() & needed) != needed)
+        return false;
+    if (event->type() == QEvent::MouseButtonRelease) {
+        const bool hasText = !index.data().toString().isEmpty();
+        const QPoint at = static_cast<QMouseEvent *>(event)->position().toPoint();
+        if (!(hasText ? checkRect(option.rect, true).adjusted(-3, -3, 3, 3) : option.rect).contains(at))
+            return false;
+    } else if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Space) {
+        return false;
+    }
+    const bool wasChecked = check.value<Qt::CheckState>() == Qt::Checked;
+    return model->setData(index, wasChecked ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
+}

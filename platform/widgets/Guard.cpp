@@ -1,0 +1,49 @@
+#include "platform/widgets/Guard.h"
+
+#include "platform/widgets/Message.h"
+
+#include <QDebug>
+#include <exception>
+#include <new>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+FaultLog &faultLog()
+{
+    static FaultLog log = [](const QString &text, const QString &details) {
+        qWarning().noquote() << text << details;
+    };
+    return log;
+}
+
+void showFault(QWidget *at, const QString &text, const QString &details, QWidget *back)
+{
+    try {
+        faultLog()(text, details);
+    } catch (const std::exception &fault) {
+        qWarning().noquote() << text << details << fault.what();
+    }
+    tellSoon(at, text, back, Sign::Error);
+}
+
+} // namespace
+
+void setFaultLog(FaultLog log) { faultLog() = std::move(log); }
+
+void showCaught(QWidget *at, QWidget *back)
+{
+    try {
+        throw;
+    } catch (const Refused &refused) {
+        if (!refused.text.isEmpty())
+            tellSoon(at, refused.text, back);
+    } catch (const DatabaseFault &fault) {
+        showFault(at, fault.text, fault.details, back);
+    } catch (const std::bad_alloc &fault) {
+        showFault(at, u"内存不足,请关闭一些窗口后再试!"_s, QString::fromLocal8Bit(fault.what()), back);
+    } catch (const std::exception &fault) {
+        showFault(at, u"程序出现错误,刚才的操作没有完成!"_s, QString::fromLocal8Bit(fault.what()), back);
+    }
+}

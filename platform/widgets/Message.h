@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QString>
+
+class QWidget;
+
+enum class Sign { Info, Warning, Error };
+
+// Shows a text and waits for 确定. `at` is the widget or window that it belongs to.
+void tell(QWidget *at, const QString &text, Sign sign = Sign::Warning, const QString &title = {});
+
+struct Question {
+    enum Buttons { YesNo, OkCancel };
+
+    Buttons buttons = YesNo;
+    // What Enter does. Leave it when a yes could lose something.
+    bool yesIsDefault = false;
+    Sign sign = Sign::Info;
+    QString title = {};
+};
+
+// True after 是 or 确定; false after 否, 取消 and Esc.
+bool ask(QWidget *at, const QString &text, const Question &question = {});
+
+// The same as tell(), for places where a box must not open at once: inside a change of focus or row, or while an editor
+// hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.
+void tellSoon(QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning);
+
+// The title of boxes that are given none.
+void setMessageTitle(const QString &title);
