@@ -1,43 +1,5 @@
-create table if not exists caogaohz (
-    plh text,
-    caogsm text default '',
-    zhy text default '',
-    username text default '',
-    zydengji text default '',
-    djbh text default '',
-    rq text default '',
-    danwbh text default '',
-    dwmch text default '',
-    bm text default '',
-    ywy text default '',
-    beizhu text default '',
-    primary key (plh)
-);
-
-create table if not exists caogaohz_djgsp (
-    plh text,
-    caogsm text default '',
-    zhy text default '',
-    username text default '',
-    zydengji text default '',
-    djbh text default '',
-    rq text default '',
-    spmch text default '',
-    dwmch text default '',
-    bm text default '',
-    ywy text default '',
-    primary key (plh)
-);
-
-create table if not exists caogaomx (
-    plh text,
-    djbh text default '',
-    dj_sn integer,
-    primary key (plh, dj_sn)
-);
-
 create table if not exists cwk (
-    djbh text,
+    djbh text primary key,
     djbs text default '',
     rq text default '',
     dwbh text default '',
@@ -49,28 +11,28 @@ create table if not exists cwk (
     bm text default '',
     ywy text default '',
     zydengji text default '',
-    dj_chonghong text default '',
-    is_chonghong text default '',
+    dj_chonghong text default '否',  -- 是 = nothing left to reverse
+    is_chonghong text default '否',
     chbje numeric default 0,
     lshe numeric default 0,
     thfs text default '',
     username text default '',
-    yifahuo text default '',
+    yifahuo text default '否',
     beizhu text default '',
     bezzs text default '',
-    yikaifp text default '',
-    is_fpwc text default '',
+    yikaifp text default '否',  -- invoices by quantity: begun, finished
+    is_fpwc text default '否',
     xzflag integer default 0,
-    IssueInvoiceAmount numeric default 0,
-    IsNo_IssueInvoice text default '',
-    djlx text default '',
+    IssueInvoiceAmount numeric default 0,  -- invoices by amount
+    IsNo_IssueInvoice text default '否',
+    djlx text default '',  -- tells types with one prefix apart
     fdbs text default '',
-    bhdjbh text default '',
+    bhdjbh text default '',  -- requisition that it ships
     from_fdbs text default '',
     from_fdmch text default '',
     to_fdbs text default '',
     to_fdmch text default '',
-    isjs text default '',
+    isjs text default '否',  -- 是 = paid at once, sjsz into the book jsfsid
     jsfsid text default '',
     sjsz numeric default 0,
     hw text default '',
@@ -79,1032 +41,18 @@ create table if not exists cwk (
     WarehouseAddress text default '',
     cardcode text default '',
     cardid text default '',
-    is_zx text default '',
-    primary key (djbh)
+    is_zx text default '否'  -- 是 = the other store has received it
 );
-
+comment on table cwk is 'Posted documents';
 create index if not exists cwk_partner on cwk (dwbh, rq);
 create index if not exists cwk_day on cwk (djbs, rq);
-
-create table if not exists dbkpcrkhz (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    duifbsh text default '',
-    bm text default '',
-    ywy text default '',
-    username text default '',
-    zydengji text default '',
-    shenhe text default '',
-    is_zx text default '',
-    huowname text default '',
-    beizhu text default '',
-    je numeric default 0,
-    hw text default '',
-    primary key (djbh)
-);
-
-create table if not exists dbkpcrkmx (
-    djbh text,
-    dj_sn integer,
-    dj_sort integer default 0,
-    spid text default '',
-    hw text default '',
-    is_zx text default '',
-    pihao text default '',
-    GuidPiCi text default '',
-    diaorsl numeric default 0,
-    diaordj numeric default 0,
-    diaorje numeric default 0,
-    diaocsl numeric default 0,
-    diaocdj numeric default 0,
-    diaocje numeric default 0,
-    yiwchsl numeric default 0,
-    baozhiqi text default '',
-    sxrq text default '',
-    beizhu text default '',
-    chbdj numeric default 0,
-    primary key (djbh, dj_sn)
-);
-
-create table if not exists dj_gsetup (
-    djlx text,
-    shezhibs text,
-    shezmc text default '',
-    shurz text default '',
-    quesz text default '',
-    primary key (djlx, shezhibs)
-);
-
-create table if not exists dj_gzrec (
-    gzid text,
-    clientid text default '',
-    gzdesc text default '',
-    djbhbs text default '',
-    djbh text default '',
-    primary key (gzid)
-);
-
-create table if not exists dj_shanchu_fa (
-    fangabh text,
-    fangamch text default '',
-    tt_sql_z text default '',
-    tt_sql_f text default '',
-    mx_sql_z text default '',
-    mx_sql_f text default '',
-    sql_back text default '',
-    sql_unback text default '',
-    primary key (fangabh)
-);
-
-create table if not exists dj_shgl (
-    shenhid text,
-    dialog_cap text default '',
-    xuanzmc_z text default '',
-    xuanzmc_f text default '',
-    qdbutmc_z text default '',
-    qdbutmc_f text default '',
-    tt_sql_z text default '',
-    tt_sql_f text default '',
-    mx_sql_z text default '',
-    mx_sql_f text default '',
-    shmbtb text default '',
-    bzfld text default '',
-    whouser text default '',
-    whoriqi text default '',
-    whoyijian text default '',
-    shenhesx text default '',
-    biaoti_z text default '',
-    biaoti_f text default '',
-    dispyj text default '',
-    yijbt_z text default '',
-    yijbt_f text default '',
-    primary key (shenhid)
-);
-
-create table if not exists djbh_duiying (
-    djlx text,
-    kpdjbh text default '',
-    zxdjbh text default '',
-    primary key (djlx)
-);
-
-create table if not exists djbh_duiying_dingdan (
-    dddjbh text default '',
-    djlx text,
-    zxdjbh text default '',
-    primary key (djlx)
-);
-
-create table if not exists djlxfa (
-    djbs text default '',
-    djlx text,
-    lxmch text default '',
-    lxsm text default '',
-    runtitle text default '',
-    mxactive text default '',
-    mxlocknum integer default 0,
-    mxcolline text default '',
-    mxrowline text default '',
-    tfontname text default '',
-    tfontsize integer default 0,
-    tfontstyle text default '',
-    tfontcolor integer default 0,
-    fgdfontname text default '',
-    fgdfontsize integer default 0,
-    fgdfontcolor integer default 0,
-    fgdfontstyle text default '',
-    fgdbackcolor integer default 0,
-    tdheight integer default 0,
-    mxheight integer default 0,
-    qtheight integer default 0,
-    upmxcolor integer default 0,
-    downmxcolor integer default 0,
-    helpid text default '',
-    djsnexp text default '',
-    djsntime text default '',
-    rptids text default '',
-    cannewmx text default '',
-    rv_hz_sql text default '',
-    rv_mx_sql text default '',
-    primary key (djlx)
-);
-
-create table if not exists djsavetb (
-    lx text,
-    djlx text,
-    tbname text,
-    beizhu text default '',
-    primary key (lx, djlx, tbname)
-);
-
-create table if not exists djselefa (
-    fangabh text,
-    fangamch text default '',
-    sql_text text default '',
-    m_sql text default '',
-    d_sql text default '',
-    delete_sql text default '',
-    primary key (fangabh)
-);
-
-create table if not exists GSP_bhgyp_shenpi (
-    djbh text,
-    djbs text default '',
-    djlx text default '',
-    rq text default '',
-    spid text default '',
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shengccj text default '',
-    dwmch text default '',
-    pihao text default '',
-    sxrq text default '',
-    shl numeric default 0,
-    YuanYin text default '',
-    ChuLiYiJian text default '',
-    bm text default '',
-    ywy text default '',
-    username text default '',
-    is_zx text default '',
-    dw text default '',
-    huowname text default '',
-    QC_Opinion text default '',
-    QC_Signature text default '',
-    QC_SignatureDate text default '',
-    GuidPiCi text default '',
-    hw text default '',
-    zydengji text default '',
-    GSP_Agree_QS text default '',
-    GSP_Disagree_QS text default '',
-    QS_Opinion text default '',
-    QS_Signature text default '',
-    QS_SignatureDate text default '',
-    xhfs text default '',
-    xhdd text default '',
-    jxr text default '',
-    primary key (djbh)
-);
-
-create table if not exists gsp_jxdjhz (
-    djbh text,
-    djbs text default '',
-    piaohao text default '',
-    rq text default '',
-    dwbh text default '',
-    beizhu text default '',
-    hsje numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    bm text default '',
-    ywy text default '',
-    is_zx text default '',
-    username text default '',
-    ysfs text default '',
-    dhwd text default '',
-    zydengji text default '',
-    shenhe text default '',
-    primary key (djbh)
-);
-
-create table if not exists gsp_jxdjmx (
-    djbh text,
-    dj_sn integer,
-    dj_sort integer default 0,
-    spid text default '',
-    hw text default '',
-    is_zx text default '',
-    shl numeric default 0,
-    dj numeric default 0,
-    hshj numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    yiwchsl numeric default 0,
-    GuidPiCi text default '',
-    dhshl numeric default 0,
-    jshshl numeric default 0,
-    ddshl numeric default 0,
-    jshyy text default '',
-    spbsm text default '',
-    primary key (djbh, dj_sn)
-);
-
-create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
-
-create table if not exists GSP_ShouYingQiYe_DengJi (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    dwmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    EnterpriseType text default '',
-    jingyinqy text default '',
-    shh text default '',
-    yyzzyxq text default '',
-    xkzh text default '',
-    xkzyxq text default '',
-    qxxkzh text default '',
-    qxxkzyxq text default '',
-    frdb text default '',
-    zlfzr text default '',
-    dzhdh text default '',
-    yhzhh text default '',
-    WarehouseAddress text default '',
-    lxr text default '',
-    lxrdh text default '',
-    lxrsfzh text default '',
-    wtsyxq text default '',
-    zbxyyxq text default '',
-    businessscope text default '',
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingQiYe_Info (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    dwmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_gsp text default '',
-    EnterpriseType text default '',
-    jingyinqy text default '',
-    shh text default '',
-    yyzzyxq text default '',
-    xkzh text default '',
-    xkzyxq text default '',
-    qxxkzh text default '',
-    qxxkzyxq text default '',
-    frdb text default '',
-    zlfzr text default '',
-    dzhdh text default '',
-    yhzhh text default '',
-    WarehouseAddress text default '',
-    lxr text default '',
-    lxrdh text default '',
-    lxrsfzh text default '',
-    wtsyxq text default '',
-    zbxyyxq text default '',
-    businessscope text default '',
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    QC_Opinion text default '',
-    QC_Signature text default '',
-    QC_SignatureDate text default '',
-    GSP_Agree_QS text default '',
-    GSP_Disagree_QS text default '',
-    QS_Opinion text default '',
-    QS_Signature text default '',
-    QS_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingQiYe_YeWuShenHe (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    dwmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    EnterpriseType text default '',
-    jingyinqy text default '',
-    shh text default '',
-    yyzzyxq text default '',
-    xkzh text default '',
-    xkzyxq text default '',
-    qxxkzh text default '',
-    qxxkzyxq text default '',
-    frdb text default '',
-    zlfzr text default '',
-    dzhdh text default '',
-    yhzhh text default '',
-    WarehouseAddress text default '',
-    lxr text default '',
-    lxrdh text default '',
-    lxrsfzh text default '',
-    wtsyxq text default '',
-    zbxyyxq text default '',
-    businessscope text default '',
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingQiYe_ZhiGuanShenHe (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    dwmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    EnterpriseType text default '',
-    jingyinqy text default '',
-    shh text default '',
-    yyzzyxq text default '',
-    xkzh text default '',
-    xkzyxq text default '',
-    qxxkzh text default '',
-    qxxkzyxq text default '',
-    frdb text default '',
-    zlfzr text default '',
-    dzhdh text default '',
-    yhzhh text default '',
-    WarehouseAddress text default '',
-    lxr text default '',
-    lxrdh text default '',
-    lxrsfzh text default '',
-    wtsyxq text default '',
-    zbxyyxq text default '',
-    businessscope text default '',
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    QC_Opinion text default '',
-    QC_Signature text default '',
-    QC_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingYaoPin_DengJi (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    spmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    suming text default '',
-    shpgg text default '',
-    dw text default '',
-    jixing text default '',
-    sptm text default '',
-    shengccj text default '',
-    zhucr text default '',
-    pizhwh text default '',
-    pizhwhyxq text default '',
-    shpchd text default '',
-    youxq text default '',
-    zhlbz text default '',
-    chflx text default '',
-    gsp_yshshx text default '',
-    yp_zhucang text default '',
-    shlv numeric default 0,
-    businessscope text default '',
-    dwmch text default '',
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingYaoPin_Info (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    spmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_gsp text default '',
-    GSP_Agree_QS text default '',
-    suming text default '',
-    shpgg text default '',
-    dw text default '',
-    jixing text default '',
-    sptm text default '',
-    shengccj text default '',
-    zhucr text default '',
-    pizhwh text default '',
-    pizhwhyxq text default '',
-    shpchd text default '',
-    youxq text default '',
-    zhlbz text default '',
-    chflx text default '',
-    gsp_yshshx text default '',
-    yp_zhucang text default '',
-    shlv numeric default 0,
-    businessscope text default '',
-    dwmch text default '',
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    QC_Opinion text default '',
-    QC_Signature text default '',
-    QC_SignatureDate text default '',
-    GSP_Disagree_QS text default '',
-    QS_Opinion text default '',
-    QS_Signature text default '',
-    QS_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingYaoPin_YeWuShenHe (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    spmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    suming text default '',
-    shpgg text default '',
-    dw text default '',
-    jixing text default '',
-    sptm text default '',
-    shengccj text default '',
-    zhucr text default '',
-    pizhwh text default '',
-    pizhwhyxq text default '',
-    shpchd text default '',
-    youxq text default '',
-    zhlbz text default '',
-    chflx text default '',
-    gsp_yshshx text default '',
-    yp_zhucang text default '',
-    shlv numeric default 0,
-    businessscope text default '',
-    dwmch text default '',
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists GSP_ShouYingYaoPin_ZhiGuanShenHe (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    spmch text default '',
-    bm text default '',
-    username text default '',
-    ywy text default '',
-    is_zx text default '',
-    suming text default '',
-    shpgg text default '',
-    dw text default '',
-    jixing text default '',
-    sptm text default '',
-    shengccj text default '',
-    zhucr text default '',
-    pizhwh text default '',
-    pizhwhyxq text default '',
-    shpchd text default '',
-    youxq text default '',
-    zhlbz text default '',
-    chflx text default '',
-    gsp_yshshx text default '',
-    yp_zhucang text default '',
-    shlv numeric default 0,
-    businessscope text default '',
-    dwmch text default '',
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    sqyy text default '',
-    CG_Signature text default '',
-    CG_SignatureDate text default '',
-    YW_Opinion text default '',
-    YW_Signature text default '',
-    YW_SignatureDate text default '',
-    QC_Opinion text default '',
-    QC_Signature text default '',
-    QC_SignatureDate text default '',
-    zydengji text default '',
-    primary key (djbh)
-);
-
-create table if not exists hwjwsp (
-    hw text,
-    jwh text,
-    xlh integer,
-    primary key (hw, jwh, xlh)
-);
-
-create table if not exists jxddhz (
-    djbh text,
-    djbs text default '',
-    piaohao text default '',
-    rq text default '',
-    dwbh text default '',
-    hsje numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    bm text default '',
-    ywy text default '',
-    username text default '',
-    beizhu text default '',
-    zydengji text default '',
-    is_zx text default '',
-    dhrq text default '',
-    thfs text default '',
-    WarehouseAddress text default '',
-    shenhe text default '',
-    shenhr text default '',
-    shenhrq text default '',
-    shenhyj text default '',
-    LastModifyDateTime timestamp(0),
-    primary key (djbh)
-);
-
-create table if not exists jxddmx (
-    djbh text,
-    dj_sn integer,
-    dj_sort integer default 0,
-    spid text default '',
-    is_zx text default '',
-    hw text default '',
-    shl numeric default 0,
-    dj numeric default 0,
-    hshj numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    yiwchsl numeric default 0,
-    chbdj numeric default 0,
-    primary key (djbh, dj_sn)
-);
-
-create index if not exists jxddmx_source on jxddmx (xgdjbh, recnum) where xgdjbh <> '';
-
-create table if not exists jxdjhz (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    dwbh text default '',
-    hsje numeric default 0,
-    bm text default '',
-    ywy text default '',
-    username text default '',
-    beizhu text default '',
-    zydengji text default '',
-    is_zx text default '',
-    shenhe text default '',
-    huowname text default '',
-    piaohao text default '',
-    ysfs text default '',
-    dhwd text default '',
-    she numeric default 0,
-    je numeric default 0,
-    hw text default '',
-    kaipiaodjbh text default '',
-    thfs text default '',
-    WarehouseAddress text default '',
-    from_fdbs text default '',
-    from_fdmch text default '',
-    to_fdbs text default '',
-    to_fdmch text default '',
-    primary key (djbh)
-);
-
-create table if not exists jxdjmx (
-    djbh text,
-    dj_sn integer,
-    dj_sort integer default 0,
-    spid text default '',
-    hw text default '',
-    shl numeric default 0,
-    yiwchsl numeric default 0,
-    is_zx text default '',
-    dj numeric default 0,
-    hshj numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    GuidPiCi text default '',
-    dhshl numeric default 0,
-    jshshl numeric default 0,
-    gsp_check text default '',
-    jshyy text default '',
-    spbsm text default '',
-    chbdj numeric default 0,
-    primary key (djbh, dj_sn)
-);
-
-create index if not exists jxdjmx_source on jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
-
-create table if not exists jxjhhz (
-    djbh text,
-    djbs text default '',
-    piaohao text default '',
-    rq text default '',
-    dwbh text default '',
-    beizhu text default '',
-    hsje numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    bm text default '',
-    ywy text default '',
-    is_zx text default '',
-    username text default '',
-    zydengji text default '',
-    shenhe text default '',
-    primary key (djbh)
-);
-
-create table if not exists jxjhmx (
-    djbh text,
-    dj_sn integer,
-    dj_sort integer default 0,
-    spid text default '',
-    is_zx text default '',
-    hw text default '',
-    shl numeric default 0,
-    dj numeric default 0,
-    hshj numeric default 0,
-    je numeric default 0,
-    she numeric default 0,
-    hsje numeric default 0,
-    shlv numeric default 0,
-    pihao text default '',
-    sxrq text default '',
-    baozhiqi text default '',
-    beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
-    yiwchsl numeric default 0,
-    primary key (djbh, dj_sn)
-);
-
-create index if not exists jxjhmx_source on jxjhmx (xgdjbh, recnum) where xgdjbh <> '';
-
-create table if not exists kbxtable (
-    djlx text,
-    lx text,
-    fieldname text,
-    labtitle text default '',
-    fieldfontname text default '',
-    fieldfontsize integer default 0,
-    fieldfontcolor integer default 0,
-    fieldfontsyle text default '',
-    posx integer default 0,
-    posy integer default 0,
-    fieldwidth integer default 0,
-    fieldheight integer default 0,
-    fieldtaborder integer default 0,
-    fieldtabstop text default '',
-    backcolor integer default 0,
-    v_default text default '',
-    canedit text default '',
-    fieldtitle text default '',
-    oncreatefunc text default '',
-    upmx text default '',
-    expcontent text default '',
-    isactive text default '',
-    fldtype text default '',
-    fldlength integer default 0,
-    flddec integer default 0,
-    alignstyle text default '',
-    isexp text default '',
-    "isnull" text default '',
-    ctrl3d text default '',
-    ismxfield text default '',
-    onenterfunc text default '',
-    onchangefunc text default '',
-    onexitfunc text default '',
-    ondblfunc text default '',
-    primary key (djlx, lx, fieldname)
-);
-
-create table if not exists khdjyh (
-    dwbh text,
-    dwmch text default '',
-    zjm text default '',
-    zblxr text default '',
-    zblxrdh text default '',
-    primary key (dwbh)
-);
-
-create table if not exists linetab (
-    RowID bigint generated by default as identity,
-    djlx text default '',
-    isactive text default '',
-    lx text default '',
-    sposx integer default 0,
-    sposy integer default 0,
-    lrbwidth integer default 0,
-    lrbheight integer default 0,
-    linewidth integer default 0,
-    upmx text default '',
-    boximage text default '',
-    dposx integer default 0,
-    dposy integer default 0,
-    linecolor integer default 0,
-    linestyle text default '',
-    lrbname text default '',
-    bmpautosize text default '',
-    bmpstretch text default '',
-    beizhu text default '',
-    primary key (RowID)
-);
-
-create table if not exists lsdtxb (
-    duifbsh text,
-    duifname text default '',
-    beactive text default '',
-    duifbh text default '',
-    zjm text default '',
-    primary key (duifbsh)
-);
-
-create table if not exists menutab (
-    djlx text,
-    lx text default '',
-    menubh text,
-    menuname text default '',
-    lctitle text default '',
-    functionname text default '',
-    fixed text default '',
-    isactive text default '',
-    primary key (djlx, menubh)
-);
-
-create table if not exists msfx_temp_lsyd_listupout_detail (
-    clientid text default '',
-    RowGuid text,
-    bill_code text default '',
-    bill_type text default '',
-    bill_type_name text default '',
-    ent_recv_id text default '',
-    ent_recv_name text default '',
-    ent_send_id text default '',
-    ent_send_name text default '',
-    store_out_date text default '',
-    drug_ent_base_info_id text default '',
-    least_pkg_amount text default '',
-    least_prepn_amount text default '',
-    package_spec text default '',
-    prepn_spec text default '',
-    prepn_unit text default '',
-    prod_name text default '',
-    prod_seq_no text default '',
-    produce_batch_no text default '',
-    produce_date text default '',
-    product_ent_name text default '',
-    valid_end_date text default '',
-    code text default '',
-    primary key (RowGuid)
-);
-
-create table if not exists mxtable (
-    djlx text,
-    fieldname text,
-    displayorder integer default 0,
-    isactive text default '',
-    fieldtitle text default '',
-    dispformat text default '',
-    gridwidth text default '',
-    canedit text default '',
-    canmodify text default '',
-    fldtype text default '',
-    fldlength integer default 0,
-    flddec integer default 0,
-    isexp text default '',
-    expcontent text default '',
-    alignstyle text default '',
-    ischkdup text default '',
-    nextfldname text default '',
-    onenterfunc text default '',
-    onexitfunc text default '',
-    ondblfunc text default '',
-    primary key (djlx, fieldname)
-);
-
-create table if not exists rec_ftphhz (
-    djbh text,
-    rq text default '',
-    ontime text default '',
-    khbhdj text default '',
-    dwbh text default '',
-    yitiqu text default '',
-    is_zx text default '',
-    primary key (djbh)
-);
-
-create table if not exists rec_ftphmx (
-    djbh text,
-    dj_sn integer,
-    spid text default '',
-    hw text default '',
-    shl numeric default 0,
-    primary key (djbh, dj_sn)
-);
-
-create table if not exists S_BillPosting (
-    djlx text,
-    movement text default '',
-    shlfld text default '',
-    jefld text default '',
-    sign integer default 0,
-    owed text default '',
-    primary key (djlx)
-);
-
-create table if not exists S_InfoFileLibrary (
-    RowGuid text,
-    ObjectID text default '',
-    ObjectName text default '',
-    CertificateName text default '',
-    InfoFileName text default '',
-    LastModifyDateTime timestamp(0),
-    primary key (RowGuid)
-);
-
-create table if not exists S_PictureLibrary_File (
-    ObjectID text default '',
-    ObjectName text default '',
-    CertificateName text default '',
-    PictureName text default '',
-    PicturePath text default '',
-    RowID bigint generated by default as identity,
-    primary key (RowID)
-);
-
-create table if not exists shpbskpd (
-    djbh text,
-    dj_sort integer default 0,
-    spid text default '',
-    is_zx text default '',
-    dj_sn integer,
-    pihao text default '',
-    GuidPiCi text default '',
-    baosshl numeric default 0,
-    baoyshl numeric default 0,
-    syje numeric default 0,
-    yiwchsl numeric default 0,
-    sxrq text default '',
-    beizhu text default '',
-    chbdj numeric default 0,
-    baozhiqi text default '',
-    hw text default '',
-    primary key (djbh, dj_sn)
-);
-
-create table if not exists shpbskpm (
-    djbh text,
-    djbs text default '',
-    rq text default '',
-    hw text default '',
-    bm text default '',
-    ywy text default '',
-    username text default '',
-    zydengji text default '',
-    shenhe text default '',
-    is_zx text default '',
-    beizhu text default '',
-    primary key (djbh)
-);
-
-create table if not exists tejia (
-    dwbh text,
-    spid text,
-    lasthshsj numeric default 0,
-    lastshj numeric default 0,
-    primary key (dwbh, spid)
-);
-
-create table if not exists tejia_cx (
-    dwbh text,
-    spid text,
-    zydengji text,
-    lasthshsj numeric default 0,
-    lastshj numeric default 0,
-    primary key (dwbh, spid, zydengji)
-);
-
-create table if not exists tmp_dj_baohu (
-    xgdjbh text,
-    dj_sn integer default 0,
-    gzid text default '',
-    clientid text default '',
-    primary key (xgdjbh)
-);
-
-create table if not exists tmp_dj_mast (
-    gzid text,
-    fieldname text,
-    fieldvalue text default '',
-    readflag text default '',
-    fieldtype text default '',
-    chnname text default '',
-    clientid text default '',
-    djbhbs text default '',
-    indjfa text default '',
-    fieldlength integer default 0,
-    fielddot integer default 0,
-    primary key (gzid, fieldname)
-);
 
 create table if not exists ywmxk (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
-    chonghdjbh text default '',
-    is_chonghong text default '',
+    chonghdjbh text default '',  -- number of the reversal
+    is_chonghong text default '否',
     xzflag integer default 0,
     spid text default '',
     hw text default '',
@@ -1120,19 +68,19 @@ create table if not exists ywmxk (
     pihao text default '',
     sxrq text default '',
     beizhu text default '',
-    xgdjbh text default '',
-    recnum integer default 0,
+    xgdjbh text default '',  -- where the line came from
+    recnum integer default 0,  -- its dj_sn there
     dw text default '',
     jlgg text default '',
     rq text default '',
     duifbsh text default '',
     baozhiqi text default '',
     shlv numeric default 0,
-    yikfapsl numeric default 0,
-    spbsm text default '',
-    msfx_TraceCode text default '',
-    IsNo_Upload text default '',
-    LastModifyDateTime timestamp(0),
+    yikfapsl numeric default 0,  -- quantity invoiced
+    spbsm text default '',  -- UDI codes, joined by commas
+    msfx_TraceCode text default '',  -- trace codes, joined by commas
+    IsNo_Upload text default '否',
+    LastModifyDateTime timestamp(0) default localtimestamp,
     fdbs text default '',
     GuidPiCi text default '',
     chbdj numeric default 0,
@@ -1159,7 +107,7 @@ create table if not exists ywmxk (
     ndj numeric default 0,
     yhshj numeric default 0,
     nhshj numeric default 0,
-    bukccb numeric default 0,
+    bukccb numeric default 0,  -- part of the correction that changed the stock value
     ychbdj numeric default 0,
     nchbdj numeric default 0,
     yhwje numeric default 0,
@@ -1167,29 +115,777 @@ create table if not exists ywmxk (
     jec numeric default 0,
     jifenzj numeric default 0,
     gsp_check text default '',
-    yiwchsl numeric default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
     primary key (djbh, dj_sn)
 );
-
-create index if not exists ywmxk_source on ywmxk (xgdjbh, recnum) where xgdjbh <> '';
+comment on table ywmxk is 'Lines of the posted documents, signed: what goes back is negative';
 create index if not exists ywmxk_goods on ywmxk (spid);
+create index if not exists ywmxk_source on ywmxk (xgdjbh, recnum) where xgdjbh <> '';
+create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
+create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
 
-create table if not exists zl_sel_fa (
-    fangabh text,
-    fangamch text default '',
-    dialog_cap text default '',
-    dialog_hei text default '',
-    dialog_wid text default '',
-    undispflds text default '',
-    zdysqls text default '',
-    displyflds text default '',
-    filterflds text default '',
-    tree_visib text default '',
-    hzcode text default '',
-    tree_cap text default '',
-    multisel text default '',
-    editflds text default '',
-    focusto text default '',
-    retu_one text default '',
-    primary key (fangabh)
+create table if not exists jxjhhz (
+    djbh text primary key,
+    djbs text default '',
+    piaohao text default '',
+    rq text default '',
+    dwbh text default '',
+    beizhu text default '',
+    hsje numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    bm text default '',
+    ywy text default '',
+    is_zx text default '否',
+    username text default '',
+    zydengji text default '',
+    shenhe text default '否'
 );
+comment on table jxjhhz is 'Purchase plans';
+create index if not exists jxjhhz_open on jxjhhz (djbs, djbh) where is_zx = '否';
+
+create table if not exists jxjhmx (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    is_zx text default '否',
+    hw text default '',
+    shl numeric default 0,
+    dj numeric default 0,
+    hshj numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    hsje numeric default 0,
+    shlv numeric default 0,
+    pihao text default '',
+    sxrq text default '',
+    baozhiqi text default '',
+    beizhu text default '',
+    xgdjbh text default '',
+    recnum integer default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    primary key (djbh, dj_sn)
+);
+comment on table jxjhmx is 'Lines of the purchase plans';
+create index if not exists jxjhmx_source on jxjhmx (xgdjbh, recnum) where xgdjbh <> '';
+
+create table if not exists jxddhz (
+    djbh text primary key,
+    djbs text default '',
+    piaohao text default '',
+    rq text default '',
+    dwbh text default '',
+    hsje numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    beizhu text default '',
+    zydengji text default '',
+    is_zx text default '否',
+    dhrq text default '',
+    thfs text default '',
+    WarehouseAddress text default '',
+    shenhe text default '否',
+    shenhr text default '',
+    shenhrq text default '',
+    shenhyj text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp
+);
+comment on table jxddhz is 'Orders, from suppliers and of customers';
+create index if not exists jxddhz_open on jxddhz (djbs, djbh) where is_zx = '否';
+
+create table if not exists jxddmx (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    is_zx text default '否',
+    hw text default '',
+    shl numeric default 0,
+    dj numeric default 0,
+    hshj numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    hsje numeric default 0,
+    shlv numeric default 0,
+    pihao text default '',
+    sxrq text default '',
+    baozhiqi text default '',
+    beizhu text default '',
+    xgdjbh text default '',
+    recnum integer default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    chbdj numeric default 0,
+    primary key (djbh, dj_sn)
+);
+comment on table jxddmx is 'Lines of the orders';
+create index if not exists jxddmx_source on jxddmx (xgdjbh, recnum) where xgdjbh <> '';
+
+create table if not exists gsp_jxdjhz (
+    djbh text primary key,
+    djbs text default '',
+    piaohao text default '',
+    rq text default '',
+    dwbh text default '',
+    beizhu text default '',
+    hsje numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    bm text default '',
+    ywy text default '',
+    is_zx text default '否',
+    username text default '',
+    ysfs text default '',
+    dhwd text default '',
+    zydengji text default '',
+    shenhe text default '否'
+);
+comment on table gsp_jxdjhz is 'Goods received, not yet checked';
+create index if not exists gsp_jxdjhz_open on gsp_jxdjhz (djbs, djbh) where is_zx = '否';
+
+create table if not exists gsp_jxdjmx (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    hw text default '',
+    is_zx text default '否',
+    shl numeric default 0,
+    dj numeric default 0,
+    hshj numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    hsje numeric default 0,
+    shlv numeric default 0,
+    pihao text default '',
+    sxrq text default '',
+    baozhiqi text default '',
+    beizhu text default '',
+    xgdjbh text default '',
+    recnum integer default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    GuidPiCi text default '',
+    dhshl numeric default 0,  -- arrived
+    jshshl numeric default 0,  -- rejected
+    ddshl numeric default 0,
+    jshyy text default '',
+    spbsm text default '',
+    primary key (djbh, dj_sn)
+);
+comment on table gsp_jxdjmx is 'Lines of the goods received';
+create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
+
+create table if not exists jxdjhz (
+    djbh text primary key,
+    djbs text default '',
+    rq text default '',
+    dwbh text default '',
+    hsje numeric default 0,
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    beizhu text default '',
+    zydengji text default '',
+    is_zx text default '否',
+    shenhe text default '否',
+    huowname text default '',
+    piaohao text default '',
+    ysfs text default '',
+    dhwd text default '',
+    she numeric default 0,
+    je numeric default 0,
+    hw text default '',
+    kaipiaodjbh text default '',
+    thfs text default '',
+    WarehouseAddress text default '',
+    from_fdbs text default '',
+    from_fdmch text default '',
+    to_fdbs text default '',
+    to_fdmch text default ''
+);
+comment on table jxdjhz is 'Documents before stock moves: acceptance, returns, sales orders being picked';
+create index if not exists jxdjhz_open on jxdjhz (djbs, djbh) where is_zx = '否';
+
+create table if not exists jxdjmx (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    hw text default '',
+    shl numeric default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    is_zx text default '否',
+    dj numeric default 0,
+    hshj numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    hsje numeric default 0,
+    shlv numeric default 0,
+    pihao text default '',
+    sxrq text default '',
+    baozhiqi text default '',
+    beizhu text default '',
+    xgdjbh text default '',
+    recnum integer default 0,
+    GuidPiCi text default '',
+    dhshl numeric default 0,
+    jshshl numeric default 0,
+    gsp_check text default '',
+    jshyy text default '',
+    spbsm text default '',
+    chbdj numeric default 0,
+    primary key (djbh, dj_sn)
+);
+comment on table jxdjmx is 'Their lines';
+create index if not exists jxdjmx_source on jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
+
+create table if not exists dbkpcrkhz (
+    djbh text primary key,
+    djbs text default '',
+    rq text default '',
+    duifbsh text default '',
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    zydengji text default '',
+    shenhe text default '否',
+    is_zx text default '否',
+    huowname text default '',
+    beizhu text default '',
+    je numeric default 0,
+    hw text default ''
+);
+comment on table dbkpcrkhz is 'Transfers in and out, before stock moves';
+
+create table if not exists dbkpcrkmx (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    hw text default '',
+    is_zx text default '否',
+    pihao text default '',
+    GuidPiCi text default '',
+    diaorsl numeric default 0,
+    diaordj numeric default 0,
+    diaorje numeric default 0,
+    diaocsl numeric default 0,
+    diaocdj numeric default 0,
+    diaocje numeric default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    baozhiqi text default '',
+    sxrq text default '',
+    beizhu text default '',
+    chbdj numeric default 0,
+    primary key (djbh, dj_sn)
+);
+comment on table dbkpcrkmx is 'Their lines';
+
+create table if not exists dbhz (
+    djbh text primary key,
+    rq text default '',
+    dchw text default '',
+    drhw text default '',
+    dbje numeric default 0,
+    ml numeric default 0,
+    username text default '',
+    bm text default '',
+    ywy text default '',
+    ontime text default '',
+    djlx text default '',
+    djbs text default '',
+    fdbs text default '',
+    zydengji text default '',
+    beizhu text default ''
+);
+comment on table dbhz is 'Moves between locations';
+
+create table if not exists dbmx (
+    djbh text,
+    dj_sn integer,
+    spid text default '',
+    dw text default '',
+    shl numeric default 0,
+    chbdj numeric default 0,
+    dbdj numeric default 0,
+    dbje numeric default 0,
+    ml numeric default 0,
+    dj_sort integer default 0,
+    hw text default '',
+    pihao text default '',
+    sxrq text default '',
+    GuidPiCi text default '',
+    fdbs text default '',
+    primary key (djbh, dj_sn)
+);
+comment on table dbmx is 'Their lines';
+
+create table if not exists shpbskpm (
+    djbh text primary key,
+    djbs text default '',
+    rq text default '',
+    hw text default '',
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    zydengji text default '',
+    shenhe text default '否',
+    is_zx text default '否',
+    beizhu text default ''
+);
+comment on table shpbskpm is 'Requests to write off losses or book surpluses';
+
+create table if not exists shpbskpd (
+    djbh text,
+    dj_sn integer,
+    dj_sort integer default 0,
+    spid text default '',
+    is_zx text default '否',
+    pihao text default '',
+    GuidPiCi text default '',
+    baosshl numeric default 0,
+    baoyshl numeric default 0,
+    syje numeric default 0,
+    yiwchsl numeric default 0,  -- quantity that later documents took
+    sxrq text default '',
+    beizhu text default '',
+    chbdj numeric default 0,
+    baozhiqi text default '',
+    hw text default '',
+    primary key (djbh, dj_sn)
+);
+comment on table shpbskpd is 'Their lines';
+
+create table if not exists rec_ftphhz (
+    djbh text primary key,
+    rq text default '',
+    ontime text default '',
+    khbhdj text default '',  -- data level of the store that ships
+    dwbh text default '',
+    yitiqu text default '否',  -- 是 = taken into a delivery
+    is_zx text default '否',
+    djbs text default '',
+    fdbs text default '',
+    to_fdbs text default '',
+    to_fdmch text default '',
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    Remark text default '',
+    zydengji text default ''
+);
+comment on table rec_ftphhz is 'Requisitions as the store that ships sees them';
+
+create table if not exists rec_ftphmx (
+    djbh text,
+    dj_sn integer,
+    spid text default '',
+    hw text default '',
+    shl numeric default 0,
+    dj_sort integer default 0,
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    dw text default '',
+    beizhu text default '',
+    primary key (djbh, dj_sn)
+);
+comment on table rec_ftphmx is 'Their lines';
+
+create table if not exists GSP_ShouYingQiYe_DengJi (
+    djbh text primary key,
+    djbs text default '',
+    rq text default '',
+    dwmch text default '',
+    bm text default '',
+    username text default '',
+    ywy text default '',
+    is_zx text default '否',
+    EnterpriseType text default '',
+    jingyinqy text default '',
+    shh text default '',
+    yyzzyxq text default '',
+    xkzh text default '',
+    xkzyxq text default '',
+    qxxkzh text default '',
+    qxxkzyxq text default '',
+    frdb text default '',
+    zlfzr text default '',
+    dzhdh text default '',
+    yhzhh text default '',
+    WarehouseAddress text default '',
+    lxr text default '',
+    lxrdh text default '',
+    lxrsfzh text default '',
+    wtsyxq text default '',
+    zbxyyxq text default '',
+    businessscope text default '',
+    sqyy text default '',
+    CG_Signature text default '',
+    CG_SignatureDate text default '',
+    zydengji text default ''
+);
+comment on table GSP_ShouYingQiYe_DengJi is 'First supplier, step 1: application';
+
+create table if not exists GSP_ShouYingQiYe_YeWuShenHe (
+    like GSP_ShouYingQiYe_DengJi including defaults,
+    YW_Opinion text default '',
+    YW_Signature text default '',
+    YW_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingQiYe_YeWuShenHe is 'First supplier, step 2: opinion of the buyers';
+
+create table if not exists GSP_ShouYingQiYe_ZhiGuanShenHe (
+    like GSP_ShouYingQiYe_YeWuShenHe including defaults,
+    QC_Opinion text default '',
+    QC_Signature text default '',
+    QC_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingQiYe_ZhiGuanShenHe is 'First supplier, step 3: opinion of quality control';
+
+create table if not exists GSP_ShouYingQiYe_Info (
+    like GSP_ShouYingQiYe_ZhiGuanShenHe including defaults,
+    is_gsp text default '否',
+    GSP_Agree_QS text default '',
+    GSP_Disagree_QS text default '',
+    QS_Opinion text default '',
+    QS_Signature text default '',
+    QS_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingQiYe_Info is 'First supplier, step 4: approval';
+
+create table if not exists GSP_ShouYingYaoPin_DengJi (
+    djbh text primary key,
+    djbs text default '',
+    rq text default '',
+    spmch text default '',
+    bm text default '',
+    username text default '',
+    ywy text default '',
+    is_zx text default '否',
+    suming text default '',
+    shpgg text default '',
+    dw text default '',
+    jixing text default '',
+    sptm text default '',
+    shengccj text default '',
+    zhucr text default '',
+    pizhwh text default '',
+    pizhwhyxq text default '',
+    shpchd text default '',
+    youxq text default '',
+    zhlbz text default '',
+    chflx text default '',
+    gsp_yshshx text default '',
+    yp_zhucang text default '',
+    shlv numeric default 0,
+    businessscope text default '',
+    dwmch text default '',
+    hshjj numeric default 0,
+    lshj numeric default 0,
+    sqyy text default '',
+    CG_Signature text default '',
+    CG_SignatureDate text default '',
+    zydengji text default ''
+);
+comment on table GSP_ShouYingYaoPin_DengJi is 'First drug, step 1: application';
+
+create table if not exists GSP_ShouYingYaoPin_YeWuShenHe (
+    like GSP_ShouYingYaoPin_DengJi including defaults,
+    YW_Opinion text default '',
+    YW_Signature text default '',
+    YW_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingYaoPin_YeWuShenHe is 'First drug, step 2: opinion of the buyers';
+
+create table if not exists GSP_ShouYingYaoPin_ZhiGuanShenHe (
+    like GSP_ShouYingYaoPin_YeWuShenHe including defaults,
+    QC_Opinion text default '',
+    QC_Signature text default '',
+    QC_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingYaoPin_ZhiGuanShenHe is 'First drug, step 3: opinion of quality control';
+
+create table if not exists GSP_ShouYingYaoPin_Info (
+    like GSP_ShouYingYaoPin_ZhiGuanShenHe including defaults,
+    is_gsp text default '否',
+    GSP_Agree_QS text default '',
+    GSP_Disagree_QS text default '',
+    QS_Opinion text default '',
+    QS_Signature text default '',
+    QS_SignatureDate text default '',
+    primary key (djbh)
+);
+comment on table GSP_ShouYingYaoPin_Info is 'First drug, step 4: approval';
+
+create table if not exists GSP_bhgyp_shenpi (
+    djbh text primary key,
+    djbs text default '',
+    djlx text default '',
+    rq text default '',
+    spid text default '',
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shengccj text default '',
+    dwmch text default '',
+    pihao text default '',
+    sxrq text default '',
+    shl numeric default 0,
+    YuanYin text default '',
+    ChuLiYiJian text default '',
+    bm text default '',
+    ywy text default '',
+    username text default '',
+    is_zx text default '否',
+    dw text default '',
+    huowname text default '',
+    QC_Opinion text default '',
+    QC_Signature text default '',
+    QC_SignatureDate text default '',
+    GuidPiCi text default '',
+    hw text default '',
+    zydengji text default '',
+    GSP_Agree_QS text default '',
+    GSP_Disagree_QS text default '',
+    QS_Opinion text default '',
+    QS_Signature text default '',
+    QS_SignatureDate text default '',
+    xhfs text default '',
+    xhdd text default '',
+    jxr text default ''
+);
+comment on table GSP_bhgyp_shenpi is 'Rejected drugs: confirmation, write-off, destruction';
+
+create table if not exists tejia (
+    dwbh text,
+    spid text,
+    lasthshsj numeric default 0,
+    lastshj numeric default 0,
+    primary key (dwbh, spid)
+);
+comment on table tejia is 'Last price of a goods to a customer';
+
+create table if not exists tejia_cx (
+    dwbh text,
+    spid text,
+    zydengji text,
+    lasthshsj numeric default 0,
+    lastshj numeric default 0,
+    primary key (dwbh, spid, zydengji)
+);
+comment on table tejia_cx is 'Last promotion price of a goods to a customer';
+
+create table if not exists S_PictureLibrary_File (
+    RowID bigint generated by default as identity primary key,
+    ObjectID text default '',
+    ObjectName text default '',
+    CertificateName text default '',
+    PictureName text default '',
+    PicturePath text default ''
+);
+comment on table S_PictureLibrary_File is 'Pictures kept with a document';
+create index if not exists S_PictureLibrary_File_object on S_PictureLibrary_File (ObjectID);
+
+create table if not exists caogaohz (
+    plh text primary key,
+    caogsm text default '',
+    zhy text default '',
+    username text default '',
+    zydengji text default '',
+    djbh text default '',
+    rq text default '',
+    danwbh text default '',
+    dwmch text default '',
+    bm text default '',
+    ywy text default '',
+    beizhu text default ''
+);
+comment on table caogaohz is 'Drafts of documents. The installation adds a column for every head box';
+
+create table if not exists caogaohz_djgsp (
+    plh text primary key,
+    caogsm text default '',
+    zhy text default '',
+    username text default '',
+    zydengji text default '',
+    djbh text default '',
+    rq text default '',
+    spmch text default '',
+    dwmch text default '',
+    bm text default '',
+    ywy text default ''
+);
+comment on table caogaohz_djgsp is 'Drafts of approvals. The installation adds a column for every head box';
+
+create table if not exists dj_gzrec (
+    gzid text primary key,
+    clientid text default '',
+    gzdesc text default '',
+    djbhbs text default '',  -- prefix and type
+    djbh text default ''  -- number under which it was stored
+);
+comment on table dj_gzrec is 'Open documents, by workstation';
+create index if not exists dj_gzrec_workstation on dj_gzrec (clientid);
+
+create table if not exists tmp_dj_mast (
+    gzid text,
+    fieldname text,
+    fieldvalue text default '',
+    readflag text default '',  -- N = can't be changed
+    fieldtype text default '',
+    chnname text default '',
+    clientid text default '',
+    djbhbs text default '',  -- prefix and type
+    indjfa text default '',
+    fieldlength integer default 0,
+    fielddot integer default 0,
+    primary key (gzid, fieldname)
+);
+comment on table tmp_dj_mast is 'Head of an open document, one row a value';
+
+create table if not exists tmp_dj_baohu (
+    xgdjbh text primary key,
+    dj_sn integer default 0,
+    gzid text default '',
+    clientid text default ''
+);
+comment on table tmp_dj_baohu is 'Saved documents that somebody is changing';
+
+create table if not exists msfx_temp_lsyd_listupout_detail (
+    RowGuid text primary key,
+    clientid text default '',
+    bill_code text default '',
+    bill_type text default '',
+    bill_type_name text default '',
+    ent_recv_id text default '',
+    ent_recv_name text default '',
+    ent_send_id text default '',
+    ent_send_name text default '',
+    store_out_date text default '',
+    drug_ent_base_info_id text default '',
+    least_pkg_amount text default '',
+    least_prepn_amount text default '',
+    package_spec text default '',
+    prepn_spec text default '',
+    prepn_unit text default '',
+    prod_name text default '',
+    prod_seq_no text default '',
+    produce_batch_no text default '',
+    produce_date text default '',
+    product_ent_name text default '',
+    valid_end_date text default '',
+    code text default ''
+);
+comment on table msfx_temp_lsyd_listupout_detail is 'Lines of a supplier''s delivery, fetched from the drug-trace platform';
+create index if not exists msfx_temp_lsyd_listupout_detail_workstation on msfx_temp_lsyd_listupout_detail (clientid);
+
+-- Every column that the line of an open document can have. The work tables tmp_dj_<prefix><type>, one for each
+-- document type, are made from its definition and take the column types from here.
+create table if not exists tmp_dj_line (
+    dj_sn integer,
+    dj_sort integer,
+    clientid text default '',
+    RowGuid text default '',
+    spid text default '',
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    shl numeric default 0,
+    dj numeric default 0,
+    hshj numeric default 0,
+    je numeric default 0,
+    hsje numeric default 0,
+    she numeric default 0,
+    shlv numeric default 0,
+    koul numeric default 0,
+    chbdj numeric default 0,
+    chbje numeric default 0,
+    ml numeric default 0,
+    lshj numeric default 0,
+    lshje numeric default 0,
+    pihao text default '',
+    pcxlh text default '',
+    baozhiqi text default '',
+    sxrq text default '',
+    yp_zhucang text default '',
+    hw text default '',
+    hwbh text default '',
+    huowname text default '',
+    dchw text default '',
+    drhw text default '',
+    jwh text default '',
+    xlh integer default 0,
+    gsp_check text default '',
+    xgdjbh text default '',
+    recnum integer default 0,
+    xuanze integer default 0,
+    canssl numeric default 0,
+    quxsl numeric default 0,
+    dhshl numeric default 0,
+    ddshl numeric default 0,
+    jshshl numeric default 0,
+    jshyy text default '',
+    yshbhgshl numeric default 0,
+    Scan_shl numeric default 0,
+    spbsm text default '',
+    GUIDPici text default '',
+    ydj numeric default 0,
+    ndj numeric default 0,
+    yhshj numeric default 0,
+    nhshj numeric default 0,
+    bukccb numeric default 0,
+    ychbdj numeric default 0,
+    nchbdj numeric default 0,
+    xpcje numeric default 0,
+    yhwje numeric default 0,
+    hwje numeric default 0,
+    hwshl numeric default 0,
+    jec numeric default 0,
+    baosshl numeric default 0,
+    baoyshl numeric default 0,
+    syje numeric default 0,
+    jifenzj numeric default 0,
+    dbdj numeric default 0,
+    dbje numeric default 0,
+    diaorsl numeric default 0,
+    diaordj numeric default 0,
+    diaorje numeric default 0,
+    diaocsl numeric default 0,
+    diaocdj numeric default 0,
+    diaocje numeric default 0,
+    shpshl numeric default 0,
+    shpje numeric default 0,
+    zhmshl numeric default 0,
+    zhmje numeric default 0,
+    psshl numeric default 0,
+    psje numeric default 0,
+    shplsje numeric default 0,
+    pdbz text default '否',
+    chbjs text default '',
+    dw text default '',
+    shengccj text default '',
+    kcshl numeric default 0,
+    beizhu text default '',
+    pizhwh text default '',
+    bhshl numeric default 0,
+    ywyfyl text default '',
+    drug_ent_base_info_id text default ''
+);
+comment on table tmp_dj_line is 'Pattern of the work tables of the document types';
+
+create table if not exists caogaomx (
+    plh text,
+    like tmp_dj_line including defaults,
+    primary key (plh, dj_sn)
+);
+comment on table caogaomx is 'Lines of the drafts';

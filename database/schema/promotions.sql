@@ -1,32 +1,32 @@
 create table if not exists Base_Info_Card (
+    CardID text primary key,
     CardCode text default '',
-    CardID text,
-    beactive text default '',
-    jifen numeric default 0,
-    ye numeric default 0,
-    ljczje numeric default 0,
-    ljCashMoney numeric default 0,
-    ljGiveMoney numeric default 0,
-    ljjf numeric default 0,
-    ljxfe numeric default 0,
+    beactive text default '是',
+    jifen numeric(14, 2) default 0,
+    ye numeric(14, 2) default 0,  -- money on it
+    ljczje numeric(14, 2) default 0,  -- totals: topped up, of it cash and gift
+    ljCashMoney numeric(14, 2) default 0,
+    ljGiveMoney numeric(14, 2) default 0,
+    ljjf numeric(14, 2) default 0,
+    ljxfe numeric(14, 2) default 0,
     xshy text default '',
     zjm text default '',
     fdbs text default '',
-    CreateDateTime timestamp(0),
+    CreateDateTime timestamp(0) default localtimestamp,
     CreateUser text default '',
-    LastModifyDateTime timestamp(0),
+    LastModifyDateTime timestamp(0) default localtimestamp,
     LastModifyUser text default '',
     CardName text default '',
     CardType text default '',
-    koul numeric default 0,
-    MemberLevel text default '',
-    mima text default '',
-    AskPassword text default '',
-    IsNo_blocked text default '',
+    koul numeric default 100,  -- percent, 100 = no discount
+    MemberLevel text default '',  -- name, @, the price column of spkfk
+    mima text default '',  -- enciphered
+    AskPassword text default '否',
+    IsNo_blocked text default '否',
     PhoneNumber text default '',
     SexID text default '',
     HomeAddress text default '',
-    yishj text default '',
+    yishj text default '否',
     GuidLock text default '',
     FlfaID text default '',
     marriage text default '',
@@ -34,285 +34,59 @@ create table if not exists Base_Info_Card (
     birthday text default '',
     profession text default '',
     Remark text default '',
-    BenDianJiFen numeric default 0,
-    primary key (CardID)
+    BenDianJiFen numeric(14, 2) default 0  -- points earned in this shop
 );
-
-create table if not exists Base_Info_Gift (
-    GiftID text,
-    GiftCode text default '',
-    GiftName text default '',
-    ExchangeJiFen numeric default 0,
-    beactive text default '',
-    zjm text default '',
-    yishj text default '',
-    fdbs text default '',
-    GuidLock text default '',
-    FlfaID text default '',
-    CreateDateTime timestamp(0),
-    CreateUser text default '',
-    LastModifyDateTime timestamp(0),
-    LastModifyUser text default '',
-    dw text default '',
-    Remark text default '',
-    primary key (GiftID)
-);
-
-create table if not exists cuxfahz (
-    cxfabh text,
-    cxfamch text default '',
-    youxj integer default 0,
-    rq text default '',
-    fdbs text default '',
-    cxksrq text default '',
-    cxjsrq text default '',
-    cxkssj text default '',
-    cxjssj text default '',
-    beizhu text default '',
-    cxshl numeric default 0,
-    cxkoul numeric default 0,
-    primary key (cxfabh)
-);
-
-create table if not exists cuxfahz_save (
-    cxfabh text,
-    rq text default '',
-    cxfamch text default '',
-    cxksrq text default '',
-    cxkssj text default '',
-    cxjsrq text default '',
-    cxjssj text default '',
-    beizhu text default '',
-    fdbs text default '',
-    youxj integer default 0,
-    cxshl numeric default 0,
-    cxkoul numeric default 0,
-    primary key (cxfabh)
-);
-
-create table if not exists cuxfamx (
-    cxfabh text,
-    plh integer,
-    spid text default '',
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    youxj integer default 0,
-    cxjg numeric default 0,
-    cxshl numeric default 0,
-    cxje numeric default 0,
-    zengpshl numeric default 0,
-    cxkoul numeric default 0,
-    lshj numeric default 0,
-    cxksrq text default '',
-    cxkssj text default '',
-    cxjsrq text default '',
-    cxjssj text default '',
-    shengccj text default '',
-    koul numeric default 0,
-    is_tjsp text default '',
-    cxfamch text default '',
-    fdbs text default '',
-    LastModifyDateTime timestamp(0),
-    primary key (cxfabh, plh)
-);
-
-create table if not exists cuxfamx_save (
-    cxfabh text,
-    plh integer,
-    youxj integer default 0,
-    spid text default '',
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    shengccj text default '',
-    is_tjsp text default '',
-    cxfamch text default '',
-    cxksrq text default '',
-    cxkssj text default '',
-    cxjsrq text default '',
-    cxjssj text default '',
-    fdbs text default '',
-    lshj numeric default 0,
-    koul numeric default 0,
-    cxjg numeric default 0,
-    cxshl numeric default 0,
-    cxje numeric default 0,
-    zengpshl numeric default 0,
-    cxkoul numeric default 0,
-    primary key (cxfabh, plh)
-);
-
-create table if not exists cuxhyr (
-    RowID bigint generated by default as identity,
-    youxj integer default 0,
-    hyr integer default 0,
-    primary key (RowID)
-);
-
-create table if not exists cuxhyrspmx (
-    RowID bigint generated by default as identity,
-    spid text default '',
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    is_tjsp text default '',
-    kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
-    koul numeric default 0,
-    primary key (RowID)
-);
-
-create table if not exists CuXiao_jfbs_Rule (
-    youxj integer,
-    FangAnCode text,
-    FangAnName text default '',
-    QueryCondition text default '',
-    jfbs_jfr numeric default 0,
-    jfbs_fjfr numeric default 0,
-    Rmark text default '',
-    primary key (FangAnCode, youxj)
-);
-
-create table if not exists CuXiao_jfbs_zdyspmx (
-    RowID bigint generated by default as identity,
-    youxj integer default 0,
-    spid text default '',
-    jfbs_jfr numeric default 0,
-    jfbs_fjfr numeric default 0,
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    is_tjsp text default '',
-    kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
-    koul numeric default 0,
-    primary key (RowID)
-);
-
-create table if not exists CuXiao_jfr (
-    youxj integer default 0,
-    jfr integer default 0,
-    RowID bigint generated by default as identity,
-    primary key (RowID)
-);
-
-create table if not exists DAT_CardPasswordRecords (
-    RowID bigint generated by default as identity,
-    CardCode text default '',
-    Remark text default '',
-    username text default '',
-    fdbs text default '',
-    CreateDateTime timestamp(0),
-    primary key (RowID)
-);
+comment on table Base_Info_Card is 'Member cards with money and points';
+create index if not exists Base_Info_Card_search on Base_Info_Card using gin (CardCode gin_trgm_ops, CardName gin_trgm_ops, zjm gin_trgm_ops, PhoneNumber gin_trgm_ops);
+create unique index if not exists Base_Info_Card_code on Base_Info_Card (CardCode) where CardCode <> '';
 
 create table if not exists DAT_CardRecords (
     CardID text,
     djbh text,
-    lx text,
-    CashMoney numeric default 0,
-    GiveMoney numeric default 0,
-    jifen numeric default 0,
-    jfdxje numeric default 0,
+    lx text,  -- 充值, 消费, 积分, 兑现, 兑换, 调整
+    CashMoney numeric(14, 2) default 0,
+    GiveMoney numeric(14, 2) default 0,
+    jifen numeric(14, 2) default 0,
+    jfdxje numeric(14, 2) default 0,
     call_id text default '',
     Remark text default '',
     username text default '',
     fdbs text default '',
-    CreateDateTime timestamp(0),
+    CreateDateTime timestamp(0) default localtimestamp,
     primary key (CardID, djbh, lx)
 );
+comment on table DAT_CardRecords is 'Every change of a card''s money or points';
+create index if not exists DAT_CardRecords_document on DAT_CardRecords (djbh);
 
-create table if not exists DAT_GiftExchangeDetail (
-    RowID bigint generated by default as identity,
-    djbh text default '',
-    dj_sn integer default 0,
-    GiftID text default '',
-    GiftCode text default '',
-    GiftName text default '',
-    shl numeric default 0,
-    ExchangeJiFen numeric default 0,
-    primary key (RowID)
-);
-
-create table if not exists DAT_GiftExchangeMaster (
-    djbh text,
-    GuidLock text default '',
-    CardID text default '',
-    jifen numeric default 0,
+create table if not exists DAT_CardPasswordRecords (
+    RowID bigint generated by default as identity primary key,
+    CardCode text default '',
     Remark text default '',
     username text default '',
     fdbs text default '',
-    CreateDateTime timestamp(0),
-    primary key (djbh)
+    CreateDateTime timestamp(0) default localtimestamp
 );
-
-create table if not exists hyxgspcs (
-    cardid text,
-    spid text,
-    rq text,
-    xsshl numeric default 0,
-    primary key (cardid, spid, rq)
-);
-
-create table if not exists hyxgspmx (
-    spid text,
-    cxksrq text default '',
-    cxjsrq text default '',
-    xgshl numeric default 0,
-    cxjg numeric default 0,
-    xlh integer default 0,
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    is_tjsp text default '',
-    zjm text default '',
-    kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
-    koul numeric default 0,
-    dw text default '',
-    primary key (spid)
-);
-
-create table if not exists ls_pos_jkdysj (
-    xlh integer,
-    shky text default '',
-    start_rq text default '',
-    end_rq text default '',
-    start_time text default '',
-    end_time text default '',
-    primary key (xlh)
-);
+comment on table DAT_CardPasswordRecords is 'Who changed a card''s password, and when';
 
 create table if not exists lscard (
-    cardid text,
+    cardid text primary key,
     kkhcode text default '',
     kkhname text default '',
     jifen numeric default 0,
     dzdh text default '',
     callnum text default '',
     zjm text default '',
-    isdj text default '',
+    isdj text default '否',
     nl text default '',
     sexid text default '',
-    beactive text default '',
+    beactive text default '是',
     mima text default '',
-    fkrq text default '',
-    primary key (cardid)
+    fkrq text default ''
 );
+comment on table lscard is 'Member cards of the older kind';
 
 create table if not exists lsczk (
+    cardid text primary key,
     kkhcode text default '',
     kkhname text default '',
     ye numeric default 0,
@@ -320,40 +94,22 @@ create table if not exists lsczk (
     callnum text default '',
     dzdh text default '',
     zjm text default '',
-    isdj text default '',
+    isdj text default '否',
     mima text default '',
     fkrq text default '',
-    beactive text default '',
-    cardid text,
-    sexid text default '',
-    primary key (cardid)
+    beactive text default '是',
+    sexid text default ''
 );
+comment on table lsczk is 'Stored-value cards of the older kind';
 
-create table if not exists Promotion_hyxg (
-    spid text,
-    spbh text default '',
-    cxts integer default 0,
-    cxshl numeric default 0,
-    cxjg numeric default 0,
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    shengccj text default '',
-    dw text default '',
-    is_tjsp text default '',
-    zjm text default '',
-    Beizhu text default '',
-    beizhu1 text default '',
-    kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
-    koul numeric default 0,
-    cxksrq text default '',
-    cxjsrq text default '',
-    isno_hyxgfw_bendian text default '',
-    primary key (spid)
+create table if not exists qianzhz (
+    lshh text primary key,
+    qianzhrxm text default '',
+    qianzhje numeric(14, 2) default 0,  -- 0 = settled
+    rq text default '',
+    ontime text default ''
 );
+comment on table qianzhz is 'Bills sold on credit, with what is still owed';
 
 create table if not exists qianzhmx (
     lshh text,
@@ -372,61 +128,294 @@ create table if not exists qianzhmx (
     ml numeric default 0,
     primary key (lshh, plh)
 );
+comment on table qianzhmx is 'Their lines';
 
-create table if not exists qianzhz (
-    lshh text,
-    qianzhrxm text default '',
-    qianzhje numeric default 0,
-    rq text default '',
-    ontime text default '',
-    primary key (lshh)
-);
-
-create table if not exists Retail_Promotion_MeetMoneyConfig (
-    RowID bigint generated by default as identity,
-    youxj integer default 0,
-    PromotionItemName text default '',
-    PromotionItemCode text default '',
-    Remark text default '',
-    primary key (RowID)
-);
-
-create table if not exists temp_cuxfamx (
-    cxfabh text,
-    plh integer,
-    youxj integer default 0,
-    spid text default '',
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    shengccj text default '',
-    lshj numeric default 0,
-    koul numeric default 0,
-    cxjg numeric default 0,
-    cxshl numeric default 0,
-    cxje numeric default 0,
-    zengpshl numeric default 0,
-    cxkoul numeric default 0,
-    is_tjsp text default '',
-    cxfamch text default '',
-    cxksrq text default '',
-    cxjsrq text default '',
-    cxkssj text default '',
-    cxjssj text default '',
+create table if not exists Base_Info_Gift (
+    GiftID text primary key,
+    GiftCode text default '',
+    GiftName text default '',
+    ExchangeJiFen numeric default 0,
+    beactive text default '是',
+    zjm text default '',
+    yishj text default '否',
     fdbs text default '',
-    LastModifyDateTime timestamp(0),
-    primary key (cxfabh, plh)
+    GuidLock text default '',
+    FlfaID text default '',
+    CreateDateTime timestamp(0) default localtimestamp,
+    CreateUser text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp,
+    LastModifyUser text default '',
+    dw text default '',
+    Remark text default ''
 );
+comment on table Base_Info_Gift is 'Gifts for points';
+
+create table if not exists DAT_GiftExchangeMaster (
+    djbh text primary key,
+    GuidLock text default '',
+    CardID text default '',
+    jifen numeric default 0,
+    Remark text default '',
+    username text default '',
+    fdbs text default '',
+    CreateDateTime timestamp(0) default localtimestamp
+);
+comment on table DAT_GiftExchangeMaster is 'Points given for gifts';
+create index if not exists DAT_GiftExchangeMaster_card on DAT_GiftExchangeMaster (CardID);
+
+create table if not exists DAT_GiftExchangeDetail (
+    djbh text,
+    dj_sn integer,
+    GiftID text default '',
+    GiftCode text default '',
+    GiftName text default '',
+    shl numeric default 0,
+    ExchangeJiFen numeric default 0,
+    primary key (djbh, dj_sn)
+);
+comment on table DAT_GiftExchangeDetail is 'Which gifts';
 
 create table if not exists tmp_GiftExchange (
-    RowID bigint generated by default as identity,
+    RowID bigint generated by default as identity primary key,
     GuidLock text default '',
     cardid text default '',
     GiftID text default '',
     GiftCode text default '',
     GiftName text default '',
     shl numeric default 0,
-    ExchangeJiFen numeric default 0,
-    primary key (RowID)
+    ExchangeJiFen numeric default 0
 );
+comment on table tmp_GiftExchange is 'Gifts being chosen';
+create index if not exists tmp_GiftExchange_list on tmp_GiftExchange (GuidLock);
+
+create table if not exists CuXiao_jfr (
+    RowID bigint generated by default as identity primary key,
+    youxj integer default 0,  -- 1 day of the month, 2 day of the week from Monday
+    jfr integer default 0
+);
+comment on table CuXiao_jfr is 'Days with more points';
+
+create table if not exists CuXiao_jfbs_Rule (
+    FangAnCode text primary key,
+    youxj integer default 0,
+    FangAnName text default '',
+    QueryCondition text default '',  -- 全部, 中药, a margin, 自定义, 特价商品
+    jfbs_jfr numeric default 1,  -- points a yuan on points days
+    jfbs_fjfr numeric default 1,  -- on other days
+    Rmark text default ''
+);
+comment on table CuXiao_jfbs_Rule is 'How many points a yuan earns, by kind of goods';
+
+create table if not exists CuXiao_jfbs_zdyspmx (
+    RowID bigint generated by default as identity primary key,
+    youxj integer default 0,
+    spid text default '',
+    jfbs_jfr numeric default 0,
+    jfbs_fjfr numeric default 0,
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    is_tjsp text default '否',
+    kcshl numeric default 0,
+    hshjj numeric default 0,
+    lshj numeric default 0,
+    huiytj numeric default 0,
+    koul numeric default 0
+);
+comment on table CuXiao_jfbs_zdyspmx is 'Goods with their own number of points';
+
+create table if not exists cuxfahz (
+    cxfabh text primary key,
+    cxfamch text default '',
+    youxj integer default 0,  -- kind: 1 to 5, 7, 8, 95
+    rq text default '',
+    fdbs text default '',
+    cxksrq text default '',
+    cxjsrq text default '',
+    cxkssj text default '',
+    cxjssj text default '',
+    beizhu text default '',
+    cxshl numeric default 0,
+    cxkoul numeric default 0
+);
+comment on table cuxfahz is 'Promotions';
+
+create table if not exists cuxfamx (
+    cxfabh text,
+    plh integer,
+    spid text default '',
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    youxj integer default 0,
+    cxjg numeric default 0,  -- price, quantity and amount mean what the kind says
+    cxshl numeric default 0,
+    cxje numeric default 0,
+    zengpshl numeric default 0,
+    cxkoul numeric default 0,
+    lshj numeric default 0,
+    cxksrq text default '',
+    cxkssj text default '',
+    cxjsrq text default '',
+    cxjssj text default '',
+    shengccj text default '',
+    koul numeric default 0,
+    is_tjsp text default '否',
+    cxfamch text default '',
+    fdbs text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp,
+    primary key (cxfabh, plh)
+);
+comment on table cuxfamx is 'Goods in a promotion';
+create index if not exists cuxfamx_goods on cuxfamx (spid);
+
+create table if not exists cuxfahz_save (
+    like cuxfahz including defaults,
+    primary key (cxfabh)
+);
+comment on table cuxfahz_save is 'Promotions kept as a pattern';
+
+create table if not exists cuxfamx_save (
+    like cuxfamx including defaults,
+    primary key (cxfabh, plh)
+);
+comment on table cuxfamx_save is 'Their goods';
+
+create table if not exists temp_cuxfamx (
+    like cuxfamx including defaults,
+    primary key (cxfabh, plh)
+);
+comment on table temp_cuxfamx is 'Goods of a promotion being edited';
+
+create table if not exists cuxhyr (
+    RowID bigint generated by default as identity primary key,
+    youxj integer default 0,  -- 1 day of the month, 2 day of the week from Monday
+    hyr integer default 0
+);
+comment on table cuxhyr is 'Member days';
+
+create table if not exists cuxhyrspmx (
+    RowID bigint generated by default as identity primary key,
+    spid text default '',
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    is_tjsp text default '否',
+    kcshl numeric default 0,
+    hshjj numeric default 0,
+    lshj numeric default 0,
+    huiytj numeric default 0,
+    koul numeric default 0
+);
+comment on table cuxhyrspmx is 'Goods without the member-day discount';
+
+create table if not exists Ls_cxhyr_UpdateDateTime (
+    RowID bigint generated by default as identity primary key,
+    hyrUpdateDateTime timestamp(0) default localtimestamp
+);
+comment on table Ls_cxhyr_UpdateDateTime is 'When the member-day rate was last set';
+
+create table if not exists hyxgspmx (
+    spid text primary key,
+    cxksrq text default '',
+    cxjsrq text default '',
+    xgshl numeric default 0,  -- most a day
+    cxjg numeric default 0,
+    xlh integer default 0,
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    is_tjsp text default '否',
+    zjm text default '',
+    kcshl numeric default 0,
+    hshjj numeric default 0,
+    lshj numeric default 0,
+    huiytj numeric default 0,
+    koul numeric default 0,
+    dw text default ''
+);
+comment on table hyxgspmx is 'Goods that a member may buy at a low price a few times a day';
+
+create table if not exists hyxgspcs (
+    cardid text,
+    spid text,
+    rq text,
+    xsshl numeric default 0,
+    primary key (cardid, spid, rq)
+);
+comment on table hyxgspcs is 'How many of them a member has bought that day';
+
+create table if not exists Retail_Promotion_hyxgspsl (
+    CardID text,
+    spid text,
+    rq text,
+    xsshl numeric default 0,
+    primary key (CardID, spid, rq)
+);
+comment on table Retail_Promotion_hyxgspsl is 'When a member bought goods limited by days';
+
+create table if not exists Promotion_hyxg (
+    spid text primary key,
+    spbh text default '',
+    cxts integer default 0,  -- days between two purchases
+    cxshl numeric default 0,
+    cxjg numeric default 0,
+    spmch text default '',
+    shpgg text default '',
+    shpchd text default '',
+    shengccj text default '',
+    dw text default '',
+    is_tjsp text default '否',
+    zjm text default '',
+    Beizhu text default '',
+    beizhu1 text default '',
+    kcshl numeric default 0,
+    hshjj numeric default 0,
+    lshj numeric default 0,
+    huiytj numeric default 0,
+    koul numeric default 0,
+    cxksrq text default '',
+    cxjsrq text default '',
+    isno_hyxgfw_bendian text default '否'
+);
+comment on table Promotion_hyxg is 'Goods that a member may buy again only after some days';
+
+create table if not exists Retail_Promotion_MeetMoneyConfig (
+    RowID integer primary key,
+    youxj integer default 0,
+    PromotionItemName text default '',
+    PromotionItemCode text default '',
+    Remark text default ''
+);
+comment on table Retail_Promotion_MeetMoneyConfig is 'Kinds of rewards for a large bill';
+
+create table if not exists Retail_Promotion_MeetMoney (
+    RowID bigint generated by default as identity primary key,
+    youxj integer default 0,
+    PromotionItemName text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp,
+    fdbs text default '',
+    PromotionCode text default '',
+    PromotionName text default '',
+    MeetMoney numeric default 0,  -- the bill must reach it
+    SubtractMoney numeric default 0,  -- yuan taken off
+    DiscountRate numeric default 0,  -- or the bill at this percent
+    cxksrq text default '',
+    cxjsrq text default '',
+    Remark text default ''
+);
+comment on table Retail_Promotion_MeetMoney is 'Rewards for a large bill';
+
+create table if not exists ls_pos_jkdysj (
+    xlh integer primary key,
+    shky text default '',
+    start_rq text default '',
+    end_rq text default '',
+    start_time text default '',
+    end_time text default ''
+);
+comment on table ls_pos_jkdysj is 'Reports of takings that a cashier printed';

@@ -1,8 +1,26 @@
+-- The batches of a location under one number. Changes go to the batches themselves, see sphwph_change.
 create or replace view sphwph as
-select hw, spid, pihao, max(sxrq) as sxrq, sum(shl) as shl, max(gebjj) as gebjj, '' as dwmch,
-       max(rq) as rq, max(baozhiqi) as baozhiqi, max(dangqzht) as dangqzht
-from Store_pihao_pici
-group by hw, spid, pihao;
+select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
+       round(coalesce(sum(p.shl * p.gebjj) / nullif(sum(p.shl), 0), max(p.gebjj)), 5) as gebjj,
+       (array_agg(m.dwmch order by p.rq desc, p.GuidPiCi desc))[1] as dwmch,
+       max(p.rq) as rq, max(p.baozhiqi) as baozhiqi, max(p.dangqzht) as dangqzht
+from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
+group by p.hw, p.spid, p.pihao;
 
 create or replace view maxbhz as
 select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledger_serial;
+
+-- yyyy-mm counts from the first day of the month.
+create or replace view GSP_sxrqyj as
+select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji
+from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
+where p.shl > 0 and p.sxrq <> '' and rpad(p.sxrq, 10, '-01') <= to_char(current_date + 180, 'yyyy-mm-dd');
+
+create or replace view GSP_danwei_zhengzhao_yj as
+select m.danwbh, m.dwmch, c.CertificateName, c.validuntil,
+       to_date(left(c.validuntil, 7), 'yyyy-mm') + cast(right(c.validuntil, 2) as integer) - 1 - current_date as DaoQiTianShu
+from mchk m cross join lateral (values
+    ('营业执照', m.yyzzyxq), ('药品许可证', m.xkzyxq), ('器械许可证', m.qxxkzyxq),
+    ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)
+where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
+  and c.validuntil <= to_char(current_date + 60, 'yyyy-mm-dd');
