@@ -54,7 +54,7 @@ QByteArray serverText(const QVariant &value)
         return "\\x" + value.toByteArray().toHex();
     case QMetaType::Double:
     case QMetaType::Float:
-        return QLocale::c().toString(value.toDouble(), 'g', QLocale::FloatingPointShortest).toLatin1();
+        return QByteArray::number(value.toDouble() + 0.0, 'f', QLocale::FloatingPointShortest); // never -0 or 1e+11
     case QMetaType::Bool:
         return value.toBool() ? "true" : "false";
     case QMetaType::QDate:

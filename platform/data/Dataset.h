@@ -1,15 +1,18 @@
 #pragma once
 
 #include "platform/data/Database.h"
+#include "platform/data/RowOrder.h"
 
 #include <QAbstractTableModel>
 #include <functional>
+#include <memory>
+#include <optional>
 
 // An editable set of rows with one current row. It is a table model, so every Qt view works on it; grids and fields
 // follow its current row. Rows come from a statement, or live in memory only.
 //
-// Leaving a changed row stores it. A hook that throws Refused keeps the row open with what was typed; Refused without a
-// text ends the user's action silently.
+// Leaving a changed row stores it, leaving an untouched new one drops it. A hook that throws Refused keeps the row open
+// with what was typed; Refused without a text ends the user's action silently.
 class Dataset : public QAbstractTableModel
 {
     Q_OBJECT
@@ -18,10 +21,8 @@ public:
     enum class State { Browse, Edit, Insert };
     using Hook = std::function<void()>;
 
-    struct Column {
-        QString name;
-        Rows::Kind kind = Rows::Kind::Text;
-    };
+    using Column = RowStore::Column;
+    using SortKey = ::SortKey;
 
     explicit Dataset(Database &database, QObject *parent = nullptr);
     explicit Dataset(const QList<Column> &columns, QObject *parent = nullptr); // in memory
@@ -29,32 +30,47 @@ public:
 
     // --- reading ---
     void open(const QString &sql, const Values &values = {});
+    void open(const Rows &rows); // the answer of a database function, say
     void reopen(); // the last statement again; an unstored row is dropped
-    void refresh(); // the same, and the same row stays current
+    void refresh(); // stores what is pending, reads again, and the same row stays current
     void close();
     bool isOpen() const;
     // A copy without a database: structure and rows.
     Dataset *detached(QObject *parent = nullptr) const;
 
-    // --- where changes go: `table`, found by `key`. Columns of other tables in the statement are left alone. ---
-    void setTarget(const QString &table, const QStringList &key);
+    // --- where changes go: `table`, found by `key`, or else by its primary key. Columns of other tables in the statement
+    // are left alone. Without a target all changes stay in memory. ---
+    void setTarget(const QString &table, const QStringList &key = {});
     // Keeps changes in memory until applyChanges() writes them in one transaction.
     void setBuffered(bool buffered);
     void applyChanges();
     bool hasChanges() const;
     void setReadOnly(bool readOnly);
+    bool isReadOnly() const;
 
     // --- the current row ---
     int count() const;
     bool isEmpty() const { return count() == 0; }
     int currentRow() const; // -1 without rows
-    bool atEnd() const; // only after next() past the last row
+    bool atEnd() const; // after next() past the last row, and without rows
     void first();
     void last();
     void next();
     void previous();
     void moveTo(int row); // stores the row that is left; throws when that is refused
     bool locate(const Values &wanted); // by text, in any letter case; false leaves the current row
+    // While one lives, currentRowChanged waits; it comes once at the end if there was a reason.
+    class Quiet
+    {
+    public:
+        explicit Quiet(Dataset &dataset);
+        ~Quiet();
+
+    private:
+        Dataset &m_dataset;
+    };
+    // Makes each row current in turn, for the work only: views and listeners stay where they are.
+    void eachRow(const std::function<void()> &work);
 
     // --- its values; null reads as empty text and 0 ---
     const QList<Column> &columns() const;
@@ -68,22 +84,28 @@ public:
     Values values() const;
     QVariant valueAt(int row, int column) const;
     QVariant valueAt(int row, QStringView name) const { return valueAt(row, column(name)); }
+    QString textAt(int row, int column) const;
+    QString textAt(int row, QStringView name) const { return textAt(row, column(name)); }
 
     void set(QStringView name, const QVariant &value); // opens the row for editing when it isn't
     void set(const Values &values); // those whose names are columns here
+    // The other's current row, by equal names, with all digits.
+    void copyRow(const Dataset &from, const QStringList &except = {});
 
     // --- editing ---
     State state() const;
     bool isEditing() const { return state() != State::Browse; }
+    bool isTouched() const; // changed since it was opened; defaults of a new row don't count
     void append(); // stores what is pending first; leaves no row when onNewRow refuses
     void edit();
     void post(); // asks everybody who shows the row for what is typed, then stores it
+    void settle(); // what leaving the row does: post() if it was touched, else cancel()
     void cancel();
     void remove();
     // What the user typed into a cell or field: goes through onTyped, then set().
     void enter(QStringView name, const QVariant &typed);
 
-    // --- hooks; each may throw Refused ---
+    // --- hooks; each may throw Refused. Those of a new row and of a post stay on their row: they read others by valueAt. ---
     Hook onNewRow; // give defaults
     Hook beforeEdit;
     Hook beforePost; // may change values, and may cancel(): the post then ends quietly
@@ -94,15 +116,12 @@ public:
     // A typed value before it is taken: return it, changed or not, or nothing when the hook has stored it itself.
     std::function<std::optional<QVariant>(const QString &column, const QVariant &typed)> onTyped;
 
-    // --- order and choice of the rows already read; stored rows are never lost by it ---
-    struct SortKey {
-        QString column;
-        Qt::SortOrder order = Qt::AscendingOrder;
-    };
+    // --- order and choice of the rows already read; both stay when they are read again ---
     void sortBy(const QList<SortKey> &keys);
     const QList<SortKey> &sortKeys() const;
     void setFilter(const std::function<bool(int sourceRow)> &keeps); // empty: all
-    void setFilterText(const QString &text, const QStringList &columns); // rows that contain it
+    // Rows that contain the text in one of the columns. Each list of columns has a text of its own, all must be met.
+    void setFilterText(const QString &text, const QStringList &columns);
     QVariant sourceValue(int sourceRow, QStringView name) const;
 
     // --- Qt's table model ---
@@ -119,6 +138,17 @@ signals:
     void opened();
 
 private:
+    struct Place;
+    void take(const Rows &rows, const Place &place);
+    void announceRow();
+    bool matches(int row, const Values &wanted) const;
+    void allowChanges() const;
+    void setCell(int column, const QByteArray &text);
+    void store();
+    void showChangesOfOthers();
+    void takeOut();
+    void arrange();
+
     struct Private;
     std::unique_ptr<Private> d;
 };

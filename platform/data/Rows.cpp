@@ -83,30 +83,65 @@ QByteArrayView Rows::raw(int row, int column) const
     return { PQgetvalue(m_result.get(), row, column), PQgetlength(m_result.get(), row, column) };
 }
 
-QVariant Rows::value(int row, int column) const
+Rows::Origin Rows::origin(int column) const
 {
-    if (isNull(row, column))
+    return { PQftable(m_result.get(), column), PQftablecol(m_result.get(), column) };
+}
+
+QVariant serverValue(Rows::Kind kind, QByteArrayView sent)
+{
+    if (sent.isNull())
         return {};
-    const QByteArrayView sent = raw(row, column);
-    switch (kind(column)) {
-    case Kind::Integer:
+    switch (kind) {
+    case Rows::Kind::Integer:
         return sent.toLongLong();
-    case Kind::Number:
+    case Rows::Kind::Number:
         return sent.toDouble();
-    case Kind::Boolean:
-        return sent == "t";
-    case Kind::Bytes:
+    case Rows::Kind::Boolean:
+        return sent.startsWith('t');
+    case Rows::Kind::Bytes:
         return QByteArray::fromHex(sent.sliced(2).toByteArray());
-    case Kind::Text:
-    case Kind::Time:
+    case Rows::Kind::Text:
+    case Rows::Kind::Time:
         break;
     }
     return QString::fromUtf8(sent);
 }
 
+QString serverWords(Rows::Kind kind, QByteArrayView sent)
+{
+    if (sent.isNull())
+        return {};
+    switch (kind) {
+    case Rows::Kind::Number:
+        if (sent.contains('.') && !sent.contains('e')) {
+            while (sent.endsWith('0'))
+                sent.chop(1);
+            if (sent.endsWith('.'))
+                sent.chop(1);
+        }
+        break;
+    case Rows::Kind::Boolean:
+        return sent.startsWith('t') ? u"是"_s : u"否"_s;
+    case Rows::Kind::Time: // to the second
+        sent.truncate(qMin(sent.size(), qsizetype(sizeof "yyyy-mm-dd hh:mm:ss" - 1)));
+        break;
+    default:
+        break;
+    }
+    return QString::fromUtf8(sent).trimmed();
+}
+
+QVariant Rows::value(int row, int column) const
+{
+    const QByteArrayView sent = raw(row, column);
+    return sent.isNull() ? QVariant() : serverValue(kind(column), sent);
+}
+
 QString Rows::text(int row, QStringView name) const
 {
-    return QString::fromUtf8(raw(row, column(name))).trimmed();
+    const int at = column(name);
+    return isNull(row, at) ? QString() : serverWords(kind(at), raw(row, at));
 }
 
 bool Rows::Row::isYes(QStringView column) const

@@ -65,6 +65,13 @@ public:
     // The characters as sent, without a copy; numbers keep all their digits.
     QByteArrayView raw(int row, int column) const;
 
+    // Where a column was taken from; all 0 when it was calculated.
+    struct Origin {
+        unsigned table = 0;
+        int column = 0;
+    };
+    Origin origin(int column) const;
+
     Row operator[](int row) const { return { this, row }; }
     // The first row. Without rows, all its values read as empty.
     Row first() const { return { this, 0 }; }
@@ -76,3 +83,7 @@ private:
     QStringList m_columns;
     int m_count = 0;
 };
+
+// What the server wrote, as a value and in the words that people read. Null is a view of nothing.
+QVariant serverValue(Rows::Kind kind, QByteArrayView sent);
+QString serverWords(Rows::Kind kind, QByteArrayView sent);

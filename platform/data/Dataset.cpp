@@ -1,0 +1,818 @@
+#include "platform/data/Dataset.h"
+
+#include "platform/data/Rounding.h"
+#include "platform/data/TableWriter.h"
+
+#include <QScopeGuard>
+#include <QSet>
+
+#include <numeric>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// As the cell keeps it. People type numbers with the wide digits of their input method, too.
+QByteArray cellText(Rows::Kind kind, const QVariant &value)
+{
+    const bool whole = kind == Rows::Kind::Integer;
+    if (value.typeId() == QMetaType::Double && !std::isfinite(value.toDouble()))
+        throw Refused(u"计算结果不是有效的数字，请检查数量和价格。"_s);
+    if (!whole && kind != Rows::Kind::Number)
+        return serverText(value);
+    if (value.typeId() != QMetaType::QString)
+        return serverText(whole && value.typeId() == QMetaType::Double ? rounded(value.toDouble(), 0) : value);
+
+    const QString typed = value.toString().normalized(QString::NormalizationForm_KC).trimmed();
+    if (typed.isEmpty())
+        return {};
+    bool isNumber = false;
+    const double number = typed.toDouble(&isNumber);
+    if (!isNumber || !std::isfinite(number))
+        throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(typed));
+    if (whole && number != std::trunc(number))
+        throw Refused(u"“%1”不是整数，请重新输入。"_s.arg(typed));
+    return typed.size() > 15 ? typed.toLatin1() : serverText(number); // a double would lose the last digits
+}
+
+// 12.8 isn't a change of 12.80.
+bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
+{
+    if (a.isNull() != b.isNull())
+        return false;
+    return a == b || (kind == Rows::Kind::Number && serverWords(kind, a) == serverWords(kind, b));
+}
+
+} // namespace
+
+struct Dataset::Private {
+    Database *database = nullptr;
+    bool isOpen = false;
+    QString sql;
+    Values values;
+    RowStore store;
+
+    QString table;
+    QStringList key;
+    std::optional<TableWriter> writer; // made when something is first written
+
+    QList<int> all; // every row, in the order of the server
+    QList<int> shown;
+    QList<SortKey> sortKeys;
+    std::function<bool(int)> keeps;
+    QList<TextFilter> texts;
+
+    int current = -1;
+    bool atEnd = true;
+    int quiet = 0;
+    bool announcementWaits = false;
+
+    State state = State::Browse;
+    bool touched = false;
+    bool givingDefaults = false;
+    bool posting = false; // both: a hook is at work on the open row
+    bool readOnly = false;
+    int cameFrom = -1; // the row that was current before a new one
+    Cells before; // the open row as it stands in the table
+
+    bool buffered = false;
+    QHash<int, Cells> stored; // changed in the buffer: as it stands in the table
+    QSet<int> added;
+    QList<Cells> removed;
+
+    int row() const { return shown.value(current, -1); }
+    bool writes() const { return database && !table.isEmpty(); }
+    int rowNumbers() const { return all.isEmpty() ? 0 : *std::max_element(all.cbegin(), all.cend()) + 1; }
+
+    TableWriter &target()
+    {
+        if (!writer)
+            writer.emplace(*database, table, key, store);
+        return *writer;
+    }
+
+    void forgetChanges()
+    {
+        state = State::Browse;
+        touched = false;
+        stored.clear();
+        added.clear();
+        removed.clear();
+        writer.reset();
+        for (TextFilter &text : texts)
+            text.forget();
+    }
+
+    QList<int> arranged()
+    {
+        QList<int> rows = all;
+        for (TextFilter &text : texts) {
+            const QList<bool> found = text.matches(store, rowNumbers());
+            rows.removeIf([&](int row) { return !found.at(row); });
+        }
+        if (keeps)
+            rows.removeIf([&](int row) { return !keeps(row); });
+        return sortedRows(rows, sortKeys, store);
+    }
+
+};
+
+// What tells a row from the others when it is read again, and where it stood.
+struct Dataset::Place {
+    Values key;
+    int row = 0;
+};
+
+Dataset::Dataset(Database &database, QObject *parent) : QAbstractTableModel(parent), d(new Private)
+{
+    d->database = &database;
+}
+
+Dataset::Dataset(const QList<Column> &columns, QObject *parent) : QAbstractTableModel(parent), d(new Private)
+{
+    d->store.reset(columns);
+    d->isOpen = true;
+}
+
+Dataset::~Dataset() = default;
+
+// --- reading ---
+
+void Dataset::open(const QString &sql, const Values &values)
+{
+    const Rows rows = d->database->run(sql, values);
+    d->sql = sql;
+    d->values = values;
+    open(rows);
+}
+
+void Dataset::open(const Rows &rows)
+{
+    take(rows, {});
+}
+
+void Dataset::reopen()
+{
+    if (!d->sql.isEmpty())
+        take(d->database->run(d->sql, d->values), {});
+}
+
+void Dataset::refresh()
+{
+    settle();
+    if (d->sql.isEmpty())
+        return;
+    Place place { {}, d->current };
+    for (const QString &name : std::as_const(d->key))
+        place.key.set(name, text(name));
+    if (d->key.isEmpty() && !columns().isEmpty())
+        place.key.set(columns().first().name, textAt(d->current, 0));
+    take(d->database->run(d->sql, d->values), place);
+}
+
+void Dataset::take(const Rows &rows, const Place &place)
+{
+    beginResetModel();
+    d->forgetChanges();
+    d->store.reset(rows);
+    d->all.resize(rows.count());
+    std::iota(d->all.begin(), d->all.end(), 0);
+    d->shown = d->arranged();
+    d->current = qBound(-1, place.row, count() - 1);
+    int nearest = count(); // of several with the same key
+    for (int i = 0; i < count() && !place.key.isEmpty(); ++i) {
+        if (std::abs(i - place.row) < nearest && matches(i, place.key)) {
+            nearest = std::abs(i - place.row);
+            d->current = i;
+        }
+    }
+    d->atEnd = false;
+    d->isOpen = true;
+    endResetModel();
+    if (afterOpen)
+        afterOpen();
+    emit opened();
+    announceRow();
+}
+
+void Dataset::close()
+{
+    beginResetModel();
+    d->forgetChanges();
+    d->store.reset(QList<Column>());
+    d->all.clear();
+    d->shown.clear();
+    d->current = -1;
+    d->atEnd = true;
+    d->isOpen = false;
+    endResetModel();
+    announceRow();
+}
+
+bool Dataset::isOpen() const
+{
+    return d->isOpen;
+}
+
+Dataset *Dataset::detached(QObject *parent) const
+{
+    auto *copy = new Dataset(d->store.columns(), parent);
+    copy->d->store = d->store;
+    copy->d->all = copy->d->shown = d->shown;
+    copy->d->current = d->current;
+    copy->d->atEnd = d->shown.isEmpty();
+    return copy;
+}
+
+// --- where changes go ---
+
+void Dataset::setTarget(const QString &table, const QStringList &key)
+{
+    d->table = table;
+    d->key = key;
+    d->writer.reset();
+}
+
+void Dataset::setBuffered(bool buffered)
+{
+    d->buffered = buffered;
+}
+
+bool Dataset::hasChanges() const
+{
+    return d->touched || !d->stored.isEmpty() || !d->added.isEmpty() || !d->removed.isEmpty();
+}
+
+void Dataset::applyChanges()
+{
+    settle();
+    if (!d->writes() || !hasChanges())
+        return;
+    QHash<int, Cells> written;
+    int row = -1;
+    try {
+        d->database->transaction([&] {
+            for (const Cells &gone : std::as_const(d->removed))
+                d->target().remove(gone);
+            for (const int each : std::as_const(d->all)) {
+                row = each;
+                if (d->added.contains(row))
+                    written.insert(row, d->target().insert(d->store.cells(row)));
+                else if (d->stored.contains(row))
+                    written.insert(row, d->target().update(d->stored.value(row), d->store.cells(row)));
+            }
+        });
+    } catch (const RowChanged &) {
+        if (const std::optional<Cells> now = d->target().read(d->stored.value(row)))
+            d->stored.insert(row, *now);
+        if (const int at = int(d->shown.indexOf(row)); at >= 0)
+            moveTo(at);
+        throw;
+    }
+    for (auto each = written.cbegin(); each != written.cend(); ++each)
+        d->store.replace(each.key(), each.value());
+    d->stored.clear();
+    d->added.clear();
+    d->removed.clear();
+    if (!isEmpty())
+        emit dataChanged(index(0, 0), index(count() - 1, columnCount() - 1));
+}
+
+void Dataset::setReadOnly(bool readOnly)
+{
+    d->readOnly = readOnly;
+}
+
+bool Dataset::isReadOnly() const
+{
+    return d->readOnly;
+}
+
+// --- the current row ---
+
+Dataset::Quiet::Quiet(Dataset &dataset) : m_dataset(dataset)
+{
+    ++m_dataset.d->quiet;
+}
+
+Dataset::Quiet::~Quiet()
+{
+    if (--m_dataset.d->quiet == 0 && std::exchange(m_dataset.d->announcementWaits, false))
+        m_dataset.announceRow();
+}
+
+void Dataset::announceRow()
+{
+    if (d->quiet > 0)
+        d->announcementWaits = true;
+    else
+        emit currentRowChanged(d->current);
+}
+
+int Dataset::count() const
+{
+    return int(d->shown.size());
+}
+
+int Dataset::currentRow() const
+{
+    return d->current;
+}
+
+bool Dataset::atEnd() const
+{
+    return d->atEnd || isEmpty();
+}
+
+void Dataset::first()
+{
+    moveTo(0);
+}
+
+void Dataset::last()
+{
+    moveTo(count() - 1);
+}
+
+void Dataset::next()
+{
+    if (d->current + 1 < count()) {
+        moveTo(d->current + 1);
+    } else {
+        settle();
+        d->atEnd = true;
+    }
+}
+
+void Dataset::previous()
+{
+    if (d->current > 0)
+        moveTo(d->current - 1);
+}
+
+void Dataset::moveTo(int row)
+{
+    if (row < 0 || row >= count())
+        return;
+    d->atEnd = false;
+    if (row == d->current)
+        return;
+    const int wanted = d->shown.at(row);
+    settle();
+    // An untouched new row has gone meanwhile, perhaps the wanted one.
+    const int now = d->shown.value(row, -1) == wanted ? row : int(d->shown.indexOf(wanted));
+    if (now < 0 || now == d->current)
+        return;
+    d->current = now;
+    announceRow();
+}
+
+bool Dataset::matches(int row, const Values &wanted) const
+{
+    return std::all_of(wanted.begin(), wanted.end(), [&](const Values::Value &each) {
+        const int at = column(each.name);
+        const QString text = QString::fromUtf8(serverText(each.value)).trimmed();
+        return at >= 0 && textAt(row, at).compare(text, Qt::CaseInsensitive) == 0;
+    });
+}
+
+bool Dataset::locate(const Values &wanted)
+{
+    for (int row = 0; row < count(); ++row) {
+        if (matches(row, wanted)) {
+            moveTo(row);
+            return true;
+        }
+    }
+    return false;
+}
+
+void Dataset::eachRow(const std::function<void()> &work)
+{
+    settle();
+    const Quiet quiet(*this);
+    const int kept = d->row();
+    const QList<int> rows = d->shown;
+    try {
+        for (const int row : rows) {
+            const bool isNext = d->shown.value(d->current + 1, -1) == row;
+            const int at = isNext ? d->current + 1 : int(d->shown.indexOf(row)); // the work may remove rows
+            if (at < 0)
+                continue;
+            d->current = at;
+            work();
+            settle();
+        }
+    } catch (...) {
+        announceRow(); // the refused row stays open
+        throw;
+    }
+    d->current = qMax(int(d->shown.indexOf(kept)), qMin(0, count() - 1));
+}
+
+// --- its values ---
+
+const QList<Dataset::Column> &Dataset::columns() const
+{
+    return d->store.columns();
+}
+
+int Dataset::column(QStringView name) const
+{
+    return d->store.column(name);
+}
+
+QVariant Dataset::value(QStringView name) const
+{
+    return valueAt(d->current, column(name));
+}
+
+QString Dataset::text(QStringView name) const
+{
+    return textAt(d->current, column(name));
+}
+
+double Dataset::number(QStringView name) const
+{
+    return value(name).toDouble();
+}
+
+bool Dataset::isYes(QStringView name) const
+{
+    return text(name) == u"是"_s;
+}
+
+Values Dataset::values() const
+{
+    Values all;
+    for (int i = 0; i < columnCount(); ++i)
+        if (!all.contains(columns().at(i).name))
+            all.set(columns().at(i).name, valueAt(d->current, i));
+    return all;
+}
+
+QVariant Dataset::valueAt(int row, int column) const
+{
+    return row < 0 || row >= count() || column < 0 ? QVariant() : d->store.value(d->shown.at(row), column);
+}
+
+QString Dataset::textAt(int row, int column) const
+{
+    return row < 0 || row >= count() || column < 0 ? QString() : d->store.text(d->shown.at(row), column);
+}
+
+void Dataset::set(QStringView name, const QVariant &value)
+{
+    const int at = column(name);
+    if (at < 0)
+        throw DatabaseFault(u"资料中没有这一列："_s + name.toString(), name.toString());
+    setCell(at, cellText(columns().at(at).kind, value));
+}
+
+void Dataset::set(const Values &values)
+{
+    for (const Values::Value &each : values)
+        if (has(each.name))
+            set(each.name, each.value);
+}
+
+void Dataset::copyRow(const Dataset &from, const QStringList &except)
+{
+    if (from.d->current < 0)
+        return;
+    const Cells cells = from.d->store.cells(from.d->row());
+    for (int i = 0; i < columnCount(); ++i) {
+        const QString &name = columns().at(i).name;
+        const int source = from.column(name);
+        if (source < 0 || column(name) != i || except.contains(name, Qt::CaseInsensitive))
+            continue;
+        if (from.columns().at(source).kind == columns().at(i).kind)
+            setCell(i, cells.at(source));
+        else
+            set(name, from.textAt(from.d->current, source));
+    }
+}
+
+void Dataset::setCell(int column, const QByteArray &text)
+{
+    if (d->state == State::Browse)
+        edit();
+    const int row = d->row();
+    if (isSame(columns().at(column).kind, d->store.raw(row, column), text))
+        return;
+    d->store.setCell(row, column, text);
+    if (!d->givingDefaults)
+        d->touched = true;
+    emit dataChanged(index(d->current, column), index(d->current, column));
+}
+
+// --- editing ---
+
+Dataset::State Dataset::state() const
+{
+    return d->state;
+}
+
+bool Dataset::isTouched() const
+{
+    return d->touched;
+}
+
+void Dataset::allowChanges() const
+{
+    if (d->readOnly)
+        throw Refused(u"这里的资料只能查看，不能修改。"_s);
+}
+
+void Dataset::append()
+{
+    allowChanges();
+    settle();
+    d->cameFrom = d->row();
+    const int at = count();
+    beginInsertRows({}, at, at);
+    const int row = d->store.append(Cells(columnCount()));
+    d->all.append(row);
+    d->shown.append(row);
+    endInsertRows();
+    d->current = at;
+    d->atEnd = false;
+    d->state = State::Insert;
+    d->touched = false;
+    try {
+        d->givingDefaults = true;
+        const auto given = qScopeGuard([&] { d->givingDefaults = false; });
+        if (onNewRow)
+            onNewRow();
+    } catch (...) {
+        cancel();
+        throw;
+    }
+    if (d->state == State::Browse)
+        return; // the hook has cancelled it
+    emit stateChanged();
+    announceRow();
+}
+
+void Dataset::edit()
+{
+    if (d->state != State::Browse)
+        return;
+    if (isEmpty())
+        return append();
+    allowChanges();
+    if (beforeEdit)
+        beforeEdit();
+    d->before = d->store.cells(d->row());
+    d->state = State::Edit;
+    d->touched = false;
+    emit stateChanged();
+}
+
+void Dataset::post()
+{
+    if (d->posting || d->givingDefaults)
+        return;
+    emit collect();
+    if (d->state == State::Browse)
+        return;
+    {
+        d->posting = true;
+        const auto done = qScopeGuard([&] { d->posting = false; });
+        if (beforePost)
+            beforePost();
+        if (d->state == State::Browse)
+            return; // the hook has cancelled it
+        store();
+    }
+    d->state = State::Browse;
+    d->touched = false;
+    for (TextFilter &text : d->texts)
+        text.forget();
+    emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+    emit stateChanged();
+    if (afterPost)
+        afterPost();
+}
+
+void Dataset::store()
+{
+    const int row = d->row();
+    const bool isNew = d->state == State::Insert;
+    const Cells now = d->store.cells(row);
+    if (!d->writes())
+        return;
+    if (d->buffered) {
+        if (isNew)
+            d->added.insert(row);
+        else if (!d->added.contains(row) && !d->stored.contains(row))
+            d->stored.insert(row, d->before);
+        return;
+    }
+    try {
+        d->store.replace(row, isNew ? d->target().insert(now) : d->target().update(d->before, now));
+    } catch (const RowChanged &) {
+        showChangesOfOthers();
+        throw;
+    }
+}
+
+// What the user typed stays, everything else is as the other has left it. So a second post knows what it overwrites.
+void Dataset::showChangesOfOthers()
+{
+    const int row = d->row();
+    const std::optional<Cells> now = d->target().read(d->before);
+    if (!now)
+        throw Refused(u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s);
+    for (int i = 0; i < columnCount(); ++i)
+        if (isSame(columns().at(i).kind, d->store.raw(row, i), d->before.at(i)))
+            d->store.setCell(row, i, now->at(i));
+    d->before = *now;
+    emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+}
+
+void Dataset::settle()
+{
+    if (d->posting || d->givingDefaults)
+        throw std::logic_error("a hook of the open row leaves it; other rows are read with valueAt()");
+    emit collect();
+    if (d->state == State::Browse)
+        return;
+    if (d->touched)
+        post();
+    else
+        cancel();
+}
+
+void Dataset::cancel()
+{
+    if (d->state == State::Browse)
+        return;
+    const bool isNew = d->state == State::Insert;
+    d->state = State::Browse;
+    d->touched = false;
+    if (isNew) {
+        takeOut();
+        d->current = qMax(int(d->shown.indexOf(d->cameFrom)), qMin(0, count() - 1));
+        announceRow();
+    } else {
+        d->store.replace(d->row(), d->before);
+        emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));
+    }
+    emit stateChanged();
+}
+
+void Dataset::remove()
+{
+    if (isEmpty())
+        return;
+    allowChanges();
+    const bool isNew = d->state == State::Insert;
+    cancel();
+    if (isNew)
+        return;
+    if (beforeRemove)
+        beforeRemove();
+    const int row = d->row();
+    if (d->writes() && !d->buffered)
+        d->target().remove(d->store.cells(row));
+    else if (d->writes() && !d->added.remove(row))
+        d->removed.append(d->stored.contains(row) ? d->stored.take(row) : d->store.cells(row));
+    takeOut();
+    d->current = qMin(d->current, count() - 1);
+    announceRow();
+    if (afterRemove)
+        afterRemove();
+}
+
+// The current row leaves the list; who calls says which one is current then.
+void Dataset::takeOut()
+{
+    const int at = d->current, row = d->row();
+    beginRemoveRows({}, at, at);
+    d->shown.removeAt(at);
+    d->all.removeOne(row);
+    endRemoveRows();
+    d->store.remove(row);
+}
+
+void Dataset::enter(QStringView name, const QVariant &typed)
+{
+    allowChanges();
+    std::optional<QVariant> taken = typed;
+    if (onTyped)
+        taken = onTyped(name.toString(), typed);
+    if (taken && serverText(*taken) != text(name).toUtf8()) // an empty field stays null
+        set(name, *taken);
+}
+
+// --- order and choice of the rows ---
+
+void Dataset::sortBy(const QList<SortKey> &keys)
+{
+    settle();
+    d->sortKeys = keys;
+    arrange();
+}
+
+const QList<Dataset::SortKey> &Dataset::sortKeys() const
+{
+    return d->sortKeys;
+}
+
+void Dataset::setFilter(const std::function<bool(int)> &keeps)
+{
+    settle();
+    d->keeps = keeps;
+    arrange();
+}
+
+void Dataset::setFilterText(const QString &text, const QStringList &columns)
+{
+    settle();
+    const auto known = std::find_if(d->texts.begin(), d->texts.end(),
+        [&](const TextFilter &filter) { return filter.columns() == columns; });
+    if (text.trimmed().isEmpty()) {
+        if (known == d->texts.end())
+            return;
+        d->texts.erase(known);
+    } else if (known == d->texts.end()) {
+        d->texts.append(TextFilter(text, columns));
+    } else {
+        known->setText(text);
+    }
+    arrange();
+}
+
+QVariant Dataset::sourceValue(int sourceRow, QStringView name) const
+{
+    const int at = column(name);
+    return at < 0 ? QVariant() : d->store.value(sourceRow, at);
+}
+
+void Dataset::arrange()
+{
+    d->atEnd = false;
+    emit layoutAboutToBeChanged();
+    const int row = d->row();
+    const QList<int> before = d->shown;
+    d->shown = d->arranged();
+
+    const QModelIndexList marked = persistentIndexList();
+    if (!marked.isEmpty()) {
+        QHash<int, int> places;
+        for (int i = 0; i < count(); ++i)
+            places.insert(d->shown.at(i), i);
+        QModelIndexList moved;
+        for (const QModelIndex &each : marked) {
+            const int place = places.value(before.at(each.row()), -1);
+            moved += place < 0 ? QModelIndex() : index(place, each.column());
+        }
+        changePersistentIndexList(marked, moved);
+    }
+    d->current = qMax(int(d->shown.indexOf(row)), qMin(0, count() - 1));
+    emit layoutChanged();
+    if (d->row() != row)
+        announceRow();
+}
+
+// --- Qt's table model ---
+
+int Dataset::rowCount(const QModelIndex &parent) const
+{
+    return parent.isValid() ? 0 : count();
+}
+
+int Dataset::columnCount(const QModelIndex &parent) const
+{
+    return parent.isValid() ? 0 : int(columns().size());
+}
+
+QVariant Dataset::data(const QModelIndex &index, int role) const
+{
+    switch (role) {
+    case Qt::DisplayRole:
+        return textAt(index.row(), index.column());
+    case Qt::EditRole:
+        return valueAt(index.row(), index.column());
+    case Qt::TextAlignmentRole: {
+        const Rows::Kind kind = columns().at(index.column()).kind;
+        const bool isNumber = kind == Rows::Kind::Number || kind == Rows::Kind::Integer;
+        return QVariant::fromValue((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    }
+    default:
+        return {};
+    }
+}
+
+QVariant Dataset::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (role != Qt::DisplayRole)
+        return {};
+    return orientation == Qt::Horizontal ? QVariant(columns().at(section).name) : QVariant(section + 1);
+}
+
+Qt::ItemFlags Dataset::flags(const QModelIndex &index) const
+{
+    return index.isValid() ? Qt::ItemIsEnabled | Qt::ItemIsSelectable : Qt::NoItemFlags;
+}

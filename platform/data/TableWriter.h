@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/data/Database.h"
+#include "platform/data/RowStore.h"
+
+// Writes single rows to one table. It knows which columns of a result came from that table, so a statement may join
+// others and rename columns. A result that takes nothing from it directly (a view, a function) is matched by name.
+class TableWriter
+{
+public:
+    // Without a key, the table's primary key.
+    TableWriter(Database &database, const QString &table, const QStringList &key, const RowStore &rows);
+
+    // Each returns the row as it now stands in the table, with what the database filled in.
+    Cells insert(const Cells &row) const;
+    // Sends only what differs. Throws RowChanged when somebody else has changed one of these cells meanwhile.
+    Cells update(const Cells &before, const Cells &row) const;
+    void remove(const Cells &row) const;
+    // As it stands now; nothing when it is gone.
+    std::optional<Cells> read(const Cells &row) const;
+
+private:
+    struct Field {
+        QString name; // in the table
+        int column; // of the result
+        char category; // N number, S text, D date or time ...
+        bool required;
+        bool key;
+    };
+    QString names() const;
+    QString whereKey(const Cells &row, Values &values) const;
+    QVariant sendable(const Field &field, const QByteArray &text) const;
+    Cells merged(const Cells &row, const Rows &answer) const;
+
+    Database &m_database;
+    QString m_table;
+    QList<Field> m_fields;
+};
