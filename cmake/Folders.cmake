@@ -1,7 +1,8 @@
 # One folder, one target. A folder's CMakeLists.txt says what it needs; its sources are what lies in it.
 
-# Adds each of the folders that has a CMakeLists.txt.
+# Adds each of the folders that has a CMakeLists.txt. The glob makes a build notice a new one.
 function(add_folders)
+  file(GLOB known CONFIGURE_DEPENDS */CMakeLists.txt)
   foreach(folder ${ARGN})
     if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${folder}/CMakeLists.txt)
       add_subdirectory(${folder})

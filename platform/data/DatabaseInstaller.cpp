@@ -1,0 +1,147 @@
+#include "platform/data/DatabaseInstaller.h"
+
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QByteArray content(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw DatabaseFault(u"程序文件不完整，请重新安装程序。"_s, path + u": "_s + file.errorString());
+    return file.readAll();
+}
+
+QStringList filesIn(const QString &folder, const QString &pattern)
+{
+    QStringList files;
+    for (QDirIterator each(folder, { pattern }, QDir::Files, QDirIterator::Subdirectories); each.hasNext();)
+        files += each.next();
+    files.sort();
+    return files;
+}
+
+} // namespace
+
+DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
+    : m_database(database)
+    , m_folder(folder)
+    , m_structure(filesIn(folder.filePath(u"schema"_s), u"*.sql"_s) + filesIn(folder.filePath(u"functions"_s), u"*.sql"_s))
+{
+    for (const QString &script : filesIn(folder.filePath(u"starter"_s), u"*.sql"_s))
+        (script.contains(u"/starter/shop/") ? m_example : m_definitions) += script;
+
+    const QString version = folder.filePath(u"version"_s);
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    for (const QString &file : filesIn(folder.path(), u"*"_s)) {
+        if (file == version) {
+            m_version = QString::fromUtf8(content(file)).trimmed();
+            continue;
+        }
+        hash.addData(folder.relativeFilePath(file).toUtf8());
+        hash.addData(content(file));
+    }
+    m_fingerprint = QString::fromLatin1(hash.result().toHex());
+}
+
+bool DatabaseInstaller::isUpToDate()
+{
+    const Rows tables = m_database.run(uR"(
+        select count(*) as all, count(*) filter (where tablename = 'installed_program') as ours
+        from pg_tables where schemaname = 'public')"_s);
+    if (tables.first().integer(u"all") == 0)
+        return false;
+    if (tables.first().integer(u"ours") == 0)
+        throw Refused(u"数据库“%1”里是其他系统的资料，请在设置中换一个数据库。"_s.arg(m_database.connection().database));
+
+    const Rows installed = m_database.run(u"select version, fingerprint from installed_program"_s);
+    if (installed.first().text(u"fingerprint") == m_fingerprint)
+        return true;
+    if (installed.first().text(u"version") > m_version)
+        throw Refused(u"数据库已由较新的程序（%1）升级，本机的程序（%2）不能再使用它，请先更新本机的程序。"_s.arg(
+            installed.first().text(u"version"), m_version));
+    return false;
+}
+
+void DatabaseInstaller::bringUpToDate(const Progress &progress)
+{
+    int done = 0;
+    const int steps = int(m_structure.size() + m_definitions.size() + m_example.size());
+    m_afterScript = [&] {
+        if (progress)
+            progress(qMin(++done, steps), steps);
+    };
+    m_database.transaction([&] {
+        m_database.run(u"select pg_advisory_xact_lock(hashtext('installed_program'))"_s);
+        if (isUpToDate())
+            return;
+        m_database.runScript("set local check_function_bodies = off");
+        if (m_database.run(u"select to_regclass('installed_program') as known"_s).first().text(u"known").isEmpty())
+            install();
+        else
+            update();
+        m_database.run(u"delete from installed_program"_s);
+        m_database.run(u"insert into installed_program values (:version, :fingerprint)"_s,
+            { { u"version"_s, m_version }, { u"fingerprint"_s, m_fingerprint } });
+    });
+}
+
+void DatabaseInstaller::install()
+{
+    m_database.runScript(R"(
+        create table installed_program (version text, fingerprint text);
+        comment on table installed_program is 'the program that has last brought this database up to date')");
+    run(m_structure + m_definitions);
+    runScript(m_folder.filePath(u"update/rows.sql"_s));
+    run(m_example);
+}
+
+// The new program's database is made beside the old one, in a schema of its own, and compared with it.
+void DatabaseInstaller::update()
+{
+    m_database.runScript("set local lock_timeout = '20s'; create schema fresh; set local search_path = fresh, public");
+    run(m_structure + m_definitions);
+    m_database.runScript("set local search_path = public");
+    runScript(m_folder.filePath(u"update/alter.sql"_s));
+    run(m_structure);
+    runScript(m_folder.filePath(u"update/complete.sql"_s));
+    runScript(m_folder.filePath(u"update/rows.sql"_s));
+    m_database.runScript("drop schema fresh cascade");
+}
+
+void DatabaseInstaller::run(const QStringList &scripts)
+{
+    for (const QString &script : scripts) {
+        try {
+            // A script that ends the transaction is found out at the end of the inner one.
+            m_database.transaction([&] { runScript(script); });
+        } catch (const DatabaseFault &fault) {
+            throw DatabaseFault(fault.text, script + u": "_s + fault.details, fault.sqlState);
+        }
+        m_afterScript();
+    }
+}
+
+// As psql would run it from the script's own folder; of its commands only \copy from a file, on one line.
+void DatabaseInstaller::runScript(const QString &path)
+{
+    static const QRegularExpression copy(uR"(^\\copy\s+(.+?)\s+from\s+'([^']+)'\s*(?:with\s*)?(\(.*\))?\s*;?\s*$)"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    QByteArray statements;
+    for (const QByteArray &line : content(path).split('\n')) {
+        if (!line.startsWith('\\')) {
+            statements += line + '\n';
+            continue;
+        }
+        const QRegularExpressionMatch match = copy.match(QString::fromUtf8(line));
+        if (!match.hasMatch())
+            throw DatabaseFault(u"程序文件有错误，请重新安装程序。"_s, u"not understood: "_s + QString::fromUtf8(line));
+        m_database.runScript(std::exchange(statements, {}));
+        m_database.copyIn(match.captured(1), match.captured(3), content(QFileInfo(path).dir().filePath(match.captured(2))));
+    }
+    m_database.runScript(statements + "; discard temp");
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/data/Database.h"
+
+#include <QDir>
+
+// Installs a folder of scripts into an empty database, or brings an older database up to date: whole or not at all, and
+// no row is lost. The README of database/ says how the scripts are laid out.
+class DatabaseInstaller
+{
+public:
+    using Progress = std::function<void(int done, int of)>;
+
+    DatabaseInstaller(Database &database, const QDir &folder);
+
+    // Refuses a database that a newer program has brought up to date, and one that isn't a shop's.
+    bool isUpToDate();
+    // Of several clients that start at once, the first does it and the others wait.
+    void bringUpToDate(const Progress &progress = {});
+
+private:
+    void install();
+    void update();
+    void run(const QStringList &scripts);
+    void runScript(const QString &path);
+
+    Database &m_database;
+    QDir m_folder;
+    QStringList m_structure; // scripts
+    QStringList m_definitions; // rows that follow the program
+    QStringList m_example; // rows for a new shop only
+    QString m_version; // the day of the last change, yyyy-mm-dd
+    QString m_fingerprint; // of all files
+    std::function<void()> m_afterScript;
+};

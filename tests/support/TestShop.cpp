@@ -1,0 +1,25 @@
+#include "tests/support/TestShop.h"
+
+#include <QCoreApplication>
+
+using namespace Qt::StringLiterals;
+
+TestShop::TestShop(const QString &original)
+{
+    static int count = 0;
+    m_connection = server(u"shop_%1_%2"_s.arg(QCoreApplication::applicationPid()).arg(++count));
+    Database(server(u"postgres"_s))
+        .run(u"create database %1 template %2 strategy file_copy"_s.arg(m_connection.database, original));
+    m_database = std::make_unique<Database>(m_connection);
+}
+
+TestShop::~TestShop()
+{
+    m_database.reset();
+    Database(server(u"postgres"_s)).run(u"drop database %1 with (force)"_s.arg(m_connection.database));
+}
+
+Connection TestShop::server(const QString &database)
+{
+    return { .host = QStringLiteral(TEST_SERVER), .database = database, .user = u"shop"_s, .password = {} };
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/data/Database.h"
+
+// A database of the test's own, gone at its end: a copy of the starter shop, or of another one.
+class TestShop
+{
+public:
+    explicit TestShop(const QString &original = QStringLiteral("starter"));
+    ~TestShop();
+
+    Database &database() { return *m_database; }
+    const Connection &connection() const { return m_connection; }
+
+    // The server of the run. As long as its starter shop is connected to, it can't be copied.
+    static Connection server(const QString &database);
+
+private:
+    Connection m_connection;
+    std::unique_ptr<Database> m_database;
+};

@@ -1,0 +1,21 @@
+// Installs the shop that every test copies.
+
+#include "platform/data/DatabaseInstaller.h"
+#include "tests/support/TestShop.h"
+
+#include <QTextStream>
+
+using namespace Qt::StringLiterals;
+
+int main()
+{
+    try {
+        Database(TestShop::server(u"postgres"_s)).run(u"create database starter"_s);
+        Database database(TestShop::server(u"starter"_s));
+        DatabaseInstaller(database, QDir(QStringLiteral(DATABASE_SCRIPTS))).bringUpToDate();
+        return 0;
+    } catch (const DatabaseFault &fault) {
+        QTextStream(stderr) << fault.text << '\n' << fault.details << '\n';
+        return 1;
+    }
+}
