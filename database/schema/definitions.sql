@@ -402,10 +402,13 @@ comment on table dj_shanchu_fa is 'Deleting and restoring orders';
 
 create table if not exists S_BillPosting (
     djlx text primary key,
-    movement text default '',  -- none, receipt, issue, move, send, arrive, price, cost, points
+    djbs text default '',
+    headtb text default '',  -- where its documents are stored
+    linetb text default '',
+    movement text default 'none',  -- none, receipt, issue, loss, move, send, arrive, price, cost, points, settle, bill
     shlfld text default '',  -- line column with the quantity
-    jefld text default '',  -- line column with the amount, empty = at cost
-    sign integer default 0,  -- -1 = typed positive, counts negative
+    jefld text default '',  -- line column with the amount
+    sign integer default 1,  -- -1 = typed positive, counts negative
     owed text default ''  -- yfye, yshye or empty
 );
 comment on table S_BillPosting is 'What a document type books';

@@ -116,6 +116,7 @@ create table if not exists ywmxk (
     jifenzj numeric default 0,
     gsp_check text default '',
     yiwchsl numeric default 0,  -- quantity that later documents took
+    is_zx text default '否',  -- 是 = all of it
     primary key (djbh, dj_sn)
 );
 comment on table ywmxk is 'Lines of the posted documents, signed: what goes back is negative';

@@ -1,0 +1,5 @@
+-- The number of the last month closing, empty before the first.
+create or replace function last_closing() returns text
+language sql stable as $$
+    select coalesce((select m.maxbh from maxbh m where m.biaoshi = 'JZH'), '');
+$$;

@@ -1,0 +1,32 @@
+-- The first call of every posting: locks all that it will touch, in the one order that keeps tills from
+-- waiting for each other in a circle. key is what is posted: a held document, a bill, a count sheet, a settlement.
+create or replace function lock_for_posting(key text, source text[] default '{}', cards text[] default '{}',
+                                            spids text[] default '{}', dwbhs text[] default '{}') returns void
+language plpgsql as $$
+declare
+    document text;
+begin
+    perform pg_advisory_xact_lock_shared(hashtext('closing'));
+
+    perform from dj_gzrec r where r.gzid = key for update;
+    perform from tmp_pos_mast m where m.lshh = key for update;
+    perform from pos_mast m where m.lshh = key for update;
+    perform from pdhz h where h.djbh = key for update;
+    perform from Base_PanDian_New_hz h where h.djbh = key for update;
+    perform from cwk h where h.djbh = key for update;
+
+    for document in select distinct s collate "C" from unnest(source) s where s <> '' order by 1 loop
+        perform lock_document(document);
+    end loop;
+
+    perform from Base_Info_Card c where c.CardID = any (cards) order by c.CardID collate "C" for update;
+
+    insert into spkfjc (spid, chbdj)
+    select g.spid, g.jj from spkfk g
+    where g.spid = any (spids) and not exists (select from spkfjc f where f.spid = g.spid)
+    order by g.spid collate "C"
+    on conflict do nothing;
+    perform from spkfjc f where f.spid = any (spids) order by f.spid collate "C" for update;
+
+    perform from mchk d where d.dwbh = any (dwbhs) order by d.dwbh collate "C" for update;
+end $$;

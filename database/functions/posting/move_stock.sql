@@ -1,0 +1,86 @@
+-- The only writer of stock: one entry of the goods ledger with everything that follows from it, quantity and value
+-- of the location and of the goods, the batch, the books 库存商品 and 商品销售成本. The signs are those of the ledger:
+-- rk... came in, chk... was sold, lost or used up, what goes back is negative.
+-- An amount left out is worked out at cost. A batch left out, or not known yet, is made from pihao, sxrq and so on.
+-- received and cost are the amounts that the entry shows in rkje and chkje.
+create or replace function move_stock(djbh text, dj_sn integer, spid text, hw text,
+                                      rkshl numeric default 0, rkje numeric default null,
+                                      chkshl numeric default 0, chkje numeric default null, xshe numeric default 0,
+                                      GuidPiCi text default '', dwbh text default '', pihao text default '',
+                                      sxrq text default '', baozhiqi text default '', spbsm text default '',
+                                      pici_from text default '', bm text default '', ywy text default '',
+                                      username text default '', zhy text default '',
+                                      out received numeric, out cost numeric, out batch text)
+language plpgsql as $$
+declare
+    goods record;
+    whole spkfjc;
+    place hwsp;
+    lot Store_pihao_pici;
+    change numeric;
+    price numeric;
+    unit_cost numeric;
+    value numeric;
+begin
+    select g.chbjs, g.jingd, g.hshjj, g.jj into goods from spkfk g where g.spid = move_stock.spid;
+    if not found then
+        perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
+    end if;
+    select * into whole from spkfjc f where f.spid = move_stock.spid for update;
+    if not found then
+        insert into spkfjc (spid, chbdj) values (move_stock.spid, coalesce(goods.jj, 0)) returning * into whole;
+    end if;
+    select * into place from hwsp p where p.hw = move_stock.hw and p.spid = move_stock.spid;
+    if not found then
+        insert into hwsp (hw, spid) values (move_stock.hw, move_stock.spid) returning * into place;
+    end if;
+
+    if goods.jingd = '联营' then        -- consignment: bought at the moment it is sold, never in stock
+        if rkshl <> 0 then
+            perform refuse(6, goods_label(spid) || '是联营商品，不记库存，只能销售和销售退货');
+        end if;
+        rkshl := chkshl;
+        chkje := coalesce(chkje, round(goods.hshjj * chkshl, 2));
+        rkje := chkje;
+        batch := '';
+    end if;
+    change := rkshl - chkshl;
+    price := coalesce(nullif(place.chbdj, 0), case when place.hwshl > 0 then 0 end, nullif(whole.chbdj, 0), goods.jj, 0);
+
+    if batch is null then
+        batch := coalesce(batch_at(GuidPiCi, spid, hw),
+                          new_batch(GuidPiCi, spid, hw, coalesce(round(abs(rkje / nullif(rkshl, 0)), 5), price), dwbh,
+                                    pihao, sxrq, baozhiqi, spbsm, pici_from));
+        update Store_pihao_pici b set shl = b.shl + change where b.GuidPiCi = batch returning * into lot;
+    end if;
+
+    unit_cost := case when coalesce(nullif(goods.chbjs, ''), setting('成本管理', '缺省成本核算方法', '加权移动')) = '个别计价'
+                      then coalesce(lot.gebjj, price) else price end;
+    -- What empties the location takes its whole value along.
+    received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end, round(unit_cost * rkshl, 2));
+    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end, round(unit_cost * chkshl, 2));
+
+    select v.value, v.price into value, price
+    from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
+    cost := place.hwje + received - value;        -- with it what earlier issues got wrong
+
+    update hwsp p set hwshl = place.hwshl + change, hwje = value, chbdj = price
+    where p.hw = move_stock.hw and p.spid = move_stock.spid;
+    whole.kcshl := whole.kcshl + change;
+    whole.kcje := whole.kcje + value - place.hwje;
+    if whole.kcshl > 0 and whole.kcje >= 0 then
+        whole.chbdj := round(whole.kcje / whole.kcshl, 5);
+    end if;
+    update spkfjc f set kcshl = whole.kcshl, kcje = whole.kcje, chbdj = whole.chbdj where f.spid = move_stock.spid;
+
+    insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, username, zhy, rq, ontime,
+                       rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
+                       hwjcsh, hwjcer, jcshl, jcje, jzhh, yjzh, yishj, pdbz)
+    values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, batch, coalesce(lot.pihao, pihao), dwbh,
+            bm, ywy, username, zhy, to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
+            rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe, xshe - cost,
+            place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
+
+    perform move_money('135', djbh, received, cost, zhy => zhy);
+    perform move_money('511', djbh, cost, zhy => zhy);
+end $$;

@@ -1,0 +1,44 @@
+-- Which batches give a quantity: the one asked for, else what expires first. use says for what: till, sale, back (to a
+-- supplier, whose own batches go first) or stock (moves, losses, counts). Always answers the whole quantity; what no
+-- batch holds is missing, and falls on the last one. A negative quantity comes back: into the newest batch of that pihao.
+-- An empty batch in the answer is one still to be made.
+create or replace function pick_batches(use text, spid text, hw text, shl numeric, GuidPiCi text default '',
+                                        pihao text default '', dwbh text default '')
+returns table (batch text, place text, quantity numeric, missing numeric)
+language plpgsql as $$
+declare
+    lot record;
+    open numeric := pick_batches.shl;
+begin
+    missing := 0;
+    if coalesce(pick_batches.GuidPiCi, '') <> '' then
+        batch := pick_batches.GuidPiCi;
+        place := pick_batches.hw;
+        quantity := open;
+        missing := greatest(open - coalesce((select greatest(b.shl, 0) from Store_pihao_pici b where b.GuidPiCi = batch), 0), 0);
+        return next;
+        return;
+    end if;
+    if open > 0 then
+        for lot in select b.GuidPiCi, b.hw, b.shl from usable_batches(use, spid, hw, pihao) b where b.shl > 0
+                   order by use = 'back' and b.pici_dwID = dwbh desc, nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
+            if batch is not null then
+                return next;
+            end if;
+            batch := lot.GuidPiCi;
+            place := lot.hw;
+            quantity := least(open, lot.shl);
+            open := open - quantity;
+            exit when open = 0;
+        end loop;
+    end if;
+    if batch is null and (open > 0 or pihao <> '') then
+        select b.GuidPiCi, b.hw into batch, place from usable_batches(use, spid, hw, pihao) b
+        order by b.rq desc, b.GuidPiCi desc limit 1;
+    end if;
+    batch := coalesce(batch, '');
+    place := coalesce(nullif(place, ''), nullif(hw, ''), usual_place(spid));
+    quantity := coalesce(quantity, 0) + open;
+    missing := greatest(open, 0);
+    return next;
+end $$;

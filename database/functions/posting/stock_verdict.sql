@@ -1,0 +1,66 @@
+-- What speaks against taking a quantity out of a location or batch. use as in pick_batches.
+-- code 1 refuses and 0 only warns, both with message and detail; 2 has nothing to say. refusal is the code for refuse().
+-- Stock that paid bills still wait to take counts as gone; at the till, packs that would be split count as stock.
+create or replace function stock_verdict(use text, spid text, hw text, GuidPiCi text, pihao text, shl numeric,
+                                         out message text, out detail text, out code integer, out refusal integer)
+language plpgsql as $$
+declare
+    lot Store_pihao_pici;
+    goods spkfk;
+    held numeric;
+    waiting numeric;
+    allowed boolean;
+begin
+    message := '';
+    detail := '';
+    code := 2;
+    refusal := 0;
+    select * into goods from spkfk g where g.spid = stock_verdict.spid;
+    if coalesce(shl, 0) <= 0 or goods.jingd = '联营' then
+        return;
+    end if;
+    select * into lot from Store_pihao_pici b where b.GuidPiCi = stock_verdict.GuidPiCi;
+
+    if use in ('till', 'sale') then
+        refusal := 6;
+        code := 1;
+        detail := '请选择另一个批号';
+        if hw = 'HWI00001001' then
+            message := goods_label(spid) || '在不合格品区，不能销售';
+            return;
+        elsif expired(lot.sxrq) then
+            message := format('%s批号 %s 已过有效期（%s），不能销售', goods_label(spid), lot.pihao, lot.sxrq);
+            return;
+        elsif coalesce(lot.dangqzht, '') not in ('', '合格') then
+            message := format('%s批号 %s 状态为“%s”，不能销售', goods_label(spid), lot.pihao, lot.dangqzht);
+            return;
+        end if;
+        code := 2;
+        detail := '';
+        refusal := 0;
+    end if;
+
+    select coalesce(sum(b.shl), 0) into held from usable_batches(use, spid, hw, pihao) b
+    where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi;
+    select coalesce(sum(w.shl), 0) into waiting from pos_mxls w
+    where w.spid = stock_verdict.spid and (coalesce(stock_verdict.hw, '') = '' or w.hw in ('', stock_verdict.hw))
+      and (coalesce(stock_verdict.GuidPiCi, '') = '' or w.GuidPiCi in ('', stock_verdict.GuidPiCi));
+    held := held - waiting;
+    if use = 'till' and held < shl and setting('零售控制', '启用商品自动拆零', '否') = '是' then
+        held := held + coalesce((select sum(p.kcshl * c.chlxs) from chlspdymx c join spkfjc p on p.spid = c.zhhsp_spid
+                                 where c.chlsp_spid = stock_verdict.spid and p.kcshl > 0), 0);
+    end if;
+
+    if held < shl then
+        allowed := case use when 'till' then setting('零售控制', '允许零售负库存', '是') else setting('进销管理', '允许负库存出库', '否') end = '是';
+        message := format('%s库存不足：%s可用 %s%s，需要 %s%s', goods_label(spid),
+                          case when lot.pihao <> '' then '批号 ' || lot.pihao || ' ' when hw <> '' then place_label(hw) else '' end,
+                          trim_scale(held), goods.dw, trim_scale(shl), goods.dw);
+        detail := case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end;
+        code := case when allowed then 0 else 1 end;
+        refusal := 5;
+    elsif use in ('till', 'sale') and expiry_day(lot.sxrq) between '0' and to_char(current_date + 180, 'yyyy-mm-dd') then
+        message := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), lot.pihao, lot.sxrq);
+        code := 0;
+    end if;
+end $$;
