@@ -30,7 +30,7 @@ begin
     end loop;
     insert into retjels
     select r.* from pos_jels j, jsonb_populate_record(null::retjels, to_jsonb(j) || jsonb_build_object(
-        'xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky)) r
+        'ysje', j.sshje + j.moling, 'xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky)) r
     where j.lshh = post_bill.lshh;
     insert into retmast select * from jsonb_populate_record(null::retmast, to_jsonb(bill));
 
