@@ -64,10 +64,10 @@ QString structure(Database &database)
         + list(database, u"select indexdef from pg_indexes where schemaname = 'public' order by indexdef"_s)
         + list(database, uR"(
             select conrelid::regclass, conname, pg_get_constraintdef(oid) from pg_constraint
-            where connamespace = 'public'::regnamespace order by 1::text, 2)"_s)
+            where connamespace = 'public'::regnamespace order by conrelid::regclass::text, conname)"_s)
         + list(database, uR"(
             select p.oid::regprocedure, pg_get_function_result(p.oid), md5(prosrc) from pg_proc p
-            where pronamespace = 'public'::regnamespace order by 1::text)"_s);
+            where pronamespace = 'public'::regnamespace order by p.oid::regprocedure::text)"_s);
 }
 
 } // namespace
