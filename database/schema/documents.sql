@@ -880,7 +880,8 @@ create table if not exists tmp_dj_line (
     pizhwh text default '',
     bhshl numeric default 0,
     ywyfyl text default '',
-    drug_ent_base_info_id text default ''
+    drug_ent_base_info_id text default '',
+    sshje numeric default 0
 );
 comment on table tmp_dj_line is 'Pattern of the work tables of the document types';
 
