@@ -555,7 +555,9 @@ create table if not exists pos_mxls_hj (
     spbh text default '',
     spmch text default '',
     shpgg text default '',
+    shpchd text default '',
     dw text default '',
+    lshj numeric default 0,
     primary key (lshh, plh)
 );
 comment on table pos_mxls_hj is 'Their lines';

@@ -7,7 +7,7 @@ create temp table line (line serial, owner text, "order" text, field text, title
                         edit text, colour text, leave text, double text, "check" text);
 create temp table command (line serial, owner text, "order" text, parent text, caption text, command text);
 create temp table route (owner text, "order" text, kind text, name text);
-create temp table switch (name text, title text, value text);
+create temp table switch (name text, title text, value text, meaning text);
 create temp table statement (line serial, "table" text, "column" text, code text, title text, size text, hidden text,
                              text text);
 \copy type from 'types.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')

@@ -1,0 +1,51 @@
+-- What the definitions name and the database doesn't have.
+
+-- Tables, and the columns of lists and dialogs. Some lists also show columns of a table that they join.
+with named(place, tbl, name) as (
+    select 'tblist', tbname, unnest(array[idkey, codefld, namefld]) from tblist
+    union all select 'S_TableFieldDisplayStyle', TableName, FieldName from S_TableFieldDisplayStyle
+    union all select 'S_GridColumnFieldWidthSet_Base', TableName, FieldName from S_GridColumnFieldWidthSet_Base
+    union all select 'S_GridColumnFieldWidthSet_Info', TableName, FieldName from S_GridColumnFieldWidthSet_Info
+    union all select 'S_GridColumnWidthSet', FangAnCode, FieldName from S_GridColumnWidthSet
+    union all select 'gridwidthtable', fangabh, fieldname from gridwidthtable
+    union all select 'zilfld', tbname, fdname from zilfld
+    union all select 'mxtable', 'tmp_dj_' || d.djbs || d.djlx, fieldname from mxtable join djlxfa d using (djlx) where d.rv_hz_sql <> ''
+), joined(tbl, other) as (
+    values ('Chain_FenDianVSBanZu', 'Info_banzu'), ('Chain_FenDianVSZhiYuan', 'Chain_Info_FenDian'),
+           ('jwh_vs_hw', 'Base_Info_jwh'), ('retjels', 'zhbuzl'), ('spkfjc', 'spkfk')
+)
+select n.* from named n left join joined j using (tbl)
+where (to_regclass(n.tbl) is not null or n.place in ('tblist', 'mxtable'))
+  and not exists (select from pg_attribute a where a.attrelid in (to_regclass(n.tbl), to_regclass(j.other)) and a.attname = lower(n.name));
+
+-- Searches, and the schemes behind the commands of the toolbars.
+with search(place, name) as (
+    select 'kbxtable ' || djlx || ' ' || fieldname, unnest(array[onexitfunc, ondblfunc, oncreatefunc]) from kbxtable
+    union select 'mxtable ' || djlx || ' ' || fieldname, unnest(array[onexitfunc, ondblfunc]) from mxtable
+    union select 'dj_gsetup ' || djlx || ' ' || shezhibs, shurz from dj_gsetup where shezhibs in ('SEL_HW_FA', 'ZhengDan_set_hw')
+)
+select * from search
+where name not in ('', 'getdate', 'getsxrq', 'getbaozhiqi', 'getqianming', 'ttgetkpdjbh')
+  and not exists (select from zl_sel_fa z where z.fangabh = search.name);
+
+select djlx, functionname from menutab
+where functionname ~ '^(dj_tiqu|dj_select|getydjth|ftph)_'
+  and not exists (select from djselefa f where f.fangabh = regexp_replace(functionname, '^(dj_tiqu|dj_select|getydjth|ftph)_', ''));
+
+-- Windows of the menu that open a document type, a review, a deletion or a query that isn't there.
+select gnmch, RunPara from S_FunctionModuleList
+where RunPara <> '' and case RunModuleName
+    when 'skdjshenhe' then not exists (select from dj_shgl where shenhid = RunPara)
+    when 'djshanchu' then not exists (select from dj_shanchu_fa where fangabh = RunPara)
+    when 'CaXun_Design_Frm' then not exists (select from queryfa where queryid = RunPara)
+    when 'FrmGSP_Info' then not exists (select from GSP_Info_FangAn where FangAnCode = RunPara)
+    else RunPara ~ '^\d+$' and not exists (select from djlxfa where djlx = RunPara) end;
+
+-- Where a save writes to.
+select djlx, lx, tbname from djsavetb
+where lx <> 'P' and to_regclass(tbname) is null;
+
+-- Columns without a caption.
+select distinct lower(name) from (
+    select FieldName as name from S_GridColumnFieldWidthSet_Base union select fieldname from mxtable) c
+where not exists (select from fldlist f where lower(f.fdname) = lower(c.name));

@@ -1,0 +1,38 @@
+-- Runs every statement that the database keeps for the client, all parameters empty, and shows those that fail.
+create temp table kept (place text, statement text);
+insert into kept select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa where fangabh not in ('LS_sp', 'LS_pihao');
+insert into kept select 'S_Info_FieldValueCustomSQL ' || FieldName, zdysqls from S_Info_FieldValueCustomSQL;
+insert into kept select 'djselefa ' || fangabh, s from djselefa, unnest(array[sql_text, m_sql, d_sql] || string_to_array(delete_sql, '->>')) s;
+insert into kept select 'dj_shgl ' || shenhid, s from dj_shgl, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f]) s;
+insert into kept select 'dj_shanchu_fa ' || fangabh, s
+from dj_shanchu_fa, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f, sql_back, sql_unback]) s;
+insert into kept select 'djlxfa ' || djlx, s from djlxfa, unnest(array[rv_hz_sql, rv_mx_sql]) s;
+insert into kept select 'queryset ' || queryid, s from queryset, unnest(array[zdysqls, zcxsqls]) s;
+insert into kept
+select 'kbxtable ' || k.djlx || ' ' || k.fieldname, format('select %s from tmp_dj_%s%s where gzid = :gzid', k.expcontent, d.djbs, d.djlx)
+from kbxtable k join djlxfa d on d.djlx = k.djlx where k.expcontent <> '' and d.rv_hz_sql <> '';
+
+create temp table failed (place text, message text, statement text);
+do $$
+declare
+    name constant text := '(?<!:):[A-Za-z_][A-Za-z0-9_.]*';
+    each record;
+    numbered text;
+    parameters integer;
+begin
+    for each in select * from kept where statement <> '' loop
+        begin
+            numbered := each.statement;
+            parameters := regexp_count(numbered, name);
+            for n in 1 .. parameters loop
+                numbered := regexp_replace(numbered, name, '$' || n);
+            end loop;
+            execute 'prepare kept_statement as ' || numbered;
+            execute 'execute kept_statement' || case when parameters > 0 then '(' || rtrim(repeat(''''',', parameters), ',') || ')' else '' end;
+        exception when others then
+            insert into failed values (each.place, sqlerrm, each.statement);
+        end;
+        deallocate all;
+    end loop;
+end $$;
+select * from failed;
