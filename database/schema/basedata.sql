@@ -326,6 +326,7 @@ create table if not exists S_Info_ZhiYuan (
     Remark text default ''
 );
 comment on table S_Info_ZhiYuan is 'Staff, and who of them may log in';
+create unique index if not exists S_Info_ZhiYuan_login on S_Info_ZhiYuan (lower(LoginName)) where LoginName <> '';
 
 create table if not exists Info_banzu (
     bzid text primary key,

@@ -229,9 +229,9 @@ create table if not exists retskyls (
     jzid text default '',
     rq text default '',
     shgrq text default '',
-    shgshj timestamp(0) default localtimestamp,
+    shgshj timestamp(0) default localtimestamp,  -- begun
     lgrq text default '',
-    lgshj timestamp(0) default localtimestamp,
+    lgshj timestamp(0),  -- left
     biaoshi text default '',
     ysje numeric default 0,
     sshje numeric default 0,
@@ -630,7 +630,10 @@ create table if not exists Clinic_PatientcaseHistory_Master (
     LiaoXiao text default '',
     ShenHeRen text default '',
     ChuLiYiJian text default '',
-    Remark text default ''
+    Remark text default '',
+    username text default '',
+    fdbs text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp
 );
 comment on table Clinic_PatientcaseHistory_Master is 'Case histories of the clinic';
 create index if not exists Clinic_PatientcaseHistory_Master_card on Clinic_PatientcaseHistory_Master (CardCode);
