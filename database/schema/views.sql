@@ -1,4 +1,4 @@
--- The batches of a location under one number. Changes go to the batches themselves, see sphwph_change.
+-- The batches of a location under one number. Changes go to the batches themselves, see correct_batches.
 create or replace view sphwph as
 select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
        round(coalesce(sum(p.shl * p.gebjj) / nullif(sum(p.shl), 0), max(p.gebjj)), 5) as gebjj,
