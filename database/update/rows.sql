@@ -10,7 +10,7 @@ create temp view followed as
 with columns as (
     select c.oid, c.relname as tab, a.attname as col, a.attnum = any (k.conkey) as in_key,
            a.attidentity <> '' and a.attnum = any (k.conkey)
-               or coalesce(pg_get_expr(d.adbin, d.adrelid) ~* 'random|now\(|clock_|current_', false) as fills_itself,
+               or coalesce(pg_get_expr(d.adbin, d.adrelid) ~* 'random|now\(|clock_|current_|localtime', false) as fills_itself,
            format('%L || nullif(%I, %s)::text', a.attname || '=', a.attname,
                coalesce(pg_get_expr(d.adbin, d.adrelid), 'null')) as said
     from pg_class c
