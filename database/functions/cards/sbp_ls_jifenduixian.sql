@@ -1,0 +1,14 @@
+-- Points pay for a bill, whose number comes as call_id. The money goes into the book 积分兑现 when the bill is submitted.
+create or replace function SBP_ls_JiFenDuiXian(CardID text, djbs text, fdbs text, mkbh text, dx_jifen numeric, jfdxje numeric, dx_koul numeric,
+                                               Remark text, username text, call_id text default '') returns void
+language plpgsql as $$
+begin
+    if coalesce(dx_jifen, 0) = 0 or round(dx_jifen, 2) is distinct from round(jfdxje * dx_koul, 2) then
+        perform refuse(1, format('兑现 %s 元需要 %s 积分，不是 %s，请重新兑现', jfdxje, trim_scale(jfdxje * dx_koul), dx_jifen));
+    end if;
+    perform lock_bill(coalesce(call_id, ''), array[CardID]);
+    if call_once(call_id) is null then
+        perform move_card(CardID, coalesce(nullif(call_id, ''), next_number(djbs)), '兑现', jifen => -dx_jifen, jfdxje => jfdxje,
+                          Remark => Remark, username => username, fdbs => fdbs, call_id => call_id);
+    end if;
+end $$;

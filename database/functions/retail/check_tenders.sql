@@ -1,0 +1,20 @@
+-- Refuses an open bill that isn't paid in full, or that leaves a debt without a name or points to a dead card.
+create or replace function check_tenders(lshh text) returns void
+language plpgsql as $$
+declare
+    bill tmp_pos_mast;
+    paid numeric;
+    owed numeric;
+begin
+    select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
+    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000109'), 0) into paid, owed
+    from tmp_pos_jels j where j.lshh = check_tenders.lshh;
+    if paid <> bill.sshje then
+        perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
+    elsif owed <> 0 and debtor(bill) = '' then
+        perform refuse(1, '欠款必须有欠款人，请先刷会员卡或登记购买人姓名');
+    elsif bill.djlx <> '814' and bill.cardid <> '' and not exists (
+        select from Base_Info_Card c where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
+        perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', bill.CardCode));
+    end if;
+end $$;

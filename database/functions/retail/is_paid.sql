@@ -1,0 +1,6 @@
+-- Whether a bill was submitted before.
+create or replace function is_paid(lshh text) returns boolean
+language sql stable as $$
+    select exists (select from pos_mast m where m.lshh = is_paid.lshh)
+        or exists (select from retmast m where m.lshh = is_paid.lshh);
+$$;

@@ -1,0 +1,12 @@
+-- Works out the amounts of a line of an open bill, or of all its lines, from quantity, prices, tax and cost.
+create or replace function price_till_line(lshh text, plh integer default null) returns void
+language sql as $$
+    update tmp_pos_mxls l
+    set sshje = a.paid, ysje = a.listed, zhkje = a.listed - a.paid, koul = coalesce(a.paid / nullif(a.listed, 0) * 100, 100),
+        je = a.net, she = a.paid - a.net, chbje = a.cost, ml = a.net - a.cost
+    from (select t.RowID, round(t.dj * t.shl, 2) as paid, round(t.lshj * t.shl, 2) as listed, round(t.chbdj * t.shl, 2) as cost,
+                 round(round(t.dj * t.shl, 2) / (1 + coalesce(t.shlv, 0) / 100), 2) as net
+          from tmp_pos_mxls t
+          where t.lshh = price_till_line.lshh and (price_till_line.plh is null or t.plh = price_till_line.plh)) a
+    where l.RowID = a.RowID;
+$$;

@@ -1,0 +1,29 @@
+-- What a paid bill means for the member: points, total spent, and the goods bought at a limited price.
+-- A refund takes all of it back, as far as the card still lives.
+create or replace function reward_member(bill tmp_pos_mast) returns void
+language plpgsql as $$
+declare
+    sale retmast;
+    points numeric;
+begin
+    if bill.djlx = '814' then
+        if not exists (select from Base_Info_Card c where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
+            return;
+        end if;
+        select m.* into sale from retmast m join pos_mxls l on m.xiaoph = l.sale_xiaoph
+        where l.lshh = bill.lshh and l.sale_xiaoph <> '' limit 1;
+        select coalesce(sum(r.jifen), 0) into points from DAT_CardRecords r
+        where (r.CardID, r.djbh, r.lx) = (bill.cardid, sale.djbh, '积分');
+        points := coalesce(round(points * points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq), 0), 2), 0);
+    else
+        select points_weight(bill.lshh, bill.rq) * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000103') / nullif(sum(j.sshje), 0), 0))
+        into points from pos_jels j where j.lshh = bill.lshh;
+    end if;
+    perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,
+                      Remark => '零售', username => bill.shky, fdbs => bill.fdbs);
+
+    insert into hyxgspcs as b (cardid, spid, rq, xsshl)
+    select bill.cardid, l.spid, coalesce(sale.rq, bill.rq), sum(l.shl) from pos_mxls l
+    where l.lshh = bill.lshh and l.youxj = 96 group by l.spid
+    on conflict on constraint hyxgspcs_pkey do update set xsshl = b.xsshl + excluded.xsshl;
+end $$;

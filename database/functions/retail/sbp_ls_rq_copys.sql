@@ -1,0 +1,22 @@
+-- Several doses of a herbal prescription: all quantities times the new number, divided by the old one.
+create or replace function SBP_ls_rq_copys(lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric)
+returns void
+language plpgsql as $$
+declare
+    odd text;
+begin
+    if copys is null or copys < 1 or copys <> trunc(copys) or coalesce(oldcopys, 0) < 1 then
+        perform refuse(1, '购买份数必须是不小于 1 的整数，请重新填写');
+    end if;
+    if exists (select from tmp_pos_mast m where (m.lshh, m.copys) = (SBP_ls_rq_copys.lshh, SBP_ls_rq_copys.copys)) then
+        return;
+    end if;
+    select goods_label(l.spid) into odd from tmp_pos_mxls l
+    where l.lshh = SBP_ls_rq_copys.lshh and mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0 order by l.plh limit 1;
+    if odd is not null then
+        perform refuse(1, format('%s的数量不是原份数 %s 的倍数，请先更正数量', odd, trim_scale(oldcopys)));
+    end if;
+    update tmp_pos_mxls l set shl = l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys where l.lshh = SBP_ls_rq_copys.lshh;
+    update tmp_pos_mast m set copys = SBP_ls_rq_copys.copys where m.lshh = SBP_ls_rq_copys.lshh;
+    perform price_till_line(lshh);
+end $$;

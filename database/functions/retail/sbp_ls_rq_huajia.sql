@@ -1,0 +1,25 @@
+-- An open bill is handed over as a priced slip. Handed over again, or in place of an older slip, it keeps the slip's number.
+create or replace function SBP_ls_rq_huajia(lshh text, ktid text, djbh text, xiaoph_old text default '', fdbs text default '', mkbh text default 'A')
+returns void
+language plpgsql as $$
+declare
+    bill tmp_pos_mast;
+    slip tmp_pos_mast_hj;
+begin
+    select * into bill from tmp_pos_mast m where m.lshh = SBP_ls_rq_huajia.lshh for update;
+    if not found then
+        perform refuse(2, format('没有流水号为 %s 的划价单，请重新开单', lshh));
+    end if;
+    select * into slip from tmp_pos_mast_hj s where s.lshh = bill.lshh for update;
+    if not found and coalesce(xiaoph_old, '') <> '' then
+        slip := waiting_slip(xiaoph_old);
+    end if;
+    if slip.xiaoph is not null then
+        perform remove_slip(slip.xiaoph);
+        perform forget_slip(slip.lshh);
+    end if;
+    bill.xiaoph := coalesce(slip.xiaoph, next_number('XPH', bill.sktid));
+    update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
+    perform number_till_lines(lshh);
+    perform keep_slip(bill.lshh, bill.xiaoph);
+end $$;

@@ -1,0 +1,34 @@
+-- The paid bill leaves the work tables for pos_..., with all that it books besides stock: takings, debt, points, limits.
+create or replace function SBP_ls_rq_submit(lshh text, ktid text, djbh text, djlx text, xiaoph_old text default '', fdbs text default '',
+                                            mkbh text default 'A') returns void
+language plpgsql as $$
+declare
+    bill tmp_pos_mast;
+begin
+    perform lock_bill(lshh);
+    if is_paid(lshh) then
+        return;
+    end if;
+    select * into bill from tmp_pos_mast m where m.lshh = SBP_ls_rq_submit.lshh;
+    if not found then
+        perform refuse(2, format('没有流水号为 %s 的小票，请重新开单', lshh));
+    end if;
+    perform close_slip(coalesce(xiaoph_old, ''), bill.lshh_hj);
+    perform number_till_lines(lshh);
+
+    bill.xiaoph := next_number('XPH', bill.sktid);
+    update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
+    perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
+    perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh, jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
+    update pos_mxls l set je = n.je, she = l.sshje - n.je
+    from (select t.plh, round(t.sshje / (1 + coalesce(t.shlv, 0) / 100), 2) as je from pos_mxls t where t.lshh = bill.lshh) n
+    where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);
+    insert into pos_jels (lshh, RowID, jsfsid, jsfsmch, shkje, sshje, zhaol, moling)
+    select j.lshh, j.RowID, j.jsfsid, j.jsfsmch, j.shkje, j.sshje, j.zhaol, j.moling
+    from tmp_pos_jels j where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = 'DJS00000001');
+
+    perform take_tenders(bill);
+    if bill.cardid <> '' then
+        perform reward_member(bill);
+    end if;
+end $$;

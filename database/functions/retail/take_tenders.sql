@@ -1,0 +1,15 @@
+-- Books what a bill was paid with. The card book moved with the card; a debt goes to the customer's name.
+create or replace function take_tenders(bill tmp_pos_mast) returns void
+language plpgsql as $$
+declare
+    tender pos_jels;
+begin
+    for tender in select * from pos_jels j where j.lshh = bill.lshh and j.sshje <> 0 order by j.RowID loop
+        if tender.jsfsid = 'DJS00000109' then
+            perform owe_bill(bill, tender.sshje);
+        elsif tender.jsfsid <> 'DJS00000100' then
+            perform move_money(tender.jsfsid, bill.djbh, greatest(tender.sshje, 0), greatest(-tender.sshje, 0),
+                               zhy => '零售收款', ywy => bill.shky, bm => bill.bm);
+        end if;
+    end loop;
+end $$;
