@@ -1,0 +1,93 @@
+#include "platform/data/Format.h"
+
+#include "platform/data/Rounding.h"
+
+#include <QDateTime>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isForDates(const QString &pattern)
+{
+    return pattern.contains(u"yy") || pattern.contains(u"HH") || pattern.contains(u"MM");
+}
+
+QDateTime momentOf(const QVariant &value)
+{
+    if (value.typeId() != QMetaType::QString)
+        return value.toDateTime();
+    const QString text = value.toString().trimmed().replace(u' ', u'T');
+    return QDateTime::fromString(text.size() == 7 ? text + u"-01"_s : text, Qt::ISODate);
+}
+
+bool isNumber(const QVariant &value)
+{
+    const int type = value.typeId();
+    return type == QMetaType::Double || type == QMetaType::Int || type == QMetaType::LongLong;
+}
+
+// Without the last digits of a double, which are noise after a sum.
+QString withItsDigits(double number)
+{
+    return QString::number(QString::number(number, 'g', 15).toDouble(), 'f', QLocale::FloatingPointShortest);
+}
+
+// `number` isn't negative. `pattern` is one section; what stands around the places of the digits is copied.
+QString formattedNumber(double number, QStringView pattern)
+{
+    const auto isPlace = [](QChar each) { return QStringView(u"0#,.").contains(each); };
+    const auto begin = std::find_if(pattern.begin(), pattern.end(), isPlace);
+    const auto end = std::find_if_not(begin, pattern.end(), isPlace);
+    const QStringView places(begin, end);
+    const qsizetype point = places.indexOf(u'.');
+    const QStringView whole = places.first(point < 0 ? places.size() : point);
+    const QStringView decimals = places.mid(point < 0 ? places.size() : point + 1);
+    if (places.isEmpty())
+        return pattern.toString();
+
+    const QStringList digits = QString::number(number, 'f', int(decimals.size())).split(u'.');
+    QString front = digits.first().rightJustified(whole.count(u'0'), u'0');
+    if (whole.contains(u','))
+        for (qsizetype i = front.size() - 3; i > 0; i -= 3)
+            front.insert(i, u',');
+    QString back = digits.value(1);
+    while (back.size() > decimals.lastIndexOf(u'0') + 1 && back.endsWith(u'0'))
+        back.chop(1);
+    if (!back.isEmpty())
+        front += u'.' + back;
+    return QStringView(pattern.begin(), begin).toString() + front + QStringView(end, pattern.end()).toString();
+}
+
+int decimalsOf(QStringView pattern)
+{
+    const qsizetype point = pattern.indexOf(u'.');
+    return point < 0 ? 0
+                     : int(std::ranges::count_if(pattern.mid(point), [](QChar c) { return c == u'0' || c == u'#'; }));
+}
+
+QString formattedNumber(double number, const QString &pattern)
+{
+    const QStringList sections = pattern.split(u';');
+    const double value = rounded(number, decimalsOf(sections.first()));
+    if (value == 0 && sections.size() > 2)
+        return formattedNumber(0, QStringView(sections.at(2)));
+    if (value < 0 && sections.size() > 1)
+        return formattedNumber(-value, QStringView(sections.at(1)));
+    return (value < 0 ? u"-"_s : QString()) + formattedNumber(std::abs(value), QStringView(sections.first()));
+}
+
+} // namespace
+
+QString formatted(const QVariant &value, const QString &pattern)
+{
+    if (pattern.isEmpty() || value.isNull())
+        return isNumber(value) ? withItsDigits(value.toDouble()) : value.toString();
+    if (isForDates(pattern)) {
+        const QDateTime moment = momentOf(value);
+        return moment.isValid() ? moment.toString(pattern) : value.toString();
+    }
+    bool reads = false;
+    const double number = value.toDouble(&reads);
+    return reads ? formattedNumber(number, pattern) : value.toString();
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/reports/RowSource.h"
+#include "platform/reports/Template.h"
+
+// A template for any rows, so that every list prints before anybody has designed anything: title, column titles, rows,
+// the columns' footers, page number. `name` is that of the rows; empty: the main ones.
+ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name = {});
+
+// The expression that prints a column, "[name]".
+QString columnText(const RowSource::Column &column);
+// What a column of this kind looks like in a table.
+ReportItem cellOf(const RowSource::Column &column, const QRect &box);
+ReportItem titleOf(const QString &title, const QRect &box);
+
+// A text that is printed as it stands.
+QString literal(QString text);

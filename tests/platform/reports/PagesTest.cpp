@@ -1,0 +1,173 @@
+#include "tests/platform/reports/SampleShop.h"
+
+#include "platform/data/Errors.h"
+#include "platform/reports/Pages.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A text without a box gets one that is large enough.
+ReportTemplate design(QString bands, const QString &paper = u"100x100"_s)
+{
+    bands.replace(u"text text="_s, u"text box=0,0,50,5 text="_s);
+    return ReportTemplate::parse((u"report margins=0,0,0,0 paper="_s + paper + u'\n' + bands).toUtf8());
+}
+
+ReportData numbered(int rows)
+{
+    QList<Values> values;
+    for (int i = 1; i <= std::max(rows, 1); ++i)
+        values.append(Values{ { u"n"_s, i }, { u"class"_s, i <= 3 ? u"甲"_s : u"乙"_s } });
+    ReportData data;
+    data.setRows(u"lines"_s, RowSource::of(values));
+    data.sources.first().rows.count = [rows] { return rows; };
+    return data;
+}
+
+// The texts of a page, from the top down.
+QString read(const PrintedPage &page)
+{
+    QList<PrintedItem> items = page.items;
+    std::ranges::stable_sort(items, {}, [](const PrintedItem &item) { return item.box.y(); });
+    QStringList texts;
+    for (const PrintedItem &item : items)
+        texts.append(item.text);
+    return texts.join(u' ');
+}
+
+QStringList printed(const ReportTemplate &design, const ReportData &data)
+{
+    const PrintedReport report = layOut(design, data);
+    QStringList pages = report.problems;
+    for (const PrintedPage &page : report.pages)
+        pages.append(read(page));
+    return pages;
+}
+
+} // namespace
+
+class PagesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    // Room for five rows a page: titles come again, page sums are of the page, totals of all.
+    void fillsPages()
+    {
+        const ReportTemplate list = design(u"pagehead height=10\ntext text=\"[页码]/[总页数]\"\n"
+                                           "titles height=20\ntext text=号\n"
+                                           "data height=10\ntext text=[n]\n"
+                                           "totals height=10\ntext text=\"共[合计(n)]\"\n"
+                                           "pagefoot height=20\ntext text=\"页[合计(n)]\""_s);
+        QCOMPARE(printed(list, numbered(7)), QStringList({ u"1/2 号 1 2 3 4 5 页15"_s, u"2/2 号 6 7 共28 页13"_s }));
+        QCOMPARE(printed(list, numbered(0)), QStringList({ u"1/1 号 共0 页0"_s }));
+    }
+
+    void groupsRows()
+    {
+        const QString bands = u"group by=class height=5 %1\ntext text=[class]\n"
+                              "data height=5\ntext text=[n]\n"
+                              "groupend by=class height=5\ntext text=\"=[合计(n)]/[计数()]\""_s;
+        QCOMPARE(printed(design(bands.arg(QString())), numbered(5)), QStringList{ u"甲 1 2 3 =6/3 乙 4 5 =9/2"_s });
+        QCOMPARE(printed(design(bands.arg(u"newpage=yes"_s)), numbered(5)),
+            QStringList({ u"甲 1 2 3 =6/3"_s, u"乙 4 5 =9/2"_s }));
+    }
+
+    void keepsAGroupHeadWithItsFirstRow()
+    {
+        const ReportTemplate groups
+            = design(u"group by=class height=10\ntext text=[class]\ndata height=22\ntext text=[n]"_s);
+        QCOMPARE(printed(groups, numbered(4)), QStringList({ u"甲 1 2 3"_s, u"乙 4"_s }));
+    }
+
+    void printsLinkedRows()
+    {
+        ReportData data;
+        data.setRows(u"bills"_s, RowSource::of(QList<Values>{ { { u"djbh"_s, u"A"_s } }, { { u"djbh"_s, u"B"_s } } }));
+        data.setRows(u"lines"_s,
+            RowSource::of(QList<Values>{ { { u"bill"_s, u"B"_s }, { u"n"_s, 1 } },
+                { { u"bill"_s, u"A"_s }, { u"n"_s, 2 } }, { { u"bill"_s, u"B"_s }, { u"n"_s, 3 } } }));
+        const ReportTemplate bills = design(u"data rows=bills height=5\ntext text=[djbh]\n"
+                                            "data rows=lines within=bills link=bill=djbh height=5\ntext text=[n]\n"
+                                            "totals height=5\ntext text=\"=[合计(n)]\""_s);
+        QCOMPARE(printed(bills, data), QStringList{ u"A 2 =2 B 1 3 =4"_s });
+    }
+
+    void putsLabelsBesideEachOther()
+    {
+        const PrintedReport report
+            = layOut(design(u"data height=40 across=3\ntext box=1,0,20,5 text=[n]"_s, u"90x100"_s), numbered(7));
+        QCOMPARE(report.pages.size(), 2);
+        QCOMPARE(report.pages[0].items[4].box.topLeft(), QPoint(3100, 4000));
+        QCOMPARE(read(report.pages[1]), u"7"_s);
+    }
+
+    // The second line of the item moves down, the frame beside the text gets as high, the roll gets longer.
+    void makesRoomForLongTexts()
+    {
+        const ReportTemplate receipt
+            = design(u"data height=10\n"
+                     "text box=0,0,20,5 grow=yes size=10 text=\"医用外科口罩平面耳挂式灭菌级\"\n"
+                     "text box=20,0,10,5 frame=all text=a\n"
+                     "text box=0,5,20,5 text=b"_s,
+                u"30xroll"_s);
+        const PrintedPage page = layOut(receipt, numbered(1)).pages.first();
+        const int grown = page.items[0].box.height();
+        QCOMPARE(page.items[0].text.count(u'\n'), 2);
+        QVERIFY(grown > 1300 && grown < 1600); // three lines
+        QCOMPARE(page.items[1].box.height(), grown);
+        QCOMPARE(page.items[2].box.y(), grown);
+        QCOMPARE(page.size.height(), grown + 500);
+    }
+
+    void makesLettersSmallerWhereNothingGrows()
+    {
+        const ReportTemplate cell
+            = design(u"data height=5\ntext box=0,0,15,5 size=10 text=1234567.89\n"
+                     "text box=0,0,15,5 size=10 text=\"一二三四五六七八九十一二三四五六七八九十\""_s);
+        const PrintedPage page = layOut(cell, numbered(1)).pages.first();
+        QCOMPARE(page.items[0].text, u"1234567.89"_s);
+        QVERIFY(page.items[0].size < 353);
+        QVERIFY(page.items[1].text.endsWith(u'…'));
+    }
+
+    void partsATextThatIsLongerThanThePage()
+    {
+        ReportData data;
+        data.setRows(
+            u"lines"_s, RowSource::of(QList<Values>{ { { u"memo"_s, u"病史一二三四五六七 "_s.repeated(100'000) } } }));
+        const PrintedReport report = layOut(design(u"data height=5\ntext box=0,0,100,5 grow=yes text=[memo]"_s), data);
+        qsizetype letters = 0;
+        for (const PrintedPage &page : report.pages) {
+            letters += page.items.first().text.count(u'史');
+            QVERIFY(page.items.first().box.bottom() < 10000);
+        }
+        QCOMPARE(letters, 100'000);
+    }
+
+    void knowsTheNumberOfPagesInTheBody()
+    {
+        QCOMPARE(printed(design(u"data height=60\ntext text=\"[n]/[总页数]\""_s), numbered(3)),
+            QStringList({ u"1/3"_s, u"2/3"_s, u"3/3"_s }));
+    }
+
+    void tellsWhatIsMissingAndPrintsTheRest()
+    {
+        const PrintedReport report
+            = layOut(design(u"data height=5\ntext text=\"[n] [nix]\"\nbarcode code=ean text=[class]"_s), numbered(2));
+        QCOMPARE(report.problems, QStringList({ u"数据行 [nix]：没有这个字段或变量"_s, u"“甲”不能印成条码"_s }));
+        QCOMPARE(read(report.pages.first()), u"1  甲 2  甲"_s);
+    }
+
+    void stopsWhenAsked()
+    {
+        QVERIFY_THROWS_EXCEPTION(Refused,
+            layOut(design(u"data height=5\ntext text=[n]"_s), numbered(10'000), [](int, int) { return false; }));
+    }
+};
+
+QTEST_MAIN(PagesTest)
+#include "PagesTest.moc"

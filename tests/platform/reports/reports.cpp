@@ -1,0 +1,66 @@
+#include "tests/platform/reports/SampleShop.h"
+
+#include "platform/data/Errors.h"
+#include "platform/reports/ListTemplate.h"
+#include "platform/reports/Printing.h"
+#include "platform/widgets/Look.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <iostream>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString folder;
+
+ReportTemplate templateFile(const QString &name)
+{
+    QFile file(QStringLiteral(TEMPLATES "/") + name + u".frf"_s);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Refused(file.errorString());
+    return ReportTemplate::parse(file.readAll());
+}
+
+void save(const QString &name, const ReportTemplate &design, const ReportData &data)
+{
+    QElapsedTimer watch;
+    watch.start();
+    const PrintedReport report = layOut(design, data);
+    const qint64 laidOut = watch.restart();
+    writePdf(report, folder + u'/' + name + u".pdf"_s);
+    std::cout << name.toStdString() << ": " << report.pages.size() << " pages, laid out in " << laidOut
+              << " ms, PDF in " << watch.elapsed() << " ms\n";
+    for (const QString &problem : report.problems)
+        std::cout << "  " << problem.toStdString() << '\n';
+}
+
+void saveReports()
+{
+    save(u"purchase-a4"_s, templateFile(u"purchase-a4"_s), sampleShop(60));
+    save(u"purchase-form"_s, templateFile(u"purchase-form"_s), sampleShop(19));
+    save(u"labels"_s, templateFile(u"labels"_s), sampleShop(24));
+    save(u"receipt-58"_s, templateFile(u"receipt-58"_s), sampleShop(5));
+    const ReportData many = sampleShop(10'000);
+    save(u"list-10000"_s, listTemplate(u"商品资料"_s, many.sources.first().rows), many);
+}
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    QApplication application(count, arguments);
+    applyLook(application);
+    folder = count > 1 ? QString::fromLocal8Bit(arguments[1]) : QDir::tempPath();
+    QDir().mkpath(folder);
+    try {
+        saveReports();
+    } catch (const Refused &refused) {
+        std::cerr << refused.text.toStdString() << '\n';
+        return 1;
+    }
+    return 0;
+}
