@@ -38,11 +38,14 @@ QRect textRect(const QRect &cell, const CellDelegate::Cell &shown)
     return cell.adjusted(left, 0, -look::cellPadding, 0);
 }
 
-// Of a grid; a tree's rows are marked by the style, over the full width.
-bool isFirstColumn(const QAbstractItemView *view, const QModelIndex &index)
+// Where a row begins, the mark has its bar. Before an indented item of a tree, the style paints it.
+bool beginsRow(const QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index)
 {
-    const auto *table = qobject_cast<const QTableView *>(view);
-    return !table || table->horizontalHeader()->sectionPosition(index.column()) == 0;
+    if (const auto *table = qobject_cast<const QTableView *>(view))
+        return table->horizontalHeader()->sectionPosition(index.column()) == 0;
+    if (const auto *tree = qobject_cast<const QTreeView *>(view))
+        return option.rect.left() == -tree->header()->offset();
+    return true;
 }
 
 } // namespace
@@ -74,31 +77,29 @@ CellDelegate::Cell CellDelegate::cell(const QAbstractItemView *view, const QMode
 void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
-    const bool isTree = qobject_cast<const QTreeView *>(view) != nullptr;
-    const QModelIndex currentIndex = view ? view->currentIndex() : QModelIndex();
-    const bool hasFocus = view && hasFocusInside(view);
-    const bool isCurrentRow = currentIndex.row() == index.row() && currentIndex.parent() == index.parent();
-    const bool isMarked = isCurrentRow || option.state.testFlag(QStyle::State_Selected);
     const Cell shown = cell(view, index);
+    const bool isSelected = option.state.testFlag(QStyle::State_Selected);
+    const bool isTree = qobject_cast<const QTreeView *>(view);
+    const QModelIndex current = view ? view->currentIndex() : QModelIndex();
+    const bool isCurrentRow = isTree ? isSelected : current.isValid() && current.row() == index.row();
+    const bool hasFocus = view && hasFocusInside(view);
+    const bool isFramed = hasFocus && shown.editable && current == index;
 
     QColor background = look::surface;
-    if (isMarked)
+    if (isFramed)
+        ;
+    else if (isCurrentRow || isSelected)
         background = hasFocus || m_alwaysMarked ? look::current : look::currentAway;
     else if (shown.rowColour.isValid())
         background = look::rowTint(shown.rowColour);
     else if (shown.columnColour.isValid())
         background = look::columnTint(shown.columnColour);
-    const bool isFramed = hasFocus && shown.editable && currentIndex == index;
-    if (isFramed)
-        background = look::surface;
-
-    if (!isTree || (!isMarked && background != look::surface))
-        painter->fillRect(option.rect, background);
-    if (!isTree && isCurrentRow && (hasFocus || m_alwaysMarked) && isFirstColumn(view, index))
+    painter->fillRect(option.rect, background);
+    if (isCurrentRow && (hasFocus || m_alwaysMarked) && beginsRow(view, option, index))
         painter->fillRect(QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
     if (isFramed) {
-        painter->setPen(QPen(look::accent, 2, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter->drawRect(option.rect.adjusted(1, 1, -1, -1));
+        painter->fillRect(option.rect, look::accent);
+        painter->fillRect(option.rect.adjusted(2, 2, -2, -2), look::surface);
     }
 
     if (shown.check) {
