@@ -145,18 +145,20 @@ std::shared_ptr<pg_result> Database::answer()
 {
     QElapsedTimer time;
     time.start();
-    bool cancelled = false;
+    bool cancelled = false, hasAsked = false;
     while (PQisBusy(server())) {
         pollfd socket { PQsocket(server()), POLLIN, 0 };
         if (poll(&socket, 1, whileWaiting ? 50 : -1) > 0) {
             if (!PQconsumeInput(server()))
                 break;
-        } else if (whileWaiting && !cancelled && !whileWaiting(int(time.elapsed()))) {
+        } else if (whileWaiting && !cancelled && (hasAsked = true) && !whileWaiting(int(time.elapsed()))) {
             const std::unique_ptr<PGcancel, void (*)(PGcancel *)> cancel(PQgetCancel(server()), PQfreeCancel);
             char why[256];
             cancelled = cancel && PQcancel(cancel.get(), why, sizeof why);
         }
     }
+    if (hasAsked && afterWaiting)
+        afterWaiting();
     // The last answer counts; the first failure wins over it.
     std::shared_ptr<pg_result> last;
     while (pg_result *next = PQgetResult(server())) {

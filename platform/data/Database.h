@@ -51,6 +51,7 @@ public:
 
     // Asked every 50 ms while the server works; false cancels the statement. It must not use the database.
     std::function<bool(int milliseconds)> whileWaiting;
+    std::function<void()> afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }
 

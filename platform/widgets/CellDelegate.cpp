@@ -21,8 +21,10 @@ bool isNumber(const QVariant &value)
     switch (value.typeId()) {
     case QMetaType::Int:
     case QMetaType::LongLong:
-    case QMetaType::Double: return true;
-    default: return false;
+    case QMetaType::Double:
+        return true;
+    default:
+        return false;
     }
 }
 
@@ -48,6 +50,18 @@ bool beginsRow(const QAbstractItemView *view, const QStyleOptionViewItem &option
     return true;
 }
 
+void paintCheck(QPainter *painter, const QStyleOptionViewItem &option, Qt::CheckState state, bool withText)
+{
+    QStyleOptionViewItem box(option);
+    box.rect = checkRect(option.rect, withText);
+    box.state &= ~(QStyle::State_On | QStyle::State_Off | QStyle::State_NoChange);
+    box.state |= state == Qt::Checked ? QStyle::State_On
+        : state == Qt::Unchecked      ? QStyle::State_Off
+                                      : QStyle::State_NoChange;
+    const QStyle *style = option.widget ? option.widget->style() : QApplication::style();
+    style->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, option.widget);
+}
+
 } // namespace
 
 bool hasFocusInside(const QWidget *view)
@@ -62,11 +76,13 @@ CellDelegate::Cell CellDelegate::cell(const QAbstractItemView *view, const QMode
     const QVariant alignment = index.data(Qt::TextAlignmentRole);
     const QVariant check = index.data(Qt::CheckStateRole);
     const bool canEdit = view && view->editTriggers() != QAbstractItemView::NoEditTriggers;
-    Cell cell = { .text = value.toString(), .rowColour = index.data(Qt::BackgroundRole).value<QColor>(),
+    Cell cell = { .text = value.toString(),
+        .rowColour = index.data(Qt::BackgroundRole).value<QColor>(),
         .textColour = index.data(Qt::ForegroundRole).value<QColor>(),
         .editable = canEdit && index.flags().testFlag(Qt::ItemIsEditable) };
-    if (alignment.isValid())
-        cell.alignment = Qt::Alignment(alignment.toInt());
+    if (alignment.isValid()) // as flags or as a number
+        cell.alignment = alignment.canConvert<Qt::Alignment>() ? alignment.value<Qt::Alignment>()
+                                                               : Qt::Alignment(alignment.toInt());
     else if (isNumber(value))
         cell.alignment = Qt::AlignRight | Qt::AlignVCenter;
     if (check.isValid())
@@ -78,39 +94,34 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
 {
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
     const Cell shown = cell(view, index);
+    const QModelIndex current = view ? view->currentIndex() : QModelIndex();
     const bool isSelected = option.state.testFlag(QStyle::State_Selected);
     const bool isTree = qobject_cast<const QTreeView *>(view);
-    const QModelIndex current = view ? view->currentIndex() : QModelIndex();
     const bool isCurrentRow = isTree ? isSelected : current.isValid() && current.row() == index.row();
     const bool hasFocus = view && hasFocusInside(view);
+    const bool isActive = hasFocus || m_alwaysMarked;
     const bool isFramed = hasFocus && shown.editable && current == index;
 
     QColor background = look::surface;
-    if (isFramed)
-        ;
-    else if (isCurrentRow || isSelected)
-        background = hasFocus || m_alwaysMarked ? look::current : look::currentAway;
+    if (isCurrentRow || isSelected)
+        background = isActive ? look::current : look::currentAway;
     else if (shown.rowColour.isValid())
         background = look::rowTint(shown.rowColour);
     else if (shown.columnColour.isValid())
         background = look::columnTint(shown.columnColour);
-    painter->fillRect(option.rect, background);
-    if (isCurrentRow && (hasFocus || m_alwaysMarked) && beginsRow(view, option, index))
-        painter->fillRect(QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
-    if (isFramed) {
-        painter->fillRect(option.rect, look::accent);
-        painter->fillRect(option.rect.adjusted(2, 2, -2, -2), look::surface);
-    }
 
-    if (shown.check) {
-        QStyleOptionViewItem box(option);
-        box.rect = checkRect(option.rect, !shown.text.isEmpty());
-        box.state &= ~(QStyle::State_On | QStyle::State_Off | QStyle::State_NoChange);
-        box.state |= *shown.check == Qt::Checked ? QStyle::State_On
-            : *shown.check == Qt::Unchecked      ? QStyle::State_Off
-                                                 : QStyle::State_NoChange;
-        view->style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
+    if (isFramed) {
+        background = look::surface;
+        painter->fillRect(option.rect, look::accent);
+        painter->fillRect(option.rect.adjusted(2, 2, -2, -2), background);
+    } else {
+        painter->fillRect(option.rect, background);
+        if (isCurrentRow && isActive && beginsRow(view, option, index))
+            painter->fillRect(
+                QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
     }
+    if (shown.check)
+        paintCheck(painter, option, *shown.check, !shown.text.isEmpty());
     if (shown.text.isEmpty())
         return;
     const QRect room = textRect(option.rect, shown);
@@ -120,8 +131,8 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
         option.fontMetrics.elidedText(shown.text, Qt::ElideRight, room.width()));
 }
 
-bool CellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option,
-    const QModelIndex &index)
+bool CellDelegate::helpEvent(
+    QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index)
 {
     if (event->type() != QEvent::ToolTip || index.data(Qt::ToolTipRole).isValid())
         return QStyledItemDelegate::helpEvent(event, view, option, index);
@@ -131,8 +142,8 @@ bool CellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, const Q
     return true;
 }
 
-bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option,
-    const QModelIndex &index)
+bool CellDelegate::editorEvent(
+    QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option, const QModelIndex &index)
 {
     const QVariant check = index.data(Qt::CheckStateRole);
     const Qt::ItemFlags needed = Qt::ItemIsUserCheckable | Qt::ItemIsEnabled;

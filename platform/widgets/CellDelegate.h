@@ -14,7 +14,8 @@ class QAbstractItemView;
 class CellDelegate : public QStyledItemDelegate
 {
 public:
-    struct Cell {
+    struct Cell
+    {
         QString text = {};
         Qt::Alignment alignment = Qt::AlignLeft | Qt::AlignVCenter;
         QColor columnColour = {}; // these three as they stand in the data; invalid: none
@@ -24,7 +25,10 @@ public:
         std::optional<Qt::CheckState> check = {}; // in the middle when there is no text
     };
 
-    explicit CellDelegate(QObject *parent = nullptr) : QStyledItemDelegate(parent) { }
+    explicit CellDelegate(QObject *parent = nullptr)
+        : QStyledItemDelegate(parent)
+    {
+    }
 
     // For a list whose current row is edited by fields elsewhere: the mark stays when the focus is there.
     void setAlwaysMarked(bool always) { m_alwaysMarked = always; }

@@ -12,9 +12,7 @@ namespace {
 
 FaultLog &faultLog()
 {
-    static FaultLog log = [](const QString &text, const QString &details) {
-        qWarning().noquote() << text << details;
-    };
+    static FaultLog log = [](const QString &text, const QString &details) { qWarning().noquote() << text << details; };
     return log;
 }
 

@@ -19,7 +19,8 @@ QColor mixed(const QColor &a, const QColor &b, double shareOfA)
 
 double luminance(const QColor &colour)
 {
-    const auto linear = [](double part) { return part <= 0.03928 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
+    const auto linear
+        = [](double part) { return part <= 0.03928 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
     return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
 }
 
@@ -29,7 +30,8 @@ double contrast(const QColor &a, const QColor &b)
     return (std::max(x, y) + 0.05) / (std::min(x, y) + 0.05);
 }
 
-struct TextStyle {
+struct TextStyle
+{
     int size;
     QPalette::ColorRole role;
 };
@@ -38,19 +40,32 @@ TextStyle styleOf(look::Text text)
 {
     using enum look::Text;
     switch (text) {
-    case Value: return { look::textSize, QPalette::WindowText };
-    case Label: return { look::labelSize, look::softRole };
-    case Note: return { look::labelSize, look::noteRole };
-    case Small: return { look::smallSize, look::softRole };
-    case Message: return { look::messageSize, QPalette::WindowText };
-    case Heading: return { 18, QPalette::WindowText };
-    case Total: return { 24, QPalette::WindowText };
-    case Wrong: return { look::textSize, look::wrongRole };
-    case TillLabel: return { 16, look::softRole };
-    case TillValue: return { 22, QPalette::WindowText };
-    case TillLine: return { 20, QPalette::WindowText };
-    case Amount: return { 30, QPalette::WindowText };
-    case AmountToCollect: return { 60, QPalette::WindowText };
+    case Value:
+        return { look::textSize, QPalette::WindowText };
+    case Label:
+        return { look::labelSize, look::softRole };
+    case Note:
+        return { look::labelSize, look::noteRole };
+    case Small:
+        return { look::smallSize, look::softRole };
+    case Message:
+        return { look::messageSize, QPalette::WindowText };
+    case Heading:
+        return { 18, QPalette::WindowText };
+    case Total:
+        return { 24, QPalette::WindowText };
+    case Wrong:
+        return { look::textSize, look::wrongRole };
+    case TillLabel:
+        return { 16, look::softRole };
+    case TillValue:
+        return { 22, QPalette::WindowText };
+    case TillLine:
+        return { 20, QPalette::WindowText };
+    case Amount:
+        return { 30, QPalette::WindowText };
+    case AmountToCollect:
+        return { 60, QPalette::WindowText };
     }
     Q_UNREACHABLE();
 }

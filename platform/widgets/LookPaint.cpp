@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int keyGap = 2;
+constexpr int keyGap = 1;
 constexpr int keyFirstGap = 8;
 constexpr int menuEdge = 14;
 
@@ -57,8 +57,7 @@ Caption captionOf(const QString &text)
 {
     if (const qsizetype tab = text.indexOf(u'\t'); tab >= 0)
         return { withoutMnemonic(text.left(tab)), text.mid(tab + 1), true };
-    static const QRegularExpression key(
-        uR"(^(.+?)\s*(\((?:&.|[A-Z]|F\d{1,2}|(?:Ctrl|Alt|Shift)\+[^()]+)\))$)"_s);
+    static const QRegularExpression key(uR"(^(.+?)\s*(\((?:&.|[A-Z]|F\d{1,2}|(?:Ctrl|Alt|Shift)\+[^()]+)\))$)"_s);
     const auto match = key.match(text);
     if (!match.hasMatch())
         return { withoutMnemonic(text), {} };
@@ -115,13 +114,17 @@ void paintArrow(QPainter *painter, const QRect &rect, Qt::ArrowType direction, c
     const QPointF middle = QRectF(rect).center();
     const auto at = [&](double along, double across) {
         switch (direction) {
-        case Qt::UpArrow: return middle + QPointF(across, -along);
-        case Qt::LeftArrow: return middle + QPointF(-along, across);
-        case Qt::RightArrow: return middle + QPointF(along, across);
-        default: return middle + QPointF(across, along);
+        case Qt::UpArrow:
+            return middle + QPointF(across, -along);
+        case Qt::LeftArrow:
+            return middle + QPointF(-along, across);
+        case Qt::RightArrow:
+            return middle + QPointF(along, across);
+        default:
+            return middle + QPointF(across, along);
         }
     };
-    drawStrokes(painter, { { { at(-2, -4), at(2, 0), at(-2, 4) } } }, ink, 1.5);
+    drawStrokes(painter, { { { at(-1.8, -3.6), at(1.8, 0), at(-1.8, 3.6) } } }, ink, 1.5);
 }
 
 void paintCross(QPainter *painter, const QRect &rect, const QColor &ink)
@@ -134,7 +137,8 @@ void paintCross(QPainter *painter, const QRect &rect, const QColor &ink)
 void paintTick(QPainter *painter, const QRect &rect, const QColor &ink)
 {
     const QPointF middle = QRectF(rect).center();
-    drawStrokes(painter, { { { middle + QPointF(-4, 0), middle + QPointF(-1, 3), middle + QPointF(4, -3.5) } } }, ink, 2);
+    drawStrokes(
+        painter, { { { middle + QPointF(-4, 0), middle + QPointF(-1, 3), middle + QPointF(4, -3.5) } } }, ink, 2);
 }
 
 void paintField(QPainter *painter, const QStyleOption &option, const QWidget *widget)
@@ -183,7 +187,8 @@ void paintButtonLabel(QPainter *painter, const QStyleOptionButton &option)
     }
     if (!option.icon.isNull()) {
         const QSize size = option.iconSize;
-        const int width = size.width() + (option.text.isEmpty() ? 0 : captionSize(option.text, painter->font()).width() + 6);
+        const int width
+            = size.width() + (option.text.isEmpty() ? 0 : captionSize(option.text, painter->font()).width() + 6);
         const QRect place(QPoint(room.center().x() - width / 2, room.center().y() - size.height() / 2), size);
         option.icon.paint(painter, place, Qt::AlignCenter, isEnabled(option) ? QIcon::Normal : QIcon::Disabled);
         room.adjust(size.width() + 6, 0, 0, 0);
@@ -245,8 +250,8 @@ void paintToolButton(QPainter *painter, const QStyleOptionToolButton &option, co
         ink = keyInk = look::inkOff;
     QRect room = option.rect;
     if (option.features.testFlag(QStyleOptionToolButton::HasMenu)) {
-        paintArrow(painter, QRect(room.right() - 19, room.top(), 12, room.height()), Qt::DownArrow, ink);
-        room.adjust(0, 0, -14, 0);
+        paintArrow(painter, QRect(room.right() - 18, room.top(), 12, room.height()), Qt::DownArrow, ink);
+        room.adjust(0, 0, -16, 0);
     }
     if (option.arrowType != Qt::NoArrow)
         paintArrow(painter, room, option.arrowType, ink);
@@ -322,8 +327,8 @@ void paintMenuItem(QPainter *painter, const QStyleOptionMenuItem &option)
         room.adjust(20, 0, 0, 0);
     }
     const qsizetype tab = option.text.indexOf(u'\t');
-    paintCaption(painter, room, option.text.left(tab), option.font, ink, isEnabled(option) ? look::inkSoft : look::inkOff,
-        Qt::AlignLeft);
+    paintCaption(painter, room, option.text.left(tab), option.font, ink,
+        isEnabled(option) ? look::inkSoft : look::inkOff, Qt::AlignLeft);
     if (option.menuItemType == QStyleOptionMenuItem::SubMenu)
         paintArrow(painter, QRect(room.right() - 8, room.top(), 10, room.height()), Qt::RightArrow, ink);
     if (tab < 0)
@@ -349,7 +354,8 @@ void paintScrollBar(QPainter *painter, const QStyleOptionSlider &option, const Q
     if (slider.isEmpty() || option.minimum == option.maximum)
         return;
     const bool isHeld = option.state & (QStyle::State_Sunken | QStyle::State_MouseOver);
-    const QRect handle = option.orientation == Qt::Vertical ? slider.adjusted(3, 2, -3, -2) : slider.adjusted(2, 3, -2, -3);
+    const QRect handle
+        = option.orientation == Qt::Vertical ? slider.adjusted(3, 2, -3, -2) : slider.adjusted(2, 3, -2, -3);
     const QColor fill = isHeld ? look::inkSoft : look::frame;
     paintBox(painter, handle, fill, fill);
 }
@@ -361,7 +367,8 @@ void paintProgress(QPainter *painter, const QStyleOptionProgressBar &option)
     const double range = double(option.maximum) - option.minimum;
     if (range <= 0) { // nobody knows how long it takes: a piece that moves on
         const int piece = room.width() / 10;
-        painter->fillRect(QRect(room.left() + piece * (option.progress % 10), room.top(), piece, room.height()), look::accent);
+        painter->fillRect(
+            QRect(room.left() + piece * (option.progress % 10), room.top(), piece, room.height()), look::accent);
         return;
     }
     const double done = std::clamp((double(option.progress) - option.minimum) / range, 0.0, 1.0);

@@ -10,7 +10,8 @@ class QPainter;
 // What the controls of LookStyle are made of.
 
 // "保存(&S)" or "保存(F6)": the key is painted small behind the text. "班组\tF1": it stands before the text.
-struct Caption {
+struct Caption
+{
     QString text;
     QString key;
     bool keyFirst = false;

@@ -72,8 +72,8 @@ void paintStyledPanel(QPainter *painter, const QStyleOption *option, const QWidg
 void paintItemGround(QPainter *painter, const QStyleOptionViewItem *item, const QWidget *widget, bool withBar)
 {
     if (item->state.testFlag(QStyle::State_Selected))
-        paintRowMark(painter, item->rect, !widget || hasFocusInside(widget) || widget->window()->windowType() == Qt::Popup,
-            withBar);
+        paintRowMark(painter, item->rect,
+            !widget || hasFocusInside(widget) || widget->window()->windowType() == Qt::Popup, withBar);
     else if (item->backgroundBrush.style() != Qt::NoBrush)
         painter->fillRect(item->rect, item->backgroundBrush);
 }
@@ -90,7 +90,9 @@ void paintDropPlace(QPainter *painter, const QRect &place, const QWidget *widget
 void paintTabLabel(QPainter *painter, const QStyleOptionTab *tab, const QRect &room, const QWidget *widget)
 {
     const bool isSelected = tab->state.testFlag(QStyle::State_Selected);
-    painter->setPen(!tab->state.testFlag(QStyle::State_Enabled) ? look::inkOff : isSelected ? look::ink : look::inkSoft);
+    painter->setPen(!tab->state.testFlag(QStyle::State_Enabled) ? look::inkOff
+            : isSelected                                        ? look::ink
+                                                                : look::inkSoft);
     painter->setFont(widget ? widget->font() : painter->font());
     painter->drawText(room, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextHideMnemonic | Qt::TextSingleLine, tab->text);
 }
@@ -103,6 +105,30 @@ QSize menuItemSize(const QStyleOptionMenuItem &item)
     const int gaps = 2 * 14 + (item.menuHasCheckableItems ? 20 : 0);
     const bool hasMore = item.text.contains(u'\t') || item.menuItemType == QStyleOptionMenuItem::SubMenu;
     return { caption.width() + gaps + (hasMore ? 28 : 0), menuRow };
+}
+
+// The tab bar that a cross belongs to; null for any other widget.
+QTabBar *tabOf(const QWidget *cross)
+{
+    return qobject_cast<const QAbstractButton *>(cross) && !qobject_cast<const QToolButton *>(cross)
+        ? qobject_cast<QTabBar *>(cross->parentWidget())
+        : nullptr;
+}
+
+bool isCrossOfActive(const QTabBar *bar, const QWidget *cross)
+{
+    return bar->tabButton(bar->currentIndex(), QTabBar::RightSide) == cross;
+}
+
+// Qt hands the default over to each button that gets the focus. The colour stays with the window's own.
+QStyleOptionButton withMainCommand(const QStyleOptionButton &option, const QWidget *widget)
+{
+    QStyleOptionButton button(option);
+    if (widget && widget->property("mainCommand").toBool())
+        button.features |= QStyleOptionButton::DefaultButton;
+    else if (option.state.testFlag(QStyle::State_HasFocus))
+        button.features &= ~QStyleOptionButton::DefaultButton;
+    return button;
 }
 
 QSize buttonSize(const QStyleOptionButton &button, const QWidget *widget)
@@ -121,16 +147,19 @@ QSize toolButtonSize(const QStyleOptionToolButton &button, const QSize &contents
 {
     if (button.text.isEmpty() || button.toolButtonStyle != Qt::ToolButtonTextOnly)
         return contents.expandedTo({ 20, 20 });
-    const int menu = button.features.testFlag(QStyleOptionToolButton::HasMenu) ? 14 : 0;
+    const int menu = button.features.testFlag(QStyleOptionToolButton::HasMenu) ? 16 : 0;
     return { captionSize(button.text, button.font).width() + 16 + menu, look::toolbar - 8 };
 }
 
 QRect comboPart(const QRect &rect, QStyle::SubControl part)
 {
     switch (part) {
-    case QStyle::SC_ComboBoxEditField: return rect.adjusted(5, 2, -dropArrow, -2);
-    case QStyle::SC_ComboBoxArrow: return { rect.right() + 1 - dropArrow, rect.top(), dropArrow, rect.height() };
-    default: return rect;
+    case QStyle::SC_ComboBoxEditField:
+        return rect.adjusted(5, 2, -dropArrow, -2);
+    case QStyle::SC_ComboBoxArrow:
+        return { rect.right() + 1 - dropArrow, rect.top(), dropArrow, rect.height() };
+    default:
+        return rect;
     }
 }
 
@@ -138,10 +167,14 @@ QRect spinBoxPart(const QRect &rect, QStyle::SubControl part)
 {
     const int left = rect.right() - 20, half = rect.height() / 2;
     switch (part) {
-    case QStyle::SC_SpinBoxUp: return { left, rect.top(), 20, half };
-    case QStyle::SC_SpinBoxDown: return { left, rect.top() + half, 20, rect.height() - half };
-    case QStyle::SC_SpinBoxEditField: return rect.adjusted(5, 2, -22, -2);
-    default: return rect;
+    case QStyle::SC_SpinBoxUp:
+        return { left, rect.top(), 20, half };
+    case QStyle::SC_SpinBoxDown:
+        return { left, rect.top() + half, 20, rect.height() - half };
+    case QStyle::SC_SpinBoxEditField:
+        return rect.adjusted(5, 2, -22, -2);
+    default:
+        return rect;
     }
 }
 
@@ -152,24 +185,33 @@ QRect scrollBarPart(const QStyleOptionSlider &bar, QStyle::SubControl part)
     const qint64 range = qint64(bar.maximum) - bar.minimum;
     const int slider = range <= 0
         ? length
-        : std::min(length, std::max(32, int(qint64(length) * bar.pageStep / std::max<qint64>(1, range + bar.pageStep))));
+        : std::min(
+            length, std::max(32, int(qint64(length) * bar.pageStep / std::max<qint64>(1, range + bar.pageStep))));
     const int start = QStyle::sliderPositionFromValue(
         bar.minimum, bar.maximum, bar.sliderPosition, length - slider, bar.upsideDown);
     const auto piece = [&](int from, int size) {
         return isVertical ? QRect(0, from, bar.rect.width(), size) : QRect(from, 0, size, bar.rect.height());
     };
     switch (part) {
-    case QStyle::SC_ScrollBarGroove: return bar.rect;
-    case QStyle::SC_ScrollBarSlider: return piece(start, slider);
-    case QStyle::SC_ScrollBarSubPage: return piece(0, start);
-    case QStyle::SC_ScrollBarAddPage: return piece(start + slider, length - start - slider);
-    default: return {};
+    case QStyle::SC_ScrollBarGroove:
+        return bar.rect;
+    case QStyle::SC_ScrollBarSlider:
+        return piece(start, slider);
+    case QStyle::SC_ScrollBarSubPage:
+        return piece(0, start);
+    case QStyle::SC_ScrollBarAddPage:
+        return piece(start + slider, length - start - slider);
+    default:
+        return {};
     }
 }
 
 } // namespace
 
-LookStyle::LookStyle() : QProxyStyle(u"Fusion"_s) { }
+LookStyle::LookStyle()
+    : QProxyStyle(u"Fusion"_s)
+{
+}
 
 QPalette LookStyle::standardPalette() const { return look::palette(); }
 
@@ -196,13 +238,30 @@ void LookStyle::polish(QWidget *widget)
         auto *frame = static_cast<QFrame *>(widget);
         frame->setFrameStyle(frame->frameStyle()); // its width was asked for before it was known what it is
     } else if (auto *button = qobject_cast<QPushButton *>(widget)) {
+        if (button->isDefault())
+            button->setProperty("mainCommand", true);
         if (!qobject_cast<QDialog *>(button->window()))
             button->setAutoDefault(true); // Enter presses it here too
+    } else if (tabOf(widget)) {
+        widget->installEventFilter(this);
     }
 }
 
-void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
-    const QWidget *widget) const
+// Only the active tab shows its cross. Elsewhere, a click on the place of the cross opens the tab like any other.
+bool LookStyle::eventFilter(QObject *watched, QEvent *event)
+{
+    auto *cross = qobject_cast<QWidget *>(watched);
+    QTabBar *bar = event->type() == QEvent::MouseButtonPress ? tabOf(cross) : nullptr;
+    if (!bar || isCrossOfActive(bar, cross))
+        return false;
+    for (int i = 0; i < bar->count(); ++i)
+        if (bar->tabButton(i, QTabBar::RightSide) == cross)
+            bar->setCurrentIndex(i);
+    return true;
+}
+
+void LookStyle::drawPrimitive(
+    PrimitiveElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const
 {
     const QRect rect = option->rect;
     switch (element) {
@@ -210,30 +269,39 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
     case PE_FrameStatusBarItem:
     case PE_FrameLineEdit:
     case PE_IndicatorToolBarHandle:
-    case PE_PanelMenuBar: return;
+    case PE_PanelMenuBar:
+        return;
     case PE_PanelLineEdit:
         if (isInsideField(option))
             return;
         return isCellEditor(widget) ? paintCellEditor(painter, option, widget) : paintField(painter, *option, widget);
-    case PE_Frame: return paintStyledPanel(painter, option, widget);
+    case PE_Frame:
+        return paintStyledPanel(painter, option, widget);
     case PE_PanelButtonCommand:
         if (const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option))
             paintButton(painter, *button);
         return;
-    case PE_IndicatorCheckBox: return paintCheckBox(painter, *option);
-    case PE_IndicatorRadioButton: return paintRadioButton(painter, *option);
+    case PE_IndicatorCheckBox:
+        return paintCheckBox(painter, *option);
+    case PE_IndicatorRadioButton:
+        return paintRadioButton(painter, *option);
     case PE_IndicatorItemViewItemCheck: {
         QStyleOption box(*option);
         box.state &= ~State_HasFocus;
         return paintCheckBox(painter, box);
     }
-    case PE_IndicatorArrowDown: return paintArrow(painter, rect, Qt::DownArrow, look::ink);
-    case PE_IndicatorArrowUp: return paintArrow(painter, rect, Qt::UpArrow, look::ink);
-    case PE_IndicatorArrowLeft: return paintArrow(painter, rect, Qt::LeftArrow, look::ink);
-    case PE_IndicatorArrowRight: return paintArrow(painter, rect, Qt::RightArrow, look::ink);
+    case PE_IndicatorArrowDown:
+        return paintArrow(painter, rect, Qt::DownArrow, look::ink);
+    case PE_IndicatorArrowUp:
+        return paintArrow(painter, rect, Qt::UpArrow, look::ink);
+    case PE_IndicatorArrowLeft:
+        return paintArrow(painter, rect, Qt::LeftArrow, look::ink);
+    case PE_IndicatorArrowRight:
+        return paintArrow(painter, rect, Qt::RightArrow, look::ink);
     case PE_IndicatorBranch:
         if (option->state.testFlag(State_Children))
-            paintArrow(painter, rect, option->state.testFlag(State_Open) ? Qt::DownArrow : Qt::RightArrow, look::inkSoft);
+            paintArrow(
+                painter, rect, option->state.testFlag(State_Open) ? Qt::DownArrow : Qt::RightArrow, look::inkSoft);
         return;
     case PE_PanelItemViewRow:
     case PE_PanelItemViewItem:
@@ -242,32 +310,41 @@ void LookStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
             paintItemGround(painter, item, widget, element == PE_PanelItemViewRow || isList);
         }
         return;
-    case PE_IndicatorItemViewItemDrop: return paintDropPlace(painter, rect, widget);
-    case PE_PanelMenu: return painter->fillRect(rect, look::surface);
+    case PE_IndicatorItemViewItemDrop:
+        return paintDropPlace(painter, rect, widget);
+    case PE_PanelMenu:
+        return painter->fillRect(rect, look::surface);
     case PE_FrameMenu:
-    case PE_FrameWindow: return paintFrame(painter, rect, look::frame);
+    case PE_FrameWindow:
+        return paintFrame(painter, rect, look::frame);
     case PE_PanelTipLabel:
         painter->fillRect(rect, look::surface);
         return paintFrame(painter, rect, look::frame);
     case PE_FrameGroupBox:
-    case PE_FrameDockWidget: return paintFrame(painter, rect, look::line);
+    case PE_FrameDockWidget:
+        return paintFrame(painter, rect, look::line);
     case PE_FrameTabWidget:
         painter->fillRect(rect, look::surface);
         return paintFrame(painter, rect, look::line);
-    case PE_FrameTabBarBase: return painter->fillRect(QRect(rect.left(), rect.bottom(), rect.width(), 1), look::line);
-    case PE_PanelStatusBar: return painter->fillRect(QRect(rect.topLeft(), QSize(rect.width(), 1)), look::line);
+    case PE_FrameTabBarBase:
+        return painter->fillRect(QRect(rect.left(), rect.bottom(), rect.width(), 1), look::line);
+    case PE_PanelStatusBar:
+        return painter->fillRect(QRect(rect.topLeft(), QSize(rect.width(), 1)), look::line);
     case PE_IndicatorToolBarSeparator:
         return painter->fillRect(QRect(rect.center().x(), rect.center().y() - 7, 1, 16), look::line);
     case PE_IndicatorTabClose:
+        if (const QTabBar *bar = tabOf(widget); bar && !isCrossOfActive(bar, widget))
+            return;
         if (option->state.testFlag(State_MouseOver))
             paintBox(painter, rect, look::head, look::head);
         return paintCross(painter, rect, look::ink);
-    default: QProxyStyle::drawPrimitive(element, option, painter, widget);
+    default:
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
 }
 
-void LookStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
-    const QWidget *widget) const
+void LookStyle::drawControl(
+    ControlElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const
 {
     const QRect rect = option->rect;
     const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
@@ -277,11 +354,11 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption *option, 
     switch (element) {
     case CE_PushButtonBevel:
         if (button && !button->features.testFlag(QStyleOptionButton::Flat))
-            paintButton(painter, *button);
+            paintButton(painter, withMainCommand(*button, widget));
         return;
     case CE_PushButtonLabel:
         if (button)
-            paintButtonLabel(painter, *button);
+            paintButtonLabel(painter, withMainCommand(*button, widget));
         return;
     case CE_TabBarTabShape:
         if (tab)
@@ -316,7 +393,8 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption *option, 
         if (item)
             paintMenuBarItem(painter, *item, widget);
         return;
-    case CE_MenuEmptyArea: return;
+    case CE_MenuEmptyArea:
+        return;
     case CE_MenuBarEmptyArea:
         return painter->fillRect(rect, widget ? widget->palette().color(QPalette::Window) : look::panel);
     case CE_ToolBar:
@@ -350,13 +428,15 @@ void LookStyle::drawControl(ControlElement element, const QStyleOption *option, 
                 return paintStyledPanel(painter, option, widget);
         }
         return;
-    case CE_SizeGrip: return;
-    default: QProxyStyle::drawControl(element, option, painter, widget);
+    case CE_SizeGrip:
+        return;
+    default:
+        QProxyStyle::drawControl(element, option, painter, widget);
     }
 }
 
-void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
-    const QWidget *widget) const
+void LookStyle::drawComplexControl(
+    ComplexControl control, const QStyleOptionComplex *option, QPainter *painter, const QWidget *widget) const
 {
     const QColor arrowInk = option->state.testFlag(State_Enabled) ? look::ink : look::inkOff;
     switch (control) {
@@ -384,16 +464,20 @@ void LookStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option))
             paintToolButton(painter, *button, widget);
         return;
-    default: QProxyStyle::drawComplexControl(control, option, painter, widget);
+    default:
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
 }
 
 int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
 {
     switch (metric) {
-    case PM_DefaultFrameWidth: return isMemo(widget) ? 2 : 1;
-    case PM_ScrollBarExtent: return look::scrollBar;
-    case PM_ScrollBarSliderMin: return 32;
+    case PM_DefaultFrameWidth:
+        return isMemo(widget) ? 2 : 1;
+    case PM_ScrollBarExtent:
+        return look::scrollBar;
+    case PM_ScrollBarSliderMin:
+        return 32;
     case PM_ScrollView_ScrollBarSpacing:
     case PM_ButtonDefaultIndicator:
     case PM_ButtonShiftHorizontal:
@@ -408,39 +492,59 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_TabBarTabOverlap:
     case PM_TabBarTabShiftHorizontal:
     case PM_TabBarTabShiftVertical:
-    case PM_TabBarTabVSpace: return 0;
+    case PM_TabBarTabVSpace:
+        return 0;
     case PM_MenuPanelWidth:
-    case PM_ToolBarFrameWidth: return 1;
-    case PM_MenuVMargin: return 4;
-    case PM_MenuButtonIndicator: return 14;
-    case PM_ToolBarItemMargin: return 3;
-    case PM_ToolBarSeparatorExtent: return 13;
+    case PM_ToolBarFrameWidth:
+        return 1;
+    case PM_MenuVMargin:
+        return 4;
+    case PM_MenuButtonIndicator:
+        return 14;
+    case PM_ToolBarItemMargin:
+        return 3;
+    case PM_ToolBarSeparatorExtent:
+        return 13;
     case PM_IndicatorWidth:
     case PM_IndicatorHeight:
     case PM_ExclusiveIndicatorWidth:
-    case PM_ExclusiveIndicatorHeight: return checkSize;
+    case PM_ExclusiveIndicatorHeight:
+        return checkSize;
     case PM_CheckBoxLabelSpacing:
-    case PM_RadioButtonLabelSpacing: return 6;
-    case PM_FocusFrameHMargin: return look::cellPadding - 1;
-    case PM_TabBarTabHSpace: return 2 * 12;
+    case PM_RadioButtonLabelSpacing:
+        return 6;
+    case PM_FocusFrameHMargin:
+        return look::cellPadding - 1;
+    case PM_TabBarTabHSpace:
+        return 2 * 12;
     case PM_TabCloseIndicatorWidth:
-    case PM_TabCloseIndicatorHeight: return 16;
-    case PM_HeaderMargin: return look::cellPadding;
-    case PM_HeaderDefaultSectionSizeVertical: return look::gridRow;
-    case PM_TreeViewIndentation: return look::treeIndent;
-    case PM_SplitterWidth: return 5;
+    case PM_TabCloseIndicatorHeight:
+        return 16;
+    case PM_HeaderMargin:
+        return 2;
+    case PM_TabBarBaseOverlap:
+        return 1;
+    case PM_HeaderDefaultSectionSizeVertical:
+        return look::gridRow;
+    case PM_TreeViewIndentation:
+        return look::treeIndent;
+    case PM_SplitterWidth:
+        return 5;
     case PM_LayoutLeftMargin:
     case PM_LayoutTopMargin:
     case PM_LayoutRightMargin:
-    case PM_LayoutBottomMargin: return qobject_cast<const QDialog *>(widget) ? look::dialogEdge : look::windowEdge;
+    case PM_LayoutBottomMargin:
+        return qobject_cast<const QDialog *>(widget) ? look::dialogEdge : look::windowEdge;
     case PM_LayoutHorizontalSpacing:
-    case PM_LayoutVerticalSpacing: return look::labelGap;
-    default: return QProxyStyle::pixelMetric(metric, option, widget);
+    case PM_LayoutVerticalSpacing:
+        return look::labelGap;
+    default:
+        return QProxyStyle::pixelMetric(metric, option, widget);
     }
 }
 
-int LookStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
-    QStyleHintReturn *returned) const
+int LookStyle::styleHint(
+    StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *returned) const
 {
     switch (hint) {
     case SH_Widget_Animate:
@@ -451,19 +555,25 @@ int LookStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidg
     case SH_EtchDisabledText:
     case SH_ComboBox_Popup:
     case SH_ItemView_ActivateItemOnSingleClick:
-    case SH_Menu_SubMenuPopupDelay: return 0;
+    case SH_Menu_SubMenuPopupDelay:
+        return 0;
     case SH_ItemView_ShowDecorationSelected:
     case SH_ItemView_DrawDelegateFrame:
-    case SH_TitleBar_NoBorder: return 1;
-    case SH_TabBar_Alignment: return Qt::AlignLeft;
-    case SH_Table_GridLineColor: return int(look::hair.rgb());
-    case SH_ToolTipLabel_Opacity: return 255;
-    default: return QProxyStyle::styleHint(hint, option, widget, returned);
+    case SH_TitleBar_NoBorder:
+        return 1;
+    case SH_TabBar_Alignment:
+        return Qt::AlignLeft;
+    case SH_Table_GridLineColor:
+        return int(look::hair.rgb());
+    case SH_ToolTipLabel_Opacity:
+        return 255;
+    default:
+        return QProxyStyle::styleHint(hint, option, widget, returned);
     }
 }
 
-QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption *option, const QSize &contents,
-    const QWidget *widget) const
+QSize LookStyle::sizeFromContents(
+    ContentsType type, const QStyleOption *option, const QSize &contents, const QWidget *widget) const
 {
     switch (type) {
     case CT_PushButton:
@@ -474,9 +584,11 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option))
             return toolButtonSize(*button, contents);
         break;
-    case CT_LineEdit: return { contents.width() + 10, std::max(look::field, contents.height() + 4) };
+    case CT_LineEdit:
+        return { contents.width() + 10, std::max(look::field, contents.height() + 4) };
     case CT_ComboBox:
-    case CT_SpinBox: return { contents.width() + dropArrow + 10, std::max(look::field, contents.height() + 4) };
+    case CT_SpinBox:
+        return { contents.width() + dropArrow + 10, std::max(look::field, contents.height() + 4) };
     case CT_MenuItem:
         if (const auto *item = qstyleoption_cast<const QStyleOptionMenuItem *>(option))
             return menuItemSize(*item);
@@ -494,14 +606,16 @@ QSize LookStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
             const int arrow = title->sortIndicator == QStyleOptionHeader::None ? 0 : 14;
             const int width = title->fontMetrics.horizontalAdvance(title->text) + 2 * look::cellPadding + arrow + 2;
             const bool isForTill = title->fontMetrics.height() > 22;
-            return { width, title->orientation == Qt::Vertical ? look::gridRow
-                        : isForTill                            ? look::tillTitleRow
-                                                               : look::titleRow };
+            return { width,
+                title->orientation == Qt::Vertical ? look::gridRow
+                    : isForTill                    ? look::tillTitleRow
+                                                   : look::titleRow };
         }
         break;
     case CT_ItemViewItem:
         return QProxyStyle::sizeFromContents(type, option, contents, widget).expandedTo({ 0, look::gridRow });
-    default: break;
+    default:
+        break;
     }
     return QProxyStyle::sizeFromContents(type, option, contents, widget);
 }
@@ -515,22 +629,27 @@ QRect LookStyle::subElementRect(SubElement element, const QStyleOption *option, 
         return option->rect.adjusted(isCellEditor(widget) ? 4 : 5, 2, isCellEditor(widget) ? -4 : -5, -2);
     case SE_PushButtonContents:
     case SE_ProgressBarGroove:
-    case SE_ProgressBarContents: return option->rect;
-    default: return QProxyStyle::subElementRect(element, option, widget);
+    case SE_ProgressBarContents:
+        return option->rect;
+    default:
+        return QProxyStyle::subElementRect(element, option, widget);
     }
 }
 
-QRect LookStyle::subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part,
-    const QWidget *widget) const
+QRect LookStyle::subControlRect(
+    ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const
 {
     switch (control) {
-    case CC_ComboBox: return comboPart(option->rect, part);
-    case CC_SpinBox: return spinBoxPart(option->rect, part);
+    case CC_ComboBox:
+        return comboPart(option->rect, part);
+    case CC_SpinBox:
+        return spinBoxPart(option->rect, part);
     case CC_ScrollBar:
         if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option))
             return scrollBarPart(*bar, part);
         break;
-    default: break;
+    default:
+        break;
     }
     return QProxyStyle::subControlRect(control, option, part, widget);
 }

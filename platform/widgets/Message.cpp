@@ -37,7 +37,11 @@ QString &defaultTitle()
 class SignMark : public QWidget
 {
 public:
-    explicit SignMark(Sign sign) : m_sign(sign) { setFixedSize(signSize, signSize); }
+    explicit SignMark(Sign sign)
+        : m_sign(sign)
+    {
+        setFixedSize(signSize, signSize);
+    }
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -145,7 +149,6 @@ public:
     void addButton(const QString &caption, int result, bool isDefault)
     {
         auto *button = new QPushButton(caption);
-        button->setAutoDefault(false);
         button->setDefault(isDefault);
         connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
         m_buttons->insertWidget(m_buttons->count() - 1, button);
@@ -218,7 +221,8 @@ int answerOf(QPointer<MessageBox> box)
     return answer;
 }
 
-struct Waiting {
+struct Waiting
+{
     QPointer<QWidget> at;
     QPointer<QWidget> back;
     QString text;

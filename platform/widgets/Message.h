@@ -9,7 +9,8 @@ enum class Sign { Info, Warning, Error };
 // Shows a text and waits for 确定. `at` is the widget or window that it belongs to.
 void tell(QWidget *at, const QString &text, Sign sign = Sign::Warning, const QString &title = {});
 
-struct Question {
+struct Question
+{
     enum Buttons { YesNo, OkCancel };
 
     Buttons buttons = YesNo;

@@ -1,0 +1,160 @@
+#include "platform/widgets/Commands.h"
+
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/LookPaint.h"
+
+#include <QMenu>
+#include <QPushButton>
+#include <QToolBar>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// "(S)" stands for Alt+S, "(F6)" for itself.
+QKeySequence shortcutOf(const Caption &caption)
+{
+    const QString key = caption.key.mid(1, caption.key.size() - 2);
+    return QKeySequence::fromString(key.size() == 1 ? u"Alt+"_s + key : key);
+}
+
+// Where the entries below it open when its key is pressed.
+void openMenu(QAction *action)
+{
+    for (QObject *place : action->associatedObjects())
+        if (auto *button = qobject_cast<QToolButton *>(place); button && button->isVisible())
+            return button->showMenu();
+    action->menu()->popup(QCursor::pos());
+}
+
+} // namespace
+
+Commands::Commands(QWidget *window)
+    : m_window(window)
+{
+}
+
+QAction *Commands::add(const Command &command)
+{
+    const Caption caption = captionOf(command.caption);
+    auto *action = new QAction(caption.text, m_window);
+    action->setIconText(caption.text + caption.key);
+    action->setObjectName(command.name);
+    action->setProperty("mainCommand", command.isMain);
+    action->setShortcut(command.shortcut.isEmpty() && !caption.key.isEmpty() ? shortcutOf(caption) : command.shortcut);
+    QObject::connect(action, &QAction::triggered, m_window, [this, action, command] { start(action, command); });
+    m_window->addAction(action);
+
+    QMenu *menu = command.parent.isEmpty() ? nullptr : menuOf(command.parent);
+    if (menu && command.startsGroup)
+        menu->addSeparator();
+    if (menu)
+        menu->addAction(action);
+    m_entries.append({ action, command.name, menu == nullptr, command.startsGroup });
+    return action;
+}
+
+void Commands::add(const QList<Command> &commands)
+{
+    for (const Command &command : commands)
+        add(command);
+}
+
+void Commands::start(QAction *action, const Command &command)
+{
+    guarded(m_window, [&] {
+        if (action->menu())
+            openMenu(action);
+        else if (command.work)
+            command.work();
+        else if (run && !command.name.isEmpty())
+            run(command.name);
+    });
+}
+
+QMenu *Commands::menuOf(const QString &caption)
+{
+    for (const Entry &entry : std::as_const(m_entries)) {
+        if (entry.action->text() != caption)
+            continue;
+        if (!entry.action->menu())
+            entry.action->setMenu(new QMenu(m_window));
+        return entry.action->menu();
+    }
+    return nullptr;
+}
+
+Commands::Entry *Commands::find(QStringView name)
+{
+    for (Entry &entry : m_entries)
+        if (entry.name.compare(name, Qt::CaseInsensitive) == 0)
+            return &entry;
+    return nullptr;
+}
+
+QAction *Commands::action(QStringView name) const
+{
+    const Entry *entry = const_cast<Commands *>(this)->find(name);
+    return entry ? entry->action : nullptr;
+}
+
+void Commands::setAllowed(QStringView name, bool allowed)
+{
+    if (Entry *entry = find(name)) {
+        entry->isAllowed = allowed;
+        entry->action->setEnabled(allowed && entry->isUsable);
+    }
+}
+
+void Commands::setUsable(QStringView name, bool usable)
+{
+    if (Entry *entry = find(name)) {
+        entry->isUsable = usable;
+        entry->action->setEnabled(usable && entry->isAllowed);
+    }
+}
+
+QToolBar *Commands::makeToolBar() const
+{
+    auto *bar = new QToolBar(m_window);
+    bar->setMovable(false);
+    bar->setToolButtonStyle(Qt::ToolButtonTextOnly);
+    bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    for (const Entry &entry : m_entries) {
+        if (!entry.isOnTop)
+            continue;
+        if (entry.startsGroup)
+            bar->addSeparator();
+        bar->addAction(entry.action);
+        if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(entry.action));
+            button && entry.action->menu())
+            button->setPopupMode(QToolButton::InstantPopup);
+    }
+    return bar;
+}
+
+void Commands::fill(QMenu *menu) const
+{
+    for (const Entry &entry : m_entries) {
+        if (entry.isOnTop && entry.startsGroup)
+            menu->addSeparator();
+        if (entry.isOnTop)
+            menu->addAction(entry.action);
+    }
+}
+
+QPushButton *Commands::makeKeyButton(QStringView name) const
+{
+    QAction *command = action(name);
+    if (!command)
+        return nullptr;
+    auto *button = new QPushButton(command->text() + u'\t' + command->shortcut().toString(QKeySequence::NativeText));
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setProperty("mainCommand", command->property("mainCommand"));
+    const auto follow = [button, command] { button->setEnabled(command->isEnabled()); };
+    follow();
+    QObject::connect(command, &QAction::changed, button, follow);
+    QObject::connect(button, &QPushButton::clicked, command, &QAction::trigger);
+    return button;
+}

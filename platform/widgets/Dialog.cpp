@@ -1,0 +1,91 @@
+#include "platform/widgets/Dialog.h"
+
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+Dialog::Dialog(QWidget *at, const QString &title)
+    : QDialog(at ? at->window() : nullptr)
+{
+    setWindowTitle(title);
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setSpacing(0);
+    rows->addLayout(m_content = new QVBoxLayout, 1);
+    setEdges(look::dialogEdge);
+    m_content->setSpacing(look::labelGap);
+
+    auto *line = new QFrame;
+    line->setFrameShape(QFrame::HLine);
+    line->setFixedHeight(1);
+    rows->addWidget(line);
+
+    auto *buttons = new QHBoxLayout;
+    buttons->setContentsMargins(look::windowEdge, 9, look::windowEdge, 9);
+    buttons->setSpacing(0);
+    buttons->addLayout(m_left = new QHBoxLayout, 1);
+    buttons->addLayout(m_middle = new QHBoxLayout);
+    buttons->addLayout(m_right = new QHBoxLayout, 1);
+    m_middle->setSpacing(look::buttonGap);
+    m_left->addStretch();
+    m_right->addStretch();
+    rows->addLayout(buttons);
+}
+
+void Dialog::setEdges(int edge) { m_content->setContentsMargins(edge, edge, edge, edge); }
+
+QPushButton *Dialog::addButton(const QString &caption, const std::function<void()> &work)
+{
+    auto *button = new QPushButton(caption);
+    button->setMinimumHeight(look::confirmButton);
+    connect(button, &QPushButton::clicked, this, [this, work] { guarded(this, work); });
+    m_middle->addWidget(button);
+    return button;
+}
+
+QPushButton *Dialog::addConfirm(const QString &caption, const std::function<void()> &work)
+{
+    QPushButton *button = addButton(caption, [this, work] {
+        if (work)
+            work();
+        accept();
+    });
+    button->setDefault(true);
+    return button;
+}
+
+QPushButton *Dialog::addCancel(const QString &caption)
+{
+    QPushButton *button = addButton(caption, [this] { reject(); });
+    button->setProperty("leavesAll", true);
+    return button;
+}
+
+void Dialog::addAtLeft(QWidget *widget) { m_left->insertWidget(m_left->count() - 1, widget); }
+
+void Dialog::addAtRight(QWidget *widget) { m_right->addWidget(widget); }
+
+std::optional<QString> askText(QWidget *at, const QString &title, const QString &label, const QString &text,
+    const std::function<void(const QString &)> &check)
+{
+    Dialog dialog(at, title);
+    auto *caption = new QLabel(label);
+    look::setText(caption, look::Text::Label);
+    auto *line = new QLineEdit(text);
+    line->setMinimumSize(280, look::dialogField);
+    dialog.content()->addWidget(caption);
+    dialog.content()->addWidget(line);
+    dialog.addConfirm(QStringLiteral("确定(&Z)"), [&] {
+        if (check)
+            check(line->text().trimmed());
+    });
+    dialog.addCancel();
+    line->selectAll();
+    if (dialog.exec() != QDialog::Accepted)
+        return std::nullopt;
+    return line->text().trimmed();
+}

@@ -1,0 +1,258 @@
+#include "platform/widgets/Field.h"
+
+#include "platform/data/Errors.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QKeyEvent>
+#include <QMenu>
+#include <QScopedValueRollback>
+#include <QTextDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString yes = u"是"_s;
+const QString no = u"否"_s;
+
+Qt::FocusPolicy policyOf(bool readOnly) { return readOnly ? Qt::ClickFocus : Qt::StrongFocus; }
+
+} // namespace
+
+// --- what all have in common ---
+
+Field::Field(QWidget *widget, const QString &name)
+    : m_widget(widget)
+{
+    widget->setObjectName(name);
+}
+
+void Field::setText(const QString &text)
+{
+    const QScopedValueRollback showing(m_isShowing, true);
+    show(text);
+    m_isModified = false;
+    setRefused(false);
+}
+
+bool Field::isRefused() const { return m_widget->property("invalid").toBool(); }
+
+void Field::setRefused(bool refused)
+{
+    if (refused == isRefused())
+        return;
+    m_widget->setProperty("invalid", refused);
+    m_widget->update();
+}
+
+void Field::edited()
+{
+    if (m_isShowing)
+        return;
+    m_isModified = true;
+    setRefused(false);
+    if (onEdited)
+        guarded(m_widget, onEdited);
+}
+
+// --- one line of text ---
+
+TextField::TextField(const QString &name, QWidget *parent)
+    : QLineEdit(parent)
+    , Field(this, name)
+{
+    connect(this, &QLineEdit::textChanged, this, [this] { edited(); });
+}
+
+void TextField::setReadOnly(bool readOnly)
+{
+    QLineEdit::setReadOnly(readOnly);
+    setFocusPolicy(policyOf(readOnly));
+}
+
+void TextField::show(const QString &text)
+{
+    if (QLineEdit::text() == text)
+        return;
+    QLineEdit::setText(text);
+    setCursorPosition(0); // of a long text, the beginning tells more
+}
+
+NumberField::NumberField(const QString &name, QWidget *parent)
+    : TextField(name, parent)
+{
+    setAlignment(Qt::AlignRight);
+    setAttribute(Qt::WA_InputMethodEnabled, false);
+}
+
+void NumberField::tidy()
+{
+    const QString typed = text().normalized(QString::NormalizationForm_KC).remove(u',');
+    bool isNumber = typed.isEmpty();
+    if (!isNumber)
+        typed.toDouble(&isNumber);
+    if (!isNumber)
+        throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(text()));
+    if (typed != text())
+        QLineEdit::setText(typed);
+}
+
+// --- several lines ---
+
+MemoField::MemoField(const QString &name, QWidget *parent)
+    : QPlainTextEdit(parent)
+    , Field(this, name)
+{
+    setTabChangesFocus(true);
+    document()->setDocumentMargin(5);
+    connect(this, &QPlainTextEdit::textChanged, this, [this] { edited(); });
+}
+
+void MemoField::setReadOnly(bool readOnly)
+{
+    QPlainTextEdit::setReadOnly(readOnly);
+    setFocusPolicy(policyOf(readOnly));
+}
+
+// --- yes or no ---
+
+CheckField::CheckField(const QString &name, const QString &caption, QWidget *parent)
+    : QCheckBox(caption, parent)
+    , Field(this, name)
+{
+    connect(this, &QCheckBox::toggled, this, [this] { edited(); });
+}
+
+QString CheckField::text() const { return isChecked() ? yes : no; }
+
+void CheckField::show(const QString &text) { setChecked(text.trimmed() == yes); }
+
+// --- one of several values ---
+
+ChoiceField::ChoiceField(const QString &name, QWidget *parent)
+    : QComboBox(parent)
+    , Field(this, name)
+{
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);
+    setMaxVisibleItems(16);
+    connect(this, &QComboBox::currentTextChanged, this, [this] { edited(); });
+}
+
+void ChoiceField::setReadOnly(bool readOnly)
+{
+    m_isReadOnly = readOnly;
+    setFocusPolicy(policyOf(readOnly));
+    if (lineEdit())
+        lineEdit()->setReadOnly(readOnly);
+    update();
+}
+
+void ChoiceField::setValues(const QStringList &values)
+{
+    if (QStringList now; count() == values.size()) {
+        for (int i = 0; i < count(); ++i)
+            now += itemText(i);
+        if (now == values)
+            return;
+    }
+    const QString kept = currentText();
+    const QSignalBlocker quiet(this);
+    clear();
+    addItems(values);
+    show(kept);
+}
+
+void ChoiceField::showPopup()
+{
+    if (m_isReadOnly)
+        return;
+    if (valuesWanted && !guarded(this, [this] { setValues(valuesWanted()); }))
+        return;
+    QComboBox::showPopup();
+}
+
+void ChoiceField::show(const QString &text)
+{
+    setCurrentIndex(findText(text));
+    if (isEditable())
+        setEditText(text);
+}
+
+// Turning the wheel scrolls the page; it must not change a value on its way.
+void ChoiceField::wheelEvent(QWheelEvent *event) { event->ignore(); }
+
+// --- several of them ---
+
+ListField::ListField(const QString &name, QWidget *parent)
+    : QListWidget(parent)
+    , Field(this, name)
+{
+    setSelectionMode(ExtendedSelection);
+}
+
+QStringList ListField::values() const
+{
+    QStringList values;
+    for (int i = 0; i < count(); ++i)
+        values += item(i)->text();
+    return values;
+}
+
+QString ListField::text() const { return values().join(u'&'); }
+
+void ListField::show(const QString &text)
+{
+    clear();
+    for (const QString &value : text.split(u'&', Qt::SkipEmptyParts))
+        if (!value.trimmed().isEmpty())
+            addItem(value.trimmed());
+}
+
+void ListField::setReadOnly(bool readOnly)
+{
+    m_isReadOnly = readOnly;
+    setFocusPolicy(policyOf(readOnly));
+}
+
+void ListField::add(const QStringList &values)
+{
+    for (const QString &value : values)
+        if (!value.trimmed().isEmpty() && !this->values().contains(value.trimmed()))
+            addItem(value.trimmed());
+    edited();
+}
+
+void ListField::removeSelected()
+{
+    if (m_isReadOnly || selectedItems().isEmpty())
+        return;
+    if (!ask(this, u"确定删除吗?"_s, { .buttons = Question::OkCancel }))
+        return;
+    qDeleteAll(selectedItems());
+    edited();
+}
+
+void ListField::contextMenuEvent(QContextMenuEvent *event)
+{
+    QMenu menu(this);
+    if (valuesWanted)
+        menu.addAction(u"添加"_s, this, [this] { guarded(this, [this] { add(valuesWanted()); }); })
+            ->setEnabled(!m_isReadOnly);
+    menu.addAction(u"删除"_s, QKeySequence::Delete, this, [this] { removeSelected(); })
+        ->setEnabled(!m_isReadOnly && !selectedItems().isEmpty());
+    menu.exec(event->globalPos());
+}
+
+void ListField::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Delete)
+        removeSelected();
+    else if (event->key() == Qt::Key_Insert && valuesWanted && !m_isReadOnly)
+        guarded(this, [this] { add(valuesWanted()); });
+    else
+        QListWidget::keyPressEvent(event);
+}

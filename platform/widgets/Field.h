@@ -1,0 +1,204 @@
+#pragma once
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <functional>
+
+class QCompleter;
+class QStandardItemModel;
+
+// One value that people type or choose, always as the text in which it is stored. The kinds below are both the Qt
+// widget and a Field. A FieldBinding ties fields to a dataset, a FieldForm lays them out.
+class Field
+{
+public:
+    virtual ~Field() = default;
+    // The field that a widget is; null for any other.
+    static Field *of(QWidget *widget) { return dynamic_cast<Field *>(widget); }
+
+    QWidget *widget() const { return m_widget; }
+    QString name() const { return m_widget->objectName(); } // of its column
+
+    virtual QString text() const = 0; // without blanks around it
+    void setText(const QString &text); // from the program: then neither modified nor refused
+    // Gives what is typed the form in which it is stored; throws Refused when it has none.
+    virtual void tidy() { }
+
+    bool isModified() const { return m_isModified; } // by the user, since setText()
+    void setModified(bool modified) { m_isModified = modified; }
+
+    bool isRefused() const;
+    void setRefused(bool refused); // ends by itself when the text changes
+
+    // A read-only field shows its text as well as any other, and Tab passes it by.
+    virtual void setReadOnly(bool readOnly) = 0;
+    virtual bool isReadOnly() const = 0;
+
+    std::function<void()> onEdited; // after each change that the user makes
+
+protected:
+    Field(QWidget *widget, const QString &name);
+    virtual void show(const QString &text) = 0;
+    void edited();
+
+private:
+    QWidget *m_widget;
+    bool m_isModified = false;
+    bool m_isShowing = false;
+};
+
+class TextField : public QLineEdit, public Field
+{
+public:
+    explicit TextField(const QString &name, QWidget *parent = nullptr);
+
+    QString text() const override { return QLineEdit::text().trimmed(); }
+    using Field::setText;
+    void setReadOnly(bool readOnly) override;
+    bool isReadOnly() const override { return QLineEdit::isReadOnly(); }
+
+protected:
+    void show(const QString &text) override;
+};
+
+// Takes digits, sign and point only, also those of an input method.
+class NumberField : public TextField
+{
+public:
+    explicit NumberField(const QString &name, QWidget *parent = nullptr);
+    void tidy() override;
+};
+
+// The small arrow in a field opens a list or calendar; so do F4 and Alt+Down.
+class DropField : public TextField
+{
+public:
+    explicit DropField(const QString &name, QWidget *parent = nullptr);
+    void setReadOnly(bool readOnly) override;
+
+protected:
+    virtual void drop() = 0;
+    void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void take(const QString &text); // what the user has chosen
+    void setDrops(bool drops);
+
+private:
+    QWidget *m_arrow;
+    bool m_drops = true;
+};
+
+class DateField : public DropField
+{
+public:
+    enum Kind { Date, DateTime, Time };
+
+    explicit DateField(const QString &name, Kind kind = Date, QWidget *parent = nullptr);
+    void tidy() override;
+
+protected:
+    void drop() override;
+
+private:
+    Kind m_kind;
+};
+
+// A drop-down. Other texts than those of the list can be typed, unless it is made to take only these.
+class ChoiceField : public QComboBox, public Field
+{
+public:
+    explicit ChoiceField(const QString &name, QWidget *parent = nullptr);
+
+    QString text() const override { return currentText().trimmed(); }
+    void setReadOnly(bool readOnly) override;
+    bool isReadOnly() const override { return m_isReadOnly; }
+
+    void setValues(const QStringList &values);
+    std::function<QStringList()> valuesWanted; // asked each time the list drops down
+
+    void showPopup() override;
+
+protected:
+    void show(const QString &text) override;
+    void wheelEvent(QWheelEvent *event) override;
+
+private:
+    bool m_isReadOnly = false;
+};
+
+// Finds a row by the beginning of any of its columns while it is typed, and shows the columns side by side. The first
+// column is the value.
+class LookupField : public DropField
+{
+public:
+    explicit LookupField(const QString &name, QWidget *parent = nullptr);
+
+    void setRows(const QStringList &titles, const QList<QStringList> &rows);
+    QStringList row() const; // the one whose first column is the text; empty when there is none
+    std::function<QList<QStringList>()> rowsWanted; // asked before the list opens
+
+protected:
+    void drop() override;
+
+private:
+    void offer(const QString &beginning);
+
+    QList<QStringList> m_rows;
+    QStandardItemModel *m_offered;
+    QCompleter *m_list;
+};
+
+class MemoField : public QPlainTextEdit, public Field
+{
+public:
+    explicit MemoField(const QString &name, QWidget *parent = nullptr);
+
+    QString text() const override { return toPlainText().trimmed(); }
+    void setReadOnly(bool readOnly) override;
+    bool isReadOnly() const override { return QPlainTextEdit::isReadOnly(); }
+
+protected:
+    void show(const QString &text) override { setPlainText(text); }
+};
+
+// 是 or 否.
+class CheckField : public QCheckBox, public Field
+{
+public:
+    explicit CheckField(const QString &name, const QString &caption = {}, QWidget *parent = nullptr);
+
+    using Field::setText;
+    QString text() const override;
+    void setReadOnly(bool readOnly) override { setEnabled(!readOnly); }
+    bool isReadOnly() const override { return !isEnabled(); }
+
+protected:
+    void show(const QString &text) override;
+};
+
+// Several values, stored as one text with "&" between them.
+class ListField : public QListWidget, public Field
+{
+public:
+    explicit ListField(const QString &name, QWidget *parent = nullptr);
+
+    QString text() const override;
+    void setReadOnly(bool readOnly) override;
+    bool isReadOnly() const override { return m_isReadOnly; }
+
+    QStringList values() const;
+    void add(const QStringList &values); // those that aren't there yet
+    std::function<QStringList()> valuesWanted; // lets the user choose values to add; without it there is no 添加
+
+protected:
+    void show(const QString &text) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void removeSelected();
+    bool m_isReadOnly = false;
+};

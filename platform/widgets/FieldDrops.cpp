@@ -1,0 +1,198 @@
+#include "platform/widgets/Field.h"
+
+#include "platform/data/Errors.h"
+#include "platform/widgets/Calendar.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/TypedDate.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QStandardItemModel>
+#include <QStyle>
+#include <QStyleOption>
+#include <QTreeView>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int arrowWidth = 20;
+constexpr int mostShown = 12;
+
+class DropArrow : public QWidget
+{
+public:
+    DropArrow(QWidget *field, std::function<void()> pressed)
+        : QWidget(field)
+        , m_pressed(std::move(pressed))
+    {
+        setCursor(Qt::ArrowCursor);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        QStyleOption option;
+        option.initFrom(this);
+        style()->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter, this);
+    }
+
+    void mousePressEvent(QMouseEvent *) override { m_pressed(); }
+
+private:
+    std::function<void()> m_pressed;
+};
+
+bool beginsWith(const QStringList &row, const QString &beginning)
+{
+    return std::any_of(
+        row.cbegin(), row.cend(), [&](const QString &text) { return text.startsWith(beginning, Qt::CaseInsensitive); });
+}
+
+} // namespace
+
+DropField::DropField(const QString &name, QWidget *parent)
+    : TextField(name, parent)
+{
+    m_arrow = new DropArrow(this, [this] {
+        setFocus();
+        guarded(this, [this] { drop(); });
+    });
+    setDrops(true);
+}
+
+void DropField::setDrops(bool drops)
+{
+    m_drops = drops;
+    const bool hasArrow = drops && !isReadOnly();
+    m_arrow->setVisible(hasArrow);
+    setTextMargins(0, 0, hasArrow ? arrowWidth - 4 : 0, 0);
+}
+
+void DropField::setReadOnly(bool readOnly)
+{
+    TextField::setReadOnly(readOnly);
+    setDrops(m_drops);
+}
+
+void DropField::keyPressEvent(QKeyEvent *event)
+{
+    const bool opens
+        = event->key() == Qt::Key_F4 || (event->key() == Qt::Key_Down && event->modifiers().testFlag(Qt::AltModifier));
+    if (opens && m_drops && !isReadOnly())
+        guarded(this, [this] { drop(); });
+    else
+        TextField::keyPressEvent(event);
+}
+
+void DropField::resizeEvent(QResizeEvent *event)
+{
+    TextField::resizeEvent(event);
+    m_arrow->setGeometry(width() - arrowWidth - 2, 2, arrowWidth, height() - 4);
+}
+
+void DropField::take(const QString &text)
+{
+    QLineEdit::setText(text);
+    edited();
+    selectAll();
+}
+
+// --- dates and times ---
+
+DateField::DateField(const QString &name, Kind kind, QWidget *parent)
+    : DropField(name, parent)
+    , m_kind(kind)
+{
+    setAttribute(Qt::WA_InputMethodEnabled, false);
+    setDrops(kind != Time);
+}
+
+void DateField::tidy()
+{
+    const QString typed = text();
+    const std::optional<QString> tidied = m_kind == Time ? timeText(typed)
+        : m_kind == DateTime                             ? dateTimeText(typed)
+                                                         : dateText(typed);
+    if (!tidied)
+        throw Refused(
+            m_kind == Time ? u"时间填写有误，请重新填写HH:MM:SS"_s : u"日期填写有误，请重新填写yyyy-mm-dd 共10位"_s);
+    if (*tidied != typed)
+        QLineEdit::setText(*tidied);
+}
+
+void DateField::drop()
+{
+    const QDate shown = QDate::fromString(dateText(text().left(10)).value_or(QString()), Qt::ISODate);
+    dropCalendar(this, shown, [this](const QDate &chosen) {
+        const QString clock = text().size() > 11 ? text().mid(10) : u" 00:00:00"_s;
+        take(chosen.toString(Qt::ISODate) + (m_kind == DateTime ? clock : QString()));
+    });
+}
+
+// --- a row found by what it begins with ---
+
+LookupField::LookupField(const QString &name, QWidget *parent)
+    : DropField(name, parent)
+    , m_offered(new QStandardItemModel(this))
+    , m_list(new QCompleter(m_offered, this))
+{
+    auto *view = new QTreeView;
+    view->setRootIsDecorated(false);
+    view->setUniformRowHeights(true);
+    view->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    m_list->setPopup(view);
+    m_list->setWidget(this);
+    m_list->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
+    m_list->setMaxVisibleItems(mostShown);
+    connect(m_list, qOverload<const QModelIndex &>(&QCompleter::activated), this,
+        [this](const QModelIndex &index) { take(index.siblingAtColumn(0).data().toString()); });
+    connect(this, &QLineEdit::textEdited, this, [this](const QString &typed) { guarded(this, [&] { offer(typed); }); });
+}
+
+void LookupField::setRows(const QStringList &titles, const QList<QStringList> &rows)
+{
+    m_offered->setHorizontalHeaderLabels(titles);
+    m_rows = rows;
+}
+
+QStringList LookupField::row() const
+{
+    for (const QStringList &row : m_rows)
+        if (row.value(0).compare(text(), Qt::CaseInsensitive) == 0)
+            return row;
+    return {};
+}
+
+void LookupField::drop() { offer({}); }
+
+void LookupField::offer(const QString &beginning)
+{
+    if (rowsWanted && !m_list->popup()->isVisible())
+        m_rows = rowsWanted();
+    m_offered->removeRows(0, m_offered->rowCount());
+    for (const QStringList &row : std::as_const(m_rows)) {
+        if (!beginsWith(row, beginning.trimmed()))
+            continue;
+        QList<QStandardItem *> cells;
+        for (const QString &text : row)
+            cells += new QStandardItem(text);
+        m_offered->appendRow(cells);
+    }
+    auto *view = static_cast<QTreeView *>(m_list->popup());
+    if (m_offered->rowCount() == 0)
+        return view->hide();
+    int columnsWidth = 0;
+    for (int i = 0; i < m_offered->columnCount(); ++i) {
+        view->resizeColumnToContents(i);
+        columnsWidth += view->columnWidth(i);
+    }
+    m_list->complete(QRect(0, 0, std::max(width(), columnsWidth + look::scrollBar + 4), height()));
+    view->resize(view->width(), view->height() + view->header()->height());
+    view->setCurrentIndex(view->model()->index(0, 0));
+}

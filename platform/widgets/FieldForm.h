@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/widgets/FieldGroup.h"
+
+#include <QWidget>
+
+class QTabWidget;
+
+// One field of a form, as a definition row describes it.
+struct FieldSpec
+{
+    enum Kind { Text, Number, Choice, Date, DateTime, Time, Memo, Check, List, Lookup };
+
+    QString name;
+    QString caption = {};
+    Kind kind = Text;
+    int width = 1; // columns of the form; 0: it is there, but not to be seen
+    bool required = false;
+    bool readOnly = false;
+    QStringList values = {}; // of a Choice
+    QString page = {};
+    int order = 0; // fields with the same one stay as given
+};
+
+// A record dialog's pages, a document's head or the till's boxes, laid out from a list of descriptions: fields flow
+// into rows, labels stand right-aligned before them. Fields of several pages get tabs; only the page scrolls.
+class FieldForm : public QWidget
+{
+public:
+    enum Place {
+        Dialog, // 2 columns
+        Head, // 12 columns
+        Till, // 12 columns, the first row as large as what is read from a metre
+    };
+
+    FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent = nullptr);
+
+    FieldGroup &fields() { return *m_fields; }
+    Field *field(QStringView name) const { return m_fields->field(name); }
+    // Required fields without a text.
+    QList<Field *> missing() const;
+
+private:
+    void reveal(Field &field);
+
+    FieldGroup *m_fields;
+    QList<Field *> m_required;
+    QTabWidget *m_tabs = nullptr;
+};

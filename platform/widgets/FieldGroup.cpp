@@ -1,0 +1,237 @@
+#include "platform/widgets/FieldGroup.h"
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Guard.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QTimer>
+
+FieldGroup::FieldGroup(QWidget *window)
+    : QObject(window)
+    , m_window(window)
+{
+}
+
+void FieldGroup::add(Field *field)
+{
+    m_fields += field;
+    field->widget()->installEventFilter(this);
+    connect(field->widget(), &QObject::destroyed, this, [this, field] {
+        m_fields.removeAll(field);
+        m_left.removeIf([field](const Left &left) { return left.field == field; });
+    });
+    if (m_data)
+        fill(*field);
+}
+
+Field *FieldGroup::field(QStringView name) const
+{
+    for (Field *field : m_fields)
+        if (name.compare(field->name(), Qt::CaseInsensitive) == 0)
+            return field;
+    return nullptr;
+}
+
+QString FieldGroup::text(QStringView name) const
+{
+    const Field *found = field(name);
+    return found ? found->text() : QString();
+}
+
+void FieldGroup::setText(QStringView name, const QString &text)
+{
+    if (Field *found = field(name))
+        found->setText(text);
+}
+
+Values FieldGroup::values() const
+{
+    Values values;
+    for (const Field *field : m_fields)
+        values.set(field->name(), field->text());
+    return values;
+}
+
+void FieldGroup::setValues(const Values &values)
+{
+    for (const Values::Value &each : values)
+        setText(each.name, each.value.toString().trimmed());
+}
+
+// --- the row behind the fields ---
+
+void FieldGroup::bind(Dataset &data)
+{
+    if (m_data)
+        m_data->disconnect(this);
+    m_data = &data;
+    connect(&data, &Dataset::currentRowChanged, this, [this] { fillAll(true); });
+    connect(&data, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
+        if (from.row() <= m_data->currentRow() && m_data->currentRow() <= to.row())
+            fillAll(false);
+    });
+    connect(&data, &Dataset::stateChanged, this, [this] {
+        if (!m_data->isEditing())
+            fillAll(true);
+    });
+    connect(&data, &Dataset::collect, this, &FieldGroup::collect);
+    fillAll(true);
+}
+
+void FieldGroup::fillAll(bool alsoModified)
+{
+    for (Field *field : std::as_const(m_fields))
+        if (alsoModified || !field->isModified())
+            fill(*field);
+}
+
+void FieldGroup::fill(Field &field)
+{
+    if (m_data && m_data->has(field.name()) && (field.isModified() || field.text() != m_data->text(field.name())))
+        field.setText(m_data->text(field.name()));
+}
+
+void FieldGroup::write(Field &field)
+{
+    try {
+        field.tidy();
+        if (m_data && m_data->has(field.name())) {
+            m_data->enter(field.name(), field.text());
+            fill(field);
+        }
+        field.setModified(false);
+    } catch (const Refused &) {
+        field.setRefused(true);
+        throw;
+    }
+}
+
+void FieldGroup::collect()
+{
+    for (Field *field : QList(m_fields)) {
+        if (!field->isModified())
+            continue;
+        try {
+            write(*field);
+        } catch (const Refused &) {
+            focus(*field);
+            throw;
+        }
+        m_left.append({ field, true });
+    }
+    finishLeaving();
+}
+
+// --- the way through them ---
+
+void FieldGroup::leave(Field &field)
+{
+    const bool changed = field.isModified();
+    if (changed
+        && !guarded(
+            m_window, [&] { write(field); }, field.widget()))
+        return;
+    if (!onLeave)
+        return;
+    m_left.append({ &field, changed });
+    QTimer::singleShot(0, this, [this] { guarded(m_window, [this] { finishLeaving(); }); });
+}
+
+void FieldGroup::finishLeaving()
+{
+    while (!m_left.isEmpty()) {
+        const Left left = m_left.takeFirst();
+        if (!onLeave)
+            continue;
+        try {
+            onLeave(*left.field, left.changed);
+        } catch (const Refused &) {
+            left.field->setRefused(true);
+            left.field->setModified(true);
+            focus(*left.field);
+            throw;
+        }
+    }
+}
+
+void FieldGroup::focus(Field &field)
+{
+    if (onReveal)
+        onReveal(field);
+    field.widget()->setFocus(Qt::TabFocusReason);
+}
+
+void FieldGroup::focusFirst() { focusFrom(-1, 1); }
+
+void FieldGroup::focusNext(const Field &from) { focusFrom(m_fields.indexOf(&from), 1); }
+
+void FieldGroup::focusPrevious(const Field &from) { focusFrom(m_fields.indexOf(&from), -1); }
+
+void FieldGroup::focusFrom(qsizetype index, int step)
+{
+    for (qsizetype next = index + step; next >= 0 && next < m_fields.size(); next += step) {
+        Field &field = *m_fields.at(next);
+        if (!field.isReadOnly() && field.widget()->isEnabled() && !field.widget()->isHidden())
+            return focus(field);
+    }
+    if (step < 0 || index < 0)
+        return;
+    if (onEnd)
+        return onEnd();
+    QWidget *next = m_fields.last()->widget();
+    const auto canTake = [](const QWidget *widget) {
+        return widget->isVisible() && widget->isEnabled() && (widget->focusPolicy() & Qt::TabFocus);
+    };
+    const auto isOurs = [this](QWidget *widget) { return m_fields.contains(Field::of(widget)); };
+    do
+        next = next->nextInFocusChain();
+    while (next != m_fields.last()->widget() && (!canTake(next) || isOurs(next)));
+    next->setFocus(Qt::TabFocusReason);
+}
+
+bool FieldGroup::walk(Field &field, int key)
+{
+    if (qobject_cast<QPlainTextEdit *>(field.widget()))
+        return false;
+    const bool isList = qobject_cast<QListWidget *>(field.widget());
+    if (key == Qt::Key_Return || key == Qt::Key_Enter || (key == Qt::Key_Down && !isList))
+        focusNext(field);
+    else if (key == Qt::Key_Up && !isList)
+        focusPrevious(field);
+    else
+        return false;
+    return true;
+}
+
+bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
+{
+    Field *field = Field::of(qobject_cast<QWidget *>(watched));
+    if (!field)
+        return false;
+    switch (event->type()) {
+    case QEvent::FocusOut: {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        const QWidget *next = QApplication::focusWidget();
+        const bool isStillHere = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+        if (!isStillHere && !(next && next->property("leavesAll").toBool()))
+            leave(*field);
+        return false;
+    }
+    case QEvent::MouseButtonDblClick:
+        if (!onDoubleClick || field->isReadOnly())
+            return false;
+        guarded(m_window, [&] { onDoubleClick(*field); });
+        return true;
+    case QEvent::KeyPress: {
+        auto *key = static_cast<QKeyEvent *>(event);
+        bool isDone = false;
+        if (onKey && !guarded(m_window, [&] { isDone = onKey(*field, *key); }))
+            return true;
+        const bool isPlain = !(key->modifiers() & ~Qt::KeypadModifier);
+        return isDone || (isPlain && walk(*field, key->key()));
+    }
+    default:
+        return false;
+    }
+}

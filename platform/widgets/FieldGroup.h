@@ -1,0 +1,66 @@
+#pragma once
+
+#include "platform/data/Values.h"
+#include "platform/widgets/Field.h"
+
+#include <QObject>
+#include <QPointer>
+
+class Dataset;
+
+// The fields of one window, in the order in which Enter and the arrows walk through them. When the focus leaves a
+// field, what was typed is brought into its stored form and written; what is refused stays in its field, marked, and
+// gets the focus back after the message. A button with the property `leavesAll`, as 取消, may be clicked all the same.
+class FieldGroup : public QObject
+{
+public:
+    explicit FieldGroup(QWidget *window);
+
+    void add(Field *field);
+    const QList<Field *> &fields() const { return m_fields; }
+    Field *field(QStringView name) const; // in any letter case; null when there is none
+
+    QString text(QStringView name) const; // empty when there is none
+    void setText(QStringView name, const QString &text); // nothing when there is none
+    Values values() const;
+    void setValues(const Values &values); // those that have a field
+
+    // Fields whose names are columns show the current row, and write into it.
+    void bind(Dataset &data);
+    // Takes what is still being typed, as before saving; throws when it is refused, with the focus on that field.
+    void collect();
+
+    void focus(Field &field);
+    void focusFirst();
+    void focusNext(const Field &from);
+    void focusPrevious(const Field &from);
+
+    // Each may throw Refused and may open dialogs.
+    std::function<void(Field &field, bool changed)> onLeave; // the focus has gone on already
+    std::function<void(Field &field)> onDoubleClick;
+    std::function<bool(Field &field, QKeyEvent &key)> onKey; // true: the key is done with
+    std::function<void(Field &field)> onReveal; // before a field gets the focus that may be out of sight
+    std::function<void()> onEnd; // Enter in the last field; by default the focus goes on to what follows
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void write(Field &field);
+    void leave(Field &field);
+    void finishLeaving();
+    void fill(Field &field);
+    void fillAll(bool alsoModified);
+    bool walk(Field &field, int key);
+    void focusFrom(qsizetype index, int step);
+
+    QWidget *m_window;
+    QList<Field *> m_fields;
+    QPointer<Dataset> m_data;
+    struct Left
+    {
+        Field *field;
+        bool changed;
+    };
+    QList<Left> m_left; // onLeave is still to be called for them
+};

@@ -1,0 +1,134 @@
+#include "platform/widgets/Progress.h"
+
+#include "platform/data/Database.h"
+#include "platform/widgets/Look.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QLabel>
+#include <QPainter>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int patience = 1000; // milliseconds before the box appears
+constexpr int betweenLooks = 50; // at the user's keys
+
+Progress *innermost = nullptr;
+
+} // namespace
+
+class ProgressBox : public QDialog
+{
+public:
+    ProgressBox(QWidget *at, bool canCancel)
+        : QDialog(at ? at->window() : QApplication::activeWindow(), Qt::Dialog | Qt::FramelessWindowHint)
+    {
+        setObjectName("progress");
+        setModal(true);
+        auto *rows = new QVBoxLayout(this);
+        rows->setSizeConstraint(QLayout::SetFixedSize);
+        rows->setSpacing(look::labelGap);
+        m_text = new QLabel;
+        m_text->setTextFormat(Qt::PlainText);
+        m_text->setMinimumWidth(320);
+        look::setText(m_text, look::Text::Message);
+        m_bar = new QProgressBar;
+        m_bar->setFixedHeight(12);
+        m_bar->setTextVisible(false);
+        m_cancel = new QPushButton(u"取消(&X)"_s);
+        m_cancel->setVisible(canCancel);
+        connect(m_cancel, &QPushButton::clicked, this, [this] { reject(); });
+        rows->addWidget(m_text);
+        rows->addWidget(m_bar);
+        rows->addWidget(m_cancel, 0, Qt::AlignHCenter);
+    }
+
+    void show(const QString &what, int done, int total)
+    {
+        m_text->setText(what);
+        m_bar->setRange(0, total);
+        m_bar->setValue(done);
+        QDialog::show();
+    }
+
+    // Esc and 取消. A box that can't be cancelled stays.
+    void reject() override
+    {
+        if (m_cancel->isHidden())
+            return;
+        isCancelled = true;
+        m_cancel->setEnabled(false);
+        m_text->setText(u"正在取消..."_s);
+    }
+
+    bool isCancelled = false;
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setPen(look::frame);
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+
+private:
+    QLabel *m_text;
+    QProgressBar *m_bar;
+    QPushButton *m_cancel;
+};
+
+Progress::Progress(QWidget *at, const QString &what, Cancel cancel)
+    : m_at(at)
+    , m_what(what)
+    , m_cancel(cancel)
+    , m_outer(innermost)
+{
+    m_time.start();
+    innermost = this;
+}
+
+Progress::~Progress()
+{
+    innermost = m_outer;
+    delete m_box;
+}
+
+void Progress::say(const QString &what) { m_what = what; }
+
+void Progress::step(int done, int total)
+{
+    if (m_time.elapsed() >= patience && m_time.elapsed() - m_lastShown >= betweenLooks)
+        show(done, total);
+    if (m_isCancelled)
+        throw Refused();
+}
+
+void Progress::show(int done, int total)
+{
+    m_lastShown = m_time.elapsed();
+    if (!m_box)
+        m_box = new ProgressBox(m_at, m_cancel == CanCancel);
+    if (!m_box->isCancelled)
+        m_box->show(m_what, done, total);
+    QApplication::processEvents();
+    m_isCancelled = m_box && m_box->isCancelled;
+}
+
+void Progress::watch(Database &database)
+{
+    const auto ours = std::make_shared<std::unique_ptr<Progress>>();
+    database.whileWaiting = [ours](int milliseconds) {
+        if (milliseconds < patience)
+            return true;
+        if (!innermost)
+            *ours = std::make_unique<Progress>(nullptr, u"正在读取数据，请稍候..."_s, CanCancel);
+        innermost->show(milliseconds / 200, 0);
+        return !innermost->m_isCancelled;
+    };
+    database.afterWaiting = [ours] { ours->reset(); };
+}
