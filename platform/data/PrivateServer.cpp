@@ -1,0 +1,225 @@
+#include "platform/data/PrivateServer.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QThread>
+
+#include <fcntl.h>
+#include <libpq-fe.h>
+#include <pwd.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// PostgreSQL refuses to run as root; there its own account has to do it.
+constexpr auto serverAccount = "postgres";
+
+bool isRoot()
+{
+    return geteuid() == 0;
+}
+
+QByteArray content(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+// Where the programs of this major version are, or of the newest one when there is no data yet.
+QString programFolder(const QString &version)
+{
+    const QDir all(u"/usr/lib/postgresql"_s);
+    QStringList versions = all.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    std::sort(versions.begin(), versions.end(), [](const QString &a, const QString &b) { return a.toDouble() > b.toDouble(); });
+    for (const QString &each : std::as_const(versions))
+        if ((version.isEmpty() || each == version) && QFile::exists(all.filePath(each + u"/bin/postgres"_s)))
+            return all.filePath(each + u"/bin"_s);
+    const QString elsewhere = QStandardPaths::findExecutable(u"postgres"_s);
+    if (!elsewhere.isEmpty())
+        return QFileInfo(elsewhere).canonicalPath();
+    throw DatabaseFault(u"本机没有安装数据库程序 PostgreSQL %1，请先安装。"_s.arg(version), u"no PostgreSQL "_s + version);
+}
+
+DatabaseFault cannotStart(const QString &said)
+{
+    const bool full = said.contains(u"No space left"_s);
+    return DatabaseFault(full ? u"磁盘已满，本机的数据库不能启动。请清理磁盘后再试。"_s : u"本机的数据库不能启动。"_s, said);
+}
+
+void makeFolder(const QString &path)
+{
+    QDir().mkpath(path);
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    if (!isRoot())
+        return;
+    const passwd *account = getpwnam(serverAccount);
+    if (!account || chown(QFile::encodeName(path).constData(), account->pw_uid, account->pw_gid) != 0)
+        throw cannotStart(u"no account "_s + QString::fromLatin1(serverAccount));
+}
+
+} // namespace
+
+// A program that we start must not keep the lock, hence O_CLOEXEC.
+PrivateServer::Lock::Lock(const QString &path) : m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+{
+    if (m_file < 0)
+        throw cannotStart(path + u": "_s + qt_error_string());
+}
+
+PrivateServer::Lock::~Lock()
+{
+    close(m_file);
+}
+
+void PrivateServer::Lock::wait(int operation)
+{
+    while (flock(m_file, operation) != 0 && errno == EINTR) { }
+}
+
+bool PrivateServer::Lock::tryExclusive()
+{
+    return flock(m_file, LOCK_EX | LOCK_NB) == 0;
+}
+
+QString PrivateServer::usualFolder()
+{
+    // The server's account can't pass through root's home.
+    return isRoot() ? u"/var/lib/pharmacy"_s
+                    : QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/pharmacy/server"_s;
+}
+
+PrivateServer::PrivateServer(const QString &folder)
+    : m_folder(folder), m_data(folder + u"/data"_s), m_socketFolder(folder)
+{
+    makeFolder(m_folder);
+    constexpr int longestSocketPath = 107;
+    if (QFile::encodeName(m_folder + u"/.s.PGSQL.5432"_s).size() > longestSocketPath) {
+        const QByteArray name = QCryptographicHash::hash(m_folder.toUtf8(), QCryptographicHash::Md5).toHex().first(8);
+        const QString runtime = isRoot() ? u"/run"_s : QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+        m_socketFolder = runtime + u"/pharmacy-"_s + QString::fromLatin1(name);
+        makeFolder(m_socketFolder);
+    }
+
+    m_clients = std::make_unique<Lock>(m_folder + u"/clients"_s);
+    m_clients->wait(LOCK_SH);
+    Lock starting(m_folder + u"/start"_s);
+    starting.wait(LOCK_EX);
+    start();
+}
+
+PrivateServer::~PrivateServer()
+{
+    // Whoever comes meanwhile waits for its lock until the server has stopped.
+    if (!m_clients->tryExclusive())
+        return;
+    try {
+        run(u"pg_ctl"_s, { u"stop"_s, u"-D"_s, m_data, u"-m"_s, u"fast"_s, u"-w"_s });
+    } catch (const DatabaseFault &) {
+        // The next client finds it, running or not.
+    }
+}
+
+Connection PrivateServer::connectionTo(const QString &database) const
+{
+    return { .host = m_socketFolder, .database = database, .user = u"shop"_s, .password = {} };
+}
+
+void PrivateServer::start()
+{
+    const QByteArray host = QFile::encodeName(m_socketFolder);
+    const char *keys[] = { "host", nullptr }, *values[] = { host, nullptr };
+    QString failure;
+    QElapsedTimer time;
+    time.start();
+    while (PQpingParams(keys, values, 0) != PQPING_OK) {
+        // After a power cut it may have much to repair. Processes of a killed one take a moment to end.
+        const bool alive = isOurServerAlive();
+        if (time.elapsed() > (alive ? 300000 : 10000))
+            throw cannotStart(failure);
+        if (!alive)
+            failure = startServer();
+        if (alive || !failure.isEmpty())
+            QThread::msleep(50);
+    }
+    Database database(connectionTo(u"postgres"_s));
+    if (database.run(u"select from pg_database where datname = 'shop'"_s).isEmpty())
+        database.run(u"create database shop template template0"_s);
+}
+
+// Returns what went wrong, in the server's words.
+QString PrivateServer::startServer()
+{
+    if (!QFile::exists(m_data))
+        makeData();
+    forgetDeadServer();
+    const QString log = m_folder + u"/log"_s;
+    QFile::remove(log);
+    const QString settings = u"-k '%1' -c listen_addresses='' -c shared_buffers=64MB -c max_connections=20 -c jit=off"
+                             " -c max_locks_per_transaction=256 -c wal_level=minimal -c max_wal_senders=0"
+                             " -c max_parallel_workers=0 -c wal_compression=on -c checkpoint_timeout=15min"
+                             " -c dynamic_shared_memory_type=mmap"_s.arg(m_socketFolder);
+    try {
+        run(u"pg_ctl"_s, { u"start"_s, u"-D"_s, m_data, u"-l"_s, log, u"-w"_s, u"-o"_s, settings });
+        return {};
+    } catch (const DatabaseFault &fault) {
+        return fault.details + QString::fromUtf8(content(log));
+    }
+}
+
+// In a folder of another name until it is complete, so that a half-made one is never used. Each try has its own: the
+// programs of one that was killed may still be writing.
+void PrivateServer::makeData()
+{
+    const QDir folder(m_folder);
+    for (const QString &unfinished : folder.entryList({ u"new-*"_s }, QDir::Dirs))
+        QDir(folder.filePath(unfinished)).removeRecursively();
+    const QString made = folder.filePath(u"new-%1"_s.arg(QDateTime::currentMSecsSinceEpoch()));
+    run(u"initdb"_s, { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s });
+    if (!QDir().rename(made, m_data))
+        throw cannotStart(u"can't rename "_s + made);
+}
+
+// A server works in its data folder, which tells it from another program that has got its number.
+bool PrivateServer::isOurServerAlive() const
+{
+    const QByteArray number = content(m_data + u"/postmaster.pid"_s).split('\n').first();
+    const QString folder = QFile::symLinkTarget(u"/proc/%1/cwd"_s.arg(QString::fromLatin1(number)));
+    return !number.isEmpty() && folder == QFileInfo(m_data).canonicalFilePath();
+}
+
+// A server refuses to start while the number of the last one belongs to any living process. The files stay, because they
+// also guard against processes of the last one that are still at work; only the number becomes one that nobody has.
+void PrivateServer::forgetDeadServer()
+{
+    for (const QString &path : { m_data + u"/postmaster.pid"_s, m_socketFolder + u"/.s.PGSQL.5432.lock"_s }) {
+        QFile file(path);
+        if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+            continue;
+        file.readLine();
+        const QByteArray rest = file.readAll();
+        file.seek(0);
+        file.write("2147483647\n" + rest);
+        file.resize(file.pos());
+    }
+}
+
+void PrivateServer::run(const QString &program, const QStringList &arguments) const
+{
+    const QString path = programFolder(QString::fromUtf8(content(m_data + u"/PG_VERSION"_s)).trimmed()) + u'/' + program;
+    QProcess process;
+    process.setWorkingDirectory(u"/"_s);
+    process.setProcessChannelMode(QProcess::MergedChannels);
+    if (isRoot())
+        process.start(u"runuser"_s, QStringList { u"-u"_s, QString::fromLatin1(serverAccount), u"--"_s, path } + arguments);
+    else
+        process.start(path, arguments);
+    process.waitForFinished(-1);
+    if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0)
+        throw cannotStart(process.errorString() + u'\n' + QString::fromUtf8(process.readAll()));
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "platform/data/Database.h"
+
+// PostgreSQL in a folder of this user's, for a shop without a server. All clients of the user on this machine share it:
+// the first one starts it, the last one to leave stops it, and one that a crash left behind is found and used.
+class PrivateServer
+{
+public:
+    explicit PrivateServer(const QString &folder = usualFolder());
+    ~PrivateServer();
+    PrivateServer(const PrivateServer &) = delete;
+    PrivateServer &operator=(const PrivateServer &) = delete;
+
+    // To the shop's database, which is there but may be empty.
+    Connection connection() const { return connectionTo(QStringLiteral("shop")); }
+
+    static QString usualFolder();
+
+private:
+    // Held by this process until it is closed or killed.
+    class Lock
+    {
+    public:
+        explicit Lock(const QString &path);
+        ~Lock();
+        void wait(int operation);
+        bool tryExclusive();
+
+    private:
+        int m_file;
+    };
+
+    Connection connectionTo(const QString &database) const;
+    void start();
+    QString startServer();
+    void makeData();
+    bool isOurServerAlive() const;
+    void forgetDeadServer();
+    void run(const QString &program, const QStringList &arguments) const;
+
+    QString m_folder;
+    QString m_data;
+    QString m_socketFolder;
+    std::unique_ptr<Lock> m_clients;
+};

@@ -1,0 +1,149 @@
+#include "platform/data/PrivateServer.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QtTest>
+#include <cstdio>
+#include <signal.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// This program again, as a client: it notes its visit, says "here", and leaves when its input ends.
+int visit(const QString &folder)
+{
+    const PrivateServer server(folder);
+    Database database(server.connection());
+    database.run(u"select pg_advisory_lock(1)"_s);
+    database.run(u"create table if not exists visits (at timestamptz default now())"_s);
+    database.run(u"insert into visits default values"_s);
+    database.run(u"select pg_advisory_unlock(1)"_s);
+    std::puts("here");
+    std::fflush(stdout);
+    std::getchar();
+    return 0;
+}
+
+class Client
+{
+public:
+    explicit Client(const QString &folder)
+    {
+        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        m_process.start(QCoreApplication::applicationFilePath(), { u"visit"_s, folder });
+    }
+    bool isHere() { return m_process.waitForReadyRead(60000) && m_process.readAll() == "here\n"; }
+    void kill() { m_process.kill(), m_process.waitForFinished(); }
+    bool leave()
+    {
+        m_process.closeWriteChannel();
+        return m_process.waitForFinished() && m_process.exitCode() == 0;
+    }
+
+private:
+    QProcess m_process;
+};
+
+} // namespace
+
+class PrivateServerTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void init();
+    void cleanup();
+    void clientsShareItAndTheLastOneStopsIt();
+    void clientKilledWhileMakingTheData();
+    void serverKilledAndItsNumberTaken();
+    void deepFolder();
+
+private:
+    QString pidFile() const { return m_folder->filePath(u"data/postmaster.pid"_s); }
+    int visits() const
+    {
+        const PrivateServer server(m_folder->path());
+        return Database(server.connection()).run(u"select from visits"_s).count();
+    }
+
+    std::unique_ptr<QTemporaryDir> m_folder;
+};
+
+void PrivateServerTest::init()
+{
+    m_folder = std::make_unique<QTemporaryDir>();
+}
+
+void PrivateServerTest::cleanup()
+{
+    QVERIFY(!QFile::exists(pidFile()));
+}
+
+void PrivateServerTest::clientsShareItAndTheLastOneStopsIt()
+{
+    std::vector<std::unique_ptr<Client>> clients;
+    for (int i = 0; i < 6; ++i)
+        clients.push_back(std::make_unique<Client>(m_folder->path()));
+    for (const auto &client : clients)
+        QVERIFY(client->isHere());
+    clients[0]->kill();
+    for (int i = 1; i < 5; ++i)
+        QVERIFY(clients[i]->leave());
+    QVERIFY(QFile::exists(pidFile()));
+    QVERIFY(clients[5]->leave());
+    QVERIFY(!QFile::exists(pidFile()));
+
+    Client last(m_folder->path());
+    QVERIFY(last.isHere());
+    last.kill();
+    QVERIFY(QFile::exists(pidFile()));
+    QCOMPARE(visits(), 7);
+}
+
+void PrivateServerTest::clientKilledWhileMakingTheData()
+{
+    Client client(m_folder->path());
+    QTRY_VERIFY(!QDir(m_folder->path()).entryList({ u"new-*"_s }, QDir::Dirs).isEmpty());
+    client.kill();
+    Client second(m_folder->path());
+    QVERIFY(second.isHere());
+    QVERIFY(second.leave());
+    QCOMPARE(visits(), 1);
+}
+
+void PrivateServerTest::serverKilledAndItsNumberTaken()
+{
+    Client client(m_folder->path());
+    QVERIFY(client.isHere());
+    QFile file(pidFile());
+    QVERIFY(file.open(QIODevice::ReadWrite));
+    const QByteArray number = file.readLine(), rest = file.readAll();
+    ::kill(number.trimmed().toInt(), SIGKILL);
+    client.kill();
+    file.seek(0);
+    file.write(QByteArray::number(QCoreApplication::applicationPid()) + '\n' + rest);
+    file.close();
+    QCOMPARE(visits(), 1);
+}
+
+// A socket's path has a limit that a folder's hasn't.
+void PrivateServerTest::deepFolder()
+{
+    const QString deep = m_folder->filePath(u"数据"_s.repeated(20));
+    QFile::setPermissions(m_folder->path(), QFile::Permissions(0x7755));
+    Client client(deep);
+    QVERIFY(client.isHere());
+    QVERIFY(client.leave());
+}
+
+int main(int argc, char **argv)
+{
+    QCoreApplication application(argc, argv);
+    if (application.arguments().value(1) == u"visit")
+        return visit(application.arguments().value(2));
+    PrivateServerTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "PrivateServerTest.moc"
