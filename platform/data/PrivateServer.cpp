@@ -103,13 +103,13 @@ PrivateServer::PrivateServer(const QString &folder)
         const QByteArray name = QCryptographicHash::hash(m_folder.toUtf8(), QCryptographicHash::Md5).toHex().first(8);
         const QString runtime = isRoot() ? u"/run"_s : QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
         m_socketFolder = runtime + u"/pharmacy-"_s + QString::fromLatin1(name);
-        makeFolder(m_socketFolder);
     }
 
     m_clients = std::make_unique<Lock>(m_folder + u"/clients"_s);
     m_clients->wait(LOCK_SH);
     Lock starting(m_folder + u"/start"_s);
     starting.wait(LOCK_EX);
+    makeFolder(m_socketFolder);
     start();
 }
 
@@ -123,6 +123,8 @@ PrivateServer::~PrivateServer()
     } catch (const DatabaseFault &) {
         // The next client finds it, running or not.
     }
+    if (m_socketFolder != m_folder)
+        QDir().rmdir(m_socketFolder);
 }
 
 Connection PrivateServer::connectionTo(const QString &database) const

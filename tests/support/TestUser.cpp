@@ -1,0 +1,95 @@
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QKeySequence>
+#include <QPointer>
+#include <QProgressDialog>
+#include <QTest>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QList<Answer *> expected;
+
+QWindow *focusWindow()
+{
+    if (!QGuiApplication::focusWindow())
+        QTest::qFail("no window has the focus", __FILE__, __LINE__);
+    return QGuiApplication::focusWindow();
+}
+
+} // namespace
+
+void press(const QString &keys)
+{
+    const QKeySequence sequence(keys);
+    for (int i = 0; i < sequence.count(); ++i) {
+        if (QWindow *window = focusWindow())
+            QTest::keyClick(window, sequence[i].key(), sequence[i].keyboardModifiers());
+        QTest::qWait(0); // Enter in an editor is queued
+    }
+}
+
+void type(const QString &text)
+{
+    for (const QChar letter : text)
+        if (QWindow *window = focusWindow())
+            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(letter), Qt::NoModifier);
+}
+
+Answer::Answer(const QString &text, const QString &keys) : Answer(text, [keys] { press(keys); }) { }
+
+Answer::Answer(const QString &text, const std::function<void()> &use) : m_text(text), m_use(use)
+{
+    expected.append(this);
+}
+
+Answer::~Answer()
+{
+    expected.removeOne(this);
+    if (!m_given)
+        QTest::qFail(qPrintable(u"never asked: "_s + m_text), __FILE__, __LINE__);
+}
+
+// Sees every modal dialog of the program as it opens.
+class BoxWatcher : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
+        if (dialog && dialog->isModal() && !qobject_cast<QProgressDialog *>(dialog))
+            QTimer::singleShot(0, dialog, [dialog] { answer(dialog); });
+        return false;
+    }
+
+private:
+    static void answer(QPointer<QDialog> dialog)
+    {
+        const QString description = dialog->accessibleDescription(); // a message's text
+        const QString text = description.isEmpty() ? dialog->windowTitle() : description;
+        const auto found = std::find_if(expected.cbegin(), expected.cend(),
+            [&](const Answer *each) { return !each->m_given && text.contains(each->m_text); });
+        const bool known = found != expected.cend();
+        if (known && QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == dialog->windowHandle(); })) {
+            (*found)->m_given = true;
+            (*found)->m_use();
+        }
+        if (!dialog || !dialog->isVisible())
+            return;
+        QTest::qFail(qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);
+        dialog->reject();
+    }
+};
+
+static void watchBoxes()
+{
+    qApp->installEventFilter(new BoxWatcher(qApp));
+}
+Q_COREAPP_STARTUP_FUNCTION(watchBoxes)

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+
+// What a user does with the keyboard. Keys go to the window that has the focus, as the user's do, and so through its
+// shortcuts and modal boxes.
+void press(const QString &keys); // "F6", "Ctrl+S", "Down, Down, Return"
+void type(const QString &text);
+
+// The answer that a message box or dialog will get, said before it opens. `text` is a part of the box's text or of the
+// dialog's title. A box without an answer fails the test with its text; so does an answer that nothing has asked for.
+class [[nodiscard]] Answer
+{
+public:
+    explicit Answer(const QString &text, const QString &keys = QStringLiteral("Return"));
+    Answer(const QString &text, const std::function<void()> &use);
+    ~Answer();
+    Answer(const Answer &) = delete;
+    Answer &operator=(const Answer &) = delete;
+
+private:
+    friend class BoxWatcher;
+    QString m_text;
+    std::function<void()> m_use;
+    bool m_given = false;
+};
