@@ -38,12 +38,16 @@ where RunPara <> '' and case RunModuleName
     when 'skdjshenhe' then not exists (select from dj_shgl where shenhid = RunPara)
     when 'djshanchu' then not exists (select from dj_shanchu_fa where fangabh = RunPara)
     when 'CaXun_Design_Frm' then not exists (select from queryfa where queryid = RunPara)
+    when 'FrmGSP_DocDetailRecord' then not exists (select from GSP_DocList where DocCode = RunPara)
     when 'FrmGSP_Info' then not exists (select from GSP_Info_FangAn where FangAnCode = RunPara)
     else RunPara ~ '^\d+$' and not exists (select from djlxfa where djlx = RunPara) end;
 
 -- Where a save writes to.
 select djlx, lx, tbname from djsavetb
 where lx <> 'P' and to_regclass(tbname) is null;
+
+-- Types whose booking says something else than their definition.
+select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs) where b.djlx is null or d.djlx is null;
 
 -- Columns without a caption.
 select distinct lower(name) from (

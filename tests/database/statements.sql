@@ -1,6 +1,6 @@
 -- Runs every statement that the database keeps for the client, all parameters empty, and shows those that fail.
 create temp table kept (place text, statement text);
-insert into kept select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa where fangabh not in ('LS_sp', 'LS_pihao');
+insert into kept select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa;
 insert into kept select 'S_Info_FieldValueCustomSQL ' || FieldName, zdysqls from S_Info_FieldValueCustomSQL;
 insert into kept select 'djselefa ' || fangabh, s from djselefa, unnest(array[sql_text, m_sql, d_sql] || string_to_array(delete_sql, '->>')) s;
 insert into kept select 'dj_shgl ' || shenhid, s from dj_shgl, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f]) s;
