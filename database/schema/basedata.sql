@@ -87,7 +87,8 @@ create table if not exists spkfk (
     zhucyxq text default ''
 );
 comment on table spkfk is 'Goods. A deleted one keeps its row with beactive 清';
-create index if not exists spkfk_search on spkfk using gin (spbh gin_trgm_ops, sptm gin_trgm_ops, zjm gin_trgm_ops, spmch gin_trgm_ops, suming gin_trgm_ops);
+create index if not exists spkfk_search on spkfk
+    using gin (spbh gin_trgm_ops, sptm gin_trgm_ops, zjm gin_trgm_ops, spmch gin_trgm_ops, suming gin_trgm_ops);
 create unique index if not exists spkfk_code on spkfk (spbh) where spbh <> '';
 create index if not exists spkfk_barcode on spkfk (sptm);
 create index if not exists spkfk_class on spkfk (FlfaID);

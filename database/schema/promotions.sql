@@ -37,7 +37,8 @@ create table if not exists Base_Info_Card (
     BenDianJiFen numeric(14, 2) default 0  -- points earned in this shop
 );
 comment on table Base_Info_Card is 'Member cards with money and points';
-create index if not exists Base_Info_Card_search on Base_Info_Card using gin (CardCode gin_trgm_ops, CardName gin_trgm_ops, zjm gin_trgm_ops, PhoneNumber gin_trgm_ops);
+create index if not exists Base_Info_Card_search on Base_Info_Card
+    using gin (CardCode gin_trgm_ops, CardName gin_trgm_ops, zjm gin_trgm_ops, PhoneNumber gin_trgm_ops);
 create unique index if not exists Base_Info_Card_code on Base_Info_Card (CardCode) where CardCode <> '';
 
 create table if not exists DAT_CardRecords (

@@ -16,7 +16,8 @@ with named(place, tbl, name) as (
 )
 select n.* from named n left join joined j using (tbl)
 where (to_regclass(n.tbl) is not null or n.place in ('tblist', 'mxtable'))
-  and not exists (select from pg_attribute a where a.attrelid in (to_regclass(n.tbl), to_regclass(j.other)) and a.attname = lower(n.name));
+  and not exists (select from pg_attribute a where a.attrelid in (to_regclass(n.tbl), to_regclass(j.other))
+                  and a.attname = lower(n.name));
 
 -- Searches, and the schemes behind the commands of the toolbars.
 with search(place, name) as (
@@ -47,7 +48,8 @@ select djlx, lx, tbname from djsavetb
 where lx <> 'P' and to_regclass(tbname) is null;
 
 -- Types whose booking says something else than their definition.
-select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs) where b.djlx is null or d.djlx is null;
+select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs)
+where b.djlx is null or d.djlx is null;
 
 -- Columns without a caption.
 select distinct lower(name) from (

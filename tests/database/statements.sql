@@ -2,7 +2,8 @@
 create temp table kept (place text, statement text);
 insert into kept select 'zl_sel_fa ' || fangabh, zdysqls from zl_sel_fa;
 insert into kept select 'S_Info_FieldValueCustomSQL ' || FieldName, zdysqls from S_Info_FieldValueCustomSQL;
-insert into kept select 'djselefa ' || fangabh, s from djselefa, unnest(array[sql_text, m_sql, d_sql] || string_to_array(delete_sql, '->>')) s;
+insert into kept select 'djselefa ' || fangabh, s
+from djselefa, unnest(array[sql_text, m_sql, d_sql] || string_to_array(delete_sql, '->>')) s;
 insert into kept select 'dj_shgl ' || shenhid, s from dj_shgl, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f]) s;
 insert into kept select 'dj_shanchu_fa ' || fangabh, s
 from dj_shanchu_fa, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f, sql_back, sql_unback]) s;
@@ -28,7 +29,8 @@ begin
                 numbered := regexp_replace(numbered, name, '$' || n);
             end loop;
             execute 'prepare kept_statement as ' || numbered;
-            execute 'execute kept_statement' || case when parameters > 0 then '(' || rtrim(repeat(''''',', parameters), ',') || ')' else '' end;
+            execute 'execute kept_statement'
+                    || case when parameters > 0 then '(' || rtrim(repeat(''''',', parameters), ',') || ')' else '' end;
         exception when others then
             insert into failed values (each.place, sqlerrm, each.statement);
         end;

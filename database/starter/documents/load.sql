@@ -20,7 +20,8 @@ create temp table statement (line serial, "table" text, "column" text, code text
 
 -- A type is the last of its own families.
 create temp table family as
-select t.code as type, f.name, f.step from type t, string_to_table(t.families || ' ' || t.code, ' ') with ordinality f(name, step);
+select t.code as type, f.name, f.step
+from type t, string_to_table(t.families || ' ' || t.code, ' ') with ordinality f(name, step);
 
 -- One row a type and field: the last row with a width makes it, then the rows without one change it.
 create temp table said as
@@ -54,7 +55,8 @@ select type, def ->> 'field' as name, cast(def ->> 'order' as integer) as place,
 from field where kind = 'head';
 
 create temp table col as
-select type, def ->> 'field' as name, def ->> 'title' as title, def ->> 'width' as width, pg_temp.word(def, 'format') as format,
+select type, def ->> 'field' as name, def ->> 'title' as title, def ->> 'width' as width,
+       pg_temp.word(def, 'format') as format,
        def ->> 'edit' = 'enter' as enter, def ->> 'edit' in ('enter', 'yes') as typed, def ->> 'check' = 'Y' as judged,
        pg_temp.word(def, 'leave') as leave, pg_temp.double(def) as double,
        row_number() over (partition by type order by cast(def ->> 'order' as integer), cast(def ->> 'line' as integer)) as place
@@ -66,14 +68,16 @@ create function pg_temp.yes(holds boolean) returns text language sql as $$ selec
 create function pg_temp.kind_of(tables text[], name text) returns text language sql as $$
     select case format_type(a.atttypid, null) when 'numeric' then '实数' when 'integer' then '整数' else '字符' end
     from unnest(tables) with ordinality t(name, step)
-    join pg_attribute a on a.attrelid = to_regclass(nullif(t.name, '')) and a.attname = lower(kind_of.name) order by t.step limit 1
+    join pg_attribute a on a.attrelid = to_regclass(nullif(t.name, '')) and a.attname = lower(kind_of.name)
+    order by t.step limit 1
 $$;
 
 insert into mxtable (djlx, fieldname, displayorder, fieldtitle, dispformat, gridwidth, isactive, canedit, canmodify,
                      fldtype, nextfldname, onexitfunc, ondblfunc)
 select c.type, c.name, c.place, c.title, c.format, c.width, pg_temp.yes(c.width <> '0'), pg_temp.yes(c.typed),
        pg_temp.yes(c.judged), coalesce(pg_temp.kind_of(array[t.lines, 'tmp_dj_line'], c.name), '字符'),
-       coalesce((select n.name from col n where n.type = c.type and n.enter and n.place > c.place order by n.place limit 1), 'keydown'),
+       coalesce((select n.name from col n where n.type = c.type and n.enter and n.place > c.place
+                 order by n.place limit 1), 'keydown'),
        c.leave, c.double
 from col c join type t on t.code = c.type;
 
@@ -105,7 +109,8 @@ left join lateral (select s.title from type s where s.prefix = t.pulls limit 1) 
 delete from entry m where m.command = '' and not exists (select from entry e where e.type = m.type and e.parent = m.name);
 
 create temp table numbered as
-select *, substr('123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ', cast(row_number() over (partition by type, parent order by place) as integer), 1) as sign
+select *, substr('123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ',
+                 cast(row_number() over (partition by type, parent order by place) as integer), 1) as sign
 from entry;
 insert into menutab (djlx, lx, menubh, lctitle, functionname)
 select e.type, 'M', coalesce(m.sign, '') || e.sign, e.caption, e.command
@@ -139,16 +144,19 @@ end $$;
 update statement set text = pg_temp.whole(text) where "table" <> '-';
 
 create function pg_temp.of_type(text text, type type) returns text language sql as $$
-    select replace(replace(replace(replace(text, '{head}', type.head), '{lines}', type.lines), '{prefix}', type.prefix), '{title}', type.title)
+    select replace(replace(replace(replace(text, '{head}', type.head), '{lines}', type.lines),
+                           '{prefix}', type.prefix), '{title}', type.title)
 $$;
 
 -- A code such as TQ_JHF=JHF names the type whose words its statements take.
 create temp table scheme as
-select s."table", s."column", s.title, s.size, s.hidden, s.text, s.line, split_part(c.code, '=', 1) as code, split_part(c.code, '=', 2) as prefix
+select s."table", s."column", s.title, s.size, s.hidden, s.text, s.line,
+       split_part(c.code, '=', 1) as code, split_part(c.code, '=', 2) as prefix
 from statement s, string_to_table(s.code, ' ') c(code) where s."table" <> '-';
 
 create temp table part as
-select distinct on (s."table", s.code, c.name) s."table", s.code, c.name, coalesce(pg_temp.of_type(s.text, t), s.text) as text
+select distinct on (s."table", s.code, c.name) s."table", s.code, c.name,
+       coalesce(pg_temp.of_type(s.text, t), s.text) as text
 from scheme s cross join string_to_table(s."column", ' ') c(name)
 left join lateral (select k.* from type k join scheme o on o.prefix = k.prefix
                    where o.code = s.code and o."table" = s."table" and o.prefix <> '' order by k.code limit 1) t on true
@@ -158,7 +166,8 @@ order by s."table", s.code, c.name, s.line desc;
 create temp table named as
 select distinct on (s."table", s.code) s."table", s.code, coalesce(pg_temp.of_type(s.title, t), s.title) as title,
        split_part(s.size, 'x', 1) as width, split_part(s.size, 'x', 2) as height, s.hidden
-from scheme s left join lateral (select k.* from type k where k.prefix = s.prefix and s.prefix <> '' order by k.code limit 1) t on true
+from scheme s
+left join lateral (select k.* from type k where k.prefix = s.prefix and s.prefix <> '' order by k.code limit 1) t on true
 where s.title <> '' order by s."table", s.code, s.line;
 
 insert into zl_sel_fa (fangabh, fangamch, dialog_cap, dialog_wid, dialog_hei, undispflds, zdysqls)
@@ -166,7 +175,8 @@ select n.code, n.title, n.title, n.width, n.height, n.hidden, p.text
 from named n join part p on (p."table", p.code) = (n."table", n.code) where n."table" = 'zl_sel_fa';
 
 insert into djselefa (fangabh, fangamch, sql_text, m_sql, d_sql, delete_sql)
-select p.code, n.title, p.def ->> 'sql_text', coalesce(p.def ->> 'm_sql', ''), coalesce(p.def ->> 'd_sql', ''), coalesce(p.def ->> 'delete_sql', '')
+select p.code, n.title, p.def ->> 'sql_text', coalesce(p.def ->> 'm_sql', ''), coalesce(p.def ->> 'd_sql', ''),
+       coalesce(p.def ->> 'delete_sql', '')
 from (select "table", code, jsonb_object_agg(name, text) as def from part group by "table", code) p
 join named n on (n."table", n.code) = (p."table", p.code) where p."table" = 'djselefa';
 
@@ -189,7 +199,8 @@ declare
     free integer := 0;
     needed integer;
 begin
-    for needed in select width from box where type = code and width > 0 and control not in ('total', 'words', 'line') order by place loop
+    for needed in select width from box
+                  where type = code and width > 0 and control not in ('total', 'words', 'line') order by place loop
         if needed > free then
             total := total + 1;
             free := 12;

@@ -16,7 +16,8 @@ begin
         group by d.djlx
     loop
         execute format('create table if not exists tmp_dj_%s (gzid text, dj_sn integer, dj_sort integer default 0,'
-                       ' clientid text default '''', RowGuid text default ''''%s, primary key (gzid, dj_sn))', type.name, type.columns);
+                       ' clientid text default '''', RowGuid text default ''''%s, primary key (gzid, dj_sn))',
+                       type.name, type.columns);
         execute format('comment on table tmp_dj_%s is %L', type.name, 'Lines of the open documents: ' || type.title);
     end loop;
 end $$;
@@ -25,7 +26,8 @@ do $$
 declare
     box record;
 begin
-    for box in select distinct case when d.mxactive = 'Y' then 'caogaohz' else 'caogaohz_djgsp' end as drafts, lower(k.fieldname) as name
+    for box in select distinct case when d.mxactive = 'Y' then 'caogaohz' else 'caogaohz_djgsp' end as drafts,
+                               lower(k.fieldname) as name
                from kbxtable k join djlxfa d on d.djlx = k.djlx where d.rv_hz_sql <> '' order by 1, 2 loop
         execute format('alter table %I add column if not exists %I text default ''''', box.drafts, box.name);
     end loop;

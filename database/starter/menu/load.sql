@@ -28,7 +28,8 @@ select pg_temp.guid('menu:' || m.number), g.id, m.caption, m.number, 1, g.place,
 from module m join menu_group g on g.name = m."group";
 
 insert into S_MainMenu (ID, PID, MenuName, MenuCode, gnbh, NodeLevel, NodeLeaf, NodeAbsoluteIndex)
-select id, parent, name, lpad(top::text, 2, '0') || case level when 1 then lpad((row_number() over (partition by top order by place) - 1)::text, 2, '0') else '' end,
+select id, parent, name,
+       lpad(top::text, 2, '0') || case level when 1 then lpad((row_number() over (partition by top order by place) - 1)::text, 2, '0') else '' end,
        number, level, level, row_number() over (order by top, place) - 1
 from node;
 

@@ -1,4 +1,4 @@
--- Writes the settings that the database keeps. The others stand in files of the client, which takes their defaults from here.
+-- Writes the settings that the database keeps. The others stand in files of the client.
 create temp table setting (store text, section text, name text, "default" text, "values" text, meaning text);
 \copy setting from 'settings.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 
