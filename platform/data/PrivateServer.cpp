@@ -94,8 +94,8 @@ QString PrivateServer::usualFolder()
                     : QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/pharmacy/server"_s;
 }
 
-PrivateServer::PrivateServer(const QString &folder)
-    : m_folder(folder), m_data(folder + u"/data"_s), m_socketFolder(folder)
+PrivateServer::PrivateServer(const QString &folder, const std::function<void()> &whileWaiting)
+    : m_folder(folder), m_data(folder + u"/data"_s), m_socketFolder(folder), m_whileWaiting(whileWaiting)
 {
     makeFolder(m_folder);
     constexpr int longestSocketPath = 107;
@@ -221,7 +221,9 @@ void PrivateServer::run(const QString &program, const QStringList &arguments) co
         process.start(u"runuser"_s, QStringList { u"-u"_s, QString::fromLatin1(serverAccount), u"--"_s, path } + arguments);
     else
         process.start(path, arguments);
-    process.waitForFinished(-1);
+    while (!process.waitForFinished(100) && process.state() != QProcess::NotRunning)
+        if (m_whileWaiting)
+            m_whileWaiting();
     if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0)
         throw cannotStart(process.errorString() + u'\n' + QString::fromUtf8(process.readAll()));
 }

@@ -7,7 +7,8 @@
 class PrivateServer
 {
 public:
-    explicit PrivateServer(const QString &folder = usualFolder());
+    // `whileWaiting` is called every 100 ms, the first start takes seconds.
+    explicit PrivateServer(const QString &folder = usualFolder(), const std::function<void()> &whileWaiting = {});
     ~PrivateServer();
     PrivateServer(const PrivateServer &) = delete;
     PrivateServer &operator=(const PrivateServer &) = delete;
@@ -42,5 +43,6 @@ private:
     QString m_folder;
     QString m_data;
     QString m_socketFolder;
+    std::function<void()> m_whileWaiting;
     std::unique_ptr<Lock> m_clients;
 };

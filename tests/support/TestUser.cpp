@@ -4,7 +4,6 @@
 #include <QDialog>
 #include <QKeySequence>
 #include <QPointer>
-#include <QProgressDialog>
 #include <QTest>
 #include <QTimer>
 
@@ -64,7 +63,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
         auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
-        if (dialog && dialog->isModal() && !qobject_cast<QProgressDialog *>(dialog))
+        if (dialog && dialog->isModal() && dialog->objectName() != u"progress")
             QTimer::singleShot(0, dialog, [dialog] { answer(dialog); });
         return false;
     }

@@ -72,7 +72,8 @@ private:
 
 void PrivateServerTest::init()
 {
-    m_folder = std::make_unique<QTemporaryDir>();
+    const QString memory = u"/dev/shm"_s; // where nothing waits for a disk
+    m_folder = std::make_unique<QTemporaryDir>((QFile::exists(memory) ? memory : QDir::tempPath()) + u"/server-XXXXXX"_s);
 }
 
 void PrivateServerTest::cleanup()
