@@ -375,6 +375,8 @@ create table if not exists SmartPleaseGoodsDetail (
     shengccj text default '',
     bhshl numeric default 0,
     beizhu text default '',
+    yiwchsl numeric default 0,  -- quantity delivered
+    is_zx text default '否',
     primary key (djbh, dj_sn)
 );
 comment on table SmartPleaseGoodsDetail is 'Their lines';

@@ -1,15 +1,13 @@
 -- The only writer of stock: one entry of the goods ledger with everything that follows from it, quantity and value
 -- of the location and of the goods, the batch, the books 库存商品 and 商品销售成本. The signs are those of the ledger:
 -- rk... came in, chk... was sold, lost or used up, what goes back is negative.
--- An amount left out is worked out at cost. A batch left out, or not known yet, is made from pihao, sxrq and so on.
+-- An amount left out is worked out at cost. about says the rest by name: dwbh, bm, ywy, username, zhy, and for a batch
+-- left out or not known yet pihao, sxrq, baozhiqi, spbsm.
 -- received and cost are the amounts that the entry shows in rkje and chkje.
 create or replace function move_stock(djbh text, dj_sn integer, spid text, hw text,
                                       rkshl numeric default 0, rkje numeric default null,
                                       chkshl numeric default 0, chkje numeric default null, xshe numeric default 0,
-                                      GuidPiCi text default '', dwbh text default '', pihao text default '',
-                                      sxrq text default '', baozhiqi text default '', spbsm text default '',
-                                      pici_from text default '', bm text default '', ywy text default '',
-                                      username text default '', zhy text default '',
+                                      GuidPiCi text default '', about jsonb default '{}',
                                       out received numeric, out cost numeric, out batch text)
 language plpgsql as $$
 declare
@@ -26,6 +24,15 @@ begin
     if not found then
         perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
     end if;
+    if coalesce(hw, '') = '' then
+        perform refuse(1, goods_label(spid) || '没有货位，请先选择货位');
+    end if;
+    rkshl := round(coalesce(rkshl, 0), 2);
+    chkshl := round(coalesce(chkshl, 0), 2);
+    rkje := round(rkje, 2);
+    chkje := round(chkje, 2);
+    xshe := round(coalesce(xshe, 0), 2);
+
     select * into whole from spkfjc f where f.spid = move_stock.spid for update;
     if not found then
         insert into spkfjc (spid, chbdj) values (move_stock.spid, coalesce(goods.jj, 0)) returning * into whole;
@@ -48,9 +55,10 @@ begin
     price := coalesce(nullif(place.chbdj, 0), case when place.hwshl > 0 then 0 end, nullif(whole.chbdj, 0), goods.jj, 0);
 
     if batch is null then
-        batch := coalesce(batch_at(GuidPiCi, spid, hw),
-                          new_batch(GuidPiCi, spid, hw, coalesce(round(abs(rkje / nullif(rkshl, 0)), 5), price), dwbh,
-                                    pihao, sxrq, baozhiqi, spbsm, pici_from));
+        batch := batch_at(GuidPiCi, spid, hw);
+        if batch is null and change <> 0 then
+            batch := new_batch(GuidPiCi, spid, hw, coalesce(round(abs(rkje / nullif(rkshl, 0)), 5), price), about);
+        end if;
         update Store_pihao_pici b set shl = b.shl + change where b.GuidPiCi = batch returning * into lot;
     end if;
 
@@ -76,11 +84,13 @@ begin
     insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, username, zhy, rq, ontime,
                        rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
                        hwjcsh, hwjcer, jcshl, jcje, jzhh, yjzh, yishj, pdbz)
-    values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, batch, coalesce(lot.pihao, pihao), dwbh,
-            bm, ywy, username, zhy, to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
+    values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, coalesce(batch, ''),
+            coalesce(lot.pihao, about ->> 'pihao', ''), coalesce(about ->> 'dwbh', ''), coalesce(about ->> 'bm', ''),
+            coalesce(about ->> 'ywy', ''), coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
+            to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
             rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe, xshe - cost,
             place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
 
-    perform move_money('135', djbh, received, cost, zhy => zhy);
-    perform move_money('511', djbh, cost, zhy => zhy);
+    perform move_money('135', djbh, received, cost, zhy => about ->> 'zhy');
+    perform move_money('511', djbh, cost, zhy => about ->> 'zhy');
 end $$;

@@ -10,6 +10,7 @@ declare
     amount numeric := line.je;
     back numeric;
     part numeric;
+    about constant jsonb := jsonb_build_object('ywy', line.xshy, 'username', bill.shky, 'zhy', '零售退货');
 begin
     for lot in with rows_of_sale as (
                    select m.djbh, line.sale_plh as plh from retmast m where m.xiaoph = line.sale_xiaoph
@@ -24,7 +25,7 @@ begin
         part := case when back = open then amount else round(line.je * back / -line.shl, 2) end;
         select * into entry from move_stock(bill.djbh, line.plh, line.spid, lot.hw, chkshl => -back,
                                             chkje => -round(lot.worth * back / lot.quantity, 2), xshe => part,
-                                            GuidPiCi => lot.GuidPiCi, ywy => line.xshy, username => bill.shky, zhy => '零售退货');
+                                            GuidPiCi => lot.GuidPiCi, about => about);
         open := open - back;
         amount := amount - part;
         cost := cost + entry.cost;

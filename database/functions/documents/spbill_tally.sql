@@ -1,0 +1,65 @@
+-- Posts an open document, all that it does but storing it: the form copies head and lines afterwards, in the same
+-- transaction. djbh_saved is the number under which an earlier try was stored; then nothing was done.
+create or replace function SPBill_Tally(gzid text, djlxbs text, fdbs text default '', mkbh text default 'A',
+                                        djbh_tiqu text default '', djkp_xiugai_flag text default '否', out djbh_saved text)
+language plpgsql as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlxbs);
+    head jsonb := document_head(gzid);
+    lines jsonb[] := document_lines(gzid, rule);
+    number constant text := head ->> 'djbh';
+    reversal constant boolean := head ->> 'dj_chonghong' = '是';
+    sources text[] := array(select distinct l ->> 'xgdjbh' from unnest(lines) l where l ->> 'xgdjbh' <> '');
+    source text;
+begin
+    if cardinality(lines) = 0 then
+        sources := sources || djbh_tiqu;
+    end if;
+    perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
+                             array[head ->> 'cardid'], array(select l ->> 'spid' from unnest(lines) l), array[head ->> 'dwbh']);
+    select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
+    if djbh_saved <> '' then
+        return;
+    end if;
+    djbh_saved := '';
+    if coalesce(number, '') !~ '^[A-Z]{3}[0-9]' then
+        perform refuse(1, '单据还没有编号，请重新保存');
+    end if;
+    if djkp_xiugai_flag = '是' then
+        perform release_document(number, rule);
+    end if;
+
+    if rule.sign = -1 and rule.shlfld = 'shl' then
+        lines := array(select negated(l) from unnest(lines) l);
+    end if;
+    if reversal then
+        lines := array(select reversed_line(number, l) from unnest(lines) l);
+    elsif rule.movement <> 'none' then
+        lines := spread_over_batches(lines, rule, head ->> 'dwbh');
+    end if;
+    perform check_document(rule, head, lines);
+
+    if rule.movement = 'points' then
+        perform move_card(head ->> 'cardid', number, '调整', jifen => (select sum(line_number(l, 'jifenzj')) from unnest(lines) l),
+                          Remark => head ->> 'beizhu', username => head ->> 'username', fdbs => fdbs);
+    elsif rule.movement <> 'none' then
+        lines := array(select post_line(rule, head, l) from unnest(lines) l);
+    end if;
+    if djlxbs = '410' then
+        lines := array(select l || jsonb_build_object('bhshl', l -> 'shl') from unnest(lines) l);
+    end if;
+    if cardinality(lines) > 0 then
+        perform set_document_lines(gzid, rule, lines);
+    end if;
+    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head));
+
+    if rule.owed <> '' then
+        perform owe_document(rule, head, lines);
+    end if;
+    foreach source in array sources loop
+        perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l)))
+                                     from unnest(lines) l where l ->> 'xgdjbh' = source));
+    end loop;
+    perform keep_prices(rule, head, lines);
+    update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;
+end $$;

@@ -1,0 +1,41 @@
+-- Refuses what a document may not do: more than stock or its source holds, or a sale above the customer's credit limit.
+-- Asked before the save, and once more when all is locked.
+create or replace function check_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+language plpgsql as $$
+declare
+    wanted record;
+    verdict record;
+    customer mchk;
+    total constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l);
+begin
+    if rule.movement in ('settle', 'bill') then
+        perform refuse(6, '这种单据不能在这里保存');
+    end if;
+    if rule.linetb <> '' and cardinality(lines) = 0 then
+        perform refuse(1, '单据没有明细，请填写商品后再保存');
+    end if;
+    for wanted in select * from goods_leaving(rule, head, lines) loop
+        select * into verdict from stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), wanted.spid, wanted.place, wanted.batch, '', wanted.quantity);
+        if verdict.code = 1 then
+            perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
+        end if;
+    end loop;
+    if head ->> 'dj_chonghong' <> '是' then
+        for wanted in select s.xgdjbh, l ->> 'spid' as spid, sum(taken_by(rule, l)) as quantity, o.quantity as open
+                      from (select distinct l ->> 'xgdjbh' as xgdjbh from unnest(lines) l where l ->> 'xgdjbh' <> '') s
+                      cross join open_lines(s.xgdjbh) o
+                      join unnest(lines) l on l ->> 'xgdjbh' = s.xgdjbh and (l ->> 'recnum')::integer = o.line
+                      group by s.xgdjbh, o.line, o.quantity, l ->> 'spid'
+                      having sum(taken_by(rule, l)) > o.quantity limit 1 loop
+            perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(wanted.spid), wanted.xgdjbh,
+                                     trim_scale(wanted.open), trim_scale(wanted.quantity)));
+        end loop;
+    end if;
+    if rule.djbs = 'XSA' and total > 0 then
+        select * into customer from mchk d where d.dwbh = head ->> 'dwbh';
+        if customer.xsxde > 0 and customer.yshye + total > customer.xsxde then
+            perform refuse(6, format('单位“%s”信用额度 %s 元，已欠 %s 元，不能再赊销 %s 元，请先收款', customer.dwmch,
+                                     trim_scale(customer.xsxde), trim_scale(customer.yshye), trim_scale(total)));
+        end if;
+    end if;
+end $$;

@@ -1,0 +1,31 @@
+-- Sets anew what later documents have taken from a source, by line, and whether anything of it is open. taken holds the
+-- lines of a document that is being posted and not stored yet: their recnum and shl.
+create or replace function mark_source(xgdjbh text, taken jsonb default '[]') returns void
+language plpgsql as $$
+declare
+    tables record;
+    finished boolean := true;
+begin
+    select b.headtb, b.linetb into tables from S_BillPosting b where b.djbs = left(mark_source.xgdjbh, 3) order by b.djlx limit 1;
+    if not found then
+        return;
+    end if;
+    if tables.linetb <> '' then
+        execute format($sql$
+            update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= abs(n.quantity) then '是' else '否' end
+            from (select s.dj_sn, line_quantity(to_jsonb(s)) as quantity, coalesce(sum(t.quantity), 0) as taken
+                  from %1$I s
+                  left join (select line, quantity from taken_from($1)
+                             union all
+                             select o.recnum, abs(o.shl) from jsonb_to_recordset($2) o(recnum integer, shl numeric)) t
+                      on t.line = s.dj_sn
+                  where s.djbh = $1 group by s.djbh, s.dj_sn) n
+            where l.djbh = $1 and l.dj_sn = n.dj_sn and l.yiwchsl is distinct from n.taken$sql$, lower(tables.linetb))
+        using mark_source.xgdjbh, taken;
+        execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')', lower(tables.linetb))
+        into finished using mark_source.xgdjbh;
+    end if;
+    execute format('update %I set is_zx = $2 where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',
+                   lower(tables.headtb))
+    using mark_source.xgdjbh, case when finished then '是' else '否' end;
+end $$;

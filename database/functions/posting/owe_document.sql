@@ -1,0 +1,24 @@
+-- Puts a document's amounts on the partner's account, settles a reversal against what it reverses, and books what was
+-- paid at once.
+create or replace function owe_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+language plpgsql as $$
+declare
+    number constant text := head ->> 'djbh';
+    paid numeric := case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
+    settled jsonb;
+begin
+    perform move_owed(number, head ->> 'dwbh', to_jsonb(lines), head ->> 'ywy', head ->> 'bm');
+
+    select jsonb_agg(s) into settled
+    from unnest(lines) l
+    join mxysyf o on o.djbh = number and o.dj_sn = (l ->> 'reversed_sn')::integer
+    cross join lateral (values (o.djbh, o.dj_sn, o.hsje - o.yisfje), (o.djbh, (l ->> 'dj_sn')::integer, line_number(l, 'hsje'))) s(djbh, dj_sn, jiesje)
+    where o.hsje - o.yisfje = -line_number(l, 'hsje');
+    if settled is not null then
+        perform settle_owed(number, settled);
+    end if;
+
+    if paid <> 0 and head ->> 'dj_chonghong' <> '是' then
+        perform pay_document(rule, head, paid);
+    end if;
+end $$;
