@@ -15,6 +15,7 @@ begin
     if cardinality(lines) = 0 then
         sources := sources || djbh_tiqu;
     end if;
+    insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
     perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
                              array[head ->> 'cardid'], array(select l ->> 'spid' from unnest(lines) l), array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
@@ -34,7 +35,7 @@ begin
     end if;
     if reversal then
         lines := array(select reversed_line(number, l) from unnest(lines) l);
-    elsif rule.movement <> 'none' then
+    elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head ->> 'dwbh');
     end if;
     perform check_document(rule, head, lines);
@@ -57,9 +58,12 @@ begin
         perform owe_document(rule, head, lines);
     end if;
     foreach source in array sources loop
-        perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l)))
+        perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
                                      from unnest(lines) l where l ->> 'xgdjbh' = source));
     end loop;
+    if head ->> 'bhdjbh' <> '' then
+        update rec_ftphhz h set yitiqu = '是', is_zx = '是' where h.djbh = head ->> 'bhdjbh';
+    end if;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;
 end $$;

@@ -3,12 +3,10 @@ create or replace function goods_leaving(rule S_BillPosting, head jsonb, lines j
 returns table (spid text, place text, batch text, quantity numeric)
 language sql stable as $$
     select l ->> 'spid', coalesce(nullif(l ->> 'hw', ''), nullif(l ->> 'dchw', ''), head ->> 'dchw', head ->> 'hw', ''), coalesce(l ->> 'guidpici', ''),
-           sum(line_number(l, rule.shlfld) * case when rule.movement in ('receipt', 'arrive') then -1
-                                                  when rule.shlfld = 'shl' then 1 else rule.sign end)
+           sum(leaving(rule, l))
     from unnest(lines) l
     where rule.djbs <> 'CPD' and (stock_use(rule.djbs) is not null or rule.movement not in ('none', 'price', 'cost', 'points'))
     group by 1, 2, 3
-    having sum(line_number(l, rule.shlfld) * case when rule.movement in ('receipt', 'arrive') then -1
-                                                  when rule.shlfld = 'shl' then 1 else rule.sign end) > 0
+    having sum(leaving(rule, l)) > 0
     order by 1, 2, 3;
 $$;

@@ -1,5 +1,5 @@
 -- Sets anew what later documents have taken from a source, by line, and whether anything of it is open. taken holds the
--- lines of a document that is being posted and not stored yet: their recnum and shl.
+-- lines of a document that is being posted and not stored yet: their recnum and shl, negative when they give back.
 create or replace function mark_source(xgdjbh text, taken jsonb default '[]') returns void
 language plpgsql as $$
 declare
@@ -17,7 +17,7 @@ begin
                   from %1$I s
                   left join (select line, quantity from taken_from($1)
                              union all
-                             select o.recnum, abs(o.shl) from jsonb_to_recordset($2) o(recnum integer, shl numeric)) t
+                             select o.recnum, o.shl from jsonb_to_recordset($2) o(recnum integer, shl numeric)) t
                       on t.line = s.dj_sn
                   where s.djbh = $1 group by s.djbh, s.dj_sn) n
             where l.djbh = $1 and l.dj_sn = n.dj_sn and l.yiwchsl is distinct from n.taken$sql$, lower(tables.linetb))

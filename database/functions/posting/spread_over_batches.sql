@@ -1,4 +1,4 @@
--- Gives every line of an open document that moves stock its batch. A line that needs several batches becomes several
+-- Gives every line of an open document that takes from stock, or brings something back, its batch. A line that needs several batches becomes several
 -- lines: amounts are shared by quantity, the last one takes the rest, and all lines are numbered anew.
 create or replace function spread_over_batches(lines jsonb[], rule S_BillPosting, dwbh text) returns jsonb[]
 language plpgsql as $$
@@ -14,8 +14,8 @@ declare
     shared constant text[] := array(select distinct f from unnest(array[rule.shlfld, rule.jefld, 'je', 'she', 'hsje', 'lshje']) f);
 begin
     foreach line in array lines loop
-        quantity := line_number(line, rule.shlfld);
-        if coalesce(line ->> 'guidpici', '') <> '' or quantity = 0
+        quantity := leaving(rule, line);
+        if coalesce(line ->> 'guidpici', '') <> '' or quantity = 0 or (rule.movement in ('receipt', 'arrive') and quantity < 0)
            or exists (select from spkfk g where g.spid = line ->> 'spid' and g.jingd = '联营') then
             spread := spread || line;
             continue;

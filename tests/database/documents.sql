@@ -1,0 +1,122 @@
+-- Every kind of document, posted as the form does it, with the invariants behind each step.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/expect.sql
+\o /dev/null
+\set goods SPH00000001
+\set herb SPH00000002
+\set hall HWI00000001
+select dwbh as supplier from mchk where OperationMode like '%生产%' or EnterpriseType like '%生产%' limit 1 \gset
+select hw as store from huoweizl where hw not in ('HWI00000001', 'HWI00001000', 'HWI00001001') order by hw limit 1 \gset
+update mchk set xsxde = 0;
+select dwbh as customer from mchk where dwbh not in (:'supplier', 'DWI00010000') order by dwbh desc limit 1 \gset
+
+-- Purchase: plan, order, receipt, inspection, into stock.
+select save('100', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as plan \gset
+select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3, 'xgdjbh', :'plan', 'recnum', 1))) as ordered \gset
+select after('order');
+select expect('plan finished', (select is_zx from jxjhhz where djbh = :'plan'), '是');
+select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 90, 'hshj', 11.3, 'xgdjbh', :'ordered', 'recnum', 1))) as arrival \gset
+select expect('order open', (select yiwchsl || is_zx from jxddmx where djbh = :'ordered'), '90否');
+select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 85, 'jshshl', 5, 'hshj', 11.3, 'xgdjbh', :'arrival', 'recnum', 1))) as inspection \gset
+select expect('arrival finished, rejects included', (select is_zx from gsp_jxdjhz where djbh = :'arrival'), '是');
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'pihao', 'A', 'sxrq', '2031-05', 'hw', :'hall', 'xgdjbh', :'inspection', 'recnum', 1),
+    jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 11.3, 'pihao', 'B', 'sxrq', '2030-05', 'hw', :'hall', 'xgdjbh', :'inspection', 'recnum', 1),
+    jsonb_build_object('spid', :'herb', 'shl', 10, 'hshj', 2.26, 'pihao', 'H', 'sxrq', '2030-05', 'hw', :'hall'))) as purchase \gset
+select after('purchase');
+select expect('stock', (select kcshl || ' ' || kcje || ' ' || zhjj from spkfjc where spid = :'goods'), '85.00 850.00 11.30000');
+select expect('inspection finished', (select is_zx from jxdjhz where djbh = :'inspection'), '是');
+select refused(format($c$select save('120', '{"dwbh": "%1$s", "hw": "%2$s"}', '[{"spid": "%3$s", "shl": 1, "hshj": 1, "hw": "%2$s", "xgdjbh": "%4$s", "recnum": 1}]')$c$,
+                      :'supplier', :'hall', :'goods', :'inspection'), '3', '只剩 0');
+
+-- Sale over two batches: the one that expires first goes first, the line becomes two.
+select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 40, 'hshj', 22.6, 'hw', :'hall'))) as sale \gset
+select after('sale');
+select expect('batches of the sale', (select string_agg(pihao || shl || ' ' || je || ' ' || chbje || ' ' || ml, ',' order by dj_sn) from ywmxk where djbh = :'sale'),
+              'B25.00 500.00 250.00 250.00,A15.00 300.00 150.00 150.00');
+select expect('owed', (select yshye from mchk where dwbh = :'customer'), 904.00);
+select expect('last price', (select lasthshsj from tejia where dwbh = :'customer' and spid = :'goods'), 22.6);
+select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 46, "hshj": 1, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '5', '库存不足');
+
+-- Sales return: 5 of the first line come back into their batch at the cost then issued.
+select save('221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 22.6, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1,
+                       'guidpici', (select GuidPiCi from ywmxk where djbh = :'sale' and dj_sn = 1)))) as return_slip \gset
+select save('222', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'return_slip')) as return_check \gset
+select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'return_check')) as returned \gset
+select after('sales return');
+select expect('return', (select shl || ' ' || je || ' ' || ml from ywmxk where djbh = :'returned'), '-5 -100.00 -50.00');
+select expect('owed after the return', (select yshye from mchk where dwbh = :'customer'), 791.00);
+select expect('batch B', (select shl from Store_pihao_pici where pihao = 'B' and spid = :'goods'), 5.00);
+select refused(format('select red_reverse(%L)', :'sale'), '3', '后续单据');
+select red_reverse(:'returned');
+select after('return reversed');
+select refused(format('select red_reverse(%L)', :'returned'), '1', '');
+select expect('stock after the reversal', (select kcshl from spkfjc where spid = :'goods'), 45.00);
+
+-- Purchase return.
+select save('123', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 11.3, 'hw', :'hall', 'pihao', 'A'))) as sent_back \gset
+select after('purchase return');
+select expect('supplier', (select yfye from mchk where dwbh = :'supplier'), 85 * 11.3 + 22.6 - 56.5);
+select red_reverse(:'sent_back');
+select after('purchase return reversed');
+
+-- Prices agreed afterwards: 45 of the 60 of batch A are still here.
+select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 60, 'je', 60, 'hsje', 67.8, 'hw', :'hall',
+    'guidpici', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')))) as dearer \gset
+select after('supplier price');
+select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
+select red_reverse(:'dearer');
+select after('supplier price reversed');
+select expect('value as before', (select kcje from spkfjc where spid = :'goods'), 450.00);
+select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'je', -10, 'hsje', -11.3, 'hw', :'hall'))) as cheaper \gset
+select after('customer price');
+
+-- Inside the house.
+select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10, 'dbje', 120)));
+select after('move');
+select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
+select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
+select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'psshl', 1, 'psje', 10, 'hw', :'hall', 'pihao', 'A')));
+select after('loss, surplus, count');
+select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'), '30.00 300.00');
+select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'je', 60, 'hw', :'hall')));
+select after('cost adjustment');
+select expect('new cost', (select chbdj from hwsp where spid = :'goods' and hw = :'hall'), 8.00000);
+select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall')));
+select save('354', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaocsl', 14, 'diaocje', 30, 'hw', :'hall')));
+select save('130', jsonb_build_object('hw', :'hall', 'dwbh', 'DWI00010000'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'shl', 7, 'hshj', 3, 'hw', :'hall'))) as opening \gset
+select red_reverse(:'opening');
+select after('counterparts, opening stock');
+
+-- Between stores: out at cost, in at the value sent.
+select save('420', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 7, 'dj', 1, 'je', 7, 'hw', :'hall'))) as sent \gset
+select save('421', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'hw', :'store')) from ywmxk l where djbh = :'sent')) as checked \gset
+select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'checked'));
+select after('delivery');
+select expect('sent = received', (select kcje from spkfjc where spid = :'goods'), 360.00);
+
+-- A saved document is changed, until something has been taken from it.
+select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hshj', 20, 'hw', :'hall'))) as slip \gset
+select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall')), :'slip');
+select expect('changed', (select string_agg(shl::text, ',') from jxdjmx where djbh = :'slip'), '3');
+select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsbh', '101', 'sjsz', 40), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'slip', 'recnum', 1))) as paid \gset
+select after('sale paid at once in part');
+select expect('cash', (select bqye from zhbuzl where jsfsbh = '101'), 40.00);
+select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]', '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
+select red_reverse(:'paid');
+select after('part-paid sale reversed');
+select expect('slip open again', (select is_zx from jxdjhz where djbh = :'slip'), '否');
+
+-- More than the customer may owe.
+update mchk set xsxde = 1000 where dwbh = :'customer';
+select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');
+\o
+select * from faults;

@@ -1,0 +1,86 @@
+-- What must hold after every transaction: each row that broken() answers is a fault.
+create function broken() returns table (rule text, what text)
+language plpgsql as $$
+begin
+    return query
+    select 'batches of a location = its stock', concat_ws(' ', hw, spid, hwshl, p.shl)
+    from hwsp full join (select b.hw, b.spid, sum(b.shl) as shl from Store_pihao_pici b group by b.hw, b.spid) p using (hw, spid)
+    where coalesce(hwshl, 0) <> coalesce(p.shl, 0)
+    union all
+    select 'locations of a goods = its stock', concat_ws(' ', spid, kcshl, h.shl, kcje, h.je)
+    from spkfjc full join (select s.spid, sum(s.hwshl) as shl, sum(s.hwje) as je from hwsp s group by s.spid) h using (spid)
+    where (coalesce(kcshl, 0), coalesce(kcje, 0)) <> (coalesce(h.shl, 0), coalesce(h.je, 0))
+    union all
+    select 'last ledger balance = stock of the goods', f.spid
+    from spkfjc f left join lateral (select s.jcshl, s.jcje from splsk s where s.spid = f.spid order by s.plh desc limit 1) l on true
+    where (f.kcshl, f.kcje) <> (coalesce(l.jcshl, 0), coalesce(l.jcje, 0))
+    union all
+    select 'last ledger balance = stock of the location', concat_ws(' ', h.hw, h.spid)
+    from hwsp h left join lateral (select s.hwjcsh, s.hwjcer from splsk s where (s.spid, s.hw) = (h.spid, h.hw) order by s.plh desc limit 1) l on true
+    where (h.hwshl, h.hwje) <> (coalesce(l.hwjcsh, 0), coalesce(l.hwjcer, 0))
+    union all
+    select 'each balance follows from the one before', t.plh
+    from (select s.plh, s.rq < lag(s.rq) over w as early, s.jcshl - lag(s.jcshl, 1, 0::numeric) over w - s.rkshl + s.chkshl as shl,
+                 s.jcje - lag(s.jcje, 1, 0::numeric) over w - s.rkje + s.chkje as je
+          from splsk s window w as (partition by s.spid order by s.plh)) t
+    where t.early or t.shl <> 0 or t.je <> 0
+    union all
+    select 'sales = cost + margin', s.plh from splsk s where s.xshe <> s.chkje + s.ml or s.xshje <> s.xshe
+    union all
+    select 'no value without quantity, none of the other sign', concat_ws(' ', h.hw, h.spid, h.hwshl, h.hwje)
+    from hwsp h where (h.hwshl = 0 and h.hwje <> 0) or h.hwshl * h.hwje < 0
+    union all
+    select 'a trade line has one ledger row', concat_ws(' ', y.djbh, y.dj_sn, count(s.plh))
+    from ywmxk y left join splsk s using (djbh, dj_sn, spid)
+    where y.djbh ~ '^(JH|XS)[ABC]' group by y.djbh, y.dj_sn having count(s.plh) <> 1
+    union all
+    select 'a head is the sum of its lines', concat_ws(' ', c.djbh, c.hsje, sum(y.hsje), c.je, sum(y.je), c.ml, sum(y.ml))
+    from cwk c join ywmxk y using (djbh)
+    where c.djbh ~ '^(JH|XS)[ABC]' group by c.djbh, c.hsje, c.je, c.ml having (c.hsje, c.je, c.ml) <> (sum(y.hsje), sum(y.je), sum(y.ml))
+    union all
+    select 'tenders of a bill = received, lines = that with round-off and rebate', m.lshh
+    from retmast m
+    where m.sshje <> (select sum(j.sshje) from retjels j where j.lshh = m.lshh)
+       or m.sshje + m.moling + m.yhje <> (select sum(l.sshje) from retmxls l where l.lshh = m.lshh)
+    union all
+    select 'lines of a bill = its ledger rows', l.djbh
+    from (select r.djbh, sum(r.shl) as q, sum(r.chbje) as c from retmxls r group by r.djbh) l
+    left join (select k.djbh, sum(k.chkshl) as q, sum(k.chkje) as c from splsk k group by k.djbh) s using (djbh)
+    where (l.q, l.c) is distinct from (s.q, s.c)
+    union all
+    select 'open lines = balance of the partner', concat_ws(' ', dwbh, yshye, o.x, yfye, o.j)
+    from mchk left join (select f.dwbh, sum(f.hsje - f.yisfje) filter (where f.djbh like 'X%') as x,
+                                sum(f.hsje - f.yisfje) filter (where f.djbh like 'J%') as j from mxysyf f group by f.dwbh) o using (dwbh)
+    where (yshye, yfye) <> (coalesce(o.x, 0), coalesce(o.j, 0))
+    union all
+    select 'settled = what settlements say', concat_ws(' ', djbh, dj_sn)
+    from mxysyf left join (select d.djbh, d.dj_sn, sum(d.jiesje) as s from DAT_js_mxls d group by d.djbh, d.dj_sn) d using (djbh, dj_sn)
+    where yisfje <> coalesce(d.s, 0)
+    union all
+    select 'a book = its last journal balance', z.jsfsmch
+    from zhbuzl z left join lateral (select b.jcje from zhbuzhye b where b.jsfsid = z.jsfsid order by b.plh desc limit 1) l on true
+    where z.bqye <> coalesce(l.jcje, 0)
+    union all
+    select 'a book = what it stands for', concat_ws(' ', z.jsfsmch, z.bqye, v.je)
+    from zhbuzl z
+    join (values ('135', (select sum(f.kcje) from spkfjc f)), ('511', (select sum(s.chkje) from splsk s)),
+                 ('113', (select sum(m.yshye) from mchk m)), ('203', (select sum(m.yfye) from mchk m)),
+                 ('105', (select sum(c.ye) from Base_Info_Card c)), ('107', (select sum(q.qianzhje) from qianzhz q))) v(jsfsbh, je) using (jsfsbh)
+    where z.bqye <> coalesce(v.je, 0)
+    union all
+    select 'a card holds what its records say', c.CardCode
+    from Base_Info_Card c left join (select d.CardID, sum(d.CashMoney + d.GiveMoney) as m, sum(d.jifen) as p from DAT_CardRecords d group by d.CardID) r
+         on r.CardID = c.CardID
+    where (c.ye, c.jifen) <> (coalesce(r.m, 0), coalesce(r.p, 0))
+    union all
+    select 'taken from a line = what later documents say', concat_ws(' ', s.djbh, s.dj_sn, s.yiwchsl, t.quantity)
+    from (select djbh, dj_sn, yiwchsl from jxjhmx union all select djbh, dj_sn, yiwchsl from jxddmx
+          union all select djbh, dj_sn, yiwchsl from gsp_jxdjmx union all select djbh, dj_sn, yiwchsl from jxdjmx
+          union all select djbh, dj_sn, yiwchsl from ywmxk) s
+    left join lateral taken_from(s.djbh) t on t.line = s.dj_sn
+    where s.yiwchsl <> coalesce(t.quantity, 0)
+    union all
+    select 'invoiced quantity = what invoices say', concat_ws(' ', djbh, dj_sn)
+    from ywmxk left join (select d.djbh, d.dj_sn, sum(d.shl) as s from fapiaodet d group by d.djbh, d.dj_sn) f using (djbh, dj_sn)
+    where yikfapsl <> coalesce(f.s, 0);
+end $$;
