@@ -18,7 +18,7 @@ begin
     where (p.hw, p.spid, p.pihao) = (new.hw, new.spid, coalesce(new.pihao, '')) order by p.rq desc, p.GuidPiCi desc limit 1;
     if batch is null then
         batch := new_batch('', new.spid, new.hw, coalesce(new.gebjj, (
-            select s.chbdj from hwsp s where (s.hw, s.spid) = (new.hw, new.spid)), 0), '', new.pihao, '', '', '', '');
+            select s.chbdj from hwsp s where (s.hw, s.spid) = (new.hw, new.spid)), 0), jsonb_build_object('pihao', new.pihao));
     end if;
     update Store_pihao_pici p
     set shl = p.shl + case p.GuidPiCi when batch then coalesce(new.shl, 0) - coalesce(old.shl, 0) else 0 end,
