@@ -45,7 +45,8 @@ bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
 
 } // namespace
 
-struct Dataset::Private {
+struct Dataset::Private
+{
     Database *database = nullptr;
     bool isOpen = false;
     QString sql;
@@ -114,21 +115,25 @@ struct Dataset::Private {
             rows.removeIf([&](int row) { return !keeps(row); });
         return sortedRows(rows, sortKeys, store);
     }
-
 };
 
 // What tells a row from the others when it is read again, and where it stood.
-struct Dataset::Place {
+struct Dataset::Place
+{
     Values key;
     int row = 0;
 };
 
-Dataset::Dataset(Database &database, QObject *parent) : QAbstractTableModel(parent), d(new Private)
+Dataset::Dataset(Database &database, QObject *parent)
+    : QAbstractTableModel(parent)
+    , d(new Private)
 {
     d->database = &database;
 }
 
-Dataset::Dataset(const QList<Column> &columns, QObject *parent) : QAbstractTableModel(parent), d(new Private)
+Dataset::Dataset(const QList<Column> &columns, QObject *parent)
+    : QAbstractTableModel(parent)
+    , d(new Private)
 {
     d->store.reset(columns);
     d->isOpen = true;
@@ -146,10 +151,7 @@ void Dataset::open(const QString &sql, const Values &values)
     open(rows);
 }
 
-void Dataset::open(const Rows &rows)
-{
-    take(rows, {});
-}
+void Dataset::open(const Rows &rows) { take(rows, {}); }
 
 void Dataset::reopen()
 {
@@ -162,7 +164,7 @@ void Dataset::refresh()
     settle();
     if (d->sql.isEmpty())
         return;
-    Place place { {}, d->current };
+    Place place{ {}, d->current };
     for (const QString &name : std::as_const(d->key))
         place.key.set(name, text(name));
     if (d->key.isEmpty() && !columns().isEmpty())
@@ -209,10 +211,7 @@ void Dataset::close()
     announceRow();
 }
 
-bool Dataset::isOpen() const
-{
-    return d->isOpen;
-}
+bool Dataset::isOpen() const { return d->isOpen; }
 
 Dataset *Dataset::detached(QObject *parent) const
 {
@@ -233,10 +232,7 @@ void Dataset::setTarget(const QString &table, const QStringList &key)
     d->writer.reset();
 }
 
-void Dataset::setBuffered(bool buffered)
-{
-    d->buffered = buffered;
-}
+void Dataset::setBuffered(bool buffered) { d->buffered = buffered; }
 
 bool Dataset::hasChanges() const
 {
@@ -278,19 +274,14 @@ void Dataset::applyChanges()
         emit dataChanged(index(0, 0), index(count() - 1, columnCount() - 1));
 }
 
-void Dataset::setReadOnly(bool readOnly)
-{
-    d->readOnly = readOnly;
-}
+void Dataset::setReadOnly(bool readOnly) { d->readOnly = readOnly; }
 
-bool Dataset::isReadOnly() const
-{
-    return d->readOnly;
-}
+bool Dataset::isReadOnly() const { return d->readOnly; }
 
 // --- the current row ---
 
-Dataset::Quiet::Quiet(Dataset &dataset) : m_dataset(dataset)
+Dataset::Quiet::Quiet(Dataset &dataset)
+    : m_dataset(dataset)
 {
     ++m_dataset.d->quiet;
 }
@@ -309,30 +300,15 @@ void Dataset::announceRow()
         emit currentRowChanged(d->current);
 }
 
-int Dataset::count() const
-{
-    return int(d->shown.size());
-}
+int Dataset::count() const { return int(d->shown.size()); }
 
-int Dataset::currentRow() const
-{
-    return d->current;
-}
+int Dataset::currentRow() const { return d->current; }
 
-bool Dataset::atEnd() const
-{
-    return d->atEnd || isEmpty();
-}
+bool Dataset::atEnd() const { return d->atEnd || isEmpty(); }
 
-void Dataset::first()
-{
-    moveTo(0);
-}
+void Dataset::first() { moveTo(0); }
 
-void Dataset::last()
-{
-    moveTo(count() - 1);
-}
+void Dataset::last() { moveTo(count() - 1); }
 
 void Dataset::next()
 {
@@ -412,35 +388,17 @@ void Dataset::eachRow(const std::function<void()> &work)
 
 // --- its values ---
 
-const QList<Dataset::Column> &Dataset::columns() const
-{
-    return d->store.columns();
-}
+const QList<Dataset::Column> &Dataset::columns() const { return d->store.columns(); }
 
-int Dataset::column(QStringView name) const
-{
-    return d->store.column(name);
-}
+int Dataset::column(QStringView name) const { return d->store.column(name); }
 
-QVariant Dataset::value(QStringView name) const
-{
-    return valueAt(d->current, column(name));
-}
+QVariant Dataset::value(QStringView name) const { return valueAt(d->current, column(name)); }
 
-QString Dataset::text(QStringView name) const
-{
-    return textAt(d->current, column(name));
-}
+QString Dataset::text(QStringView name) const { return textAt(d->current, column(name)); }
 
-double Dataset::number(QStringView name) const
-{
-    return value(name).toDouble();
-}
+double Dataset::number(QStringView name) const { return value(name).toDouble(); }
 
-bool Dataset::isYes(QStringView name) const
-{
-    return text(name) == u"是"_s;
-}
+bool Dataset::isYes(QStringView name) const { return text(name) == u"是"_s; }
 
 Values Dataset::values() const
 {
@@ -508,15 +466,9 @@ void Dataset::setCell(int column, const QByteArray &text)
 
 // --- editing ---
 
-Dataset::State Dataset::state() const
-{
-    return d->state;
-}
+Dataset::State Dataset::state() const { return d->state; }
 
-bool Dataset::isTouched() const
-{
-    return d->touched;
-}
+bool Dataset::isTouched() const { return d->touched; }
 
 void Dataset::allowChanges() const
 {
@@ -715,10 +667,7 @@ void Dataset::sortBy(const QList<SortKey> &keys)
     arrange();
 }
 
-const QList<Dataset::SortKey> &Dataset::sortKeys() const
-{
-    return d->sortKeys;
-}
+const QList<Dataset::SortKey> &Dataset::sortKeys() const { return d->sortKeys; }
 
 void Dataset::setFilter(const std::function<bool(int)> &keeps)
 {
@@ -730,8 +679,8 @@ void Dataset::setFilter(const std::function<bool(int)> &keeps)
 void Dataset::setFilterText(const QString &text, const QStringList &columns)
 {
     settle();
-    const auto known = std::find_if(d->texts.begin(), d->texts.end(),
-        [&](const TextFilter &filter) { return filter.columns() == columns; });
+    const auto known = std::find_if(
+        d->texts.begin(), d->texts.end(), [&](const TextFilter &filter) { return filter.columns() == columns; });
     if (text.trimmed().isEmpty()) {
         if (known == d->texts.end())
             return;
@@ -742,6 +691,14 @@ void Dataset::setFilterText(const QString &text, const QStringList &columns)
         known->setText(text);
     }
     arrange();
+}
+
+QString Dataset::filterText(const QStringList &columns) const
+{
+    for (const TextFilter &filter : std::as_const(d->texts))
+        if (filter.columns() == columns)
+            return filter.text();
+    return {};
 }
 
 QVariant Dataset::sourceValue(int sourceRow, QStringView name) const
@@ -778,15 +735,9 @@ void Dataset::arrange()
 
 // --- Qt's table model ---
 
-int Dataset::rowCount(const QModelIndex &parent) const
-{
-    return parent.isValid() ? 0 : count();
-}
+int Dataset::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : count(); }
 
-int Dataset::columnCount(const QModelIndex &parent) const
-{
-    return parent.isValid() ? 0 : int(columns().size());
-}
+int Dataset::columnCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(columns().size()); }
 
 QVariant Dataset::data(const QModelIndex &index, int role) const
 {

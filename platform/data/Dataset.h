@@ -38,8 +38,8 @@ public:
     // A copy without a database: structure and rows.
     Dataset *detached(QObject *parent = nullptr) const;
 
-    // --- where changes go: `table`, found by `key`, or else by its primary key. Columns of other tables in the statement
-    // are left alone. Without a target all changes stay in memory. ---
+    // --- where changes go: `table`, found by `key`, or else by its primary key. Columns of other tables in the
+    // statement are left alone. Without a target all changes stay in memory. ---
     void setTarget(const QString &table, const QStringList &key = {});
     // Keeps changes in memory until applyChanges() writes them in one transaction.
     void setBuffered(bool buffered);
@@ -105,7 +105,8 @@ public:
     // What the user typed into a cell or field: goes through onTyped, then set().
     void enter(QStringView name, const QVariant &typed);
 
-    // --- hooks; each may throw Refused. Those of a new row and of a post stay on their row: they read others by valueAt. ---
+    // --- hooks; each may throw Refused. Those of a new row and of a post stay on their row: they read others by
+    // valueAt. ---
     Hook onNewRow; // give defaults
     Hook beforeEdit;
     Hook beforePost; // may change values, and may cancel(): the post then ends quietly
@@ -122,6 +123,7 @@ public:
     void setFilter(const std::function<bool(int sourceRow)> &keeps); // empty: all
     // Rows that contain the text in one of the columns. Each list of columns has a text of its own, all must be met.
     void setFilterText(const QString &text, const QStringList &columns);
+    QString filterText(const QStringList &columns) const;
     QVariant sourceValue(int sourceRow, QStringView name) const;
 
     // --- Qt's table model ---

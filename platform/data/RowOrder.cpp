@@ -45,9 +45,10 @@ QList<int> placesIn(const QList<int> &rows, int column, const RowStore &store)
         plain = plain && std::all_of(texts.back().begin(), texts.back().end(), [](char c) { return uchar(c) < 0x80; });
     }
     if (plain)
-        return placesOf(texts, [](QByteArrayView a, QByteArrayView b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
+        return placesOf(
+            texts, [](QByteArrayView a, QByteArrayView b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
 
-    const QCollator pinyin { QLocale(QLocale::Chinese, QLocale::China) };
+    const QCollator pinyin{ QLocale(QLocale::Chinese, QLocale::China) };
     std::vector<QCollatorSortKey> keys;
     keys.reserve(rows.size());
     for (const QByteArrayView text : texts)
@@ -59,7 +60,8 @@ QList<int> placesIn(const QList<int> &rows, int column, const RowStore &store)
 
 QList<int> sortedRows(const QList<int> &rows, const QList<SortKey> &keys, const RowStore &store)
 {
-    struct Places {
+    struct Places
+    {
         QList<int> of;
         bool descending;
     };
@@ -111,7 +113,7 @@ QList<bool> TextFilter::matches(const RowStore &store, int rowCount)
     if (m_starts.size() != rowCount + 1)
         join(store, rowCount);
     QList<bool> found(rowCount, false);
-    const QByteArrayMatcher text(m_text.toUtf8());
+    const QByteArrayMatcher text(m_text.toLower().toUtf8());
     for (qsizetype at = text.indexIn(m_joined); at >= 0;) {
         const auto behind = std::upper_bound(m_starts.cbegin(), m_starts.cend(), at);
         found[behind - m_starts.cbegin() - 1] = true;

@@ -2,7 +2,8 @@
 
 #include "platform/data/RowStore.h"
 
-struct SortKey {
+struct SortKey
+{
     QString column;
     Qt::SortOrder order = Qt::AscendingOrder;
 };
@@ -15,11 +16,15 @@ QList<int> sortedRows(const QList<int> &rows, const QList<SortKey> &keys, const 
 class TextFilter
 {
 public:
-    TextFilter(const QString &text, const QStringList &columns) : m_columns(columns) { setText(text); }
+    TextFilter(const QString &text, const QStringList &columns)
+        : m_columns(columns)
+    {
+        setText(text);
+    }
 
     const QStringList &columns() const { return m_columns; }
     const QString &text() const { return m_text; }
-    void setText(const QString &text) { m_text = text.trimmed().toLower(); }
+    void setText(const QString &text) { m_text = text.trimmed(); }
     void forget() { m_starts.clear(); } // the rows have changed
 
     // Which rows contain the text, by row number.

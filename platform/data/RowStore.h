@@ -12,7 +12,8 @@ using Cells = QList<QByteArray>;
 class RowStore
 {
 public:
-    struct Column {
+    struct Column
+    {
         QString name;
         Rows::Kind kind = Rows::Kind::Text;
     };

@@ -3,7 +3,8 @@
 using namespace Qt::StringLiterals;
 
 TableWriter::TableWriter(Database &database, const QString &table, const QStringList &key, const RowStore &rows)
-    : m_database(database), m_table(quotedName(table))
+    : m_database(database)
+    , m_table(quotedName(table))
 {
     const Rows described = database.run(uR"(
         select a.attrelid, a.attnum, a.attname, a.attnotnull, t.typcategory, coalesce(a.attnum = any(i.indkey), false) as is_key
@@ -11,7 +12,8 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
         join pg_type t on t.oid = a.atttypid
         left join pg_index i on i.indrelid = a.attrelid and i.indisprimary
         where a.attrelid = to_regclass(:table) and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
-        order by a.attnum)"_s, { { u"table"_s, m_table } });
+        order by a.attnum)"_s,
+        { { u"table"_s, m_table } });
     if (described.isEmpty())
         throw DatabaseFault(u"数据库中没有这张表："_s + table, table);
 
@@ -31,7 +33,8 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
         for (int i = 0; direct && column < 0 && i < width; ++i)
             if (comesFrom(i, oid, attribute.integer(u"attnum")))
                 column = i;
-        const bool isKey = key.isEmpty() ? attribute.value(u"is_key").toBool() : key.contains(name, Qt::CaseInsensitive);
+        const bool isKey
+            = key.isEmpty() ? attribute.value(u"is_key").toBool() : key.contains(name, Qt::CaseInsensitive);
         if (column >= 0)
             m_fields.append({ name, column, attribute.text(u"typcategory").at(0).toLatin1(),
                 attribute.value(u"attnotnull").toBool(), isKey });
@@ -108,7 +111,8 @@ Cells TableWriter::update(const Cells &before, const Cells &row) const
         const QByteArray &old = before.at(field.column), &text = row.at(field.column);
         if (old == text && old.isNull() == text.isNull())
             continue;
-        const QString name = quotedName(field.name), now = u"new_%1"_s.arg(field.column), was = u"old_%1"_s.arg(field.column);
+        const QString name = quotedName(field.name), now = u"new_%1"_s.arg(field.column),
+                      was = u"old_%1"_s.arg(field.column);
         changes += name + u" = :"_s + now;
         unchanged += u" and "_s + name + u" is not distinct from :"_s + was;
         values.set(now, sendable(field, text));
@@ -118,7 +122,8 @@ Cells TableWriter::update(const Cells &before, const Cells &row) const
         return row;
     const QString where = whereKey(before, values);
     const Rows answer = m_database.run(u"update "_s + m_table + u" set "_s + changes.join(u", "_s) + where
-            + unchanged.join(QString()) + u" returning "_s + names(), values);
+            + unchanged.join(QString()) + u" returning "_s + names(),
+        values);
     if (answer.isEmpty())
         throw RowChanged(u"这条资料刚被别人修改过，没有保存。\n再次保存以您输入的内容为准，取消则显示最新内容。"_s);
     return merged(row, answer);

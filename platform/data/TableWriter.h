@@ -20,7 +20,8 @@ public:
     std::optional<Cells> read(const Cells &row) const;
 
 private:
-    struct Field {
+    struct Field
+    {
         QString name; // in the table
         int column; // of the result
         char category; // N number, S text, D date or time ...

@@ -39,6 +39,13 @@ void type(const QString &text)
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(letter), Qt::NoModifier);
 }
 
+void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers)
+{
+    QWidget *window = widget->window();
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, modifiers, widget->mapTo(window, at));
+    QTest::qWait(0);
+}
+
 Answer::Answer(const QString &text, const QString &keys) : Answer(text, [keys] { press(keys); }) { }
 
 Answer::Answer(const QString &text, const std::function<void()> &use) : m_text(text), m_use(use)

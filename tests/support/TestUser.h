@@ -1,12 +1,16 @@
 #pragma once
 
+#include <QPoint>
 #include <QString>
 #include <functional>
+
+class QWidget;
 
 // What a user does with the keyboard. Keys go to the window that has the focus, as the user's do, and so through its
 // shortcuts and modal boxes.
 void press(const QString &keys); // "F6", "Ctrl+S", "Down, Down, Return"
 void type(const QString &text);
+void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers = {});
 
 // The answer that a message box or dialog will get, said before it opens. `text` is a part of the box's text or of the
 // dialog's title. A box without an answer fails the test with its text; so does an answer that nothing has asked for.

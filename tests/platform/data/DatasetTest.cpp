@@ -93,7 +93,7 @@ void DatasetTest::walksAndFinds()
     QStringList codes;
     for (m_goods->first(); !m_goods->atEnd(); m_goods->next())
         codes += m_goods->text(u"code");
-    QCOMPARE(codes, (QStringList { u"0102"_s, u"0101"_s, u"0103"_s }));
+    QCOMPARE(codes, (QStringList{ u"0102"_s, u"0101"_s, u"0103"_s }));
 
     QVERIFY(m_goods->locate({ { u"Code"_s, u"0101"_s }, { u"price"_s, u"12345678.9012"_s } }));
     QCOMPARE(m_goods->currentRow(), 1);
@@ -143,7 +143,8 @@ void DatasetTest::newRowTakesWhatTheDatabaseGives()
     m_goods->set(u"price", u""_s); // the column must have a value
     m_goods->post();
     QCOMPARE(m_goods->text(u"changed"), u"0104/0.0000"_s);
-    QCOMPARE(stored(u"select maker_id || coalesce(cast(born as text), '-') it from goods where code = '0104'"_s), u"2-"_s);
+    QCOMPARE(
+        stored(u"select maker_id || coalesce(cast(born as text), '-') it from goods where code = '0104'"_s), u"2-"_s);
 }
 
 void DatasetTest::untouchedNewRowGoesAgain()
@@ -209,7 +210,8 @@ void DatasetTest::typedValues_data()
 
     QTest::newRow("number") << u"price"_s << u"12.5"_s << u"12.5"_s;
     QTest::newRow("wide digits") << u"price"_s << u" １２．５０"_s << u"12.5"_s;
-    QTest::newRow("more digits than a double has") << u"price"_s << u"12345678901234.5678"_s << u"12345678901234.5678"_s;
+    QTest::newRow("more digits than a double has")
+        << u"price"_s << u"12345678901234.5678"_s << u"12345678901234.5678"_s;
     QTest::newRow("no number") << u"price"_s << u"12,5"_s << QString();
     QTest::newRow("infinite") << u"price"_s << u"inf"_s << QString();
     QTest::newRow("part of a box") << u"stock"_s << u"1.5"_s << QString();
@@ -268,8 +270,9 @@ void DatasetTest::columnsOfOthersMeetWithoutQuarrel()
 
 void DatasetTest::joinWritesToItsTable()
 {
-    m_goods->open(u"select m.name, g.code as goods_code, g.price * 2 as double_price, m.maker_id, g.id, g.name as title "
-                  "from makers m join goods g using (maker_id) order by g.id"_s);
+    m_goods->open(
+        u"select m.name, g.code as goods_code, g.price * 2 as double_price, m.maker_id, g.id, g.name as title "
+        "from makers m join goods g using (maker_id) order by g.id"_s);
     m_goods->set(u"name", u"not of this table"_s);
     m_goods->set(u"goods_code", u"0199"_s);
     m_goods->set(u"title", u"新名"_s);
@@ -306,25 +309,25 @@ void DatasetTest::sortsAndFiltersWhatIsRead()
 {
     const QPersistentModelIndex marked = m_goods->index(0, 1);
     m_goods->sortBy({ { u"name"_s } });
-    QCOMPARE(column(*m_goods, u"name"), (QStringList { QString(), u"阿莫西林"_s, u"布洛芬"_s }));
+    QCOMPARE(column(*m_goods, u"name"), (QStringList{ QString(), u"阿莫西林"_s, u"布洛芬"_s }));
     QCOMPARE(m_goods->text(u"code"), u"0102"_s); // still the current row
     QCOMPARE(marked.row(), 2);
     m_goods->sortBy({ { u"maker_id"_s }, { u"price"_s, Qt::DescendingOrder } });
-    QCOMPARE(column(*m_goods, u"code"), (QStringList { u"0101"_s, u"0103"_s, u"0102"_s }));
+    QCOMPARE(column(*m_goods, u"code"), (QStringList{ u"0101"_s, u"0103"_s, u"0102"_s }));
 
     m_goods->setFilterText(u"010"_s, { u"code"_s, u"name"_s });
     m_goods->setFilterText(u"莫"_s, { u"name"_s });
-    QCOMPARE(column(*m_goods, u"code"), QStringList { u"0101"_s });
+    QCOMPARE(column(*m_goods, u"code"), QStringList{ u"0101"_s });
     QVERIFY(!marked.isValid());
     m_goods->set(u"name", u"阿司匹林"_s);
     m_goods->reopen(); // unstored, so it finds the row again
     QCOMPARE(m_goods->count(), 1);
     m_goods->setFilterText({}, { u"name"_s });
     m_goods->setFilter([this](int row) { return m_goods->sourceValue(row, u"price").toDouble() < 100; });
-    QCOMPARE(column(*m_goods, u"code"), (QStringList { u"0103"_s, u"0102"_s }));
+    QCOMPARE(column(*m_goods, u"code"), (QStringList{ u"0103"_s, u"0102"_s }));
     m_goods->setFilter({});
     m_goods->sortBy({});
-    QCOMPARE(column(*m_goods, u"code"), (QStringList { u"0102"_s, u"0101"_s, u"0103"_s }));
+    QCOMPARE(column(*m_goods, u"code"), (QStringList{ u"0102"_s, u"0101"_s, u"0103"_s }));
 }
 
 void DatasetTest::refreshKeepsTheRow()

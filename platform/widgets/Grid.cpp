@@ -1,0 +1,407 @@
+#include "platform/widgets/Grid.h"
+
+#include "platform/widgets/GridFooter.h"
+#include "platform/widgets/GridModel.h"
+#include "platform/widgets/GridTitles.h"
+#include "platform/widgets/GridView.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int tickWidth = 44;
+constexpr int rowNumberWidth = 42;
+
+} // namespace
+
+Grid::Grid(QWidget *parent)
+    : QWidget(parent)
+    , m_model(new GridModel(this))
+{
+    m_model->mayEdit = [this](int row, int column) { return canEdit(row, column); };
+    m_model->enter = [this](int row, int column, const QVariant &typed) { return enter(row, column, typed); };
+    m_titles = new GridTitles(*m_model, this);
+    m_view = new GridView(*this, *m_model, *m_titles);
+    m_footer = new GridFooter(*m_model, *m_titles, this);
+
+    m_finder = new QWidget(this);
+    m_wanted = new QLineEdit(m_finder);
+    m_wanted->installEventFilter(this);
+    auto *finder = new QHBoxLayout(m_finder);
+    finder->setContentsMargins(8, 3, 8, 3);
+    finder->setSpacing(look::labelGap);
+    auto *label = new QLabel(u"查找"_s, m_finder);
+    look::setText(label, look::Text::Label);
+    finder->addWidget(label);
+    finder->addWidget(m_wanted, 1);
+    m_finder->hide();
+
+    // Below the footer, so that the sums stand right under their columns.
+    auto *bar = new QScrollBar(Qt::Horizontal, this);
+    QScrollBar *own = m_view->horizontalScrollBar();
+    connect(own, &QScrollBar::rangeChanged, bar, [bar, own](int least, int most) {
+        bar->setRange(least, most);
+        bar->setPageStep(own->pageStep());
+        bar->setSingleStep(own->singleStep());
+        // Later, since the range changes while the parts of the grid are being placed.
+        QMetaObject::invokeMethod(
+            bar, [bar] { bar->setVisible(bar->maximum() > 0); }, Qt::QueuedConnection);
+    });
+    connect(own, &QScrollBar::valueChanged, bar, [this, bar](int value) {
+        bar->setValue(value);
+        m_footer->update();
+    });
+    connect(bar, &QScrollBar::valueChanged, own, &QScrollBar::setValue);
+    bar->setFixedHeight(look::scrollBar);
+    bar->hide();
+
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setSpacing(0);
+    rows->addWidget(m_view, 1);
+    rows->addWidget(m_finder);
+    rows->addWidget(m_footer);
+    rows->addWidget(bar);
+    setFocusProxy(m_view);
+    setContextMenuPolicy(Qt::ActionsContextMenu);
+
+    connect(m_titles, &QHeaderView::sectionClicked, this, [this](int column) {
+        sortBy(column, QApplication::keyboardModifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    });
+    m_titles->onFilter = [this](int column, const QString &text) {
+        guarded(this, [&] { dataset()->setFilterText(text, { m_model->column(column).field }); });
+    };
+    m_titles->onFilterLeft = [this] { m_view->setFocus(); };
+}
+
+QAbstractItemView *Grid::view() const { return m_view; }
+
+Dataset *Grid::dataset() const { return m_model->dataset(); }
+
+void Grid::setDataset(Dataset *dataset)
+{
+    if (Dataset *before = m_model->dataset())
+        disconnect(before, nullptr, m_view, nullptr);
+    m_model->setDataset(dataset);
+    if (!dataset)
+        return;
+    connect(dataset, &Dataset::modelReset, m_view, [this] {
+        if (m_columns.isEmpty())
+            showColumns();
+    });
+    showColumns();
+    m_view->followDataset();
+}
+
+// --- columns ---
+
+void Grid::setColumns(const QList<GridColumn> &columns)
+{
+    m_columns = columns;
+    showColumns();
+}
+
+void Grid::showColumns()
+{
+    const QString field = currentField();
+    QList<GridColumn> shown;
+    if (!m_model->tickKey().isEmpty())
+        shown += GridColumn{ .field = GridModel::tickField, .title = m_tickTitle, .width = tickWidth };
+    if (m_rowNumbers)
+        shown += GridColumn{ .field = GridModel::rowNumberField, .title = u"行号"_s, .width = rowNumberWidth };
+    shown += m_columns;
+    if (m_columns.isEmpty() && dataset())
+        for (const Dataset::Column &column : dataset()->columns())
+            shown += GridColumn{ .field = column.name, .title = column.name };
+
+    m_model->setColumns(shown);
+    QList<int> widths;
+    for (int i = 0; i < shown.size(); ++i) {
+        m_titles->moveSection(m_titles->visualIndex(i), i);
+        m_titles->setSectionHidden(i, !shown.at(i).visible);
+        widths += shown.at(i).width;
+    }
+    m_view->setWidths(widths);
+    m_titles->refresh();
+    if (dataset())
+        m_view->showRow(dataset()->currentRow());
+    setCurrentField(field);
+}
+
+QList<GridColumn> Grid::columns() const
+{
+    QList<GridColumn> columns;
+    for (int visual = 0; visual < m_titles->count(); ++visual) {
+        const int at = m_titles->logicalIndex(visual);
+        if (!GridModel::isOfData(m_model->column(at)))
+            continue;
+        columns += m_model->column(at);
+        columns.last().width = m_view->widthOf(at);
+    }
+    return columns;
+}
+
+void Grid::changeColumn(QStringView field, const std::function<void(GridColumn &)> &change)
+{
+    m_columns = columns();
+    for (GridColumn &column : m_columns)
+        if (field.compare(column.field, Qt::CaseInsensitive) == 0)
+            change(column);
+    showColumns();
+}
+
+void Grid::setFrozen(int columns)
+{
+    m_titles->setFrozen(columns);
+    m_view->viewport()->update();
+}
+
+void Grid::setRowNumbers(bool shown)
+{
+    m_rowNumbers = shown;
+    showColumns();
+}
+
+void Grid::setFilterRow(bool shown) { m_titles->setFilterRow(shown); }
+
+void Grid::sortBy(int column, bool besides)
+{
+    const GridColumn &clicked = m_model->column(column);
+    if (!dataset() || !GridModel::isOfData(clicked))
+        return;
+    QList<SortKey> keys = dataset()->sortKeys();
+    const auto known = std::find_if(keys.begin(), keys.end(),
+        [&](const SortKey &key) { return key.column.compare(clicked.field, Qt::CaseInsensitive) == 0; });
+    SortKey key{ clicked.field };
+    if (known != keys.end() && known->order == Qt::AscendingOrder)
+        key.order = Qt::DescendingOrder;
+    if (!besides)
+        keys = { key };
+    else if (known != keys.end())
+        *known = key;
+    else
+        keys += key;
+    guarded(
+        this, [&] { dataset()->sortBy(keys); }, m_view);
+    m_titles->viewport()->update();
+}
+
+// --- what can be done ---
+
+void Grid::setReadOnly(bool readOnly)
+{
+    m_readOnly = readOnly;
+    m_view->viewport()->update();
+}
+
+bool Grid::canEdit(int row, int column) const
+{
+    if (m_readOnly || !dataset() || dataset()->isReadOnly() || row < 0 || column < 0
+        || column >= m_model->columnCount())
+        return false;
+    const GridColumn &shown = m_model->column(column);
+    return shown.editable && dataset()->has(shown.field) && (!mayEdit || mayEdit(row, shown.field));
+}
+
+bool Grid::enter(int row, int column, const QVariant &typed)
+{
+    if (GridModel::isTick(m_model->column(column))) {
+        m_model->tick(row, typed.toBool());
+        return !onTicked || guarded(this, onTicked, m_view);
+    }
+    return guarded(
+        this, [&] { dataset()->enter(m_model->column(column).field, typed); }, m_view);
+}
+
+void Grid::setMultiSelect(bool multi)
+{
+    m_view->setSelectionMode(multi ? QAbstractItemView::ExtendedSelection : QAbstractItemView::SingleSelection);
+}
+
+void Grid::setDragRows(bool drag) { m_view->setDragEnabled(drag); }
+
+// --- the current cell ---
+
+QString Grid::currentField() const
+{
+    const int column = m_view->currentIndex().column();
+    return column < 0 ? QString() : m_model->column(column).field;
+}
+
+void Grid::setCurrentField(const QString &field)
+{
+    const int column = m_model->columnOf(field), row = m_view->currentIndex().row();
+    if (column >= 0 && row >= 0 && !m_titles->isSectionHidden(column))
+        m_view->setCurrentIndex(m_model->index(row, column));
+}
+
+void Grid::editCell()
+{
+    if (m_view->currentIndex().isValid() && canEdit(m_view->currentIndex().row(), m_view->currentIndex().column()))
+        static_cast<QAbstractItemView *>(m_view)->edit(m_view->currentIndex());
+}
+
+QString Grid::typedText() const
+{
+    if (const auto *field = qobject_cast<const QLineEdit *>(m_view->openEditor()))
+        return field->text();
+    if (const auto *list = qobject_cast<const QComboBox *>(m_view->openEditor()))
+        return list->currentText();
+    const QModelIndex at = m_view->currentIndex();
+    return at.isValid() ? at.data(Qt::EditRole).toString() : QString();
+}
+
+// --- chosen rows and ticks ---
+
+QList<int> Grid::selectedRows() const
+{
+    QList<int> rows;
+    for (const QItemSelectionRange &range : m_view->selectionModel()->selection())
+        for (int row = range.top(); row <= range.bottom(); ++row)
+            rows += row;
+    if (rows.isEmpty() && m_view->currentIndex().isValid())
+        rows += m_view->currentIndex().row();
+    std::sort(rows.begin(), rows.end());
+    rows.erase(std::unique(rows.begin(), rows.end()), rows.end());
+    return rows;
+}
+
+void Grid::selectAll() { m_view->selectAll(); }
+
+void Grid::clearSelection()
+{
+    m_view->selectionModel()->select(
+        m_view->currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+void Grid::eachSelectedRow(const std::function<void()> &work)
+{
+    QList<QPersistentModelIndex> rows; // the work may remove some
+    for (const int row : selectedRows())
+        rows += dataset()->index(row, 0);
+    for (const QPersistentModelIndex &row : std::as_const(rows)) {
+        if (!row.isValid())
+            continue;
+        dataset()->moveTo(row.row());
+        work();
+    }
+}
+
+void Grid::setTickKey(const QString &field, const QString &title)
+{
+    m_tickTitle = title;
+    m_model->setTickKey(field);
+    showColumns();
+}
+
+const QSet<QString> &Grid::ticks() const { return m_model->ticks(); }
+
+void Grid::tickAll()
+{
+    QSet<QString> keys = m_model->ticks();
+    for (int row = 0; row < dataset()->count(); ++row)
+        keys.insert(dataset()->textAt(row, m_model->tickKey()));
+    m_model->setTicks(keys);
+    if (onTicked)
+        guarded(this, onTicked);
+}
+
+void Grid::untickAll()
+{
+    m_model->setTicks({});
+    if (onTicked)
+        guarded(this, onTicked);
+}
+
+// --- looks ---
+
+void Grid::setRowHeight(int height, int textSize)
+{
+    m_view->verticalHeader()->setDefaultSectionSize(height);
+    if (textSize > 0) {
+        QFont font = m_view->font();
+        font.setPixelSize(textSize);
+        m_view->setFont(font);
+    }
+}
+
+void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }
+
+void Grid::setFooterNote(const QString &text) { m_footer->setNote(text); }
+
+void Grid::busyWith(const QString &text, const std::function<void()> &work)
+{
+    const auto show = [this](const QString &text) {
+        m_busyText = text;
+        m_view->viewport()->update();
+    };
+    show(text);
+    m_view->viewport()->repaint();
+    const auto done = qScopeGuard([&] { show({}); });
+    work();
+}
+
+// --- finding ---
+
+void Grid::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::Find))
+        openFinder();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void Grid::openFinder()
+{
+    if (QLineEdit *field = m_titles->filterField(m_view->currentIndex().column()))
+        return field->setFocus();
+    m_finder->show();
+    m_wanted->setFocus();
+    m_wanted->selectAll();
+}
+
+bool Grid::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress)
+        return QWidget::eventFilter(object, event);
+    const auto *key = static_cast<QKeyEvent *>(event);
+    switch (key->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        findText(m_wanted->text(), key->modifiers() == Qt::ShiftModifier);
+        return true;
+    case Qt::Key_Escape:
+        m_finder->hide();
+        m_view->setFocus();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void Grid::findText(const QString &text, bool backwards)
+{
+    const int rows = m_model->rowCount();
+    if (text.isEmpty() || rows == 0)
+        return;
+    const int from = m_view->currentIndex().row();
+    for (int i = 1; i <= rows; ++i) {
+        const int row = (from + (backwards ? rows - i : i)) % rows;
+        for (int visual = 0; visual < m_titles->count(); ++visual) {
+            const int column = m_titles->logicalIndex(visual);
+            if (!m_titles->isSectionHidden(column) && m_model->text(row, column).contains(text, Qt::CaseInsensitive))
+                return m_view->setCurrentIndex(m_model->index(row, column));
+        }
+    }
+    QApplication::beep();
+}

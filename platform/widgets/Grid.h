@@ -1,0 +1,121 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/GridColumn.h"
+
+#include <QSet>
+#include <QWidget>
+
+class GridFooter;
+class GridModel;
+class GridTitles;
+class GridView;
+class QAbstractItemView;
+class QLineEdit;
+
+// Shows a dataset and lets the user work on it. The current row is the dataset's: who moves one moves the other.
+//
+// Keys: typing or F2 edits the cell, Enter goes on to the next cell that can be edited and at the end to a new row, Tab
+// does the same and leaves the grid at its end, Esc takes back the cell, then the row. Space ticks. Ctrl+F finds,
+// Alt+Up and Alt+Down sort by the current column. Where nothing can be edited, Enter takes the row.
+//
+// Actions of the widget are its popup menu. Hooks may throw Refused, but for those that give colours.
+class Grid : public QWidget
+{
+public:
+    explicit Grid(QWidget *parent = nullptr);
+
+    void setDataset(Dataset *dataset);
+    Dataset *dataset() const;
+
+    // --- columns ---
+    // Without any, the grid shows all columns of the dataset.
+    void setColumns(const QList<GridColumn> &columns);
+    QList<GridColumn> columns() const; // as the user has arranged them
+    void changeColumn(QStringView field, const std::function<void(GridColumn &)> &change);
+    void setFrozen(int columns); // the first ones stay when the others are scrolled
+    void setRowNumbers(bool shown);
+    void setFilterRow(bool shown);
+
+    // --- what can be done ---
+    void setReadOnly(bool readOnly); // the grid only; the dataset can still be changed
+    bool isReadOnly() const { return m_readOnly; }
+    void setMayAppend(bool may) { m_mayAppend = may; }
+    void setMayRemove(bool may) { m_mayRemove = may; } // Ctrl+Del, after a question
+    void setMultiSelect(bool multi);
+    void setDragRows(bool drag); // to a Tree, which gets this grid as their source
+    // A changed row is stored when the focus goes elsewhere in the window. Off where fields beside the grid edit the
+    // same row.
+    void setPostsWhenLeft(bool posts) { m_postsWhenLeft = posts; }
+
+    // --- the current cell ---
+    QString currentField() const;
+    void setCurrentField(const QString &field); // in the current row
+    void editCell(); // opens the current cell
+    QString typedText() const; // of the open editor, else of the current cell
+
+    // --- chosen rows, in the order shown ---
+    QList<int> selectedRows() const;
+    void selectAll();
+    void clearSelection();
+    void eachSelectedRow(const std::function<void()> &work); // makes each current in turn
+
+    // --- boxes to tick before each row, kept by a column that tells the rows apart ---
+    void setTickKey(const QString &field, const QString &title = QStringLiteral("选择"));
+    const QSet<QString> &ticks() const;
+    void tickAll(); // the rows shown now
+    void untickAll();
+
+    // --- looks ---
+    void setRowHeight(int height, int textSize = 0); // look::tillRow and others
+    void setEmptyText(const QString &text) { m_emptyText = text; }
+    void setFooter(bool shown);
+    void setFooterNote(const QString &text); // at its right end
+    // The rows give way to the text until the work is done.
+    void busyWith(const QString &text, const std::function<void()> &work);
+
+    void findText(const QString &text, bool backwards = false);
+
+    // --- hooks ---
+    std::function<void()> onTaken; // Enter or a double click where nothing can be edited
+    std::function<bool(const QString &field)> onEnter; // true: the hook has decided where to go
+    std::function<bool(const QString &field, QKeyEvent *event)> onKey; // also while editing; true: the key is used up
+    std::function<bool(const QString &field)> onDoubleClick; // true: done
+    std::function<void()> onTicked;
+    std::function<bool(int row, const QString &field)> mayEdit; // besides GridColumn::editable
+    // In place of the column _bcolor, and over the colours of the column. An invalid colour is none.
+    std::function<QColor(int row)> rowColour;
+    std::function<QColor(int row, const QString &field)> textColour;
+
+    QAbstractItemView *view() const;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    friend class GridView;
+    friend class GridFooter;
+
+    void showColumns();
+    bool canEdit(int row, int column) const;
+    bool enter(int row, int column, const QVariant &typed);
+    void sortBy(int column, bool besides);
+    void openFinder();
+
+    GridModel *m_model;
+    GridView *m_view;
+    GridTitles *m_titles;
+    GridFooter *m_footer;
+    QWidget *m_finder;
+    QLineEdit *m_wanted;
+    QList<GridColumn> m_columns; // as given, without ticks and row numbers
+    QString m_tickTitle;
+    bool m_rowNumbers = false;
+    bool m_readOnly = false;
+    bool m_mayAppend = false;
+    bool m_mayRemove = false;
+    bool m_postsWhenLeft = true;
+    QString m_emptyText;
+    QString m_busyText;
+};

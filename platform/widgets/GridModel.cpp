@@ -1,0 +1,228 @@
+#include "platform/widgets/GridModel.h"
+
+#include "platform/data/Format.h"
+
+#include "platform/widgets/Look.h"
+
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int narrowColumn = 48;
+constexpr qsizetype longestText = 300; // what a cell can show; more would only be measured
+
+} // namespace
+
+void GridModel::setDataset(Dataset *dataset)
+{
+    beginResetModel();
+    if (m_dataset)
+        disconnect(m_dataset, nullptr, this, nullptr);
+    m_dataset = dataset;
+    m_ticks.clear();
+    findFields();
+    if (m_dataset)
+        follow();
+    endResetModel();
+}
+
+void GridModel::follow()
+{
+    connect(m_dataset, &QObject::destroyed, this, [this] { setDataset(nullptr); });
+    connect(m_dataset, &Dataset::modelAboutToBeReset, this, [this] { beginResetModel(); });
+    connect(m_dataset, &Dataset::modelReset, this, [this] {
+        findFields();
+        endResetModel();
+    });
+    connect(m_dataset, &Dataset::rowsAboutToBeInserted, this,
+        [this](const QModelIndex &, int first, int last) { beginInsertRows({}, first, last); });
+    connect(m_dataset, &Dataset::rowsInserted, this, [this] { endInsertRows(); });
+    connect(m_dataset, &Dataset::rowsAboutToBeRemoved, this,
+        [this](const QModelIndex &, int first, int last) { beginRemoveRows({}, first, last); });
+    connect(m_dataset, &Dataset::rowsRemoved, this, [this] { endRemoveRows(); });
+    connect(m_dataset, &Dataset::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
+        if (!m_columns.isEmpty())
+            emit dataChanged(index(from.row(), 0), index(to.row(), columnCount() - 1));
+    });
+    connect(m_dataset, &Dataset::layoutAboutToBeChanged, this, [this] {
+        emit layoutAboutToBeChanged({}, VerticalSortHint);
+        m_keptIndexes = persistentIndexList();
+        for (const QModelIndex &each : std::as_const(m_keptIndexes))
+            m_keptRows.append(m_dataset->index(each.row(), 0));
+    });
+    connect(m_dataset, &Dataset::layoutChanged, this, [this] {
+        QModelIndexList moved;
+        for (qsizetype i = 0; i < m_keptIndexes.size(); ++i) {
+            const QPersistentModelIndex &row = m_keptRows.at(i);
+            moved += row.isValid() ? index(row.row(), m_keptIndexes.at(i).column()) : QModelIndex();
+        }
+        changePersistentIndexList(m_keptIndexes, moved);
+        m_keptRows.clear();
+        m_keptIndexes.clear();
+        emit layoutChanged({}, VerticalSortHint);
+    });
+}
+
+void GridModel::setColumns(const QList<GridColumn> &columns)
+{
+    beginResetModel();
+    m_columns = columns;
+    findFields();
+    endResetModel();
+}
+
+void GridModel::findFields()
+{
+    m_fields.clear();
+    for (const GridColumn &column : std::as_const(m_columns))
+        m_fields += m_dataset ? m_dataset->column(column.field) : -1;
+    m_colourField = m_dataset ? qMax(m_dataset->column(u"_bcolor"), m_dataset->column(u"__bcolor")) : -1;
+}
+
+int GridModel::columnOf(QStringView field) const
+{
+    for (int i = 0; i < m_columns.size(); ++i)
+        if (field.compare(m_columns.at(i).field, Qt::CaseInsensitive) == 0)
+            return i;
+    return -1;
+}
+
+bool GridModel::isNumber(int column) const
+{
+    const int field = fieldOf(column);
+    if (field < 0)
+        return false;
+    const Rows::Kind kind = m_dataset->columns().at(field).kind;
+    return kind == Rows::Kind::Number || kind == Rows::Kind::Integer;
+}
+
+std::optional<double> GridModel::number(int row, int column) const
+{
+    const QVariant value = m_dataset->valueAt(row, fieldOf(column));
+    return value.isValid() ? std::optional(value.toDouble()) : std::nullopt;
+}
+
+QColor GridModel::rowColour(int row) const
+{
+    const QString number = m_colourField < 0 ? QString() : m_dataset->textAt(row, m_colourField);
+    return number.isEmpty() ? QColor() : look::colourOf(number.toLongLong());
+}
+
+// Numbers to the right; what is as narrow as a unit or a row number, in the middle.
+Qt::Alignment GridModel::alignmentOf(int column) const
+{
+    const GridColumn &shown = m_columns.at(column);
+    const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty() ? Qt::AlignHCenter
+        : isNumber(column)                                                   ? Qt::AlignRight
+        : shown.width <= narrowColumn                                        ? Qt::AlignHCenter
+                                                                             : Qt::AlignLeft;
+    return across | Qt::AlignVCenter;
+}
+
+std::optional<Qt::SortOrder> GridModel::sortOrder(int column) const
+{
+    if (m_dataset)
+        for (const SortKey &key : m_dataset->sortKeys())
+            if (key.column.compare(m_columns.at(column).field, Qt::CaseInsensitive) == 0)
+                return key.order;
+    return {};
+}
+
+QString GridModel::text(int row, int column) const
+{
+    const GridColumn &shown = m_columns.at(column);
+    if (isRowNumber(shown))
+        return QString::number(row + 1);
+    const int field = fieldOf(column);
+    if (field < 0 || !shown.ticked.isEmpty())
+        return {};
+    if (!shown.format.isEmpty()) {
+        const QVariant value = m_dataset->valueAt(row, field);
+        return value.isValid() ? formatted(value, shown.format) : QString();
+    }
+    QString text = m_dataset->textAt(row, field);
+    text.truncate(longestText);
+    return text.replace(u'\n', u' ');
+}
+
+QString GridModel::typedText(int row, int column) const { return m_dataset->textAt(row, fieldOf(column)); }
+
+std::optional<bool> GridModel::isTicked(int row, int column) const
+{
+    const GridColumn &shown = m_columns.at(column);
+    if (isTick(shown))
+        return m_ticks.contains(m_dataset->textAt(row, m_tickKey));
+    if (shown.ticked.isEmpty() || fieldOf(column) < 0)
+        return {};
+    return m_dataset->textAt(row, fieldOf(column)) == shown.ticked;
+}
+
+void GridModel::setTicks(const QSet<QString> &keys)
+{
+    m_ticks = keys;
+    const int column = columnOf(tickField);
+    if (rowCount() > 0 && column >= 0)
+        emit dataChanged(index(0, column), index(rowCount() - 1, column));
+}
+
+void GridModel::tick(int row, bool ticked)
+{
+    const QString key = m_dataset->textAt(row, m_tickKey);
+    if (ticked)
+        m_ticks.insert(key);
+    else
+        m_ticks.remove(key);
+    const QModelIndex changed = index(row, columnOf(tickField));
+    emit dataChanged(changed, changed);
+}
+
+int GridModel::rowCount(const QModelIndex &parent) const
+{
+    return parent.isValid() || !m_dataset ? 0 : m_dataset->count();
+}
+
+int GridModel::columnCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(m_columns.size()); }
+
+QVariant GridModel::data(const QModelIndex &index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    if (role == Qt::DisplayRole)
+        return text(index.row(), index.column());
+    if (role == Qt::EditRole)
+        return typedText(index.row(), index.column());
+    if (role == Qt::CheckStateRole)
+        if (const std::optional<bool> ticked = isTicked(index.row(), index.column()))
+            return *ticked ? Qt::Checked : Qt::Unchecked;
+    return {};
+}
+
+bool GridModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    const GridColumn &shown = m_columns.at(index.column());
+    const bool ticked = value.toInt() == Qt::Checked;
+    const QVariant typed = isTick(shown) ? QVariant(ticked) : QVariant(ticked ? shown.ticked : shown.unticked);
+    return role == Qt::CheckStateRole && enter(index.row(), index.column(), typed);
+}
+
+Qt::ItemFlags GridModel::flags(const QModelIndex &index) const
+{
+    if (!index.isValid())
+        return Qt::NoItemFlags;
+    Qt::ItemFlags flags = Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDragEnabled;
+    const GridColumn &shown = m_columns.at(index.column());
+    if (isTick(shown))
+        return flags | Qt::ItemIsUserCheckable;
+    if (mayEdit(index.row(), index.column()))
+        flags |= shown.ticked.isEmpty() ? Qt::ItemIsEditable : Qt::ItemIsUserCheckable;
+    return flags;
+}
+
+QMimeData *GridModel::mimeData(const QModelIndexList &) const
+{
+    auto *rows = new QMimeData;
+    rows->setData(rowsMime, {});
+    return rows;
+}

@@ -1,0 +1,607 @@
+#include "platform/widgets/GridView.h"
+
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/GridModel.h"
+#include "platform/widgets/GridTitles.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDrag>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+// Every way to another row ends here.
+class RowGate : public QItemSelectionModel
+{
+public:
+    RowGate(GridView &view, QAbstractItemModel *model)
+        : QItemSelectionModel(model, &view)
+        , m_view(view)
+    {
+    }
+
+    void setCurrentIndex(const QModelIndex &to, SelectionFlags how) override
+    {
+        const QPersistentModelIndex kept(to); // leaving may drop an empty new row
+        if (m_view.m_isFollowing || !to.isValid() || m_view.mayLeaveRow(to.row()))
+            QItemSelectionModel::setCurrentIndex(kept, how);
+    }
+
+    using QItemSelectionModel::select;
+    void select(const QItemSelection &rows, SelectionFlags how) override
+    {
+        // After a refused click, another row would look chosen.
+        if (!m_view.m_isFollowing && m_view.hasPendingRow() && !rows.contains(currentIndex()))
+            return;
+        QItemSelectionModel::select(rows, how);
+    }
+
+private:
+    GridView &m_view;
+};
+
+// What the cells show, and the editors in them.
+class GridCells : public CellDelegate
+{
+public:
+    GridCells(GridView &view)
+        : CellDelegate(&view)
+        , m_view(view)
+    {
+    }
+
+    Cell cell(const QAbstractItemView *, const QModelIndex &index) const override
+    {
+        const GridModel &model = m_view.m_model;
+        const int row = index.row(), column = index.column();
+        const GridColumn &shown = model.column(column);
+        Cell cell = { .text = model.text(row, column),
+            .alignment = model.alignmentOf(column),
+            .columnColour = shown.colour,
+            .textColour = shown.textColour,
+            .editable = model.flags(index).testFlag(Qt::ItemIsEditable) };
+        if (const std::optional<bool> ticked = model.isTicked(row, column))
+            cell.check = *ticked ? Qt::Checked : Qt::Unchecked;
+        const Grid &grid = m_view.m_grid;
+        cell.rowColour = grid.rowColour ? grid.rowColour(row) : model.rowColour(row);
+        if (grid.textColour)
+            if (const QColor colour = grid.textColour(row, shown.field); colour.isValid())
+                cell.textColour = colour;
+        return cell;
+    }
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const GridColumn &column = m_view.m_model.column(index.column());
+        QWidget *editor = nullptr;
+        if (column.choices) {
+            auto *list = new QComboBox(parent);
+            list->setEditable(true);
+            guarded(&m_view, [&] { list->addItems(column.choices()); });
+            editor = list;
+        } else {
+            auto *field = new QLineEdit(parent);
+            field->setAlignment(m_view.m_model.alignmentOf(index.column()));
+            editor = field;
+        }
+        editor->setFont(option.font);
+        m_view.m_editor = editor;
+        m_view.m_edited = index;
+        m_view.m_begun = index.data(Qt::EditRole).toString();
+        return editor;
+    }
+
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override
+    {
+        if (textIn(editor) != m_view.m_begun && !textIn(editor).isEmpty())
+            return; // the row was repainted while the user types
+        const QString text = index.data(Qt::EditRole).toString();
+        if (auto *list = qobject_cast<QComboBox *>(editor)) {
+            list->setEditText(text);
+            list->lineEdit()->selectAll();
+        } else {
+            auto *field = static_cast<QLineEdit *>(editor);
+            field->setText(text);
+            field->selectAll();
+        }
+    }
+
+    void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override
+    {
+        m_view.commit(editor, index);
+    }
+
+    static QString textIn(const QWidget *editor)
+    {
+        if (const auto *list = qobject_cast<const QComboBox *>(editor))
+            return list->currentText();
+        return static_cast<const QLineEdit *>(editor)->text();
+    }
+
+protected:
+    bool eventFilter(QObject *editor, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && m_view.handleEditorKey(static_cast<QKeyEvent *>(event)))
+            return true;
+        if (event->type() == QEvent::FocusOut) {
+            // Another window in front, such as a message or a question of a hook, isn't the end of typing.
+            const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+            if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason || m_view.m_isTaking)
+                return false;
+        }
+        return CellDelegate::eventFilter(editor, event);
+    }
+
+private:
+    GridView &m_view;
+};
+
+GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
+    : QTableView(&grid)
+    , m_grid(grid)
+    , m_model(model)
+    , m_titles(titles)
+{
+    setHorizontalHeader(&titles);
+    setModel(&model);
+    setSelectionModel(m_gate = new RowGate(*this, &model));
+    setItemDelegate(new GridCells(*this));
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setMinimumSectionSize(1);
+    verticalHeader()->setDefaultSectionSize(look::gridRow);
+    setFrameShape(NoFrame);
+    setWordWrap(false);
+    setCornerButtonEnabled(false);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // its bar stands below the footer
+    setSelectionBehavior(SelectRows);
+    setSelectionMode(SingleSelection);
+    setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
+
+    connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
+        if (!m_isSpreading && column < m_widths.size() && now > 0)
+            m_widths[column] = now;
+    });
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *from, const QWidget *to) {
+        const bool hasLeft = from && to && m_grid.isAncestorOf(from) && !m_grid.isAncestorOf(to) && &m_grid != to
+            && to->window() == window();
+        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused)
+            guarded(
+                this, [this] { m_model.dataset()->settle(); }, this);
+    });
+}
+
+void GridView::followDataset()
+{
+    connect(m_model.dataset(), &Dataset::currentRowChanged, this, &GridView::showRow);
+    connect(m_model.dataset(), &Dataset::collect, this, &GridView::collect);
+    showRow(m_model.dataset()->currentRow());
+}
+
+// --- from row to row ---
+
+bool GridView::hasPendingRow() const { return m_isRefused || (m_model.dataset() && m_model.dataset()->isEditing()); }
+
+bool GridView::mayLeaveRow(int row)
+{
+    if (m_isRefused || m_isTaking || !m_model.dataset())
+        return false;
+    const QScopedValueRollback following(m_isFollowing, true);
+    return guarded(
+        this, [&] { m_model.dataset()->moveTo(row); }, this);
+}
+
+void GridView::showRow(int row)
+{
+    if (m_isFollowing)
+        return;
+    const QScopedValueRollback following(m_isFollowing, true);
+    const QModelIndex to = m_model.index(row, m_column);
+    if (to != currentIndex())
+        m_gate->setCurrentIndex(to, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+// The view looks for another current row, but the dataset has already decided.
+void GridView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end)
+{
+    const QScopedValueRollback following(m_isFollowing, true);
+    QTableView::rowsAboutToBeRemoved(parent, start, end);
+}
+
+void GridView::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QTableView::currentChanged(current, previous);
+    if (current.isValid())
+        m_column = current.column();
+    viewport()->update();
+}
+
+// --- from cell to cell ---
+
+int GridView::nextEditable(int row, int fromVisual, bool forward) const
+{
+    for (int visual = fromVisual; visual >= 0 && visual < m_titles.count(); visual += forward ? 1 : -1) {
+        const int column = m_titles.logicalIndex(visual);
+        if (!m_titles.isSectionHidden(column) && m_grid.canEdit(row, column))
+            return column;
+    }
+    return -1;
+}
+
+bool GridView::step(bool forward, bool mayAppend)
+{
+    if (m_grid.isReadOnly() || !m_model.dataset())
+        return false;
+    const int row = currentIndex().row();
+    const int here = m_titles.visualIndex(m_column);
+    const int column = row < 0 ? -1 : nextEditable(row, here + (forward ? 1 : -1), forward);
+    if (column >= 0) {
+        setCurrentIndex(m_model.index(row, column));
+        return true;
+    }
+    const int next = row + (forward ? 1 : -1);
+    const bool isBeyond = next < 0 || next >= m_model.rowCount();
+    if (isBeyond && !(forward && mayAppend && m_grid.m_mayAppend))
+        return false;
+    if (isBeyond
+        && !guarded(
+            this, [this] { m_model.dataset()->append(); }, this))
+        return true;
+    const int first = nextEditable(next, forward ? 0 : m_titles.count() - 1, forward);
+    if (first < 0 && !isBeyond)
+        return false;
+    // An untouched new row has made place for another one.
+    setCurrentIndex(m_model.index(qMin(next, m_model.rowCount() - 1), qMax(first, 0)));
+    return true;
+}
+
+void GridView::moveOn()
+{
+    guarded(this, [this] {
+        if (!m_grid.onEnter || !m_grid.onEnter(m_grid.currentField()))
+            step(true, true);
+    });
+}
+
+// --- typing ---
+
+bool GridView::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
+{
+    return !m_isRefused && index.row() == currentIndex().row() && QTableView::edit(index, trigger, event);
+}
+
+void GridView::takeTyped(QWidget *editor, const QModelIndex &index)
+{
+    const QString typed = GridCells::textIn(editor);
+    if (typed == m_begun && !m_isRefused)
+        return;
+    const QScopedValueRollback taking(m_isTaking, true);
+    m_model.dataset()->enter(m_model.column(index.column()).field, typed);
+    m_begun = typed;
+    m_isRefused = false;
+}
+
+void GridView::commit(QWidget *editor, const QModelIndex &index)
+{
+    if (!m_isTaking
+        && !guarded(
+            this, [&] { takeTyped(editor, index); }, editor))
+        refuse(editor);
+}
+
+// The cursor goes back to the text, also when nothing is said.
+void GridView::refuse(QWidget *editor)
+{
+    m_isRefused = true;
+    editor->setProperty("invalid", true);
+    editor->update();
+    QTimer::singleShot(0, editor, [editor] { editor->setFocus(); });
+}
+
+void GridView::collect()
+{
+    if (!m_editor || m_isTaking)
+        return;
+    try {
+        takeTyped(m_editor, m_edited);
+    } catch (...) {
+        refuse(m_editor);
+        throw;
+    }
+    closeEditor(m_editor, QAbstractItemDelegate::NoHint);
+}
+
+void GridView::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
+{
+    if (m_isTaking || (m_isRefused && hint != QAbstractItemDelegate::RevertModelCache))
+        return;
+    m_isRefused = false;
+    m_editor = nullptr;
+    QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (hint == QAbstractItemDelegate::SubmitModelCache)
+        moveOn();
+    else if (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem)
+        focusNextPrevChild(hint == QAbstractItemDelegate::EditNextItem);
+}
+
+// --- keys and mouse ---
+
+bool GridView::handleKey(QKeyEvent *event)
+{
+    bool isUsed = false;
+    const bool isWell = guarded(
+        this, [&] { isUsed = m_grid.onKey && m_grid.onKey(m_grid.currentField(), event); },
+        m_editor ? m_editor.data() : this);
+    return isUsed || !isWell;
+}
+
+// Up and Down leave the cell, as they do when it isn't open.
+bool GridView::handleEditorKey(QKeyEvent *event)
+{
+    if (handleKey(event))
+        return true;
+    const bool leaves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
+    if (!leaves || event->modifiers() != Qt::NoModifier || qobject_cast<QComboBox *>(m_editor))
+        return false;
+    const QPointer<QWidget> editor = m_editor;
+    commitData(editor);
+    closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (!m_editor)
+        keyPressEvent(event);
+    return true;
+}
+
+void GridView::keyPressEvent(QKeyEvent *event)
+{
+    if (m_editor)
+        return event->ignore(); // the editor has had it
+    if (handleKey(event))
+        return;
+    Dataset *data = m_model.dataset();
+    const bool isLastRow = currentIndex().row() == m_model.rowCount() - 1;
+    const bool mayAppend = m_grid.m_mayAppend && !m_grid.isReadOnly() && data;
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (!m_grid.isReadOnly() && (mayAppend || nextEditable(currentIndex().row(), 0, true) >= 0))
+            return moveOn();
+        if (m_grid.onTaken && currentIndex().isValid())
+            return void(guarded(this, m_grid.onTaken, this));
+        return event->ignore();
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        return event->setAccepted(step(event->key() == Qt::Key_Tab, false));
+    case Qt::Key_Escape:
+        if (data && data->isEditing())
+            return void(guarded(this, [&] { data->cancel(); }));
+        return event->ignore();
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        if (event->modifiers() == Qt::AltModifier)
+            return sortByKey(event->key() == Qt::Key_Up ? Qt::AscendingOrder : Qt::DescendingOrder);
+        if (event->key() == Qt::Key_Down && isLastRow && mayAppend) {
+            if (data->state() != Dataset::State::Insert || data->isTouched())
+                guarded(
+                    this, [&] { data->append(); }, this);
+            return;
+        }
+        break;
+    case Qt::Key_Space:
+        if (!m_model.tickKey().isEmpty() && !m_grid.canEdit(currentIndex().row(), m_column))
+            return toggleTicks();
+        break;
+    case Qt::Key_Delete:
+        if (event->modifiers() == Qt::ControlModifier && m_grid.m_mayRemove)
+            return removeRow();
+        if (event->modifiers() == Qt::NoModifier && m_grid.canEdit(currentIndex().row(), m_column))
+            return void(m_grid.enter(currentIndex().row(), m_column, QString()));
+        return event->ignore();
+    default:
+        break;
+    }
+    QTableView::keyPressEvent(event);
+}
+
+void GridView::sortByKey(Qt::SortOrder order)
+{
+    if (m_model.dataset() && GridModel::isOfData(m_model.column(m_column)))
+        guarded(
+            this,
+            [&] {
+                m_model.dataset()->sortBy({ { m_model.column(m_column).field, order } });
+            },
+            this);
+}
+
+void GridView::toggleTicks()
+{
+    const QList<int> rows = m_grid.selectedRows();
+    const int column = m_model.columnOf(GridModel::tickField);
+    const bool ticked = !rows.isEmpty() && !m_model.isTicked(rows.first(), column).value_or(true);
+    for (const int row : rows)
+        m_model.tick(row, ticked);
+    if (m_grid.onTicked)
+        guarded(this, m_grid.onTicked, this);
+}
+
+void GridView::removeRow()
+{
+    guarded(
+        this,
+        [this] {
+            if (!m_model.dataset()->isEmpty() && ask(this, u"确定要删除当前记录吗?"_s))
+                m_model.dataset()->remove();
+        },
+        this);
+}
+
+void GridView::mousePressEvent(QMouseEvent *event)
+{
+    QTableView::mousePressEvent(event);
+    if (m_isRefused && m_editor)
+        m_editor->setFocus();
+}
+
+void GridView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const QModelIndex at = indexAt(event->position().toPoint());
+    if (!at.isValid() || event->button() != Qt::LeftButton || at.row() != currentIndex().row())
+        return QTableView::mouseDoubleClickEvent(event);
+    bool isDone = false;
+    const bool isWell = guarded(
+        this,
+        [&] {
+            isDone = m_grid.onDoubleClick && m_grid.onDoubleClick(m_model.column(at.column()).field);
+            if (!isDone && m_grid.onTaken && !m_grid.canEdit(at.row(), at.column())) {
+                m_grid.onTaken();
+                isDone = true;
+            }
+        },
+        this);
+    if (isWell && !isDone)
+        QTableView::mouseDoubleClickEvent(event);
+}
+
+void GridView::startDrag(Qt::DropActions)
+{
+    auto *drag = new QDrag(&m_grid);
+    drag->setMimeData(m_model.mimeData({}));
+    const QString caption = u"%1条"_s.arg(m_grid.selectedRows().size());
+    QPixmap picture(fontMetrics().horizontalAdvance(caption) + 2 * look::cellPadding, look::gridRow);
+    picture.fill(look::current);
+    QPainter painter(&picture);
+    painter.setPen(look::ink);
+    painter.setFont(font());
+    painter.drawText(picture.rect(), Qt::AlignCenter, caption);
+    painter.end();
+    drag->setPixmap(picture);
+    drag->exec(Qt::MoveAction | Qt::CopyAction);
+}
+
+// --- widths ---
+
+void GridView::setWidths(const QList<int> &widths)
+{
+    m_widths = widths;
+    spreadColumns();
+}
+
+void GridView::spreadColumns()
+{
+    const QScopedValueRollback spreading(m_isSpreading, true);
+    int widest = -1, sum = 0;
+    for (int column = 0; column < m_widths.size(); ++column) {
+        if (m_titles.isSectionHidden(column))
+            continue;
+        sum += m_widths.at(column);
+        const bool isText = GridModel::isOfData(m_model.column(column)) && !m_model.isNumber(column);
+        if (isText && (widest < 0 || m_widths.at(column) > m_widths.at(widest)))
+            widest = column;
+    }
+    const int spare = qMax(0, viewport()->width() - sum);
+    for (int column = 0; column < m_widths.size(); ++column)
+        if (!m_titles.isSectionHidden(column))
+            m_titles.resizeSection(column, m_widths.at(column) + (column == widest ? spare : 0));
+}
+
+void GridView::resizeEvent(QResizeEvent *event)
+{
+    QTableView::resizeEvent(event);
+    spreadColumns();
+}
+
+// --- frozen columns: painted over what is scrolled, so all that asks for a place must know ---
+
+QRect GridView::visualRect(const QModelIndex &index) const
+{
+    QRect rect = QTableView::visualRect(index);
+    if (index.isValid() && m_titles.visualIndex(index.column()) < m_titles.frozen())
+        rect.moveLeft(m_titles.sectionPosition(index.column()));
+    return rect;
+}
+
+QModelIndex GridView::indexAt(const QPoint &point) const
+{
+    const QModelIndex index = QTableView::indexAt(point);
+    if (!index.isValid() || point.x() >= m_titles.frozenWidth())
+        return index;
+    return index.siblingAtColumn(m_titles.logicalIndexAt(point.x() - m_titles.offset()));
+}
+
+void GridView::scrollTo(const QModelIndex &index, ScrollHint hint)
+{
+    QScrollBar *bar = horizontalScrollBar();
+    const int kept = bar->value(), frozen = m_titles.frozenWidth();
+    const bool isFrozen = m_titles.visualIndex(index.column()) < m_titles.frozen();
+    QTableView::scrollTo(index, hint);
+    if (isFrozen)
+        bar->setValue(kept);
+    else if (const int left = columnViewportPosition(index.column()); left < frozen)
+        bar->setValue(bar->value() + left - frozen);
+}
+
+void GridView::scrollContentsBy(int dx, int dy)
+{
+    QTableView::scrollContentsBy(dx, dy);
+    m_titles.placeFilters();
+    if (dx != 0 && m_titles.frozen() > 0) {
+        viewport()->update();
+        m_titles.viewport()->update();
+    }
+}
+
+void GridView::paintEvent(QPaintEvent *event)
+{
+    QTableView::paintEvent(event);
+    QPainter painter(viewport());
+    if (m_titles.frozen() > 0 && m_titles.offset() > 0)
+        paintFrozen(painter);
+    paintNotice(painter);
+}
+
+void GridView::paintFrozen(QPainter &painter)
+{
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    option.state &= ~QStyle::State_HasFocus;
+    for (int row = rowAt(0); row >= 0 && row < m_model.rowCount(); ++row) {
+        const int top = rowViewportPosition(row);
+        if (top > viewport()->height())
+            break;
+        for (int visual = 0; visual < m_titles.frozen(); ++visual) {
+            const QModelIndex index = m_model.index(row, m_titles.logicalIndex(visual));
+            if (m_titles.isSectionHidden(index.column()))
+                continue;
+            option.rect = visualRect(index);
+            option.state.setFlag(QStyle::State_Selected, m_gate->isSelected(index));
+            itemDelegate()->paint(&painter, option, index);
+            painter.setPen(look::hair);
+            painter.drawLine(option.rect.right() + 1, top, option.rect.right() + 1, option.rect.bottom() + 1);
+            painter.drawLine(
+                option.rect.left(), option.rect.bottom() + 1, option.rect.right(), option.rect.bottom() + 1);
+        }
+    }
+}
+
+void GridView::paintNotice(QPainter &painter)
+{
+    const bool isBusy = !m_grid.m_busyText.isEmpty();
+    if (!isBusy && (m_model.rowCount() > 0 || m_grid.m_emptyText.isEmpty()))
+        return;
+    if (isBusy)
+        painter.fillRect(viewport()->rect(), look::surface);
+    painter.setPen(look::inkSoft);
+    painter.drawText(viewport()->rect().adjusted(look::dialogEdge, look::dialogEdge, -look::dialogEdge, 0),
+        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, isBusy ? m_grid.m_busyText : m_grid.m_emptyText);
+}

@@ -1,0 +1,425 @@
+#include "platform/widgets/Grid.h"
+
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "tests/support/TestUser.h"
+
+#include <QAbstractItemView>
+#include <QAction>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QTableView>
+#include <QTest>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+// Three lines of a document, a field beside the grid, and Ctrl+S to store.
+class GridTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+    void init();
+    void cleanup();
+
+    void refusedTextStaysOpen_data();
+    void refusedTextStaysOpen();
+    void refusedRowStaysCurrent_data();
+    void refusedRowStaysCurrent();
+    void silentRefusalKeepsTheCursor();
+    void escTakesBackTheCellThenTheRow();
+    void walks_data();
+    void walks();
+    void hooksComeInOrder();
+    void hookMayAskWhileTyping();
+    void newRow_data();
+    void newRow();
+    void keysAreFiltered();
+    void titlesSort();
+    void rowsAreChosenAndTicked();
+    void findsAndFilters();
+    void columnsAreAsArranged();
+    void readOnlyGridTakesTheRow();
+    void removesAfterAQuestion();
+
+private:
+    QTableView *view() { return static_cast<QTableView *>(m_grid->view()); }
+    QPoint cell(int row, int column)
+    {
+        return view()->viewport()->mapTo(m_grid, view()->visualRect(view()->model()->index(row, column)).center());
+    }
+    QPoint title(int column) { return { view()->columnViewportPosition(column) + 10, 10 }; }
+    QString place() { return QString::number(m_data->currentRow()) + m_grid->currentField(); }
+    QStringList column(QStringView name)
+    {
+        QStringList texts;
+        for (int row = 0; row < m_data->count(); ++row)
+            texts += m_data->textAt(row, name);
+        return texts;
+    }
+    void leave(const QString &way);
+
+    std::unique_ptr<Dataset> m_data;
+    std::unique_ptr<QWidget> m_window;
+    Grid *m_grid;
+    QLineEdit *m_field;
+};
+
+void GridTest::init()
+{
+    m_data = std::make_unique<Dataset>(QList<Dataset::Column>{ { u"code"_s }, { u"name"_s },
+        { u"amount"_s, Rows::Kind::Number }, { u"price"_s, Rows::Kind::Number }, { u"gift"_s } });
+    for (const QString &code : { u"b"_s, u"a"_s, u"c"_s }) {
+        m_data->append();
+        m_data->set({ { u"code"_s, code }, { u"name"_s, u"药"_s + code }, { u"amount"_s, 1 }, { u"gift"_s, u"否"_s } });
+        m_data->post();
+    }
+    m_data->first();
+
+    m_window = std::make_unique<QWidget>();
+    m_window->resize(700, 400);
+    m_grid = new Grid;
+    m_field = new QLineEdit;
+    auto *rows = new QVBoxLayout(m_window.get());
+    rows->addWidget(m_grid);
+    rows->addWidget(m_field);
+    m_grid->setDataset(m_data.get());
+    m_grid->setMayAppend(true);
+    m_grid->setColumns({ { .field = u"code"_s, .title = u"编号"_s, .editable = true },
+        { .field = u"name"_s, .title = u"名称"_s }, { .field = u"amount"_s, .title = u"数量"_s, .editable = true },
+        { .field = u"price"_s, .title = u"单价"_s, .editable = true } });
+    auto *store = new QAction(m_window.get());
+    store->setShortcut(Qt::CTRL | Qt::Key_S);
+    m_window->addAction(store);
+    connect(store, &QAction::triggered, this, [this] { guarded(m_window.get(), [this] { m_data->post(); }); });
+    m_window->show();
+    m_grid->setFocus();
+    QVERIFY(QTest::qWaitForWindowActive(m_window.get()));
+}
+
+void GridTest::cleanup()
+{
+    m_window.reset();
+    m_data.reset();
+}
+
+void GridTest::leave(const QString &way)
+{
+    if (way == u"Enter")
+        press(u"Return"_s);
+    else if (way == u"Tab")
+        press(u"Tab"_s);
+    else if (way == u"Down")
+        press(u"Down"_s);
+    else if (way == u"another cell")
+        click(m_grid, cell(0, 3));
+    else if (way == u"another row")
+        click(m_grid, cell(2, 2));
+    else if (way == u"title")
+        click(m_grid, title(0));
+    else if (way == u"another widget")
+        click(m_field, { 5, 5 });
+    else if (way == u"shortcut")
+        press(u"Ctrl+S"_s);
+    else if (way == u"program")
+        guarded(m_window.get(), [this] { m_data->next(); });
+    QTest::qWait(0);
+}
+
+void GridTest::refusedTextStaysOpen_data()
+{
+    QTest::addColumn<QString>("way");
+    for (const char *way :
+        { "Enter", "Tab", "Down", "another cell", "another row", "title", "another widget", "shortcut", "program" })
+        QTest::newRow(way) << QString::fromLatin1(way);
+}
+
+void GridTest::refusedTextStaysOpen()
+{
+    QFETCH(QString, way);
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"many"_s);
+    {
+        const Answer once(u"不是数字"_s);
+        leave(way);
+    }
+    QCOMPARE(m_grid->typedText(), u"many"_s);
+    QTRY_VERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+    QVERIFY(view()->isAncestorOf(QApplication::focusWidget()));
+    QCOMPARE(place(), u"0amount"_s);
+    QCOMPARE(column(u"code"), (QStringList{ u"b"_s, u"a"_s, u"c"_s })); // not sorted
+    QCOMPARE(m_data->text(u"amount"), u"1"_s);
+
+    press(u"Ctrl+A"_s);
+    type(u"12"_s);
+    press(u"Return"_s);
+    QCOMPARE(m_data->text(u"amount"), u"12"_s);
+    QCOMPARE(place(), u"0price"_s);
+}
+
+void GridTest::refusedRowStaysCurrent_data()
+{
+    QTest::addColumn<QString>("way");
+    for (const char *way : { "Down", "another row", "title", "another widget", "shortcut", "program" })
+        QTest::newRow(way) << QString::fromLatin1(way);
+}
+
+void GridTest::refusedRowStaysCurrent()
+{
+    QFETCH(QString, way);
+    m_data->beforePost = [] { throw Refused(u"数量超过库存"_s); };
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"5"_s);
+    {
+        const Answer once(u"数量超过库存"_s);
+        leave(way);
+    }
+    QCOMPARE(place(), u"0amount"_s);
+    QCOMPARE(m_grid->selectedRows(), QList<int>{ 0 });
+    QVERIFY(m_data->isEditing());
+    QCOMPARE(m_data->text(u"amount"), u"5"_s);
+    QCOMPARE(column(u"code"), (QStringList{ u"b"_s, u"a"_s, u"c"_s }));
+    QTRY_VERIFY(m_grid->isAncestorOf(QApplication::focusWidget()));
+}
+
+void GridTest::silentRefusalKeepsTheCursor()
+{
+    m_data->onTyped = [](const QString &, const QVariant &) -> std::optional<QVariant> { throw Refused(); };
+    type(u"x"_s);
+    click(m_field, { 5, 5 });
+    QTest::qWait(0);
+    QCOMPARE(m_grid->typedText(), u"x"_s);
+    QVERIFY(view()->isAncestorOf(QApplication::focusWidget()));
+}
+
+void GridTest::escTakesBackTheCellThenTheRow()
+{
+    type(u"x"_s);
+    press(u"Return"_s);
+    type(u"y"_s);
+    press(u"Esc"_s);
+    QCOMPARE(m_data->text(u"amount"), u"1"_s);
+    QCOMPARE(m_data->text(u"code"), u"x"_s);
+    press(u"Esc"_s);
+    QCOMPARE(m_data->text(u"code"), u"b"_s);
+}
+
+void GridTest::walks_data()
+{
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("place");
+
+    QTest::newRow("Enter passes what can't be edited") << u"Return"_s << u"0amount"_s;
+    QTest::newRow("and goes to the next row") << u"Return Return Return"_s << u"1code"_s;
+    QTest::newRow("and to a new one") << u"Down Down Return Return Return"_s << u"3code"_s;
+    QTest::newRow("which it doesn't leave") << u"Down Down Return Return Return Return Return Return"_s << u"3code"_s;
+    QTest::newRow("Tab") << u"Tab Tab Tab"_s << u"1code"_s;
+    QTest::newRow("Tab back") << u"Down Shift+Backtab"_s << u"0price"_s;
+    QTest::newRow("Tab leaves at the end") << u"Down Down Tab Tab Tab"_s << u"field"_s;
+    QTest::newRow("Tab back leaves at the beginning") << u"Shift+Backtab"_s << u"field"_s;
+    QTest::newRow("Down to a new row") << u"Down Down Down Down"_s << u"3code"_s;
+    QTest::newRow("and up again") << u"Down Down Down Up"_s << u"2code"_s;
+}
+
+void GridTest::walks()
+{
+    QFETCH(QString, keys);
+    for (const QString &key : keys.split(u' '))
+        press(key);
+    QTEST(m_field->hasFocus() ? u"field"_s : place(), "place");
+}
+
+void GridTest::hooksComeInOrder()
+{
+    QStringList calls;
+    m_data->beforeEdit = [&] { calls += u"edit"_s; };
+    m_data->onTyped = [&](const QString &column, const QVariant &typed) {
+        calls += column + u'=' + typed.toString();
+        return std::optional(typed);
+    };
+    m_data->beforePost = [&] { calls += u"before post"_s; };
+    m_data->afterPost = [&] { calls += u"after post"_s; };
+    m_data->onNewRow = [&] { calls += u"new"_s; };
+    m_grid->onEnter = [&](const QString &field) {
+        calls += u"enter "_s + field;
+        if (field == u"code")
+            m_grid->setCurrentField(u"price"_s);
+        return field == u"code";
+    };
+    press(u"Down, Down"_s);
+    type(u"x"_s);
+    press(u"Return, Return"_s);
+    QCOMPARE(calls,
+        (QStringList{
+            u"code=x"_s, u"edit"_s, u"enter code"_s, u"enter price"_s, u"before post"_s, u"after post"_s, u"new"_s }));
+    QCOMPARE(place(), u"3code"_s);
+}
+
+void GridTest::hookMayAskWhileTyping()
+{
+    int asked = 0;
+    m_data->onTyped = [&](const QString &, const QVariant &typed) {
+        ++asked;
+        return ask(m_window.get(), u"确定要修改促销价吗？"_s) ? std::optional(typed) : std::nullopt;
+    };
+    m_grid->setCurrentField(u"price"_s);
+    type(u"3"_s);
+    const Answer yes(u"促销价"_s, u"Y"_s);
+    press(u"Tab"_s);
+    QCOMPARE(asked, 1);
+    QCOMPARE(m_data->textAt(0, u"price"), u"3"_s);
+    QCOMPARE(place(), u"1code"_s);
+}
+
+void GridTest::newRow_data()
+{
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("way");
+    QTest::addColumn<int>("rows");
+
+    QTest::newRow("untouched, by mouse") << QString() << u"another row"_s << 3;
+    QTest::newRow("untouched, elsewhere") << QString() << u"another widget"_s << 3;
+    QTest::newRow("typed, by mouse") << u"d"_s << u"another row"_s << 4;
+    QTest::newRow("typed, elsewhere") << u"d"_s << u"another widget"_s << 4;
+}
+
+void GridTest::newRow()
+{
+    QFETCH(QString, typed);
+    QFETCH(QString, way);
+    m_data->onNewRow = [this] { m_data->set(u"amount", 1); };
+    press(u"Down, Down, Down"_s);
+    type(typed);
+    leave(way);
+    QTEST(m_data->count(), "rows");
+    QVERIFY(!m_data->isEditing());
+}
+
+void GridTest::keysAreFiltered()
+{
+    m_grid->onKey = [](const QString &field, QKeyEvent *event) {
+        return field == u"amount" && !event->text().isEmpty() && event->text().at(0).isLetter();
+    };
+    type(u"x"_s);
+    press(u"Return"_s);
+    type(u"a1b2"_s);
+    press(u"Return"_s);
+    QCOMPARE(m_data->text(u"code"), u"x"_s);
+    QCOMPARE(m_data->text(u"amount"), u"12"_s);
+}
+
+void GridTest::titlesSort()
+{
+    type(u"z"_s); // half typed, and stored by the click
+    click(m_grid, title(0));
+    QCOMPARE(column(u"code"), (QStringList{ u"a"_s, u"c"_s, u"z"_s }));
+    QCOMPARE(m_data->currentRow(), 2);
+    QCOMPARE(view()->currentIndex().row(), 2);
+    click(m_grid, title(0));
+    QCOMPARE(column(u"code"), (QStringList{ u"z"_s, u"c"_s, u"a"_s }));
+    click(m_grid, title(2), Qt::ControlModifier);
+    QCOMPARE(m_data->sortKeys().size(), 2);
+    press(u"Alt+Up"_s);
+    QCOMPARE(m_data->sortKeys().size(), 1);
+    QCOMPARE(column(u"code"), (QStringList{ u"a"_s, u"c"_s, u"z"_s }));
+}
+
+void GridTest::rowsAreChosenAndTicked()
+{
+    int told = 0;
+    m_grid->onTicked = [&] { ++told; };
+    m_grid->setReadOnly(true);
+    m_grid->setMultiSelect(true);
+    m_grid->setTickKey(u"code"_s);
+    press(u"Shift+Down"_s);
+    QCOMPARE(m_grid->selectedRows(), (QList{ 0, 1 }));
+    press(u"Space"_s);
+    QCOMPARE(m_grid->ticks(), (QSet{ u"a"_s, u"b"_s }));
+    click(m_grid, cell(0, 0));
+    QCOMPARE(m_grid->ticks(), QSet{ u"a"_s });
+    QCOMPARE(told, 2);
+    m_data->sortBy({ { u"code"_s } });
+    QCOMPARE(view()->model()->index(0, 0).data(Qt::CheckStateRole).toInt(), int(Qt::Checked));
+    m_grid->tickAll();
+    QCOMPARE(m_grid->ticks().size(), 3);
+
+    press(u"Ctrl+A"_s);
+    QStringList walked;
+    m_grid->eachSelectedRow([&] { walked += m_data->text(u"code"); });
+    QCOMPARE(walked, (QStringList{ u"a"_s, u"b"_s, u"c"_s }));
+}
+
+void GridTest::findsAndFilters()
+{
+    press(u"Ctrl+F"_s);
+    type(u"药A"_s);
+    press(u"Return, Esc"_s);
+    QCOMPARE(place(), u"1name"_s);
+    m_grid->setFilterRow(true);
+    press(u"Ctrl+F"_s);
+    type(u"药c"_s);
+    QCOMPARE(column(u"code"), QStringList{ u"c"_s });
+    press(u"Esc, Down"_s);
+    QCOMPARE(m_data->count(), 3);
+    QVERIFY(view()->hasFocus());
+}
+
+void GridTest::columnsAreAsArranged()
+{
+    m_grid->setTickKey(u"code"_s);
+    view()->horizontalHeader()->moveSection(4, 1);
+    view()->horizontalHeader()->resizeSection(4, 55);
+    m_grid->resize(900, 300); // spare width isn't the user's
+    QList<GridColumn> columns = m_grid->columns();
+    QCOMPARE(columns.size(), 4);
+    QCOMPARE(columns.first().field, u"price"_s);
+    QCOMPARE(columns.first().width, 55);
+    QCOMPARE(columns.at(2).width, 100);
+
+    columns.first().visible = false;
+    m_grid->setColumns(columns);
+    QVERIFY(view()->isColumnHidden(1));
+    m_grid->changeColumn(u"PRICE", [](GridColumn &column) { column.visible = true; });
+    QCOMPARE(m_grid->columns().first().field, u"price"_s);
+    QVERIFY(!view()->isColumnHidden(1));
+}
+
+void GridTest::readOnlyGridTakesTheRow()
+{
+    int taken = 0;
+    m_grid->onTaken = [&] { ++taken; };
+    m_grid->setReadOnly(true);
+    type(u"x"_s);
+    press(u"Del"_s);
+    QCOMPARE(m_data->text(u"code"), u"b"_s);
+    press(u"Down, Return"_s);
+    QCOMPARE(taken, 1);
+    QCOMPARE(m_data->currentRow(), 1);
+    QTest::mouseDClick(
+        view()->viewport(), Qt::LeftButton, {}, view()->visualRect(view()->model()->index(1, 1)).center());
+    QCOMPARE(taken, 2);
+    press(u"Tab"_s);
+    QVERIFY(m_field->hasFocus());
+}
+
+void GridTest::removesAfterAQuestion()
+{
+    press(u"Ctrl+Del"_s);
+    QCOMPARE(m_data->count(), 3);
+    m_grid->setMayRemove(true);
+    {
+        const Answer careless(u"删除"_s); // Enter does no harm
+        press(u"Ctrl+Del"_s);
+    }
+    QCOMPARE(m_data->count(), 3);
+    const Answer yes(u"删除"_s, u"Y"_s);
+    press(u"Ctrl+Del"_s);
+    QCOMPARE(column(u"code"), (QStringList{ u"a"_s, u"c"_s }));
+    QCOMPARE(view()->currentIndex().row(), 0);
+}
+
+QTEST_MAIN(GridTest)
+#include "GridTest.moc"
