@@ -182,7 +182,9 @@ void PrivateServer::makeData()
     for (const QString &unfinished : folder.entryList({ u"new-*"_s }, QDir::Dirs))
         QDir(folder.filePath(unfinished)).removeRecursively();
     const QString made = folder.filePath(u"new-%1"_s.arg(QDateTime::currentMSecsSinceEpoch()));
-    run(u"initdb"_s, { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s });
+    // Sorted by bytes, so that an index finds codes that begin alike; with all characters, so that Chinese can be searched.
+    run(u"initdb"_s, { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s,
+        u"--lc-collate=C"_s });
     if (!QDir().rename(made, m_data))
         throw cannotStart(u"can't rename "_s + made);
 }

@@ -45,7 +45,7 @@ where RunPara <> '' and case RunModuleName
 
 -- Where a save writes to.
 select djlx, lx, tbname from djsavetb
-where lx <> 'P' and to_regclass(tbname) is null;
+where case lx when 'P' then to_regproc(tbname) is null else to_regclass(tbname) is null end;
 
 -- Types whose booking says something else than their definition.
 select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs)
