@@ -3,8 +3,8 @@
 \ir posting/documents.sql
 \ir posting/expect.sql
 \o /dev/null
-\set goods SPH00000001
-\set herb SPH00000002
+\set goods SPH00000094
+\set herb SPH00000259
 \set hall HWI00000001
 select dwbh as supplier from mchk where OperationMode like '%生产%' or EnterpriseType like '%生产%' limit 1 \gset
 select hw as store from huoweizl where hw not in ('HWI00000001', 'HWI00001000', 'HWI00001001') order by hw limit 1 \gset

@@ -1,6 +1,6 @@
 -- Money onto or off a card: the part of a retail bill that it pays, else a top-up, whose cash goes into the till.
-create or replace function move_card_money(djbh text, CardCode text, CashMoney numeric, GiveMoney numeric, username text, Remark text, fdbs text)
-returns void
+create or replace function move_card_money(
+    djbh text, CardCode text, CashMoney numeric, GiveMoney numeric, username text, Remark text, fdbs text) returns void
 language plpgsql as $$
 declare
     card constant text := card_id(CardCode);
@@ -14,8 +14,8 @@ begin
         perform refuse(1, '储值卡金额不能为零，请重新填写');
     end if;
     perform lock_bill(djbh, array[card]);
-    if move_card(card, djbh, case when pays then '消费' else '充值' end, CashMoney, GiveMoney, Remark => Remark, username => username, fdbs => fdbs)
-       and not pays then
+    if move_card(card, djbh, case when pays then '消费' else '充值' end, CashMoney, GiveMoney,
+                 Remark => Remark, username => username, fdbs => fdbs) and not pays then
         perform move_money('DJS00000001', djbh, greatest(CashMoney, 0), greatest(-CashMoney, 0), zhy => '储值卡充值', ywy => username);
     end if;
 end $$;

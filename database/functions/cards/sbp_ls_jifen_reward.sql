@@ -1,5 +1,6 @@
 -- Points are exchanged for gifts: the lines of the lock, all of one card. The lines stay for the window.
-create or replace function SBP_ls_jifen_Reward(CardID text, GuidLock text, djbs text, fdbs text, mkbh text, Remark text, username text, out djbh_new text)
+create or replace function SBP_ls_jifen_Reward(
+    CardID text, GuidLock text, djbs text, fdbs text, mkbh text, Remark text, username text, out djbh_new text)
 language plpgsql as $$
 declare
     points numeric;
@@ -9,7 +10,8 @@ begin
     if found then
         return;
     end if;
-    if exists (select from tmp_GiftExchange t where t.GuidLock = SBP_ls_jifen_Reward.GuidLock and t.cardid <> SBP_ls_jifen_Reward.CardID) then
+    if exists (select from tmp_GiftExchange t
+               where t.GuidLock = SBP_ls_jifen_Reward.GuidLock and t.cardid <> SBP_ls_jifen_Reward.CardID) then
         perform refuse(6, '礼品明细里有其他会员卡的礼品，请清空后重新选择');
     end if;
     select sum(t.shl * t.ExchangeJiFen) into points from tmp_GiftExchange t where t.GuidLock = SBP_ls_jifen_Reward.GuidLock;

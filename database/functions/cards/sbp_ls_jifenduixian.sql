@@ -1,6 +1,7 @@
 -- Points pay for a bill, whose number comes as call_id. The money goes into the book 积分兑现 when the bill is submitted.
-create or replace function SBP_ls_JiFenDuiXian(CardID text, djbs text, fdbs text, mkbh text, dx_jifen numeric, jfdxje numeric, dx_koul numeric,
-                                               Remark text, username text, call_id text default '') returns void
+create or replace function SBP_ls_JiFenDuiXian(
+    CardID text, djbs text, fdbs text, mkbh text, dx_jifen numeric, jfdxje numeric, dx_koul numeric, Remark text,
+    username text, call_id text default '') returns void
 language plpgsql as $$
 begin
     if coalesce(dx_jifen, 0) = 0 or round(dx_jifen, 2) is distinct from round(jfdxje * dx_koul, 2) then

@@ -1,6 +1,7 @@
 -- Changes a card's password, both given enciphered. Kept is who did it and when, never the password.
-create or replace function SPC_ZD_CardChangePasswordRecord(CardCode text, NewPassword text, OldPassword text, username text, Remark text,
-                                                           fdbs text, mkbh text default 'A') returns void
+create or replace function SPC_ZD_CardChangePasswordRecord(
+    CardCode text, NewPassword text, OldPassword text, username text, Remark text, fdbs text, mkbh text default 'A')
+returns void
 language plpgsql as $$
 declare
     id constant text := card_id(CardCode);

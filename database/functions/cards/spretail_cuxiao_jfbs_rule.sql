@@ -1,5 +1,6 @@
 -- Tells at once when a rule for points can't be used. Bills read the rules themselves, by their own day.
-create or replace function SPRetail_CuXiao_jfbs_Rule(clientid text, IsNO_JiFenRi text, fdbs text, mkbh text default 'A') returns void
+create or replace function SPRetail_CuXiao_jfbs_Rule(
+    clientid text, IsNO_JiFenRi text, fdbs text, mkbh text default 'A') returns void
 language plpgsql stable as $$
 declare
     wrong text;

@@ -1,7 +1,8 @@
--- Stores a promotion from the lines of its number in the edit buffer: 7 = pay less from a quantity on, 8 = every second one at half price.
-create or replace function SPRetail_PromotionManage(clientid text, FangAnCode text, FangAnName text, youxj integer, Remark text,
-                                                    cxshl numeric default 0, cxje numeric default 0, fdbs text default '', mkbh text default 'A')
-returns void
+-- Stores a promotion from the lines of its number in the edit buffer. Kind 7: pay less from a quantity on; 8: every second
+-- one at half price.
+create or replace function SPRetail_PromotionManage(
+    clientid text, FangAnCode text, FangAnName text, youxj integer, Remark text, cxshl numeric default 0,
+    cxje numeric default 0, fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     if not exists (select from temp_cuxfamx t where t.cxfabh = FangAnCode) then

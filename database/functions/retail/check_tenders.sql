@@ -9,7 +9,7 @@ begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000109'), 0) into paid, owed
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
-    if paid <> bill.sshje then
+    if paid is distinct from bill.sshje then
         perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
     elsif owed <> 0 and debtor(bill) = '' then
         perform refuse(1, '欠款必须有欠款人，请先刷会员卡或登记购买人姓名');

@@ -1,4 +1,5 @@
--- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more than was sold.
+-- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more than
+-- was sold.
 create or replace function check_till_lines(lshh text) returns void
 language plpgsql as $$
 declare
@@ -13,11 +14,11 @@ begin
     select sum(l.sshje) into total from tmp_pos_mxls l where l.lshh = check_till_lines.lshh;
     if total is null then
         perform refuse(1, '小票里没有商品，请先录入商品');
-    elsif total <> bill.sshje + bill.moling + bill.yhje then
+    elsif total is distinct from bill.sshje + bill.moling + bill.yhje then
         perform refuse(1, format('商品金额合计 %s 元与小票金额 %s 元不一致，请返回后重新结账', total, bill.sshje + bill.moling + bill.yhje));
     end if;
     for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
-                                 where l.lshh = check_till_lines.lshh and l.sale_xiaoph = ''
+                                 where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
                                  group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
                 cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.code = 1 loop
         perform refuse(line.refusal, line.message || '。' || line.detail);
@@ -28,6 +29,7 @@ begin
                       group by t.spid, t.sale_xiaoph, t.sale_plh) l
                 left join lateral refundable(l.sale_xiaoph) f on f.plh = l.sale_plh
                 where l.shl > coalesce(f.shl, 0) loop
-        perform refuse(5, format('%s在小票 %s 里只剩 %s 可退，请重新选择退货明细', goods_label(line.spid), line.sale_xiaoph, trim_scale(line.open)));
+        perform refuse(5, format('%s在小票 %s 里只剩 %s 可退，请重新选择退货明细', goods_label(line.spid), line.sale_xiaoph,
+                                 trim_scale(line.open)));
     end loop;
 end $$;

@@ -2,10 +2,15 @@
 create or replace function close_slip(xiaoph text, lshh text) returns void
 language plpgsql as $$
 declare
-    slip tmp_pos_mast_hj;
+    slip text;
 begin
-    if xiaoph <> '' or lshh <> '' then
-        slip := waiting_slip(xiaoph, lshh);
-        perform remove_slip(slip.xiaoph);
+    if xiaoph = '' and lshh = '' then
+        return;
     end if;
+    select s.xiaoph into slip from tmp_pos_mast_hj s
+    where s.xiaoph = close_slip.xiaoph or (s.lshh = close_slip.lshh and close_slip.lshh <> '') for update;
+    if not found then
+        perform refuse_slip(xiaoph, lshh);
+    end if;
+    perform remove_slip(slip);
 end $$;

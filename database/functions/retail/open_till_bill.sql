@@ -1,5 +1,6 @@
 -- A fresh bill for a till: its head, and a row for each way to pay, cash first.
-create or replace function open_till_bill(djlx text, djbs text, ktid text, fdbs text default '', out djbh text, out lshh text)
+create or replace function open_till_bill(
+    djlx text, djbs text, ktid text, fdbs text default '', out djbh text, out lshh text)
 language plpgsql as $$
 declare
     till constant text := upper(trim(ktid));

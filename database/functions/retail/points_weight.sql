@@ -1,13 +1,19 @@
 -- What the lines of a submitted bill are worth in points: each amount times the multiplier of the highest rule that fits
--- its goods. On points days the other column of the rules counts. Without a rule a yuan is a point.
+-- its goods. On points days the other column of the rules counts. Without a rule a yuan is a point. A refund weighs what
+-- the same goods weighed when they were sold.
 create or replace function points_weight(lshh text, rq text) returns numeric
 language sql stable as $$
     select coalesce(sum(l.sshje * coalesce(rule.points, 1)), 0)
-    from (select w.spid, w.sshje from pos_mxls w where w.lshh = points_weight.lshh
+    from (select w.spid, coalesce(sold.sshje * w.shl / sold.shl, w.sshje) as sshje
+          from pos_mxls w
+          left join lateral (select s.sshje, s.shl from retmast m join retmxls s on s.lshh = m.lshh
+                             where w.sale_xiaoph <> '' and m.xiaoph = w.sale_xiaoph and s.plh = w.sale_plh) sold on true
+          where w.lshh = points_weight.lshh
           union all select p.spid, p.sshje from retmxls p where p.lshh = points_weight.lshh) l
     join spkfk g on g.spid = l.spid
-    cross join lateral (select exists (
-        select from CuXiao_jfr d where (d.youxj, d.jfr) in ((1, extract(day from cast(rq as date))), (2, extract(isodow from cast(rq as date))))) as today) day
+    cross join (select exists (select from CuXiao_jfr d
+                               where d.jfr = case d.youxj when 1 then extract(day from cast(rq as date))
+                                                          when 2 then extract(isodow from cast(rq as date)) end) as today) day
     left join lateral (
         select case when day.today then r.jfbs_jfr else r.jfbs_fjfr end as points
         from (select u.youxj, u.jfbs_jfr, u.jfbs_fjfr from CuXiao_jfbs_Rule u

@@ -7,17 +7,19 @@ declare
     points numeric;
 begin
     if bill.djlx = '814' then
-        if not exists (select from Base_Info_Card c where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
+        if not exists (select from Base_Info_Card c
+                       where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
             return;
         end if;
         select m.* into sale from retmast m join pos_mxls l on m.xiaoph = l.sale_xiaoph
         where l.lshh = bill.lshh and l.sale_xiaoph <> '' limit 1;
         select coalesce(sum(r.jifen), 0) into points from DAT_CardRecords r
         where (r.CardID, r.djbh, r.lx) = (bill.cardid, sale.djbh, '积分');
-        points := coalesce(round(points * points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq), 0), 2), 0);
+        points := points * coalesce(points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq), 0), 0);
     else
-        select points_weight(bill.lshh, bill.rq) * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000103') / nullif(sum(j.sshje), 0), 0))
-        into points from pos_jels j where j.lshh = bill.lshh;
+        select points_weight(bill.lshh, bill.rq)
+               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000103') / nullif(sum(j.sshje), 0), 0)) into points
+        from pos_jels j where j.lshh = bill.lshh;
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,
                       Remark => '零售', username => bill.shky, fdbs => bill.fdbs);

@@ -1,6 +1,6 @@
 -- A suspended bill comes back into the open, empty one. Its rows are taken away, so no other till gets it too.
-create or replace function SBP_ls_GuaZhang(djlx text, djbs text, lshh text, ktid text, djbh text, gzdjbh text, fdbs text, mkbh text default 'A')
-returns void
+create or replace function SBP_ls_GuaZhang(
+    djlx text, djbs text, lshh text, ktid text, djbh text, gzdjbh text, fdbs text, mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     perform from gz_pos_mast m where m.gzdjbh = SBP_ls_GuaZhang.gzdjbh for update;

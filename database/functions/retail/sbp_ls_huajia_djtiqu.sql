@@ -1,6 +1,6 @@
 -- A priced slip is taken into the open bill, to pay or to change it. It goes on waiting until that bill is stored.
-create or replace function SBP_ls_huajia_djtiqu(djlx text, djbs text, lshh text, ktid text, djbh text, xiaoph text, fdbs text, mkbh text default 'A')
-returns void
+create or replace function SBP_ls_huajia_djtiqu(
+    djlx text, djbs text, lshh text, ktid text, djbh text, xiaoph text, fdbs text, mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     perform waiting_slip(xiaoph => xiaoph);

@@ -1,6 +1,6 @@
 -- The sold lines that can still be taken back, at the price that was paid after the bill's rebate.
-create or replace function SBP_ls_pos_RefundSelect(BeginDate text, SelectItem text, InputParam text, fdbs text, mkbh text default 'A')
-returns setof temp_posRefundmxls
+create or replace function SBP_ls_pos_RefundSelect(
+    BeginDate text, SelectItem text, InputParam text, fdbs text, mkbh text default 'A') returns setof temp_posRefundmxls
 language sql stable as $$
     select new_guid(), '', m.xiaoph, l.plh, l.spbh, l.spmch, coalesce(g.shpchd, ''), l.shpgg, f.shl, p.dj, round(p.dj * f.shl, 2),
            l.lshj, round(l.lshj * f.shl, 2), f.sold

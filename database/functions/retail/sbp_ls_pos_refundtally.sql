@@ -1,6 +1,7 @@
 -- Makes the bill that pays back the chosen lines of one sale.
-create or replace function SBP_ls_pos_RefundTally(clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
-                                                  out djbh_new text, out lshh_new text)
+create or replace function SBP_ls_pos_RefundTally(
+    clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
+    out djbh_new text, out lshh_new text)
 language plpgsql as $$
 declare
     sale retmast;
@@ -11,7 +12,8 @@ begin
         perform refuse(2, format('没有小票号为 %s 的销售，请重新选择小票', xiaoph_old));
     elsif not exists (select from temp_posRefundmxls t where t.clientid = SBP_ls_pos_RefundTally.clientid) then
         perform refuse(1, '没有选择退货商品，请先查询并选择退货明细');
-    elsif exists (select from temp_posRefundmxls t where t.clientid = SBP_ls_pos_RefundTally.clientid and t.xiaoph <> sale.xiaoph) then
+    elsif exists (select from temp_posRefundmxls t
+                  where t.clientid = SBP_ls_pos_RefundTally.clientid and t.xiaoph <> sale.xiaoph) then
         perform refuse(6, '一次只能退同一张小票的商品，请删除其他小票的明细');
     end if;
     for line in select t.spbh, t.spmch, min(t.shl) as least, sum(t.shl) as shl, coalesce(max(f.shl), 0) as open
@@ -30,16 +32,18 @@ begin
     perform copy_rows('retmxls', 'tmp_pos_mxls', 'lshh', sale.lshh,
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '', 'sale_xiaoph', sale.xiaoph));
     update tmp_pos_mxls l set sale_plh = l.plh, dj = l.dj * paid_share(sale.lshh),
-        shl = -(select coalesce(sum(t.shl), 0) from temp_posRefundmxls t where (t.clientid, t.plh) = (SBP_ls_pos_RefundTally.clientid, l.plh))
+        shl = -(select coalesce(sum(t.shl), 0) from temp_posRefundmxls t
+                where (t.clientid, t.plh) = (SBP_ls_pos_RefundTally.clientid, l.plh))
     where l.lshh = lshh_new;
     delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl = 0;
     perform number_till_lines(lshh_new);
     perform price_till_line(lshh_new);
 
     update tmp_pos_mast m
-    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bzname = SBP_ls_pos_RefundTally.bzname,
-        bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, shkyid = SBP_ls_pos_RefundTally.ZhyID,
-        shky = coalesce((select z.ZhyName from S_Info_ZhiYuan z where z.ZhyID = SBP_ls_pos_RefundTally.ZhyID), ''),
-        (ysje, sshje, zhkje, mxls_count) = (select sum(l.ysje), sum(l.sshje), sum(l.zhkje), count(*) from tmp_pos_mxls l where l.lshh = lshh_new)
+    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,
+        xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, bzname = SBP_ls_pos_RefundTally.bzname,
+        shkyid = SBP_ls_pos_RefundTally.ZhyID, shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
+        (ysje, sshje, zhkje, mxls_count) = (select sum(l.ysje), sum(l.sshje), sum(l.zhkje), count(*)
+                                            from tmp_pos_mxls l where l.lshh = lshh_new)
     where m.lshh = lshh_new;
 end $$;

@@ -1,6 +1,6 @@
 -- Several doses of a herbal prescription: all quantities times the new number, divided by the old one.
-create or replace function SBP_ls_rq_copys(lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric)
-returns void
+create or replace function SBP_ls_rq_copys(
+    lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric) returns void
 language plpgsql as $$
 declare
     odd text;

@@ -1,6 +1,6 @@
 -- The first bill of a screen. Two screens of a workstation share a till, so it never takes up one that is there.
-create or replace function SBP_ls_rq_LoginInitializeBill(djlx text, djbs text, ktid text, fdbs text, mkbh text default 'A',
-                                                         out djbh_new text, out lshh_new text)
+create or replace function SBP_ls_rq_LoginInitializeBill(
+    djlx text, djbs text, ktid text, fdbs text, mkbh text default 'A', out djbh_new text, out lshh_new text)
 language plpgsql as $$
 begin
     perform discard_till_bill(m.lshh) from tmp_pos_mast m

@@ -1,6 +1,7 @@
 -- The paid bill leaves the work tables for pos_..., with all that it books besides stock: takings, debt, points, limits.
-create or replace function SBP_ls_rq_submit(lshh text, ktid text, djbh text, djlx text, xiaoph_old text default '', fdbs text default '',
-                                            mkbh text default 'A') returns void
+create or replace function SBP_ls_rq_submit(
+    lshh text, ktid text, djbh text, djlx text, xiaoph_old text default '', fdbs text default '',
+    mkbh text default 'A') returns void
 language plpgsql as $$
 declare
     bill tmp_pos_mast;
@@ -19,7 +20,8 @@ begin
     bill.xiaoph := next_number('XPH', bill.sktid);
     update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
     perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
-    perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh, jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
+    perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,
+                      jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
     update pos_mxls l set je = n.je, she = l.sshje - n.je
     from (select t.plh, round(t.sshje / (1 + coalesce(t.shlv, 0) / 100), 2) as je from pos_mxls t where t.lshh = bill.lshh) n
     where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);

@@ -1,7 +1,8 @@
 -- The whole-bill discount. flag koul: what the bill comes to at this rate; sshje: the rate that gives this amount;
--- ok: every line but the gifts gets the rate. How low a cashier may go is the till's question, since a supervisor may allow more.
-create or replace function SBP_ls_rq_ZhengDanZheKou(lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text,
-                                                    koul numeric, sshje numeric, flag text, out decresult numeric)
+-- ok: every line but the gifts gets the rate. How low a cashier may go is the till's question: a supervisor may allow more.
+create or replace function SBP_ls_rq_ZhengDanZheKou(
+    lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, koul numeric, sshje numeric, flag text,
+    out decresult numeric)
 language plpgsql as $$
 declare
     listed numeric;
@@ -9,7 +10,8 @@ begin
     if koul is null or koul not between 0 and 100 then
         perform refuse(1, '折扣必须在 0 到 100 之间，例如打八五折填写 85');
     end if;
-    select coalesce(sum(round(l.lshj * l.shl, 2)), 0), coalesce(sum(round(l.lshj * SBP_ls_rq_ZhengDanZheKou.koul * 0.01 * l.shl, 2)), 0)
+    select coalesce(sum(round(l.lshj * l.shl, 2)), 0),
+           coalesce(sum(round(l.lshj * SBP_ls_rq_ZhengDanZheKou.koul * 0.01 * l.shl, 2)), 0)
     into listed, decresult
     from tmp_pos_mxls l where l.lshh = SBP_ls_rq_ZhengDanZheKou.lshh and l.youxj <> 98;
     if flag = 'sshje' then

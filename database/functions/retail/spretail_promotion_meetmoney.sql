@@ -1,7 +1,8 @@
 -- The best reward of a priority that the bill's amount reaches, as a rebate. Special prices and low margins don't count
 -- towards the amount where the shop says so.
-create or replace function SPRetail_Promotion_MeetMoney(lshh text, djbh text, youxj integer, fdbs text, mkbh text default 'A',
-                                                        out lscx_sshje numeric, out Remark text, out lscx_yhje numeric)
+create or replace function SPRetail_Promotion_MeetMoney(
+    lshh text, djbh text, youxj integer, fdbs text, mkbh text default 'A', out lscx_sshje numeric, out Remark text,
+    out lscx_yhje numeric)
 language plpgsql stable as $$
 declare
     least_margin constant numeric := cast(setting('零售控制', '满一定金额优惠低于毛利率设定值不参与促销', '0') as numeric);

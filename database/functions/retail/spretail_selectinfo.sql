@@ -7,27 +7,19 @@ create type SPRetail_SelectInfo_row as (
     msfx_IsNo_HintTraceCode text, msfx_ProductCode text, drug_ent_base_info_id text);
 
 -- Finds what was scanned or typed at a till: goods for spbh, the batches of a goods for pihao.
-create or replace function SPRetail_SelectInfo(SelectItem text, InputParam text, spid text default '', djlx text default '',
-                                               djbs text default '', ktid text default '', fdbs text default '', mkbh text default 'A')
-returns setof SPRetail_SelectInfo_row
+create or replace function SPRetail_SelectInfo(
+    SelectItem text, InputParam text, spid text default '', djlx text default '', djbs text default '',
+    ktid text default '', fdbs text default '', mkbh text default 'A') returns setof SPRetail_SelectInfo_row
 language plpgsql stable as $$
 declare
-    typed constant text := upper(trim(coalesce(InputParam, '')));
-    like_typed constant text := replace(replace(replace(typed, '\', '\\'), '%', '\%'), '_', '\_');
-    found_goods text[];
+    typed constant text := trim(coalesce(InputParam, ''));
+    goods text[];
 begin
     if lower(SelectItem) = 'pihao' then
-        return query select * from till_batches(spid, like_typed);
+        return query select * from till_batches(spid, typed);
     elsif lower(SelectItem) = 'spbh' then
-        found_goods := array(select g.spid from spkfk g
-                             where g.beactive = '是' and typed <> '' and (g.spbh = typed and g.spbh <> '' or g.sptm = typed));
-        if found_goods = '{}' then
-            found_goods := array(
-                select g.spid from spkfk g left join spkfjc f on f.spid = g.spid
-                where g.beactive = '是'
-                  and (g.spbh ilike like_typed || '%' or g.zjm ilike '%' || like_typed || '%' or g.spmch ilike '%' || like_typed || '%')
-                order by coalesce(f.kcshl, 0) > 0 desc, g.spbh collate "C" limit 200);
-        end if;
-        return query select * from till_goods(found_goods, fdbs);
+        goods := array(select g.spid from spkfk g
+                       where g.beactive = '是' and typed <> '' and (g.spbh = upper(typed) and g.spbh <> '' or g.sptm = typed));
+        return query select * from till_goods(case when goods = '{}' then search_goods(typed) else goods end, fdbs);
     end if;
 end $$;

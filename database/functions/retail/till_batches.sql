@@ -1,13 +1,13 @@
 -- The batches from which a till may sell a goods, earliest expiry first. When nothing is in stock, the newest batch:
 -- a shop that sells below zero needs one to book on. When all that is in stock is barred, these, each with its reason.
-create or replace function till_batches(spid text, starts_with text default '') returns setof SPRetail_SelectInfo_row
+create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
         select b.*, case when b.hw = 'HWI00001001' then '不合格品' when expired(b.sxrq) then '已过期'
                          else coalesce(nullif(b.dangqzht, ''), '合格') end as state
         from Store_pihao_pici b join huoweizl h on h.hw = b.hw
         where b.spid = till_batches.spid and h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())
-          and b.pihao ilike till_batches.starts_with || '%'),
+          and starts_with(b.pihao, till_batches.pihao)),
     offered as (
         select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc, l.state = '合格' desc) as choice,
                row_number() over (partition by l.shl > 0 order by l.rq desc, l.GuidPiCi desc) as age

@@ -60,13 +60,3 @@ create function book(name text) returns numeric
 language sql as $$ select bqye from zhbuzl where jsfsmch = name $$;
 create function stock(code text) returns numeric
 language sql as $$ select kcshl from spkfjc join spkfk using (spid) where spbh = code $$;
-
--- The text with which a statement is refused; empty when it isn't.
-create function refused(statement text) returns text
-language plpgsql as $$
-begin
-    execute statement;
-    return '';
-exception when sqlstate 'RF001' then
-    return sqlerrm;
-end $$;

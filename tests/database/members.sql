@@ -1,0 +1,83 @@
+\ir posting/invariants.sql
+\ir posting/expect.sql
+\ir posting/till.sql
+\o /dev/null
+
+create function card(code text) returns Base_Info_Card
+language sql as $$ select * from Base_Info_Card where CardCode = code $$;
+select CardID as id, jifen from card('6WWW00005') \gset
+
+-- Points by hand and for gifts; a second press of the button changes nothing.
+select djbh_new as first from SBP_ls_jifen_Update(:'id', 'LJF', 'WWW', 'A', 500, '补积分', '尹小满', 'press 1') \gset
+select expect('the same press', (select djbh_new from SBP_ls_jifen_Update(:'id', 'LJF', 'WWW', 'A', 500, '补积分', '尹小满', 'press 1')), :'first');
+insert into tmp_GiftExchange (GuidLock, cardid, GiftID, GiftName, shl, ExchangeJiFen) values ('L1', :'id', 'LPI00000002', '抽纸', 3, 100), ('L1', :'id', 'LPI00000001', '鸡蛋10枚', 1, 200);
+select djbh_new as first from SBP_ls_jifen_Reward(:'id', 'L1', 'JFD', 'WWW', 'A', '', '尹小满') \gset
+select expect('the same exchange', (select djbh_new from SBP_ls_jifen_Reward(:'id', 'L1', 'JFD', 'WWW', 'A', '', '尹小满')), :'first');
+select expect('points', (card('6WWW00005')).jifen, :jifen);
+select refused(format('select SBP_ls_jifen_Update(%L, %L, %L, %L, -99999, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '5', '不够扣减');
+
+-- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once.
+select book('现金') as cash \gset
+select SPC_ZD_Update_Card_ChuZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', 'WWW');
+select SBP_ls_Card_ChongZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', '是', 'WWW');
+select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMoney, book('现金') - :cash)::text, '(430.00,400.00,200.00)');
+select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
+update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00003';
+select refused('select SBP_ls_Card_ChongZhi(''LCZ00019998'', ''7WWW00003'', 10, 0, '''', '''')', '6', '7WWW00003');
+
+select SPC_ZD_CardChangePasswordRecord('7WWW00003', 'cipher', '', '尹小满', '', 'WWW');
+select refused('select SPC_ZD_CardChangePasswordRecord(''7WWW00003'', ''other'', ''guess'', '''', '''', ''WWW'')', '6', '7WWW00003 的原密码不正确');
+
+-- Which multiplier counts: the highest rule that fits. Herbs 2, low margin 0.5, listed goods 3 (4 on points days), special prices 0.
+truncate CuXiao_jfbs_Rule;
+insert into CuXiao_jfbs_Rule (FangAnCode, youxj, FangAnName, QueryCondition, jfbs_jfr, jfbs_fjfr) values
+    ('jfbs1', 1, '缺省', '全部', 5, 1), ('jfbs2', 2, '中药', '中药', 5, 2), ('jfbs3', 3, '低毛利', '21', 5, 0.5),
+    ('jfbs4', 4, '特殊', '自定义', 5, 5), ('jfbs5', 5, '特价', '特价商品', 0, 0);
+insert into CuXiao_jfbs_zdyspmx (spid, jfbs_jfr, jfbs_fjfr) select spid, 4, 3 from spkfk where spbh = '01020003';
+insert into CuXiao_jfr (youxj, jfr) values (1, 15);
+update spkfk set is_tjsp = '是' where spbh = '01020002';
+insert into pos_mxls (lshh, plh, spid, sshje) select spbh, 1, spid, 10 from spkfk;
+select expect('points for ' || code || ' on the ' || day, round(points_weight(code, '2026-03-' || day), 2), points) from (values
+    ('02010002', '16', 10.00), ('03010002', '16', 20.00), ('01010007', '16', 5.00), ('01020003', '16', 30.00), ('01020002', '16', 0.00),
+    ('02010002', '15', 50.00), ('01020003', '15', 40.00)) c(code, day, points);
+delete from pos_mxls;
+select SPRetail_CuXiao_jfbs_Rule('PC1', '否', 'WWW');
+update CuXiao_jfbs_Rule set jfbs_jfr = null where youxj = 2;
+select refused('select SPRetail_CuXiao_jfbs_Rule(''PC1'', ''否'', ''WWW'')', '1', '“中药”的积分倍数');
+
+-- A member pays the limit price for two boxes; the day's count is kept, and goes down when they come back.
+select open_bill() as bill \gset
+select scan(:'bill', '02010001', 2);
+update tmp_pos_mxls set youxj = 96 where lshh = :'bill';
+select pay(:'bill', '{}', '6WWW00001');
+select expect('limited goods', (select xsshl from hyxgspcs where cardid = 'CID00000001'), 2::numeric);
+
+-- Rewards for large bills: the best one reached; special prices don't count where the shop says so.
+insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney, DiscountRate, cxjsrq) values
+    (1, '满50减5', 50, 5, 0, ''), (1, '满100减15', 100, 15, 0, ''), (1, '满100打9折', 100, 0, 90, ''), (1, '过期', 10, 50, 0, '2020-01-01');
+select open_bill() as bill \gset
+select scan(:'bill', '01090007', 2), scan(:'bill', '01020002');
+select expect('reward', lscx_yhje || Remark, '15.00满100减15：满 100 元，优惠 15.00 元') from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
+update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
+select expect('reward without special prices', lscx_yhje, 5.00) from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
+select expect('no reward of this priority', lscx_yhje, 0::numeric) from SPRetail_Promotion_MeetMoney(:'bill', '', 2, 'WWW');
+
+-- The whole bill at 85 percent; twice the same rate is the same bill.
+select expect('discount', SBP_ls_rq_ZhengDanZheKou(:'bill', '810', 'XSL', 'LSA', 'WWW', 'A', 85, 0, 'ok'), 95.63) from generate_series(1, 2);
+select expect('discounted', (select sum(sshje) from tmp_pos_mxls where lshh = :'bill'), 95.63);
+select expect('the rate for an amount', SBP_ls_rq_ZhengDanZheKou(:'bill', '810', 'XSL', 'LSA', 'WWW', 'A', 100, 90, 'sshje'), 80.0000);
+
+-- A member day at 88 percent, but not for everything.
+select base_hyrcxfa(88);
+insert into cuxhyrspmx (spid) select spid from spkfk where spbh = '02010002';
+select expect('price on a member day', string_agg(is_zhksp || zhkj, ' ' order by spbh), '是12.1440 否13.7280')
+from (select * from SPRetail_SelectInfo('spbh', '02010001') union all select * from SPRetail_SelectInfo('spbh', '02010002')) g;
+
+-- Pay less from two boxes on.
+insert into temp_cuxfamx (cxfabh, plh, spid) select 'CX7000001', 1, spid from spkfk where spbh = '02010002';
+select SPRetail_PromotionManage('PC1', 'CX7000001', '买2减3', 7, '', 2, 3, 'WWW'), SPRetail_PromotionManage('PC1', 'CX7000001', '买2减3', 7, '', 2, 3, 'WWW');
+select expect('promotion', (select string_agg(youxj || ' ' || cxshl || ' ' || cxje, ',') from cuxfamx where cxfabh = 'CX7000001'), '7 2 3');
+
+select after('cards and promotions');
+\o
+select * from faults;

@@ -1,0 +1,106 @@
+\ir posting/invariants.sql
+\ir posting/expect.sql
+\ir posting/till.sql
+\o /dev/null
+
+-- Cash, to the tenth of a yuan.
+select open_bill() as bill \gset
+select book('现金') as cash, stock('01010001') as amoxicillin \gset
+select scan(:'bill', '01010001', 2), scan(:'bill', '6999002000108'), scan(:'bill', 'blgkl'), scan(:'bill', '03010001', 7.5);
+select pay(:'bill');
+select expect('takings', book('现金') - :cash, 54.9);
+select expect('stock', :amoxicillin - stock('01010001'), 3.00);
+select expect('round-off', (select moling from retmast where lshh = :'bill'), 0.00);
+
+-- The answers got lost: the same calls again book nothing.
+select pay(:'bill');
+select expect('takings after a repeat', book('现金') - :cash, 54.9);
+
+-- A member pays with card money, points, phone and cash. What points paid earns none.
+select djbh_new, lshh_new as bill from SBP_ls_rq_InitializeNextBill('810', 'XSL', :'bill', 'LSA', '', 'WWW') \gset
+select ye, jifen from Base_Info_Card where CardCode = '7WWW00001' \gset
+select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 2);
+select pay(:'bill', '{"储值卡": 50, "积分兑现": 1, "移动支付": 20}', '7WWW00001');
+select expect('card money', :ye - ye, 50.00) from Base_Info_Card where CardCode = '7WWW00001';
+select expect('points', jifen - :jifen, round(123.6 * 122.6 / 123.6, 2) - 100) from Base_Info_Card where CardCode = '7WWW00001';
+select expect('phone', book('移动支付'), 20.00), expect('points cashed', book('积分兑现'), 1.00);
+select refused('select SBP_ls_Card_ChongZhi(''LCZ1'', ''7WWW00001'', -9999, 0, '''', '''')', '5', '余额');
+
+-- On credit, to somebody with a name.
+select open_bill() as bill \gset
+select scan(:'bill', '01050001', 3);
+select refused(format('select pay(%L, %L)', :'bill', '{"欠款": 55.8}'), '1', '欠款必须有欠款人');
+select pay(:'bill', '{"欠款": 55.8}', '6WWW00001');
+select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'), expect('book', book('欠款'), 55.80);
+update qianzhz set qianzhje = 0 where lshh = :'bill';
+
+-- Suspended at one till, taken up at another; a third comes too late.
+select open_bill() as bill \gset
+select scan(:'bill', '01010004'), scan(:'bill', '02010001', 2);
+insert into gz_pos_mast (gzdjbh, gzlshh, sktid) values ('GZH00000001', :'bill', 'LSA');
+select copy_rows('tmp_pos_mxls', 'gz_pos_mxls', 'lshh', :'bill', '{"gzdjbh": "GZH00000001"}');
+delete from tmp_pos_mxls where lshh = :'bill';
+select SBP_ls_GuaZhang('810', 'XSL', :'bill', 'LSB', '', 'GZH00000001', 'WWW');
+select expect('recalled lines', (select string_agg(plh || spmch || sshje, ' ' order by plh) from tmp_pos_mxls where lshh = :'bill'),
+              '1头孢拉定胶囊15.60 2感冒灵颗粒27.60');
+select refused(format('select SBP_ls_GuaZhang(%L, %L, %L, %L, %L, %L, %L)', '810', 'XSL', :'bill', 'LSC', '', 'GZH00000001', 'WWW'), '3', 'GZH00000001 已经被提取');
+select pay(:'bill');
+
+-- A slip is priced at the station. Two cashiers open it; one is paid.
+select open_bill('813', 'LHJ') as slip \gset
+select scan(:'slip', '03010002', 30), scan(:'slip', '03010004', 20);
+select SBP_ls_rq_copys(:'slip', '813', 'LHJ', 'LSA', 'WWW', 'A', 5, 1);
+update tmp_pos_mast set sshje = 37.00 where lshh = :'slip';
+select SBP_ls_rq_check_huajia(:'slip', 'LSA', '813');
+select SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select xiaoph from tmp_pos_mast where lshh = :'slip' \gset
+select SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj), :'xiaoph' || '37.005');
+select lshh_new as first from SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009') \gset
+select lshh_new as second from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000010') \gset
+select pay(:'first');
+select refused(format('select pay(%L)', :'second'), '3', format('划价单 %s 已经结算', :'xiaoph'));
+select SBP_ls_huajia_jiesuan_clear(:'first', :'slip', 'LSA');
+select expect('waiting slips', (select count(*) from tmp_pos_mast_hj), 0::bigint);
+
+-- Two of five boxes come back, then the rest; the card gets its money and loses its points.
+select open_bill() as bill \gset
+select ye, jifen, ljxfe, stock('01020001') as ibuprofen from Base_Info_Card where CardCode = '7WWW00002' \gset
+select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 1);
+select pay(:'bill', '{"储值卡": 84}', '7WWW00002', rebate => 10);
+select xiaoph, rq from retmast where lshh = :'bill' \gset
+create function give_back(slip text, line integer, quantity numeric) returns text
+language plpgsql as $$
+begin
+    delete from temp_posRefundmxls;
+    insert into temp_posRefundmxls
+    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r where plh = line;
+    update temp_posRefundmxls set clientid = 'PC1', shl = quantity;
+    return (select lshh_new from SBP_ls_pos_RefundTally('PC1', slip, 'LSA', 'ZYI00000009', '早班', 'WWW'));
+end $$;
+select expect('found by slip number', (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
+select refused(format('select give_back(%L, 1, 6)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 5 可退');
+select give_back(:'xiaoph', 1, 2) as refund \gset
+select pay(:'refund', '{"储值卡": -30.4}', '7WWW00002');
+select refused(format('select give_back(%L, 1, 4)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 3 可退');
+select give_back(:'xiaoph', 1, 3) as refund \gset
+select pay(:'refund', '{"储值卡": -45.6}', '7WWW00002');
+select give_back(:'xiaoph', 2, 1) as refund \gset
+select pay(:'refund', '{}', '7WWW00002');
+select expect('stock after the refund', stock('01020001'), :ibuprofen);
+select expect('card after the refund', row(ye, jifen)::text, row(:ye + 30.4 + 45.6 - 84, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
+
+-- A shop that closes its day: stock leaves then. Where nothing may be sold that isn't there, what waits counts as gone.
+update gsetup set shurz = '否' where shezmc = '允许零售负库存';
+select open_bill() as bill \gset
+select stock('060001') as bottles, stock('060001') - 1 as most \gset
+select scan(:'bill', '060001', :most);
+select pay(:'bill', at_once => false);
+select open_bill() as late \gset
+select refused(format('select scan(%L, %L, 2)', :'late', '060001'), '5', '库存不足');
+select SBP_ls_rq('***********', 'WWW'), SBP_ls_rq('***********', 'WWW');
+select expect('after the closing', stock('060001'), 1.00);
+
+select after('a day at the till');
+\o
+select * from faults;
