@@ -90,6 +90,17 @@ select pay(:'refund', '{}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye + 30.4 + 45.6 - 84, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
 
+-- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
+select open_bill() as bill \gset
+select stock('990001') as loose, stock('01020001') as packs, book('库存商品') + book('商品销售成本') as worth \gset
+select scan(:'bill', '990001', :loose + 10);
+select SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
+select expect('opened', row(stock('990001') - :loose, :packs - stock('01020001'))::text, '(20.00,1.00)');
+select pay(:'bill');
+select SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
+select expect('left of the pack', stock('990001'), 10.00), expect('worth', book('库存商品') + book('商品销售成本'), :worth);
+select expect('nothing to open', (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);
+
 -- A shop that closes its day: stock leaves then. Where nothing may be sold that isn't there, what waits counts as gone.
 update gsetup set shurz = '否' where shezmc = '允许零售负库存';
 select open_bill() as bill \gset

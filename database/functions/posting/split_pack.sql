@@ -1,0 +1,34 @@
+-- Opens packs of a goods into the units that it is sold in: what expires first, at the same value, into the location for
+-- loose goods. Answers how many packs there were to open.
+create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text default '') returns numeric
+language plpgsql as $$
+declare
+    pair chlspdymx;
+    pack Store_pihao_pici;
+    units text;
+    worth numeric;
+    number text;
+    taken numeric;
+    opened numeric := 0;
+begin
+    select * into pair from chlspdymx c where c.zhhsp_spid = split_pack.zhhsp_spid and c.chlxs > 1 order by c.chlsp_spid limit 1;
+    if not found then
+        return 0;
+    end if;
+    perform lock_for_posting('', spids => array[pair.zhhsp_spid, pair.chlsp_spid]);
+    for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
+                order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
+        taken := least(packs - opened, floor(pack.shl));
+        exit when taken <= 0;
+        opened := opened + taken;
+        number := next_number('NEC');
+        select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken, GuidPiCi => pack.GuidPiCi,
+                                                      about => '{"zhy": "商品拆零"}') m;
+        select b.GuidPiCi into units from Store_pihao_pici b
+        where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, 'HWI00001000', pack.pici_from, pack.pihao) limit 1;
+        perform move_stock(number, 2, pair.chlsp_spid, 'HWI00001000', rkshl => taken * pair.chlxs, rkje => worth, GuidPiCi => coalesce(units, ''),
+                           about => jsonb_build_object('zhy', '商品拆零', 'dwbh', pack.pici_dwID, 'pihao', pack.pihao, 'sxrq', pack.sxrq,
+                                                       'baozhiqi', pack.baozhiqi, 'pici_from', pack.pici_from));
+    end loop;
+    return opened;
+end $$;
