@@ -6,6 +6,7 @@
 #include <QDateTime>
 #include <QElapsedTimer>
 #include <QLocale>
+#include <QRegularExpression>
 
 #include <libpq-fe.h>
 #include <poll.h>
@@ -18,6 +19,8 @@ QString field(const pg_result *result, int code)
 {
     return QString::fromUtf8(PQresultErrorField(result, code));
 }
+
+const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s;
 
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
@@ -112,7 +115,12 @@ void Database::connect()
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
         const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
-        throw ConnectionLost(u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s, said);
+        static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s);
+        const QRegularExpressionMatch refused = refusal.match(said);
+        throw ConnectionLost(refused.hasMatch()
+                ? u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1))
+                : u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s,
+            said);
     }
 }
 
@@ -136,7 +144,7 @@ void Database::ensureAlive()
         return;
     if (m_depth > 0) {
         m_broken = true;
-        throw ConnectionLost(u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s, u"lost in a transaction"_s);
+        throw ConnectionLost(notSaved, u"lost in a transaction"_s);
     }
     connect();
 }
@@ -171,8 +179,8 @@ std::shared_ptr<pg_result> Database::answer()
     }
     if (!last || PQstatus(server()) != CONNECTION_OK) {
         m_broken = m_depth > 0;
-        throw ConnectionLost(
-            u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
+        const bool certain = m_broken && !m_committing;
+        throw ConnectionLost(certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
             QString::fromUtf8(PQerrorMessage(server())));
     }
     if (PQresultStatus(last.get()) == PGRES_FATAL_ERROR)
@@ -253,12 +261,15 @@ void Database::transaction(const std::function<void()> &work)
     try {
         work();
         if (m_broken)
-            throw ConnectionLost(u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s, u"lost in a transaction"_s);
+            throw ConnectionLost(notSaved, u"lost in a transaction"_s);
         if (PQtransactionStatus(server()) == PQTRANS_INERROR) // a commit would roll back and answer as if all were well
             throw DatabaseFault(u"本次操作中有一步失败，没有保存。"_s, u"a failure inside the transaction was ignored"_s);
+        m_committing = outer;
         run(outer ? u"commit"_s : u"release savepoint "_s + savepoint);
+        m_committing = false;
         --m_depth;
     } catch (...) {
+        m_committing = false;
         --m_depth;
         if (!m_broken) {
             try {

@@ -69,6 +69,7 @@ private:
     QHash<QString, QStringList> m_inputs;
     int m_depth = 0;
     bool m_busy = false;
+    bool m_committing = false;
     bool m_broken = false; // the transaction under way was lost with its connection
 };
 

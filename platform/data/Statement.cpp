@@ -14,6 +14,13 @@ bool inName(QChar c)
     return c.isLetterOrNumber() || c == u'_';
 }
 
+// A colon right behind a number or bracket belongs to a slice: names[1:count].
+bool endsNumber(QStringView sql, qsizetype at)
+{
+    const QChar before = at > 0 ? sql.at(at - 1) : QChar(u' ');
+    return before.isDigit() || before == u')' || before == u']';
+}
+
 // The place behind the literal, quoted name or comment that begins at `from`; `from` itself when none does.
 qsizetype behindQuoted(QStringView sql, qsizetype from)
 {
@@ -73,7 +80,7 @@ Statement parsed(const QString &sql)
                 at += 2;
                 continue;
             }
-            if (startsName(sql.at(at + 1))) {
+            if (startsName(sql.at(at + 1)) && !endsNumber(sql, at)) {
                 qsizetype end = at + 1;
                 while (end < sql.size() && inName(sql.at(end)))
                     ++end;

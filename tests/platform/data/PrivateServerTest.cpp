@@ -10,18 +10,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// This program again, as a client: it notes its visit, says "here", and leaves when its input ends.
+// This program again, as a client that is saving something: it says "here", and has done when its input ends.
 int visit(const QString &folder)
 {
     const PrivateServer server(folder);
     Database database(server.connection());
-    database.run(u"select pg_advisory_lock(1)"_s);
-    database.run(u"create table if not exists visits (at timestamptz default now())"_s);
-    database.run(u"insert into visits default values"_s);
-    database.run(u"select pg_advisory_unlock(1)"_s);
-    std::puts("here");
-    std::fflush(stdout);
-    std::getchar();
+    database.transaction([&] {
+        database.run(u"select pg_advisory_xact_lock(1)"_s);
+        database.run(u"create table if not exists visits ()"_s);
+    });
+    database.transaction([&] {
+        database.run(u"insert into visits default values"_s);
+        std::puts("here");
+        std::fflush(stdout);
+        std::getchar();
+    });
     return 0;
 }
 
@@ -99,7 +102,7 @@ void PrivateServerTest::clientsShareItAndTheLastOneStopsIt()
     QVERIFY(last.isHere());
     last.kill();
     QVERIFY(QFile::exists(pidFile()));
-    QCOMPARE(visits(), 7);
+    QCOMPARE(visits(), 5); // what the killed ones were saving is gone
 }
 
 void PrivateServerTest::clientKilledWhileMakingTheData()
@@ -115,8 +118,9 @@ void PrivateServerTest::clientKilledWhileMakingTheData()
 
 void PrivateServerTest::serverKilledAndItsNumberTaken()
 {
-    Client client(m_folder->path());
-    QVERIFY(client.isHere());
+    Client first(m_folder->path()), client(m_folder->path());
+    QVERIFY(first.isHere() && client.isHere());
+    QVERIFY(first.leave());
     QFile file(pidFile());
     QVERIFY(file.open(QIODevice::ReadWrite));
     const QByteArray number = file.readLine(), rest = file.readAll();

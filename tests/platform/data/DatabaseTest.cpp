@@ -1,0 +1,227 @@
+#include "platform/data/Database.h"
+#include "tests/support/TestShop.h"
+
+#include <QtTest>
+
+using namespace Qt::StringLiterals;
+
+class DatabaseTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+
+    void findsNamesInStatements_data();
+    void findsNamesInStatements();
+    void keepsLongTexts();
+    void tellsRefusalsFromFaults();
+    void callsWithWhatIsDeclared();
+    void innerFailureTakesBackOnlyTheInnerPart();
+    void ignoredFailureIsNotCommitted();
+    void lostConnection_data();
+    void lostConnection();
+    void secondCallWhileOneIsUnderWay();
+    void cancelledStatement();
+    void saysWhyItCannotConnect();
+
+private:
+    QString it(const QString &sql, const Values &values = {}) { return database().run(sql, values).first().text(u"it"); }
+    Database &database() { return m_shop->database(); }
+    void cutConnection()
+    {
+        const QString process = it(u"select pg_backend_pid() as it"_s);
+        Database(m_shop->connection()).run(u"select pg_terminate_backend(cast(:process as int), 5000)"_s, { { u"process"_s, process } });
+    }
+
+    std::unique_ptr<TestShop> m_shop;
+};
+
+void DatabaseTest::initTestCase()
+{
+    m_shop = std::make_unique<TestShop>(u"template0"_s);
+    database().runScript(R"(
+        create table notes (text text);
+        create function refuse_it(why text) returns text language plpgsql as $$
+        begin
+            insert into notes values ('gone');
+            raise exception using errcode = 'RF001', message = why, detail = '5';
+        end $$;
+        create function add_up(a numeric, b numeric default 1, out sum numeric, out twice numeric) language sql as
+        'select a + b, 2 * (a + b)')");
+}
+
+void DatabaseTest::findsNamesInStatements_data()
+{
+    QTest::addColumn<QString>("sql");
+    QTest::addColumn<QString>("expected");
+
+    QTest::newRow("twice, as number and text") << u"select :n + 0.5 || :n as it"_s << u"2.52"_s;
+    QTest::newRow("any case, Chinese") << u"select :N || :名称 as it"_s << u"2药'"_s;
+    QTest::newRow("null") << u"select coalesce(:nothing, 'null') as it"_s << u"null"_s;
+    QTest::newRow("literals") << u"select ':n' || E'\\':n' || ':n''' || $$:n$$ || $a$ $$ :n$a$ as it"_s << u":n':n:n':n $$ :n"_s;
+    QTest::newRow("quoted name") << u"select x.\":n\" as it from (select :n as \":n\") x"_s << u"2"_s;
+    QTest::newRow("comments") << u"select /* ':n */ :n as it -- it's :n"_s << u"2"_s;
+    QTest::newRow("casts, slices") << u"select (array[1,2,3])[2:x.b]::text || :n::text as it from (select 3 as b) x"_s << u"{2,3}2"_s;
+}
+
+void DatabaseTest::findsNamesInStatements()
+{
+    QFETCH(QString, sql);
+    QFETCH(QString, expected);
+    QCOMPARE(it(sql, { { u"n"_s, 2 }, { u"名称"_s, u"药'"_s }, { u"nothing"_s, {} }, { u"unused"_s, 1 } }), expected);
+}
+
+void DatabaseTest::keepsLongTexts()
+{
+    const QString text = u"药\t\\.\n'\\N\r\"$1 :n "_s.repeated(100'000) + u'.';
+    database().runScript("truncate notes");
+    database().run(u"insert into notes values (:text)"_s, { { u"text"_s, text } });
+    database().copyIn(u"Notes"_s, { u"TEXT"_s }, { { text }, { QVariant() }, { u""_s } });
+    const Rows rows = database().run(u"select text from notes"_s);
+    QCOMPARE(rows.count(), 4);
+    QVERIFY(rows.value(0, 0) == text && rows.value(1, 0) == text);
+    QVERIFY(rows.isNull(2, 0) && !rows.isNull(3, 0));
+}
+
+void DatabaseTest::tellsRefusalsFromFaults()
+{
+    database().runScript("truncate notes");
+    try {
+        database().call(u"Refuse_It"_s, { { u"WHY"_s, u"库存不足"_s } });
+        QFAIL("not refused");
+    } catch (const Refused &refused) {
+        QCOMPARE(refused.text, u"库存不足"_s);
+        QCOMPARE(refused.code, u"5"_s);
+    }
+    try {
+        it(u"select cast(:x as numeric) as it"_s, { { u"x"_s, u"十"_s } });
+        QFAIL("no fault");
+    } catch (const DatabaseFault &fault) {
+        QCOMPARE(fault.text, u"输入的内容不是有效的数字或日期。"_s);
+        QCOMPARE(fault.sqlState, u"22P02"_s);
+    }
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+void DatabaseTest::callsWithWhatIsDeclared()
+{
+    const Rows answer = database().callDeclared(u"Add_Up"_s, { { u"A"_s, u"1.10"_s }, { u"other"_s, 7 } });
+    QCOMPARE(answer.first().text(u"sum"), u"2.1"_s);
+    QCOMPARE(answer.first().number(u"TWICE"), 4.2);
+}
+
+void DatabaseTest::innerFailureTakesBackOnlyTheInnerPart()
+{
+    database().runScript("truncate notes");
+    database().transaction([&] {
+        database().run(u"insert into notes values ('outer')"_s);
+        QVERIFY_EXCEPTION_THROWN(database().transaction([&] { database().call(u"refuse_it"_s, { { u"why"_s, u""_s } }); }), Refused);
+        database().transaction([&] { database().run(u"insert into notes values ('inner')"_s); });
+    });
+    QCOMPARE(it(u"select string_agg(text, ' ') as it from notes"_s), u"outer inner"_s);
+}
+
+void DatabaseTest::ignoredFailureIsNotCommitted()
+{
+    database().runScript("truncate notes");
+    const auto save = [&] {
+        database().run(u"insert into notes values ('half')"_s);
+        QVERIFY_EXCEPTION_THROWN(database().run(u"select 1 / 0"_s), DatabaseFault);
+    };
+    QVERIFY_EXCEPTION_THROWN(database().transaction(save), DatabaseFault);
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+void DatabaseTest::lostConnection_data()
+{
+    QTest::addColumn<bool>("whileSaving");
+    QTest::addColumn<bool>("inStatement");
+    QTest::addColumn<QString>("told");
+
+    QTest::newRow("idle") << false << false << QString();
+    QTest::newRow("in a statement") << false << true << u"不能确定"_s;
+    QTest::newRow("between two steps of a save") << true << false << u"没有保存"_s;
+    QTest::newRow("in a step of a save") << true << true << u"没有保存"_s;
+}
+
+void DatabaseTest::lostConnection()
+{
+    QFETCH(bool, whileSaving);
+    QFETCH(bool, inStatement);
+    QFETCH(QString, told);
+    database().runScript("truncate notes");
+    const auto work = [&] {
+        database().run(u"insert into notes values ('first')"_s);
+        if (inStatement)
+            database().run(u"select pg_terminate_backend(pg_backend_pid())"_s);
+        else
+            cutConnection();
+        database().run(u"insert into notes values ('second')"_s);
+    };
+    QString text;
+    try {
+        whileSaving ? database().transaction(work) : work();
+    } catch (const ConnectionLost &lost) {
+        text = lost.text;
+    }
+    QVERIFY2(told.isEmpty() ? text.isEmpty() : text.contains(told), qPrintable(text));
+    QCOMPARE(it(u"select count(*) as it from notes"_s), whileSaving ? u"0"_s : inStatement ? u"1"_s : u"2"_s);
+    database().transaction([&] { database().run(u"insert into notes values ('third')"_s); });
+}
+
+void DatabaseTest::secondCallWhileOneIsUnderWay()
+{
+    bool refused = false;
+    database().whileWaiting = [&](int) {
+        try {
+            database().run(u"select 1"_s);
+        } catch (const DatabaseFault &) {
+            refused = true;
+        }
+        return true;
+    };
+    QCOMPARE(it(u"select 'mine' || pg_sleep(0.2) as it"_s), u"mine"_s);
+    database().whileWaiting = {};
+    QVERIFY(refused);
+}
+
+void DatabaseTest::cancelledStatement()
+{
+    database().runScript("truncate notes");
+    database().whileWaiting = [](int milliseconds) { return milliseconds < 100; };
+    QElapsedTimer time;
+    time.start();
+    try {
+        database().transaction([&] {
+            database().run(u"insert into notes values ('gone')"_s);
+            database().run(u"select pg_sleep(20)"_s);
+        });
+        QFAIL("not cancelled");
+    } catch (const DatabaseFault &fault) {
+        QCOMPARE(fault.text, u"操作已取消，没有作任何更改。"_s);
+    }
+    database().whileWaiting = {};
+    QVERIFY(time.elapsed() < 5000);
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+void DatabaseTest::saysWhyItCannotConnect()
+{
+    const auto told = [](const Connection &connection) {
+        try {
+            Database database(connection);
+        } catch (const ConnectionLost &lost) {
+            return lost.text;
+        }
+        return QString();
+    };
+    Connection wrong = m_shop->connection();
+    wrong.database = u"nosuch"_s;
+    QVERIFY(told(wrong).contains(u"\"nosuch\" does not exist"));
+    wrong.port = 1;
+    QVERIFY(told(wrong).contains(u"是否已开机"));
+}
+
+QTEST_GUILESS_MAIN(DatabaseTest)
+#include "DatabaseTest.moc"
