@@ -175,6 +175,8 @@ QString TJSonValue::print(int step, int indent) const
 
 bool TJSonValue::operator==(const TJSonValue &other) const
 {
+    if (isNull() || other.isNull())
+        return isNull() && other.isNull();
     if (isNumber() && other.isNumber() && m_value.index() != other.m_value.index())
         return toDouble() == other.toDouble();
     return m_value == other.m_value;
@@ -254,6 +256,12 @@ TJSonArray TJSonArray::fromParcel(const TParcel &parcel, QStringView name)
     return TJSonArray(goodsText(parcel, name));
 }
 
+int TJSonArray::length() const { return int(m_values.size()); }
+
+const TJSonValue *TJSonArray::begin() const { return m_values.constData(); }
+
+const TJSonValue *TJSonArray::end() const { return begin() + length(); }
+
 const TJSonValue &TJSonArray::opt(int index) const
 {
     return index >= 0 && index < length() ? m_values[index] : NoValue;
@@ -317,7 +325,7 @@ const TJSon *TJSonArray::optJSon(int index) const { return opt(index).object(); 
 
 const TJSonArray *TJSonArray::optJSonArray(int index) const { return opt(index).array(); }
 
-void TJSonArray::put(const TJSonValue &value) { m_values.push_back(value); }
+void TJSonArray::put(const TJSonValue &value) { m_values.append(value); }
 
 void TJSonArray::put(int index, const TJSonValue &value)
 {
@@ -331,9 +339,9 @@ void TJSonArray::put(int index, const TJSonValue &value)
 
 int TJSonArray::appendJSonArray(const TJSonArray &other)
 {
-    const std::vector<TJSonValue> values = other.m_values;
-    m_values.insert(m_values.end(), values.begin(), values.end());
-    return int(values.size());
+    const int count = other.length();
+    m_values += other.m_values;
+    return count;
 }
 
 QString TJSonArray::join(const QString &separator) const
@@ -394,6 +402,12 @@ TJSon TJSon::fromFile(const QString &fileName, bool mustExist, quint16 codePage)
 }
 
 TJSon TJSon::fromParcel(const TParcel &parcel, QStringView name) { return TJSon(goodsText(parcel, name)); }
+
+int TJSon::Length() const { return int(m_members.size()); }
+
+const TJSon::Member *TJSon::begin() const { return m_members.constData(); }
+
+const TJSon::Member *TJSon::end() const { return begin() + Length(); }
 
 int TJSon::indexOf(QStringView key) const
 {
@@ -472,9 +486,9 @@ void TJSon::Put(const QString &key, const TJSonValue &value)
     if (value.isEmpty())
         Remove(key);
     else if (index < 0)
-        m_members.push_back({ key, value });
+        m_members.append({ key, value });
     else
-        m_members[index].value = TJSonValue(value);
+        m_members[index].value = TJSonValue(value); // it may lie inside the old one
 }
 
 void TJSon::PutOpt(const QString &key, const TJSonValue &value)
@@ -497,15 +511,15 @@ TJSonValue TJSon::Remove(QStringView key)
     const int index = indexOf(key);
     if (index < 0)
         return {};
-    const TJSonValue value = m_members[index].value;
-    m_members.erase(m_members.begin() + index);
-    return value;
+    return m_members.takeAt(index).value;
 }
 
 void TJSon::RemoveByKeyHeader(QStringView prefix)
 {
-    std::erase_if(m_members, [prefix](const Member &member) { return member.key.startsWith(prefix); });
+    m_members.removeIf([prefix](const Member &member) { return member.key.startsWith(prefix); });
 }
+
+void TJSon::Clean() { m_members.clear(); }
 
 void TJSon::SetAsString(QStringView text)
 {

@@ -3,10 +3,10 @@
 #include "shared/parcel/CodePage.h"
 #include "shared/parcel/Errors.h"
 
+#include <QList>
 #include <QStringList>
 #include <optional>
 #include <variant>
-#include <vector>
 
 // JSON that keeps the order of its keys and finds them in any letter case. It reads more than the standard allows:
 // comments, texts and keys without quotes, ";" for "," and "=" for ":". What it prints is standard.
@@ -51,9 +51,9 @@ public:
     static TJSonArray fromFile(const QString &fileName, bool mustExist = true, quint16 codePage = LocalCodePage());
     static TJSonArray fromParcel(const TParcel &parcel, QStringView name);
 
-    int length() const { return int(m_values.size()); }
-    auto begin() const { return m_values.cbegin(); }
-    auto end() const { return m_values.cend(); }
+    int length() const;
+    const TJSonValue *begin() const;
+    const TJSonValue *end() const;
 
     const TJSonValue &get(int index) const;
     QString getString(int index) const;
@@ -88,7 +88,7 @@ public:
     bool operator==(const TJSonArray &other) const;
 
 private:
-    std::vector<TJSonValue> m_values;
+    QList<TJSonValue> m_values;
 };
 
 class TJSon
@@ -103,9 +103,9 @@ public:
     static TJSon fromFile(const QString &fileName, bool mustExist = true, quint16 codePage = LocalCodePage());
     static TJSon fromParcel(const TParcel &parcel, QStringView name);
 
-    int Length() const { return int(m_members.size()); }
-    auto begin() const { return m_members.cbegin(); }
-    auto end() const { return m_members.cend(); }
+    int Length() const;
+    const Member *begin() const;
+    const Member *end() const;
 
     const TJSonValue &Get(QStringView key) const;
     QString GetString(QStringView key) const;
@@ -131,7 +131,7 @@ public:
     void Accumulate(const QString &key, const TJSonValue &value); // a second value makes it an array
     TJSonValue Remove(QStringView key);
     void RemoveByKeyHeader(QStringView prefix); // in exactly these letters
-    void Clean() { m_members.clear(); }
+    void Clean();
     void SetAsString(QStringView text); // empties it first; a text of less than 3 characters is none
     void AssignTo(TJSon &target) const;
 
@@ -156,7 +156,7 @@ private:
     friend TJSonTokener;
     int indexOf(QStringView key) const;
 
-    std::vector<Member> m_members; // a text may tell a key twice; the first one counts
+    QList<Member> m_members; // a text may tell a key twice; the first one counts
 };
 
 class TJSonValue
@@ -211,7 +211,7 @@ public:
     QString toString() const; // a text as it is, the others as they are printed
     QString print(int step = 0, int indent = 0) const; // without a step in one line
 
-    // Numbers are equal when they are worth the same.
+    // As they would read back: numbers are equal when they are worth the same, and what was left out is null.
     bool operator==(const TJSonValue &other) const;
 
 private:

@@ -146,7 +146,7 @@ TJSon TJSonTokener::object()
             fail(u"Expected a \":\" after a key"_s);
         if (colon == u'=' && next() != u'>')
             back();
-        object.m_members.push_back({ key, nextValue() });
+        object.m_members.append({ key, nextValue() });
 
         const char16_t behind = nextClean();
         if (behind == u'}')

@@ -51,8 +51,8 @@ public:
 
     const QList<Column> &columns() const { return m_columns; }
     int column(QStringView name) const; // -1 when there is none
-    int count() const { return int(m_rows.size()); }
-    bool isEmpty() const { return m_rows.isEmpty(); }
+    int count() const { return m_count; }
+    bool isEmpty() const { return m_count == 0; }
 
     // One value for each column; an invalid one, or one that is missing, is null.
     void append(const QVariantList &values);
@@ -66,17 +66,20 @@ public:
     Iterator end() const { return { this, count() }; }
 
     // The form in which it travels: "PTB1", the number of columns and of rows, 4 bytes each; for each column its type
-    // in 1 byte, its size in 4, the length of its name in 2 and the name in UTF-8; for each row the end of each value,
-    // in 4 bytes, counted from the first value, with the highest bit set for null, and then the values.
-    QByteArray bytes() const { return m_bytes; }
-    operator QVariant() const { return m_bytes; }
+    // in 1 byte, its size in 4, the length of its name in 2 and the name in UTF-8; then the values, row by row; then
+    // for each value in 4 bytes where it ends, counted from the first one, with the highest bit set for null.
+    QByteArray bytes() const;
+    operator QVariant() const { return bytes(); }
     // Nothing when they aren't such a form from end to end.
     static std::optional<ParcelTable> fromBytes(const QByteArray &bytes);
 
 private:
-    bool readRows(quint32 count, qsizetype from);
+    quint32 endOf(qsizetype value) const; // with the mark for null
 
     QList<Column> m_columns;
-    QByteArray m_bytes; // always complete
-    QList<quint32> m_rows; // where each begins
+    int m_count = 0;
+    qsizetype m_valuesAt = 0;
+    qsizetype m_valuesEnd = 0;
+    mutable QByteArray m_bytes; // the form, without the ends while these stand by themselves
+    mutable QByteArray m_ends;
 };

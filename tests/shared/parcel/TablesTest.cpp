@@ -47,7 +47,7 @@ static ParcelTable goodsTable()
 static QByteArray goodsTableForm()
 {
     return "PTB1" + hex("02000000 02000000 01 0b000000 0400") + "spid" + hex("03 00000000 0300") + "shl"
-        + hex("04000000 08000000 61e4b8ad 07000000") + hex("00000080 04000000 08000000");
+        + hex("61e4b8ad 07000000 08000000") + hex("04000000 08000000 08000080 0c000000");
 }
 
 void TablesTest::carriesAnyValue()
@@ -88,8 +88,10 @@ void TablesTest::refusesUnsoundRows_data()
     QTest::newRow("too many columns") << changed(4, "ffffffff");
     QTest::newRow("rows without columns") << QByteArray("PTB1" + hex("00000000 ffffffff"));
     QTest::newRow("too many rows") << changed(8, "ffffffff");
-    QTest::newRow("a value ends before it begins") << changed(33, "09000000");
-    QTest::newRow("a value ends outside") << changed(37, "ffffff7f");
+    const qsizetype ends = goodsTableForm().size() - 16;
+    QTest::newRow("a value ends before it begins") << changed(ends, "09000000");
+    QTest::newRow("the last value ends outside") << changed(ends + 12, "ffffff7f");
+    QTest::newRow("bytes that no value has") << changed(ends + 12, "0b000000");
 }
 
 void TablesTest::refusesUnsoundRows()
