@@ -6,21 +6,21 @@
 -- Cash, to the tenth of a yuan.
 select open_bill() as bill \gset
 select book('现金') as cash, stock('01010001') as amoxicillin \gset
-select scan(:'bill', '01010001', 2), scan(:'bill', '6999002000108'), scan(:'bill', 'blgkl'), scan(:'bill', '03010001', 7.5);
+select scan(:'bill', '01010001', 2), scan(:'bill', '6999002000108'), scan(:'bill', 'blgkl'), scan(:'bill', '03010001', 7.9);
 select pay(:'bill');
-select expect('takings', book('现金') - :cash, 54.9);
+select expect('takings', book('现金') - :cash, 55.0);
 select expect('stock', :amoxicillin - stock('01010001'), 3.00);
-select expect('round-off', (select moling from retmast where lshh = :'bill'), 0.00);
+select expect('round-off', (select moling from retmast where lshh = :'bill'), -0.05);
 
 -- The answers got lost: the same calls again book nothing.
 select pay(:'bill');
-select expect('takings after a repeat', book('现金') - :cash, 54.9);
+select expect('takings after a repeat', book('现金') - :cash, 55.0);
 
--- A member pays with card money, points, phone and cash. What points paid earns none.
+-- A member pays with card money, points, phone and cash, and the answer gets lost once. What points paid earns none.
 select djbh_new, lshh_new as bill from SBP_ls_rq_InitializeNextBill('810', 'XSL', :'bill', 'LSA', '', 'WWW') \gset
 select ye, jifen from Base_Info_Card where CardCode = '7WWW00001' \gset
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 2);
-select pay(:'bill', '{"储值卡": 50, "积分兑现": 1, "移动支付": 20}', '7WWW00001');
+select pay(:'bill', '{"储值卡": 50, "积分兑现": 1, "移动支付": 20}', '7WWW00001') from generate_series(1, 2);
 select expect('card money', :ye - ye, 50.00) from Base_Info_Card where CardCode = '7WWW00001';
 select expect('points', jifen - :jifen, round(123.6 * 122.6 / 123.6, 2) - 100) from Base_Info_Card where CardCode = '7WWW00001';
 select expect('phone', book('移动支付'), 20.00), expect('points cashed', book('积分兑现'), 1.00);
