@@ -323,6 +323,14 @@ void Grid::untickAll()
         guarded(this, onTicked);
 }
 
+void Grid::eachTickedRow(const std::function<void()> &work)
+{
+    dataset()->eachRow([&] {
+        if (m_model->ticks().contains(dataset()->text(m_model->tickKey())))
+            work();
+    });
+}
+
 // --- looks ---
 
 void Grid::setRowHeight(int height, int textSize)
@@ -333,6 +341,11 @@ void Grid::setRowHeight(int height, int textSize)
         font.setPixelSize(textSize);
         m_view->setFont(font);
     }
+}
+
+void Grid::setAlwaysMarked(bool always)
+{
+    static_cast<CellDelegate *>(m_view->itemDelegate())->setAlwaysMarked(always);
 }
 
 void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }

@@ -65,9 +65,12 @@ public:
     const QSet<QString> &ticks() const;
     void tickAll(); // the rows shown now
     void untickAll();
+    void eachTickedRow(const std::function<void()> &work);
 
     // --- looks ---
     void setRowHeight(int height, int textSize = 0); // look::tillRow and others
+    // The current row keeps its colour while the focus is elsewhere: fields beside the grid belong to it.
+    void setAlwaysMarked(bool always);
     void setEmptyText(const QString &text) { m_emptyText = text; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end

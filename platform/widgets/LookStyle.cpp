@@ -41,8 +41,9 @@ bool isInsideField(const QStyleOption *option)
 
 bool isCellEditor(const QWidget *widget)
 {
-    const QWidget *viewport = widget ? widget->parentWidget() : nullptr;
-    return viewport && qobject_cast<const QAbstractItemView *>(viewport->parentWidget());
+    const QWidget *parent = widget ? widget->parentWidget() : nullptr;
+    const auto *view = parent ? qobject_cast<const QAbstractItemView *>(parent->parentWidget()) : nullptr;
+    return view && view->viewport() == parent;
 }
 
 void paintCellEditor(QPainter *painter, const QStyleOption *option, const QWidget *widget)

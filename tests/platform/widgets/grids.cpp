@@ -1,5 +1,6 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/RowPicker.h"
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
@@ -127,6 +128,49 @@ void photographDocument(const QString &folder)
     save(grid, folder, u"grid-frozen"_s);
 }
 
+void photographPicker(const QString &folder)
+{
+    Dataset data({ { u"danwbh"_s }, { u"dwmch"_s }, { u"zjm"_s }, { u"kind"_s }, { u"ywy"_s }, { u"until"_s },
+        { u"balance"_s, Rows::Kind::Number } });
+    const QList<QStringList> partners{
+        { u"DW000126"_s, u"北岭药业股份有限公司"_s, u"blyygfyxgs"_s, u"供应商"_s, u"陈志远"_s, u"2027-06-30"_s,
+            u"12860"_s },
+        { u"DW000131"_s, u"安和制药有限公司"_s, u"ahzyyxgs"_s, u"供应商"_s, u"陈志远"_s, u"2027-11-15"_s, u"0"_s },
+        { u"DW000140"_s, u"江源制药厂"_s, u"jyzyc"_s, u"供应商"_s, u"周凯"_s, u"2026-12-20"_s, u"3540.5"_s },
+        { u"DW000152"_s, u"恒远药业有限公司"_s, u"hyyyyxgs"_s, u"供应商"_s, u"周凯"_s, u"2028-03-01"_s, u"860"_s },
+        { u"DW000178"_s, u"城东社区卫生服务站"_s, u"cdsqwsfwz"_s, u"客户"_s, u"孙悦"_s, u"2028-01-31"_s, u"2210"_s },
+        { u"DW000190"_s, u"明德堂连锁药房"_s, u"mdtlsyf"_s, u"客户"_s, u"孙悦"_s, u"2027-08-08"_s, u"15300"_s },
+    };
+    for (const QStringList &partner : partners) {
+        data.append();
+        for (int i = 0; i < partner.size(); ++i)
+            data.set(data.columns().at(i).name, partner.at(i));
+        data.post();
+    }
+    data.first();
+    RowPicker picker(nullptr, data,
+        { .title = u"选择往来单位<<-->>mchk"_s,
+            .columns = { { .field = u"danwbh"_s, .title = u"单位编号"_s, .width = 92 },
+                { .field = u"dwmch"_s, .title = u"单位名称"_s, .width = 240 },
+                { .field = u"zjm"_s, .title = u"助记码"_s, .width = 118 },
+                { .field = u"kind"_s, .title = u"类别"_s, .width = 70 },
+                { .field = u"ywy"_s, .title = u"业务员"_s, .width = 70 },
+                { .field = u"until"_s, .title = u"许可证效期"_s, .width = 100 },
+                { .field = u"balance"_s, .title = u"应付余额"_s, .width = 90, .format = u"0.00"_s } },
+            .storeLayout = [](const QList<GridColumn> &) {} });
+    picker.grid().textColour = [&](int row, const QString &field) {
+        return field == u"until"_s && data.textAt(row, u"until") < u"2027"_s ? QColor(Qt::red) : QColor();
+    };
+    const Answer user(u"选择往来单位"_s, [&] {
+        save(picker, folder, u"row-picker"_s);
+        type(u"yy"_s);
+        press(u"Down"_s);
+        save(picker, folder, u"row-picker-finds"_s);
+        picker.reject();
+    });
+    picker.pick();
+}
+
 } // namespace
 
 // Grids to look at: `grids FOLDER` saves their pictures.
@@ -137,5 +181,6 @@ int main(int argc, char **argv)
     const QString folder = QString::fromLocal8Bit(argc > 1 ? argv[1] : ".");
     QDir().mkpath(folder);
     photographDocument(folder);
+    photographPicker(folder);
     return 0;
 }

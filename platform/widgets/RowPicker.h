@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/GridColumn.h"
+
+class Dataset;
+class Grid;
+class QLineEdit;
+
+// Lets the user choose a row of any dataset. The chosen row is then the dataset's current one; after leaving without a
+// choice it is the one that the user looked at last.
+//
+// Typing finds, the arrows go through what is found, Enter takes, Esc leaves.
+class RowPicker : public Dialog
+{
+public:
+    struct Options
+    {
+        QString title;
+        QList<GridColumn> columns = {}; // all of them are searched, also those that aren't visible
+        bool multiSelect = false;
+        QString tickKey = {}; // gives each row a box; see Grid::setTickKey
+        std::function<void()> check = {}; // of the chosen row; may throw Refused, then the dialog stays open
+        std::function<void(const QList<GridColumn> &columns)> storeLayout = {}; // gives a button for it
+    };
+
+    RowPicker(QWidget *at, Dataset &data, const Options &options);
+
+    bool pick(); // true: chosen
+    Grid &grid() { return *m_grid; } // for colours, and for the rows selected or ticked
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void find(const QString &text);
+    bool typeIntoFinder(QKeyEvent *event);
+
+    Dataset &m_data;
+    Grid *m_grid;
+    QLineEdit *m_wanted;
+    QStringList m_searched;
+};
