@@ -3,10 +3,6 @@
 #include <QStringConverter>
 #include <algorithm>
 
-#ifdef Q_OS_WIN
-#include <windows.h>
-#endif
-
 static QByteArray codecName(quint16 codePage)
 {
     switch (codePage) {
@@ -24,22 +20,14 @@ template <class Unit> static bool isAscii(const Unit *begin, const Unit *end)
     return std::all_of(begin, end, [](Unit unit) { return unit < 128; });
 }
 
-quint16 LocalCodePage()
-{
-#ifdef Q_OS_WIN
-    static const quint16 page = GetACP();
-    return page;
-#else
-    return 936;
-#endif
-}
-
 QByteArray toCodePage(QStringView text, quint16 codePage)
 {
     if (isAscii(text.utf16(), text.utf16() + text.size()))
         return text.toLatin1();
     QStringEncoder encoder(codecName(codePage).constData());
-    return encoder.isValid() ? QByteArray(encoder(text)) : text.toUtf8();
+    if (encoder.isValid())
+        return encoder(text);
+    return codePage == LocalCodePage() ? text.toUtf8() : toCodePage(text);
 }
 
 QString fromCodePage(QByteArrayView bytes, quint16 codePage)
@@ -48,7 +36,9 @@ QString fromCodePage(QByteArrayView bytes, quint16 codePage)
     if (isAscii(begin, begin + bytes.size()))
         return QString::fromLatin1(bytes);
     QStringDecoder decoder(codecName(codePage).constData());
-    return decoder.isValid() ? QString(decoder(bytes)) : QString::fromUtf8(bytes);
+    if (decoder.isValid())
+        return decoder(bytes);
+    return codePage == LocalCodePage() ? QString::fromUtf8(bytes) : fromCodePage(bytes);
 }
 
 QStringView trimmedName(QStringView name)

@@ -3,11 +3,11 @@
 #include <QByteArray>
 #include <QString>
 
-// Peers keep names, and some texts, in the code page of their system.
+// Other programs keep names, and some texts, in the code page of their system. Ours has none, so it takes part as a
+// Chinese installation.
+constexpr quint16 LocalCodePage() { return 936; }
 
-// The code page of this system; where a system has none, the one of the Chinese installations.
-quint16 LocalCodePage();
-
+// An unknown code page counts as that one.
 QByteArray toCodePage(QStringView text, quint16 codePage = LocalCodePage());
 // A character cut in half at the end is dropped.
 QString fromCodePage(QByteArrayView bytes, quint16 codePage = LocalCodePage());

@@ -31,7 +31,7 @@ QByteArray Decrypt(QByteArrayView hex, QByteArrayView key)
     const QByteArray text = hex.toByteArray();
     const QByteArray bytes = QByteArray::fromHex(text);
     if (bytes.size() < 2 || bytes.toHex() != text.toLower())
-        throw ParcelError(u"'%1' is not a valid cipher text"_s.arg(QString::fromLatin1(text)));
+        throw ParcelError(u"This is not a cipher text"_s);
 
     QByteArray plain;
     for (qsizetype i = 1; i < bytes.size(); ++i) {

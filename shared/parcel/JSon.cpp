@@ -4,6 +4,7 @@
 #include "shared/parcel/JSonTokener.h"
 #include "shared/parcel/Parcel.h"
 
+#include <QFile>
 #include <QLocale>
 #include <cmath>
 
@@ -220,12 +221,19 @@ static int intOr(const TJSonValue &value, int otherwise)
 
 template <class Container> static Container fileContent(const QString &name, bool mustExist, quint16 codePage)
 {
+    if (!QFile::exists(name)) {
+        if (mustExist)
+            throw ParcelError(u"File not found!"_s);
+        return {};
+    }
     const auto content = readFile(name);
-    if (content)
+    if (!content)
+        throw ParcelError(u"Read from file error!"_s);
+    try {
         return Container(fromCodePage(*content, codePage));
-    if (mustExist)
-        throw ParcelError(u"File not found!"_s);
-    return {};
+    } catch (const ParseException &error) {
+        throw ParcelError(u"Read from file error: ParseException-"_s + error.text());
+    }
 }
 
 static QString goodsText(const TParcel &parcel, QStringView name)

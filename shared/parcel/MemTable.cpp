@@ -134,6 +134,12 @@ void RecordTable::Open()
 
 void RecordTable::Close()
 {
+    if (m_active)
+        Clear();
+}
+
+void RecordTable::Clear()
+{
     forget();
     contentChanged();
     if (OnTableClosed)

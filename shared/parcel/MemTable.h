@@ -27,7 +27,8 @@ public:
 
     bool Active() const { return m_active; }
     void Open(); // needs a field
-    void Close(); // forgets fields and records
+    void Close(); // forgets the fields and records of an open table
+    void Clear(); // and of any
     void ClearRecords();
 
     int FieldCount() const { return int(m_fields.size()); }

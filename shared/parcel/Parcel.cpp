@@ -11,8 +11,6 @@
 
 using namespace Qt::StringLiterals;
 
-constexpr int MaxGoods = 128;
-
 template <class Number> static QByteArray bodyOf(Number value)
 {
     QByteArray body;
@@ -130,11 +128,9 @@ TParcel::TParcel(std::initializer_list<Named> values)
 
 void TParcel::set(const QString &name, const QVariant &value)
 {
-    const Goods goods = goodsOf(value);
-    const int index = indexOf(trimmedName(name));
-    if (index >= 0)
-        m_goods[index].type = goods.type;
-    PutAnyGoods(index >= 0 ? GetGoodsName(index) : trimmedName(name).toString(), goods.type, goods.body);
+    Goods goods = goodsOf(value);
+    goods.name = trimmedName(name).toString();
+    store(goods);
 }
 
 QVariant TParcel::value(QStringView name) const
@@ -205,20 +201,27 @@ void TParcel::SetGoodsDirection(QStringView name, quint8 direction)
         m_goods[index].direction = direction;
 }
 
+void TParcel::store(const Goods &goods)
+{
+    const int index = indexOf(goods.name);
+    if (index < 0 && GoodsCount() == MaxGoods)
+        throw ParcelError(u"Goods count out of limit(128)."_s);
+    if (ParcelSize() - qMax<qint64>(0, GetGoodsSize(index)) + goods.body.size() > MaxDataSize)
+        throw ParcelError(u"Reallocate memory block failed!"_s);
+    m_started = true;
+    if (index < 0) {
+        m_goods.append(goods);
+    } else {
+        m_goods[index].type = goods.type;
+        m_goods[index].body = goods.body;
+    }
+}
+
 bool TParcel::PutAnyGoods(const QString &name, GoodsType type, const QByteArray &body, quint8 way)
 {
-    const Goods *held = at(name);
-    if (held && held->type != type)
+    if (GoodsExists(name) && at(name)->type != type)
         return false;
-    if (!held && GoodsCount() == MaxGoods)
-        throw ParcelError(u"Goods count out of limit(128)."_s);
-    if (ParcelSize() - (held ? held->body.size() : 0) + body.size() > MaxDataSize)
-        throw ParcelError(u"Reallocate memory block failed!"_s);
-    if (held)
-        m_goods[indexOf(name)].body = body;
-    else
-        m_goods.append({ name, type, way, body });
-    m_started = true;
+    store({ name, type, way, body });
     return true;
 }
 

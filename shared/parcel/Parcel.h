@@ -106,6 +106,8 @@ public:
     const QByteArray &EncryptKey() const { return m_key; }
     const QString &LastError() const { return m_lastError; }
 
+    static constexpr int MaxGoods = 128;
+
     void Clear();
     int GoodsCount() const { return int(m_goods.size()); }
     qint64 ParcelSize() const;
@@ -264,6 +266,7 @@ private:
         return goods ? numberIn<Number>(goods->body) : Number();
     }
 
+    void store(const Goods &goods);
     TFish cipher() const;
     QByteArray form(const QByteArray &prefix, QByteArrayView appended) const;
     QByteArray lengthOfForm(qint64 more) const;

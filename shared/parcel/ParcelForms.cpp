@@ -10,8 +10,6 @@ using namespace Qt::StringLiterals;
 constexpr int HeadSize = 8;
 constexpr int EntrySize = 40;
 constexpr int NameRoom = 30; // the last byte is zero
-constexpr int MaxGoods = 128;
-
 // In a block that modules share, the bodies begin here, with the entries right in front of them.
 constexpr int BodiesAt = 5152;
 
@@ -46,7 +44,7 @@ bool TParcel::readGoods(quint32 count, quint32 size, quint16 codePage, QByteArra
         ByteReader entry(bytes.sliced(bodiesAt - i * EntrySize, EntrySize));
         const QByteArrayView name = entry.bytes(NameRoom);
         const auto direction = entry.number<quint8>();
-        const auto type = ::GoodsType(entry.number<qint8>());
+        const auto type = GoodsType(entry.number<qint8>());
         const qint64 offset = entry.number<qint32>();
         const qint64 length = entry.number<qint32>();
         if (offset != expected || length < 0 || offset + length > size)

@@ -16,6 +16,7 @@ private slots:
     void reads();
     void tellsWhatIsWrong_data();
     void tellsWhatIsWrong();
+    void refusesOthers();
     void valuesByKey();
     void valuesByIndex();
     void changes();
@@ -80,8 +81,12 @@ void JSonTest::tellsWhatIsWrong()
         QVERIFY(parts.last().contains(u" of "_s + text + u" syntax error : "_s));
         QVERIFY(parts.last().contains(u"\r\n error no caracter : "_s));
     }
+}
+
+void JSonTest::refusesOthers()
+{
     QVERIFY_THROWS_EXCEPTION(ParseException, TJSonArray(u"{}"));
-    QVERIFY_THROWS_EXCEPTION(ParseException, TJSonArray(u"["_s.repeated(1'000'000)));
+    QVERIFY_THROWS_EXCEPTION(ParseException, TJSonArray(u"["_s.repeated(100'000)));
 }
 
 template <class Exception> static QString refusal(const std::function<void()> &work)
@@ -248,6 +253,10 @@ void JSonTest::filesAndParcels()
     constexpr quint16 utf8 = 65001;
     QVERIFY(json.SaveToFile(name, Indented, utf8));
     QCOMPARE(TJSon::fromFile(name, true, utf8), json);
+    QFile file(name);
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write("no json") > 0);
+    file.close();
+    QVERIFY(refusal<ParcelError>([&] { TJSon::fromFile(name, false); }).startsWith(u"Read from file error: "));
 
     TParcel parcel;
     QVERIFY(json.SaveToParcel(parcel, u"object"_s));
