@@ -1,14 +1,19 @@
 #include "client/ShopDatabase.h"
+#include "client/shell/ChangePassword.h"
+#include "client/shell/Login.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/SystemLog.h"
 #include "platform/data/DataFolder.h"
-#include "platform/data/Dataset.h"
 #include "platform/data/IniFile.h"
-#include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
 
 #include <QApplication>
-#include <QTableView>
+#include <QCryptographicHash>
+#include <QDir>
+#include <QLockFile>
 
 using namespace Qt::StringLiterals;
 
@@ -28,28 +33,65 @@ public:
     }
 };
 
+// The name of the books, from "number=database,name", and the version: 城东店【零售版】.
+QString mainTitle(const IniFile &ini)
+{
+    const QString books = ini.value(u"数据对象", u"zt1").section(u',', 1, 1).trimmed();
+    return (books.isEmpty() ? u"药品经营管理系统"_s : books) + u'【' + ini.value(u"界面控制", u"版本名称", u"零售版"_s) + u'】';
+}
+
+QString lockPath(const QString &title)
+{
+    const QByteArray name = QCryptographicHash::hash(title.toUtf8(), QCryptographicHash::Md5).toHex();
+    return dataFolder() + u"/running-"_s + QString::fromLatin1(name.first(8)) + u".lock"_s;
+}
+
+void registerModules(Modules &)
+{
+}
+
+int run(Application &application)
+{
+    IniFile ini(dataFolder() + u"/Software_Set.ini"_s);
+    const QString title = mainTitle(ini);
+    QLockFile running(lockPath(title));
+    running.setStaleLockTime(0); // only the death of its owner ends it
+    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
+        && running.error() == QLockFile::LockFailedError)
+        throw Refused(title + u",程序正在运行,不能重复打开..."_s);
+
+    SystemLog log(dataFolder() + u"/logs"_s);
+    log.write(u"*** 客户端程序启动 ***"_s);
+    setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
+    guarded(nullptr, [&] { log.tidy(); });
+
+    ShopDatabase shop(ini);
+    Session session(shop.database(), ini);
+    setMessageTitle(session.title());
+    Progress::watch(shop.database());
+
+    if (lacksAdministratorPassword(session.database())
+        && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)
+        return 0;
+    if (TFrmLogin(session).exec() != QDialog::Accepted)
+        return 0;
+
+    Modules modules;
+    registerModules(modules);
+    TClientMainFrm window(session, modules, log, title);
+    window.showMaximized();
+    const int result = application.exec();
+    log.write(u"*** 客户端程序结束 ***"_s);
+    return result;
+}
+
 } // namespace
 
 int main(int argc, char **argv)
 {
     Application application(argc, argv);
     applyLook(application);
-    setMessageTitle(u"药品经营管理系统"_s);
-
-    std::optional<ShopDatabase> shop;
-    const bool isOpen = guarded(nullptr, [&] { shop.emplace(IniFile(dataFolder() + u"/Software_Set.ini"_s)); });
-    if (!isOpen)
-        return application.exec(); // until the message has been read
-
-    Dataset goods(shop->database());
-    QTableView window;
-    window.setItemDelegate(new CellDelegate(&window));
-    window.setWindowTitle(u"商品资料"_s);
-    window.resize(1100, 640);
-    guarded(nullptr, [&] {
-        goods.open(u"select spbh as 商品编号, spmch as 商品名称, shpgg as 规格, dw as 单位, shpchd as 生产厂商, lshj as 零售价 from spkfk order by spbh"_s);
-        window.setModel(&goods);
-    });
-    window.show();
-    return application.exec();
+    int result = 1;
+    guarded(nullptr, [&] { result = run(application); });
+    return result;
 }

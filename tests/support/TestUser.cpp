@@ -46,6 +46,14 @@ void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifi
     QTest::qWait(0);
 }
 
+void picture(QWidget *window, const QString &name)
+{
+    if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty()) {
+        QTest::qWait(20);
+        window->grab().save(folder + u'/' + name + u".png"_s);
+    }
+}
+
 Answer::Answer(const QString &text, const QString &keys) : Answer(text, [keys] { press(keys); }) { }
 
 Answer::Answer(const QString &text, const std::function<void()> &use) : m_text(text), m_use(use)

@@ -12,6 +12,9 @@ void press(const QString &keys); // "F6", "Ctrl+S", "Down, Down, Return"
 void type(const QString &text);
 void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers = {});
 
+// Saves what a window looks like as FOLDER/name.png when the environment variable PICTURES names a folder.
+void picture(QWidget *window, const QString &name);
+
 // The answer that a message box or dialog will get, said before it opens. `text` is a part of the box's text or of the
 // dialog's title. A box without an answer fails the test with its text; so does an answer that nothing has asked for.
 class [[nodiscard]] Answer

@@ -1,0 +1,38 @@
+#include "client/shell/BillBackups.h"
+
+#include "platform/data/Errors.h"
+#include "platform/data/DataFolder.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString backupFolder()
+{
+    return dataFolder() + u"/AutoBackupBill"_s;
+}
+
+} // namespace
+
+QString billBackupFolder(const QString &day)
+{
+    return backupFolder() + u'/' + QString(day).remove(u'-');
+}
+
+void makeBillBackupFolder(const QString &day)
+{
+    if (!QDir().mkpath(billBackupFolder(day)))
+        throw Refused(u"不能创建： "_s + billBackupFolder(day));
+}
+
+void removeOldBillBackups(const QDate &today)
+{
+    const QDir all(backupFolder());
+    for (const QString &name : all.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QDate day = QDate::fromString(name, u"yyyyMMdd"_s);
+        if (day.isValid() && day.daysTo(today) > 60)
+            QDir(all.filePath(name)).removeRecursively();
+    }
+}

@@ -1,0 +1,172 @@
+#include "client/shell/Login.h"
+
+#include "client/shell/Emblem.h"
+#include "client/shell/Passwords.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QDesktopServices>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+User checkedLogin(Session &session, const QString &loginName, const QString &password)
+{
+    const Rows found = session.database().run(uR"(
+        select z.*, exists (select from S_JueSe_UserList u where u.ZhyID = z.ZhyID and u.jsID = 'admin') as administrator
+        from S_Info_ZhiYuan z where beactive = '是' and lower(trim(LoginName)) = lower(trim(:name)))"_s,
+        { { u"name"_s, loginName } });
+    if (found.isEmpty() || loginName.trimmed().isEmpty())
+        throw LoginRefused(LoginRefused::Name, u"用户名填写错误,请重新输入用户名!"_s);
+
+    const Rows::Row staff = found.first();
+    if (!passwordFits(staff.text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+        throw LoginRefused(LoginRefused::Password, u"密码输入错误,请重新输入密码!"_s);
+    if (isOldForm(staff.text(u"pass")))
+        storePassword(session.database(), staff.text(u"ZhyID"), password);
+
+    return { .id = staff.text(u"ZhyID"),
+        .code = staff.text(u"ZhyCode"),
+        .name = staff.text(u"ZhyName"),
+        .loginName = staff.text(u"LoginName"),
+        .level = staff.text(u"InfoLevel"),
+        .department = staff.text(u"suoshubumen"),
+        .team = staff.text(u"custom_bzname"),
+        .isReviewer = staff.isYes(u"isno_shky"),
+        .isAdministrator = staff.value(u"administrator").toBool() };
+}
+
+void storePassword(Database &database, const QString &staffId, const QString &password)
+{
+    if (password.trimmed().isEmpty())
+        throw Refused(u"密码不能为空,请重新填写!"_s);
+    database.run(u"update S_Info_ZhiYuan set pass = :pass where ZhyID = :id"_s,
+        { { u"pass"_s, storedPassword(password) }, { u"id"_s, staffId } });
+}
+
+bool lacksAdministratorPassword(Database &database)
+{
+    return !database.run(u"select from S_Info_ZhiYuan where ZhyID = 'admin' and beactive = '是' and trim(pass) = ''"_s)
+                .isEmpty();
+}
+
+TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_session(session)
+{
+    setWindowTitle(u"用户登录"_s);
+    setFixedSize(600, 340);
+
+    auto *const emblem = new EmblemPanel(session.setting(u"系统信息"_s, u"软件名称"_s, u"药品经营管理系统"_s),
+        session.branch().company.isEmpty() ? session.branch().name : session.branch().company);
+    emblem->setFixedWidth(250);
+
+    const auto label = [](const QString &text, look::Text kind) {
+        auto *const label = new QLabel(text);
+        look::setText(label, kind);
+        return label;
+    };
+    const auto edit = [this](const QString &name) {
+        auto *const edit = new QLineEdit;
+        edit->setObjectName(name);
+        edit->setFixedHeight(look::confirmButton);
+        connect(edit, &QLineEdit::textEdited, this, [this] { say({}); });
+        return edit;
+    };
+    edt_UserName = edit(u"edt_UserName"_s);
+    edt_Password = edit(u"edt_Password"_s);
+    edt_Password->setEchoMode(QLineEdit::Password);
+    lbl_tishi = label({}, look::Text::Wrong);
+    lbl_tishi->setObjectName(u"lbl_tishi"_s);
+    lbl_tishi->setFixedHeight(28);
+
+    auto *const btn_Login = new QPushButton(u"登录"_s);
+    auto *const btn_Cancel = new QPushButton(u"退出"_s);
+    btn_Login->setObjectName(u"btn_Login"_s);
+    btn_Login->setProperty("mainCommand", true);
+    for (QPushButton *const button : { btn_Login, btn_Cancel })
+        button->setAutoDefault(false); // Enter in the name goes on to the password
+    connect(btn_Login, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn_LoginClick(); }); });
+    connect(btn_Cancel, &QPushButton::clicked, this, [this] { btn_CancelClick(); });
+
+    auto *const buttons = new QHBoxLayout;
+    buttons->setSpacing(look::buttonGap);
+    for (QPushButton *const button : { btn_Login, btn_Cancel }) {
+        button->setFixedHeight(34);
+        buttons->addWidget(button, 1);
+    }
+
+    auto *const below = new QHBoxLayout;
+    below->addWidget(label(u"V202411"_s, look::Text::Small));
+    below->addStretch();
+    if (const QString address = session.setting(u"系统信息"_s, u"官方网址"_s); !address.isEmpty()) {
+        auto *const website = new QLabel(u"<a href='site'>官方网站</a>"_s);
+        website->setFocusPolicy(Qt::NoFocus);
+        connect(website, &QLabel::linkActivated, this, [address] { QDesktopServices::openUrl(QUrl::fromUserInput(address)); });
+        below->addWidget(website);
+    }
+
+    auto *const right = new QVBoxLayout;
+    right->setContentsMargins(32, 28, 32, 16);
+    right->setSpacing(4);
+    right->addWidget(label(u"用户登录"_s, look::Text::Heading));
+    right->addSpacing(10);
+    right->addWidget(label(u"用户名"_s, look::Text::Label));
+    right->addWidget(edt_UserName);
+    right->addSpacing(8);
+    right->addWidget(label(u"密码"_s, look::Text::Label));
+    right->addWidget(edt_Password);
+    right->addSpacing(4);
+    right->addWidget(lbl_tishi);
+    right->addSpacing(4);
+    right->addLayout(buttons);
+    right->addStretch();
+    right->addLayout(below);
+
+    auto *const all = new QHBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(emblem);
+    all->addLayout(right, 1);
+
+    connect(edt_UserName, &QLineEdit::returnPressed, edt_Password, [this] { edt_Password->setFocus(); });
+    connect(edt_Password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
+}
+
+void TFrmLogin::say(const QString &text, QLineEdit *wrongField)
+{
+    lbl_tishi->setText(text);
+    for (QLineEdit *const edit : { edt_UserName, edt_Password }) {
+        edit->setProperty("invalid", edit == wrongField);
+        edit->update();
+    }
+    if (wrongField) {
+        wrongField->setFocus();
+        wrongField->selectAll();
+    }
+}
+
+void TFrmLogin::btn_LoginClick()
+{
+    m_session.log(windowTitle(), u"开始登陆"_s);
+    if (edt_UserName->text().trimmed().isEmpty())
+        return say(u"用户名不能为空,请重新填写!"_s, edt_UserName);
+    if (edt_Password->text().trimmed().isEmpty())
+        return say(u"密码不能为空,请重新填写!"_s, edt_Password);
+    try {
+        m_session.setUser(checkedLogin(m_session, edt_UserName->text(), edt_Password->text()));
+    } catch (const LoginRefused &refused) {
+        return say(refused.text, refused.field == LoginRefused::Name ? edt_UserName : edt_Password);
+    }
+    m_session.log(windowTitle(), u"登陆成功"_s);
+    accept();
+}
+
+void TFrmLogin::btn_CancelClick()
+{
+    m_session.log(windowTitle(), u"退出登陆"_s);
+    reject();
+}

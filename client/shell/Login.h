@@ -1,0 +1,38 @@
+#pragma once
+
+#include "client/shell/Session.h"
+
+#include <QDialog>
+
+class QLabel;
+class QLineEdit;
+
+// Who may log in: active staff with this login name and password. What is wrong is told by the exception.
+struct LoginRefused : Refused {
+    enum Field { Name, Password };
+    LoginRefused(Field field, const QString &text) : Refused(text), field(field) { }
+    Field field;
+};
+User checkedLogin(Session &session, const QString &loginName, const QString &password);
+
+// A password for somebody who has proved to be entitled to set it.
+void storePassword(Database &database, const QString &staffId, const QString &password);
+
+// A new shop has an administrator without a password; the first start asks for one.
+bool lacksAdministratorPassword(Database &database);
+
+class TFrmLogin : public QDialog
+{
+public:
+    explicit TFrmLogin(Session &session, QWidget *parent = nullptr);
+
+private:
+    void btn_LoginClick();
+    void btn_CancelClick();
+    void say(const QString &text, QLineEdit *wrongField = nullptr);
+
+    Session &m_session;
+    QLineEdit *edt_UserName;
+    QLineEdit *edt_Password;
+    QLabel *lbl_tishi;
+};

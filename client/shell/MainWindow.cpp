@@ -1,0 +1,358 @@
+#include "client/shell/MainWindow.h"
+
+#include "client/shell/BillBackups.h"
+#include "client/shell/Emblem.h"
+#include "client/shell/Session.h"
+#include "client/shell/StartPage.h"
+#include "client/shell/SystemLog.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Tree.h"
+
+#include <QCloseEvent>
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QDialog>
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QPainter>
+#include <QProcess>
+#include <QScopedValueRollback>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTimer>
+#include <QToolButton>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int mostPages = 10; // the start page is one of them
+
+// Between two areas.
+QFrame *thinLine(QFrame::Shape direction)
+{
+    auto *const line = new QFrame;
+    line->setFrameStyle(direction | QFrame::Plain);
+    line->setLineWidth(1);
+    direction == QFrame::HLine ? line->setFixedHeight(1) : line->setFixedWidth(1);
+    return line;
+}
+
+QLabel *labelled(const QString &text, look::Text kind)
+{
+    auto *const label = new QLabel(text);
+    look::setText(label, kind);
+    return label;
+}
+
+} // namespace
+
+TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title)
+    : m_session(session), m_modules(modules), m_log(log)
+{
+    setWindowTitle(title);
+    resize(1366, 697);
+
+    rzpgcntrl_Main = new QTabWidget;
+    rzpgcntrl_Main->setObjectName(u"rzpgcntrl_Main"_s);
+    rzpgcntrl_Main->setDocumentMode(true);
+    rzpgcntrl_Main->setTabsClosable(true);
+    rzpgcntrl_Main->addTab(new StartPage(session.title()), u"起始页"_s);
+    rzpgcntrl_Main->tabBar()->setTabButton(0, QTabBar::RightSide, nullptr); // it stays
+    connect(rzpgcntrl_Main, &QTabWidget::tabCloseRequested, this, [this](int page) { rzpgcntrl_MainClose(page); });
+
+    auto *const middle = new QHBoxLayout;
+    middle->setSpacing(0);
+    middle->addWidget(makeMenuPanel());
+    middle->addWidget(thinLine(QFrame::VLine));
+    middle->addWidget(rzpgcntrl_Main, 1);
+
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(makeBand());
+    all->addLayout(middle, 1);
+    all->addWidget(thinLine(QFrame::HLine));
+    all->addWidget(makeStatusBar());
+
+    LoadMenuTree();
+    makeBillBackupFolder(m_session.today());
+    QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
+}
+
+QWidget *TClientMainFrm::makeBand()
+{
+    auto *const band = new QWidget;
+    band->setProperty("band", true);
+    band->setFixedHeight(look::bandHeight);
+    auto *const row = new QHBoxLayout(band);
+    row->setContentsMargins(12, 0, 12, 0);
+    row->setSpacing(0);
+
+    QPixmap emblem(QSize(20, 20) * devicePixelRatio());
+    emblem.setDevicePixelRatio(devicePixelRatio());
+    emblem.fill(Qt::transparent);
+    QPainter painter(&emblem);
+    paintEmblem(painter, QRectF(0, 0, 20, 20));
+    painter.end();
+    auto *const picture = new QLabel;
+    picture->setPixmap(emblem);
+    row->addWidget(picture);
+    row->addSpacing(8);
+
+    const auto button = [&](const QString &caption, const std::function<void()> &work) {
+        auto *const button = new QToolButton;
+        button->setText(caption);
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        if (work)
+            connect(button, &QToolButton::clicked, this, [this, work] { guarded(this, work); });
+        row->addWidget(button);
+        return button;
+    };
+    const auto menu = [&](const QString &caption) {
+        QToolButton *const opener = button(caption, {});
+        opener->setPopupMode(QToolButton::InstantPopup);
+        opener->setMenu(new QMenu(opener));
+        return opener->menu();
+    };
+    const auto entry = [&](QMenu *menu, const QString &caption, const std::function<void()> &work) {
+        connect(menu->addAction(caption), &QAction::triggered, this, [this, work] { guarded(this, work); });
+    };
+
+    QMenu *const mode = menu(u"菜单模式"_s);
+    entry(mode, u"经典模式"_s, [this] { rzpnl_Left->show(); });
+    entry(mode, u"导航模式"_s, [this] { rzpnl_Left->hide(); });
+    button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s); });
+    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s); });
+    button(u"操作日志"_s, [this] { openModule(u"FrmSystemOperationLog"_s); });
+    QMenu *const help = menu(u"帮助"_s);
+    entry(help, u"帮助文件"_s, [] {
+        const QString file = QCoreApplication::applicationDirPath() + u"/帮助文档.pdf"_s;
+        if (!QFileInfo::exists(file) || !QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
+            throw Refused(u"无法打开文档: "_s + file);
+    });
+    entry(help, u"官方网站"_s, [this] {
+        const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
+        if (address.isEmpty())
+            throw Refused(u"还没有设置官方网址。"_s);
+        QDesktopServices::openUrl(QUrl::fromUserInput(address));
+    });
+    entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s); });
+    entry(help, u"恢复备份"_s, [this] {
+        m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
+        m_session.ini().save();
+        tell(this, u"以后退出软件时会提示备份数据。"_s, Sign::Info);
+    });
+    button(u"退出"_s, [this] { close(); });
+
+    row->addStretch();
+    const Branch &branch = m_session.branch();
+    row->addWidget(labelled(branch.company.isEmpty() ? branch.name : branch.company, look::Text::Value));
+    return band;
+}
+
+QWidget *TClientMainFrm::makeMenuPanel()
+{
+    rzpnl_Left = new QWidget;
+    rzpnl_Left->setFixedWidth(look::menuPanelWidth);
+    auto *const column = new QVBoxLayout(rzpnl_Left);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    QLabel *const title = labelled(u"主菜单"_s, look::Text::Label);
+    title->setFixedHeight(look::toolbar - 1);
+    title->setContentsMargins(12, 0, 0, 0);
+    tvMenuTree = new Tree(look::menuTreeRow);
+    tvMenuTree->setObjectName(u"tvMenuTree"_s);
+    column->addWidget(title);
+    column->addWidget(thinLine(QFrame::HLine));
+    column->addWidget(tvMenuTree, 1);
+    connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
+    return rzpnl_Left;
+}
+
+QWidget *TClientMainFrm::makeStatusBar()
+{
+    auto *const bar = new QWidget;
+    bar->setFixedHeight(look::statusBar);
+    auto *const row = new QHBoxLayout(bar);
+    row->setContentsMargins(12, 0, 12, 0);
+    row->setSpacing(28);
+    const auto say = [&](const QString &text) {
+        if (!text.isEmpty())
+            row->addWidget(labelled(text, look::Text::Small));
+    };
+    const QString phone = m_session.setting(u"系统信息"_s, u"技术服务电话"_s);
+    say(u"当前用户: "_s + m_session.user().name);
+    say(u"日期: "_s + m_session.today());
+    say(phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
+    say(u"网络状态: 正常"_s);
+    row->addStretch();
+    say(m_session.setting(u"系统信息"_s, u"版权说明"_s));
+    say(u"版本号: V202411"_s);
+    say(u"我们一直在努力..."_s);
+    return bar;
+}
+
+// The tree puts parents first by itself and leaves out what hangs on nothing, so one bad row costs nobody the menu.
+void TClientMainFrm::LoadMenuTree()
+{
+    const Rows rows = m_session.database().run(uR"(
+        select m.* from S_MainMenu m
+        where (:administrator = '是' or exists (
+                select from S_PermissionMenu p join S_JueSe_QuanXianList r using (qxID) join S_JueSe_UserList u using (jsID)
+                where p.ID = m.ID and u.ZhyID = :user))
+          and (:edition <> '器械版' or not exists (
+                select from unnest(:hidden ::text[]) h where h in (m.ID, m.PID)))
+        order by NodeAbsoluteIndex)"_s,
+        { { u"administrator"_s, m_session.user().isAdministrator ? u"是"_s : u"否"_s }, { u"user"_s, m_session.user().id },
+            { u"edition"_s, m_session.setting(u"系统信息"_s, u"软件版本设置"_s) },
+            { u"hidden"_s,
+                u"{\"{35297460-A927-4E3C-84C4-BB26F178E594}\",\"{B4635F38-B31A-4829-83A4-01F6EF335797}\","
+                "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
+    for (const QString &orphan : tvMenuTree->fill(treeRows(rows, u"ID", u"PID", u"MenuName")))
+        m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
+    if (tvMenuTree->topLevelItemCount() > 0) {
+        tvMenuTree->setCurrentItem(tvMenuTree->topLevelItem(0));
+        tvMenuTree->setFocus();
+    }
+}
+
+void TClientMainFrm::runMenuItem()
+{
+    const QTreeWidgetItem *const item = tvMenuTree->currentItem();
+    if (item && item->childCount() == 0 && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
+        open(Tree::hidden(item).value(u"gnbh").toString().trimmed());
+}
+
+int TClientMainFrm::pageOf(const QString &caption) const
+{
+    for (int page = 0; page < rzpgcntrl_Main->count(); ++page)
+        if (rzpgcntrl_Main->tabText(page) == caption)
+            return page;
+    return -1;
+}
+
+bool TClientMainFrm::open(const QString &function)
+{
+    if (m_isOpening) // a second double click while a window is being made
+        return false;
+    const QScopedValueRollback opening(m_isOpening, true);
+
+    const Rows found = m_session.database().run(
+        u"select * from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
+    if (found.isEmpty())
+        throw Refused(u"没找到运行模块,请检查运行模块!"_s);
+    const Rows::Row row = found.first();
+    const ModuleCall call { .function = row.text(u"gnbh"), .caption = row.text(u"gnmch"), .parameter = row.text(u"RunPara") };
+
+    if (const int page = pageOf(call.caption); page >= 0) {
+        rzpgcntrl_Main->setCurrentIndex(page);
+        return true;
+    }
+    if (rzpgcntrl_Main->count() >= mostPages)
+        throw Refused(u"已经达到允许打开最大页数,请关掉一个再试打开新页!"_s);
+    m_log.write(u"***开始进入-->"_s + call.caption + u"***"_s);
+    m_session.log(call.caption, u"开始进入"_s);
+    return RunModule(call, row.text(u"RunModuleType"), row.text(u"RunModuleName"));
+}
+
+bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, const QString &name)
+{
+    if (type == u"EXE"_s)
+        return startProgram(name);
+    if (type == u"DLL"_s)
+        throw Refused(u"装载窗体失败,请重试！"_s + name);
+    if (type != u"FRM"_s)
+        throw Refused(u"无效的运行模块类型!"_s);
+
+    const Modules::Module *const module = m_modules.find(name);
+    if (!module)
+        throw Refused(u"没有找到"_s + name + u"模块！"_s);
+    QWidget *const window = module->make(m_session, call);
+    window->setWindowTitle(call.caption);
+    switch (module->opens) {
+    case Opens::Tab:
+        show(window, call.caption);
+        break;
+    case Opens::Window:
+        window->setParent(this, Qt::Window);
+        window->setAttribute(Qt::WA_DeleteOnClose);
+        window->show();
+        break;
+    case Opens::Modal: {
+        const std::unique_ptr<QWidget> owner(window);
+        if (auto *const dialog = dynamic_cast<QDialog *>(window))
+            dialog->exec();
+        break;
+    }
+    }
+    return true;
+}
+
+void TClientMainFrm::openModule(const QString &name)
+{
+    RunModule({ .function = name, .caption = {}, .parameter = {} }, u"FRM"_s, name);
+}
+
+// Only these two, and only from the client's own folder.
+bool TClientMainFrm::startProgram(const QString &name)
+{
+    if (name != u"VZ_Console"_s && name != u"GSP_DOC"_s)
+        throw Refused(u"没有找到"_s + name + u"程序！"_s);
+    const QString program = QCoreApplication::applicationDirPath() + u'/' + name;
+    if (!QProcess::startDetached(program, {}))
+        throw Refused(u"不能启动程序，请检查它是否已安装："_s + program);
+    return true;
+}
+
+void TClientMainFrm::show(QWidget *window, const QString &caption)
+{
+    if (const int page = pageOf(caption); page >= 0) {
+        delete window;
+        return rzpgcntrl_Main->setCurrentIndex(page);
+    }
+    window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
+    rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, caption));
+    window->setFocus();
+}
+
+bool TClientMainFrm::rzpgcntrl_MainClose(int page)
+{
+    return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
+}
+
+void TClientMainFrm::ShowGspWarnings()
+{
+    const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });
+    const QString state = answer.first().text(u"ZhuangTai");
+    if (state != u"锁定"_s && state != u"提示"_s)
+        return;
+    if (m_modules.find(u"FrmRemindsCenter"_s))
+        RunModule({ .function = {}, .caption = answer.first().text(u"MsgCation"), .parameter = state }, u"FRM"_s,
+            u"FrmRemindsCenter"_s);
+    else
+        tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
+}
+
+void TClientMainFrm::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    if (!ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
+        return;
+    while (rzpgcntrl_Main->count() > 1)
+        if (!rzpgcntrl_MainClose(rzpgcntrl_Main->count() - 1))
+            return;
+    guarded(this, [this] {
+        if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)
+            openModule(u"VZDataBackupForm"_s);
+        removeOldBillBackups(m_session.now().date());
+    });
+    event->accept();
+}

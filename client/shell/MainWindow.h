@@ -1,0 +1,46 @@
+#pragma once
+
+#include "client/shell/Modules.h"
+
+#include <QWidget>
+
+class QTabWidget;
+class Session;
+class SystemLog;
+class Tree;
+
+// The frame of the client: the menu that the user's roles permit, the opened windows as tabs, the status bar.
+class TClientMainFrm : public QWidget, public Workplace
+{
+public:
+    TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title);
+
+    bool open(const QString &function) override;
+    void show(QWidget *window, const QString &caption) override;
+    using QWidget::show;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    QWidget *makeBand();
+    QWidget *makeMenuPanel();
+    QWidget *makeStatusBar();
+    void LoadMenuTree();
+    void ShowGspWarnings();
+    bool rzpgcntrl_MainClose(int page);
+    void runMenuItem();
+
+    bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
+    bool startProgram(const QString &name);
+    void openModule(const QString &name); // one without a menu entry
+    int pageOf(const QString &caption) const;
+
+    Session &m_session;
+    const Modules &m_modules;
+    SystemLog &m_log;
+    QWidget *rzpnl_Left;
+    Tree *tvMenuTree;
+    QTabWidget *rzpgcntrl_Main;
+    bool m_isOpening = false;
+};

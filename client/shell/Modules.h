@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+#include <functional>
+
+class QWidget;
+class Session;
+
+// How a window was asked for: from the menu, or by another window.
+struct ModuleCall {
+    QString function; // gnbh, the function whose rights count
+    QString caption;
+    QString parameter; // RunPara
+};
+
+enum class Opens { Tab, Window, Modal };
+
+// The windows that the menu and other windows open by name. An area registers its own in one function,
+// `void registerXxx(Modules &)`, which main calls.
+class Modules
+{
+public:
+    using Factory = std::function<QWidget *(Session &, const ModuleCall &)>;
+
+    struct Module {
+        Factory make;
+        Opens opens = Opens::Tab;
+    };
+
+    void add(const QString &name, Factory make, Opens opens = Opens::Tab) { m_modules.insert(name, { std::move(make), opens }); }
+    const Module *find(const QString &name) const
+    {
+        const auto found = m_modules.constFind(name);
+        return found == m_modules.cend() ? nullptr : &*found;
+    }
+
+private:
+    QHash<QString, Module> m_modules;
+};
+
+// What a window may ask of the frame around it.
+class Workplace
+{
+public:
+    virtual ~Workplace() = default;
+    // A function of the menu, as if chosen there. False when it couldn't be opened; the user has been told why.
+    virtual bool open(const QString &function) = 0;
+    // A window without a menu entry of its own, in a tab. A tab of the same caption comes to the front instead.
+    virtual void show(QWidget *window, const QString &caption) = 0;
+};

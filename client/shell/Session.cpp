@@ -1,0 +1,127 @@
+#include "client/shell/Session.h"
+
+#include "platform/data/IniFile.h"
+
+#include <QCryptographicHash>
+#include <QSysInfo>
+#include <QtGlobal>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+Branch branchOf(const Rows::Row &row)
+{
+    return { .id = row.text(u"fdbs"),
+        .name = row.text(u"fdmch"),
+        .isHeadOffice = row.isYes(u"IsNo_ZongDian"),
+        .company = row.text(u"CompanyName"),
+        .address = row.text(u"CompanyAddress"),
+        .phone = row.text(u"PhoneNumber"),
+        .entId = row.text(u"ent_id"),
+        .refEntId = row.text(u"ref_ent_id") };
+}
+
+} // namespace
+
+Session::Session(Database &database, IniFile &ini)
+    : m_database(database), m_ini(ini), m_computer(QSysInfo::machineHostName())
+{
+    m_clientId = QString::fromLatin1(
+        QCryptographicHash::hash(m_computer.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));
+    const QString serverTime = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s)
+                                   .first().text(u"now");
+    m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
+    readSettings();
+    readBranches();
+}
+
+void Session::readBranches()
+{
+    const Rows rows = m_database.run(u"select * from Chain_Info_FenDian where '是' in (IsNo_ZongDian, IsNo_BenDian)"_s);
+    for (const Rows::Row row : rows) {
+        if (row.isYes(u"IsNo_ZongDian"))
+            m_headOffice = branchOf(row);
+        if (row.isYes(u"IsNo_BenDian"))
+            m_branch = branchOf(row);
+    }
+}
+
+void Session::readSettings()
+{
+    m_settings.clear();
+    const Rows rows = m_database.run(uR"(
+        select RootItemName as section, ChildItemName as name, ChildItemInputValue as value from S_ConfigList
+        union all select shezdm, shezmc, shurz from gsetup)"_s);
+    for (const Rows::Row row : rows)
+        if (const QString value = row.text(u"value"); !value.isEmpty())
+            m_settings.insert(row.text(u"section") + u'/' + row.text(u"name"), value);
+    m_title = setting(u"系统信息"_s, u"软件名称"_s, u"药品经营管理系统"_s);
+}
+
+QString Session::setting(const QString &section, const QString &name, const QString &fallback) const
+{
+    return m_settings.value(section + u'/' + name, fallback);
+}
+
+bool Session::isOn(const QString &section, const QString &name) const
+{
+    return setting(section, name) == u"是"_s;
+}
+
+double Session::numberSetting(const QString &section, const QString &name, double fallback) const
+{
+    bool isNumber = false;
+    const double value = setting(section, name).toDouble(&isNumber);
+    return isNumber ? value : fallback;
+}
+
+QStringList Session::operationCodes(const QString &function) const
+{
+    const Rows rows = m_database.run(uR"(
+        select distinct trim(c.CaoZuoCode) collate "C" as code
+        from S_Info_CaoZuo c join S_Info_gnbhVSCaoZuo f using (CaoZuoID)
+        where f.gnbh = :function and (
+            exists (select from S_JueSe_UserList u where u.ZhyID = :user and u.jsID = 'admin')
+            or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
+                       join S_PermissionList_gnbh_CaoZuo p using (qxID)
+                       where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID))
+        order by 1)"_s, { { u"function"_s, function }, { u"user"_s, m_user.id } });
+    QStringList codes;
+    for (const Rows::Row row : rows)
+        codes += row.text(u"code");
+    return codes;
+}
+
+void Session::log(const QString &module, const QString &operation) const
+{
+    try {
+        m_database.call(u"SPsys_Logs"_s,
+            { { u"OperationDate"_s, today() }, { u"OperationTime"_s, time() }, { u"UserName"_s, m_user.name },
+                { u"RunModuleName"_s, module }, { u"UserOperation"_s, operation }, { u"ComputerName"_s, m_computer },
+                { u"IPAddress"_s, m_computer }, { u"fdbs"_s, m_branch.id }, { u"mkbh"_s, moduleCode() } });
+    } catch (const std::exception &fault) {
+        qWarning("operation log: %s", fault.what());
+    }
+}
+
+QDateTime Session::now() const
+{
+    return QDateTime::currentDateTime().addMSecs(m_serverAhead);
+}
+
+QString Session::today() const
+{
+    return now().toString(u"yyyy-MM-dd"_s);
+}
+
+QString Session::time() const
+{
+    return now().toString(u"HH:mm:ss"_s);
+}
+
+Values Session::context() const
+{
+    return { { u"fdbs"_s, m_branch.id }, { u"mkbh"_s, moduleCode() }, { u"clientid"_s, m_clientId },
+        { u"username"_s, m_user.name }, { u"ZhyID"_s, m_user.id }, { u"zydengji"_s, m_user.level } };
+}

@@ -1,0 +1,180 @@
+#include "client/shell/Login.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/SystemLog.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Tree.h"
+#include "shared/parcel/HexCipher.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QTabWidget>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class ShellTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    QTemporaryDir folder;
+    TestShop shop;
+    IniFile ini { folder.filePath(u"Software_Set.ini"_s) };
+    Session session { shop.database(), ini };
+    SystemLog log { folder.path() };
+
+    QString loginNameOf(const QString &role)
+    {
+        return shop.database().run(u"select LoginName from S_Info_ZhiYuan join S_JueSe_UserList using (ZhyID) "
+                                   "join S_Info_JueSe using (jsID) where jsName = :role and LoginName <> ''"_s,
+            { { u"role"_s, role } }).first().text(u"LoginName");
+    }
+    User logIn(const QString &role)
+    {
+        const QString name = loginNameOf(role);
+        const QString id = shop.database().run(u"select ZhyID from S_Info_ZhiYuan where LoginName = :name"_s,
+            { { u"name"_s, name } }).first().text(u"ZhyID");
+        storePassword(shop.database(), id, u"secret"_s);
+        return checkedLogin(session, name, u"secret"_s);
+    }
+    // The captions at the top of the menu.
+    QStringList menuGroups(const Tree &menu)
+    {
+        QStringList groups;
+        for (int i = 0; i < menu.topLevelItemCount(); ++i)
+            groups += menu.topLevelItem(i)->text(0);
+        return groups;
+    }
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+
+    void loginRefusals_data()
+    {
+        QTest::addColumn<QString>("sql");
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QString>("password");
+        QTest::addColumn<QString>("said");
+        const QString nothing, wrongName = u"用户名填写错误"_s, wrongPassword = u"密码输入错误"_s;
+        QTest::newRow("right") << nothing << u"ZRN"_s << u" secret "_s << nothing;
+        QTest::newRow("another case") << nothing << u"zrn"_s << u"Secret"_s << wrongPassword;
+        QTest::newRow("unknown") << nothing << u"nobody"_s << u"secret"_s << wrongName;
+        QTest::newRow("no name") << nothing << u" "_s << u"secret"_s << wrongName;
+        QTest::newRow("left") << u"update S_Info_ZhiYuan set beactive = '清' where LoginName = 'zrn'"_s << u"zrn"_s
+                              << u"secret"_s << wrongName;
+        QTest::newRow("no password yet") << u"update S_Info_ZhiYuan set pass = '' where LoginName = 'zrn'"_s << u"zrn"_s
+                                         << u""_s << wrongPassword;
+    }
+    void loginRefusals()
+    {
+        QFETCH(QString, sql);
+        QFETCH(QString, name);
+        QFETCH(QString, password);
+        QFETCH(QString, said);
+        try {
+            shop.database().transaction([&] {
+                storePassword(shop.database(), shop.database().run(
+                    u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s).first().text(u"ZhyID"), u"secret"_s);
+                if (!sql.isEmpty())
+                    shop.database().run(sql);
+                QCOMPARE(checkedLogin(session, name, password).name, u"周瑞宁"_s);
+                throw Refused(); // the next case starts afresh
+            });
+        } catch (const Refused &refused) {
+            QVERIFY2(refused.text.startsWith(said), qPrintable(refused.text));
+            QCOMPARE(refused.text.isEmpty(), said.isEmpty());
+        }
+    }
+
+    // A password of the older program logs in once and is a salted hash from then on.
+    void oldPassword()
+    {
+        shop.database().run(u"update S_ConfigList set ChildItemInputValue = 'old key' where ChildItemName = '职员密码密钥'"_s);
+        session.readSettings();
+        shop.database().run(u"update S_Info_ZhiYuan set pass = :old where LoginName = 'spy'"_s, { { u"old"_s, QString::fromLatin1(Encrypt("secret", "old key")) } });
+        QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
+        const QString stored = shop.database().run(u"select pass from S_Info_ZhiYuan where LoginName = 'spy'"_s)
+                                   .first().text(u"pass");
+        QVERIFY(stored.startsWith(u"pbkdf2"_s) && !stored.contains(u"secret"_s));
+        QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
+    }
+
+    void loginByKeyboard()
+    {
+        logIn(u"收银员"_s);
+        TFrmLogin login(session);
+        login.show();
+        QVERIFY(QTest::qWaitForWindowActive(&login));
+        type(loginNameOf(u"收银员"_s));
+        press(u"Return"_s);
+        type(u"wrong"_s);
+        press(u"Return"_s);
+        QCOMPARE(login.findChild<QLabel *>(u"lbl_tishi"_s)->text(), u"密码输入错误,请重新输入密码!"_s);
+        picture(&login, u"login"_s);
+        type(u"secret"_s); // the wrong one is selected
+        press(u"Return"_s);
+        QCOMPARE(login.result(), int(QDialog::Accepted));
+        QCOMPARE(session.user().loginName, loginNameOf(u"收银员"_s));
+    }
+
+    // What each role sees is what modules.tsv promises it.
+    void menuOfRole_data()
+    {
+        QTest::addColumn<QString>("sees");
+        QTest::addColumn<QString>("doesNotSee");
+        QTest::newRow("收银员") << u"零售收款"_s << u"财务结算"_s;
+        QTest::newRow("采购员") << u"采购管理"_s << u"零售收款"_s;
+        QTest::newRow("会计") << u"财务结算"_s << u"质量管理"_s;
+        QTest::newRow("仓库管理员") << u"库存管理"_s << u"财务结算"_s;
+        QTest::newRow("质量管理员") << u"质量管理"_s << u"财务结算"_s;
+        QTest::newRow("经理") << u"查询报表"_s << u"-"_s;
+    }
+    void menuOfRole()
+    {
+        QFETCH(QString, sees);
+        QFETCH(QString, doesNotSee);
+        session.setUser(logIn(QString::fromUtf8(QTest::currentDataTag())));
+        TClientMainFrm window(session, Modules(), log, u"城东店【零售版】"_s);
+        const Tree &menu = *static_cast<Tree *>(window.findChild<QTreeWidget *>(u"tvMenuTree"_s));
+        QVERIFY2(menuGroups(menu).contains(sees), qPrintable(menuGroups(menu).join(u' ')));
+        QVERIFY2(!menuGroups(menu).contains(doesNotSee), qPrintable(menuGroups(menu).join(u' ')));
+    }
+
+    void openWindows()
+    {
+        session.setUser(logIn(u"经理"_s));
+        Modules modules;
+        int made = 0;
+        modules.add(u"dj_design_frm"_s, [&](Session &, const ModuleCall &call) {
+            ++made;
+            return new QLabel(call.parameter);
+        });
+        TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
+        window.resize(1366, 697);
+        static_cast<QWidget &>(window).show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        picture(&window, u"main"_s);
+
+        const auto functions = shop.database().run(u"select gnbh, gnmch from S_FunctionModuleList "
+                                                   "where RunModuleName = 'dj_design_frm' order by gnbh limit 10"_s);
+        auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        for (int i = 0; i < 9; ++i)
+            QVERIFY(window.open(functions[i].text(u"gnbh")));
+        QCOMPARE(pages->count(), 10);
+        QVERIFY(window.open(functions[0].text(u"gnbh"))); // comes to the front
+        QCOMPARE(pages->currentIndex(), 1);
+        QCOMPARE(made, 9);
+        QVERIFY_THROWS_EXCEPTION(Refused, window.open(functions[9].text(u"gnbh")));
+        pages->currentWidget()->close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCOMPARE(pages->count(), 9);
+        QVERIFY_THROWS_EXCEPTION(Refused, window.open(u"no such function"_s));
+    }
+};
+
+QTEST_MAIN(ShellTest)
+#include "ShellTest.moc"
