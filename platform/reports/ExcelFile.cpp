@@ -116,7 +116,7 @@ private:
 
 } // namespace
 
-QByteArray excelFile(const RowSource &rows, const QString &title, const Progress &progress)
+QByteArray excelFile(const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     const int count = rows.count();
     if (count > LXW_ROW_MAX - 2)
@@ -124,7 +124,7 @@ QByteArray excelFile(const RowSource &rows, const QString &title, const Progress
     Sheet sheet(rows, title);
     sheet.writeTitles();
     for (int row = 0; row < count; ++row) {
-        reportProgress(progress, row, count);
+        tellStep(onStep, row, count);
         sheet.writeRow([&](int column) { return rows.value(row, column); });
     }
     if (hasFooters(rows))

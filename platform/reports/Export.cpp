@@ -37,12 +37,12 @@ QStringList footersOf(const RowSource &rows)
     return footers;
 }
 
-void writeLines(QTextStream &out, const RowSource &rows, const Progress &progress, const Line &title, const Line &line)
+void writeLines(QTextStream &out, const RowSource &rows, const OnStep &onStep, const Line &title, const Line &line)
 {
     const int count = rows.count();
     out << title(titlesOf(rows));
     for (int row = 0; row < count; ++row) {
-        reportProgress(progress, row, count);
+        tellStep(onStep, row, count);
         QStringList cells;
         for (int column = 0; column < rows.columns.size(); ++column)
             cells.append(cell(rows, row, column));
@@ -87,7 +87,7 @@ QString clean(QString text)
     return text.removeIf([](QChar each) { return each < u' ' && each != u'\n' && each != u'\t'; });
 }
 
-void writeHtml(QTextStream &out, const RowSource &rows, const QString &title, const Progress &progress)
+void writeHtml(QTextStream &out, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     // A sheet that opens the page keeps codes with leading zeros as they are.
     out << uR"(<!DOCTYPE html>
@@ -111,12 +111,12 @@ th { background: #eee }
         return text + u"</tr>\n"_s;
     };
     writeLines(
-        out, rows, progress, [&](const QStringList &cells) { return line(u"th"_s, cells); },
+        out, rows, onStep, [&](const QStringList &cells) { return line(u"th"_s, cells); },
         [&](const QStringList &cells) { return line(u"td"_s, cells); });
     out << u"</table>\n</body></html>\n"_s;
 }
 
-void writeXml(QIODevice &file, const RowSource &rows, const QString &title, const Progress &progress)
+void writeXml(QIODevice &file, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     QXmlStreamWriter out(&file);
     out.setAutoFormatting(true);
@@ -130,7 +130,7 @@ void writeXml(QIODevice &file, const RowSource &rows, const QString &title, cons
     }
     const int count = rows.count();
     for (int row = 0; row < count; ++row) {
-        reportProgress(progress, row, count);
+        tellStep(onStep, row, count);
         out.writeStartElement(u"row"_s);
         for (int column = 0; column < rows.columns.size(); ++column) {
             out.writeStartElement(u"value"_s);
@@ -143,38 +143,38 @@ void writeXml(QIODevice &file, const RowSource &rows, const QString &title, cons
     out.writeEndDocument();
 }
 
-void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QString &title, const Progress &progress)
+void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     if (format == ExportFormat::Excel) {
-        file.write(excelFile(rows, title, progress));
+        file.write(excelFile(rows, title, onStep));
         return;
     }
     if (format == ExportFormat::Xml)
-        return writeXml(file, rows, title, progress);
+        return writeXml(file, rows, title, onStep);
     QTextStream out(&file);
     out.setGenerateByteOrderMark(true); // without it, sheets read Chinese as garbage
     if (format == ExportFormat::Html)
-        writeHtml(out, rows, title, progress);
+        writeHtml(out, rows, title, onStep);
     else if (format == ExportFormat::Csv)
-        writeLines(out, rows, progress, commaLine, commaLine);
+        writeLines(out, rows, onStep, commaLine, commaLine);
     else
-        writeLines(out, rows, progress, tabLine, tabLine);
+        writeLines(out, rows, onStep, tabLine, tabLine);
 }
 
 } // namespace
 
 void exportRows(
-    const QString &file, ExportFormat format, const RowSource &rows, const QString &title, const Progress &progress)
+    const QString &file, ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
     if (format == ExportFormat::Pdf) {
         ReportData data;
         data.setRows(u"rows"_s, rows);
-        return writePdf(layOut(listTemplate(title, rows), data, progress), file, progress);
+        return writePdf(layOut(listTemplate(title, rows), data, onStep), file, onStep);
     }
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))
         refuseFile(file);
-    write(out, format, rows, title, progress);
+    write(out, format, rows, title, onStep);
     if (!out.commit())
         refuseFile(file);
 }
@@ -191,10 +191,10 @@ bool hasFooters(const RowSource &rows)
         rows.columns, [](const auto &column) { return column.footer != RowSource::Footer::None; });
 }
 
-void reportProgress(const Progress &progress, int row, int of)
+void tellStep(const OnStep &onStep, int row, int of)
 {
-    if (row % 256 == 0 && progress && !progress(row, of))
-        throw Refused();
+    if (row % 256 == 0 && onStep)
+        onStep(row, of);
 }
 
 void refuseFile(const QString &file)

@@ -5,17 +5,16 @@
 enum class ExportFormat { Excel, Html, Xml, Csv, Text, Pdf };
 
 // Writes titles, rows and footers into a file. An old file stays as it was until the new one is complete. Refuses when
-// the file can't be written; when `progress` stops it, with a Refused without a text.
+// the file can't be written.
 void exportRows(const QString &file, ExportFormat format, const RowSource &rows, const QString &title = {},
-    const Progress &progress = {});
+    const OnStep &onStep = {});
 
 // --- for the writers of the formats ---
 
 // The name or number below a column; empty without a footer.
 QVariant footerCell(const RowSource &rows, int column);
 bool hasFooters(const RowSource &rows);
-// Tells what is done so far every few rows, and stops when it should.
-void reportProgress(const Progress &progress, int row, int of);
+void tellStep(const OnStep &onStep, int row, int of);
 [[noreturn]] void refuseFile(const QString &file);
 
-QByteArray excelFile(const RowSource &rows, const QString &title, const Progress &progress);
+QByteArray excelFile(const RowSource &rows, const QString &title, const OnStep &onStep);

@@ -26,10 +26,10 @@ struct Section
 class Layout
 {
 public:
-    Layout(const ReportTemplate &design, const ReportData &data, const Progress &progress, int pages)
+    Layout(const ReportTemplate &design, const ReportData &data, const OnStep &onStep, int pages)
         : m_design(design)
         , m_data(data)
-        , m_progress(progress)
+        , m_onStep(onStep)
     {
         m_scope.pages = pages;
         for (const ReportData::NamedRows &each : data.sources) {
@@ -246,7 +246,7 @@ private:
             else
                 this->place(*section.data);
             m_printed[section.source].append(place.row);
-            tellProgress();
+            tellStep();
             if (!section.inner.isEmpty())
                 printInner(section);
         }
@@ -266,10 +266,10 @@ private:
         }
     }
 
-    void tellProgress()
+    void tellStep()
     {
-        if (++m_done % 256 == 0 && m_progress && !m_progress(m_done, m_toDo))
-            throw Refused();
+        if (++m_done % 256 == 0 && m_onStep)
+            m_onStep(m_done, m_toDo);
     }
 
     // --- places on the paper ---
@@ -431,7 +431,7 @@ private:
 
     const ReportTemplate &m_design;
     const ReportData &m_data;
-    const Progress &m_progress;
+    const OnStep &m_onStep;
 
     std::deque<BandPrinter> m_bands; // stay where they are
     std::deque<Section> m_made;
@@ -451,11 +451,11 @@ private:
 
 } // namespace
 
-PrintedReport layOut(const ReportTemplate &design, const ReportData &data, const Progress &progress)
+PrintedReport layOut(const ReportTemplate &design, const ReportData &data, const OnStep &onStep)
 {
     PrintedReport report{ .design = std::make_shared<const ReportTemplate>(design) };
     for (int pages = 1;;) {
-        Layout layout(*report.design, data, progress, pages);
+        Layout layout(*report.design, data, onStep, pages);
         layout.run();
         if (layout.mustRunAgain() && pages != layout.pages.size()) {
             const bool isSecond = pages > 1;

@@ -29,7 +29,7 @@ struct PrintedReport
     QStringList problems = {}; // what couldn't be understood or found; those places are empty
 };
 
-// Called with what is done so far; false stops, and the caller gets a Refused without a text.
-using Progress = std::function<bool(int done, int of)>;
+// Told now and then how far the work is; stops it by throwing.
+using OnStep = std::function<void(int done, int of)>;
 
-PrintedReport layOut(const ReportTemplate &design, const ReportData &data, const Progress &progress = {});
+PrintedReport layOut(const ReportTemplate &design, const ReportData &data, const OnStep &onStep = {});

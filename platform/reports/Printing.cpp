@@ -25,7 +25,7 @@ QPageLayout layoutOf(const QSize &paper)
 
 // `from` and `to` count from 0; `to` is still printed.
 template <class Device>
-void paintPages(Device &device, const PrintedReport &report, int from, int to, const Progress &progress)
+void paintPages(Device &device, const PrintedReport &report, int from, int to, const OnStep &onStep)
 {
     device.setPageLayout(layoutOf(report.pages.at(from).size));
     QPainter painter;
@@ -33,8 +33,8 @@ void paintPages(Device &device, const PrintedReport &report, int from, int to, c
         throw Refused(u"打印机没有响应，请检查打印机是否已打开、数据线是否接好。"_s);
     PagePainter pages(painter, *report.design);
     for (int page = from; page <= to; ++page) {
-        if (progress && !progress(page - from, to - from + 1))
-            throw Refused();
+        if (onStep)
+            onStep(page - from, to - from + 1);
         if (page > from) {
             device.setPageLayout(layoutOf(report.pages.at(page).size));
             device.newPage();
@@ -49,7 +49,7 @@ void paintPages(Device &device, const PrintedReport &report, int from, int to, c
 
 } // namespace
 
-void writePdf(const PrintedReport &report, const QString &file, const Progress &progress)
+void writePdf(const PrintedReport &report, const QString &file, const OnStep &onStep)
 {
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))
@@ -58,37 +58,33 @@ void writePdf(const PrintedReport &report, const QString &file, const Progress &
         QPdfWriter writer(&out);
         writer.setResolution(1200);
         writer.setTitle(report.design->title);
-        paintPages(writer, report, 0, int(report.pages.size()) - 1, progress);
+        paintPages(writer, report, 0, int(report.pages.size()) - 1, onStep);
     }
     if (!out.commit())
         throw Refused(u"文件“%1”没有写完：%2"_s.arg(file, out.errorString()));
 }
 
-void printReport(const PrintedReport &report, int copies, const QString &printer)
+void printReport(const PrintedReport &report, const PrintChoice &choice, const OnStep &onStep)
 {
-    if (copies < 1)
-        return;
-    QPrinterInfo chosen = QPrinterInfo::printerInfo(printer.isEmpty() ? report.design->printer : printer);
-    if (chosen.isNull() && !printer.isEmpty())
-        throw Refused(u"没有找到打印机“%1”。"_s.arg(printer));
-    if (chosen.isNull())
-        chosen = QPrinterInfo::defaultPrinter();
-    if (chosen.isNull())
+    const QString name = choice.printer.isEmpty() ? printerFor(report) : choice.printer;
+    if (name.isEmpty())
         throw Refused(u"没有可用的打印机，请先在系统里安装打印机。"_s);
+    const QPrinterInfo chosen = QPrinterInfo::printerInfo(name);
+    if (chosen.isNull())
+        throw Refused(u"没有找到打印机“%1”。"_s.arg(name));
 
-    QPrinter device(chosen, QPrinter::HighResolution);
-    device.setFullPage(true);
-    device.setCopyCount(copies);
-    printOn(device, report);
-}
-
-void printOn(QPrinter &printer, const PrintedReport &report, const Progress &progress)
-{
+    QPrinter printer(chosen, QPrinter::HighResolution);
     printer.setFullPage(true);
     printer.setDocName(report.design->title);
-    const int last = int(report.pages.size());
-    const int from = std::clamp(printer.fromPage(), 1, last), to = printer.toPage() < from ? last : printer.toPage();
-    paintPages(printer, report, from - 1, std::min(to, last) - 1, progress);
+    printer.setCopyCount(choice.copies);
+    const int last = choice.to == 0 ? int(report.pages.size()) : choice.to;
+    paintPages(printer, report, choice.from - 1, last - 1, onStep);
 }
 
 QStringList printers() { return QPrinterInfo::availablePrinterNames(); }
+
+QString printerFor(const PrintedReport &report)
+{
+    const QString &wanted = report.design->printer;
+    return !wanted.isEmpty() && printers().contains(wanted) ? wanted : QPrinterInfo::defaultPrinterName();
+}

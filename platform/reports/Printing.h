@@ -4,14 +4,18 @@
 
 #include <QStringList>
 
-class QPrinter;
-
 // Writes the pages as a PDF file. Refuses when the file can't be written; an old one then stays as it was.
-void writePdf(const PrintedReport &report, const QString &file, const Progress &progress = {});
+void writePdf(const PrintedReport &report, const QString &file, const OnStep &onStep = {});
 
-// Prints without asking: on the named printer, else on that of the template, else on the default one.
-void printReport(const PrintedReport &report, int copies = 1, const QString &printer = {});
+struct PrintChoice {
+    QString printer = {}; // empty: that of the template, else the default one
+    int copies = 1;
+    int from = 1;
+    int to = 0; // 0: the last page
+};
 
-// On a printer that somebody has chosen and set up; only the pages that it asks for.
-void printOn(QPrinter &printer, const PrintedReport &report, const Progress &progress = {});
+// Prints without asking. Refuses when there is no such printer or it doesn't answer.
+void printReport(const PrintedReport &report, const PrintChoice &choice = {}, const OnStep &onStep = {});
+
 QStringList printers();
+QString printerFor(const PrintedReport &report); // the template's if it is here, else the default one

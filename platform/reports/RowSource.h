@@ -27,7 +27,7 @@ struct RowSource
 
     QList<Column> columns = {};
     std::function<int()> count = [] { return 0; };
-    std::function<QVariant(int row, int column)> value;
+    std::function<QVariant(int row, int column)> value = {};
 
     int column(QStringView name) const; // by name, else by title, in any letter case; -1 when there is none
     // What stands below a column: a number, or an invalid value without a footer.

@@ -104,7 +104,7 @@ private slots:
         exportRows(file, ExportFormat::Csv, rows);
         const qint64 size = QFile(file).size();
         for (const ExportFormat format : { ExportFormat::Csv, ExportFormat::Excel, ExportFormat::Pdf })
-            QVERIFY_THROWS_EXCEPTION(Refused, exportRows(file, format, rows, {}, [](int, int) { return false; }));
+            QVERIFY_THROWS_EXCEPTION(Refused, exportRows(file, format, rows, {}, [](int, int) { throw Refused(); }));
         QCOMPARE(QFile(file).size(), size);
         try {
             exportRows(u"/nowhere/a.csv"_s, ExportFormat::Csv, rows);

@@ -165,7 +165,7 @@ private slots:
     void stopsWhenAsked()
     {
         QVERIFY_THROWS_EXCEPTION(Refused,
-            layOut(design(u"data height=5\ntext text=[n]"_s), numbered(10'000), [](int, int) { return false; }));
+            layOut(design(u"data height=5\ntext text=[n]"_s), numbered(10'000), [](int, int) { throw Refused(); }));
     }
 };
 

@@ -3,12 +3,15 @@
 #include "platform/data/Errors.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
+#include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Look.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QTimer>
+#include <QWidget>
 #include <iostream>
 
 using namespace Qt::StringLiterals;
@@ -48,6 +51,27 @@ void saveReports()
     save(u"list-10000"_s, listTemplate(u"商品资料"_s, many.sources.first().rows), many);
 }
 
+// Saves what the next window looks like on the smallest screen, and closes it.
+void photograph(const QString &name, const std::function<void()> &open)
+{
+    QTimer::singleShot(200, qApp, [name] {
+        QWidget *window = QApplication::activeModalWidget();
+        window->setWindowState(Qt::WindowNoState);
+        window->resize(1366, 697);
+        QTimer::singleShot(100, window, [window, name] {
+            window->grab().save(folder + u'/' + name + u".png"_s);
+            window->close();
+        });
+    });
+    open();
+}
+
+void photographWindows()
+{
+    const ReportData shop = sampleShop(60);
+    photograph(u"preview"_s, [&] { previewReport(nullptr, templateFile(u"purchase-a4"_s), shop); });
+}
+
 } // namespace
 
 int main(int count, char **arguments)
@@ -58,6 +82,7 @@ int main(int count, char **arguments)
     QDir().mkpath(folder);
     try {
         saveReports();
+        photographWindows();
     } catch (const Refused &refused) {
         std::cerr << refused.text.toStdString() << '\n';
         return 1;
