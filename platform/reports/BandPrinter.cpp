@@ -128,6 +128,37 @@ void BandPrinter::makeRoom(QList<PrintedItem> &items, int &height)
     height += lowest;
 }
 
+QList<int> sourcesOfBands(const ReportTemplate &design, const ReportData &data)
+{
+    using Kind = ReportBand::Kind;
+    QList<int> sources(design.bands.size(), 0);
+    int source = 0;
+    for (qsizetype i = design.bands.size() - 1; i >= 0; --i) {
+        const ReportBand &band = design.bands.at(i);
+        if (band.kind == Kind::Data)
+            source = data.source(band.rows);
+        if (band.kind == Kind::Titles || band.kind == Kind::Group || band.kind == Kind::Data)
+            sources[i] = source;
+    }
+    for (qsizetype i = 0; i < design.bands.size(); ++i) {
+        const ReportBand &band = design.bands.at(i);
+        if (band.kind == Kind::Data)
+            source = sources.at(i);
+        if (band.kind == Kind::GroupEnd || band.kind == Kind::Totals)
+            sources[i] = source;
+    }
+    return sources;
+}
+
+ReportScope scopeOfBand(ReportScope scope, const ReportBand &band, int source)
+{
+    using Kind = ReportBand::Kind;
+    scope.inRow = band.kind != Kind::PageHead && band.kind != Kind::Head && band.kind != Kind::Foot
+        && band.kind != Kind::PageFoot;
+    scope.nearest = std::max(source, 0);
+    return scope;
+}
+
 QFont fontOf(const ReportTemplate &design, const ReportItem &item)
 {
     QStringList families{ u"Microsoft YaHei"_s, u"WenQuanYi Micro Hei"_s, u"Noto Sans CJK SC"_s };

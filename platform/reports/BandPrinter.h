@@ -47,6 +47,10 @@ private:
     QHash<QString, QImage> m_files;
 };
 
+// The source of each band's rows; -1 when there is none. A band before its data band has the rows of that one.
+QList<int> sourcesOfBands(const ReportTemplate &design, const ReportData &data);
+ReportScope scopeOfBand(ReportScope scope, const ReportBand &band, int source);
+
 // White around a text, so that it never touches its frame.
 constexpr int textMargin = 90;
 

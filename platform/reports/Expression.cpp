@@ -5,6 +5,7 @@
 #include "platform/reports/ReportData.h"
 
 #include <QDateTime>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -414,6 +415,17 @@ private:
 };
 
 } // namespace
+
+ReportScope ReportScope::of(const ReportData &data)
+{
+    ReportScope scope;
+    for (const ReportData::NamedRows &each : data.sources) {
+        Place place { .rows = QList<int>(each.rows.count()), .to = each.rows.count() };
+        std::iota(place.rows.begin(), place.rows.end(), 0);
+        scope.places.append(place);
+    }
+    return scope;
+}
 
 Expression::Expression(const QString &text, const ReportData &data, const ReportScope &scope, QStringList &problems)
 {

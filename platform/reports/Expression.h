@@ -25,6 +25,9 @@ struct ReportScope
     bool inRow = false; // a column wins over a variable of the same name
     int page = 1;
     int pages = 1;
+
+    // Before anything is printed: each source at its first row, sums over all of them.
+    static ReportScope of(const ReportData &data);
 };
 
 // What stands in [ ] in a template: names, numbers, 'texts', + - * / & = <> < <= > >=, and the functions of the list

@@ -17,17 +17,6 @@ int lettersOf(const QString &text)
         text.begin(), text.end(), 0, [](int sum, QChar each) { return sum + (each.unicode() < 0x2E80 ? 1 : 2); });
 }
 
-int widthOf(const RowSource &rows, int column)
-{
-    const RowSource::Column &each = rows.columns.at(column);
-    if (each.width > 0)
-        return each.width * 2540 / 96;
-    int letters = lettersOf(each.shownName());
-    for (int row = 0; row < std::min(rows.count(), 100); ++row)
-        letters = std::max(letters, lettersOf(formatted(rows.value(row, column), each.format)));
-    return std::clamp(letters, 4, 40) * half + 250;
-}
-
 QString footerText(const RowSource::Column &column)
 {
     const QString name = columnText(column).mid(1).chopped(1);
@@ -73,7 +62,7 @@ ReportTemplate listTemplate(const QString &title, const RowSource &rows, const Q
     design.title = title;
     QList<int> widths{ 1000 };
     for (int column = 0; column < rows.columns.size(); ++column)
-        widths.append(widthOf(rows, column));
+        widths.append(columnWidth(rows, column));
     widths = fitWidths(widths, design);
     const int across = design.printableWidth();
 
@@ -116,6 +105,17 @@ ReportTemplate listTemplate(const QString &title, const RowSource &rows, const Q
         design.bands.append(totals);
     design.bands.append(foot);
     return design;
+}
+
+int columnWidth(const RowSource &rows, int column)
+{
+    const RowSource::Column &each = rows.columns.at(column);
+    if (each.width > 0)
+        return each.width * 2540 / 96;
+    int letters = lettersOf(each.shownName());
+    for (int row = 0; row < std::min(rows.count(), 100); ++row)
+        letters = std::max(letters, lettersOf(formatted(rows.value(row, column), each.format)));
+    return std::clamp(letters, 4, 40) * half + 250;
 }
 
 QString columnText(const RowSource::Column &column)

@@ -7,6 +7,8 @@
 // the columns' footers, page number. `name` is that of the rows; empty: the main ones.
 ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name = {});
 
+// What a column needs on paper, by its width in a grid or by its values.
+int columnWidth(const RowSource &rows, int column);
 // The expression that prints a column, "[name]".
 QString columnText(const RowSource::Column &column);
 // What a column of this kind looks like in a table.

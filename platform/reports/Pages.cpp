@@ -5,7 +5,6 @@
 #include "platform/reports/TextFit.h"
 
 #include <deque>
-#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -30,18 +29,13 @@ public:
         : m_design(design)
         , m_data(data)
         , m_onStep(onStep)
+        , m_scope(ReportScope::of(data))
     {
         m_scope.pages = pages;
-        for (const ReportData::NamedRows &each : data.sources) {
-            ReportScope::Place place;
-            place.rows.resize(each.rows.count());
-            std::iota(place.rows.begin(), place.rows.end(), 0);
-            place.to = int(place.rows.size());
-            m_scope.places.append(place);
-            m_toDo += place.to;
-        }
         m_all = m_scope.places;
         m_printed.resize(m_all.size());
+        for (const ReportScope::Place &place : m_all)
+            m_toDo += place.to;
         sort();
     }
 
@@ -76,20 +70,13 @@ private:
 
     void sort()
     {
-        // A band before its data band belongs to that one's rows.
-        QList<int> sources(m_design.bands.size(), 0);
-        int source = 0;
-        for (qsizetype i = m_design.bands.size() - 1; i >= 0; --i) {
-            if (m_design.bands[i].kind == Kind::Data)
-                source = sourceOf(m_design.bands[i]);
-            sources[i] = source;
-        }
+        const QList<int> sources = sourcesOfBands(m_design, m_data);
         Section waiting;
         Section *last = nullptr;
         for (qsizetype i = 0; i < m_design.bands.size(); ++i) {
             const ReportBand &band = m_design.bands[i];
-            const bool follows = band.kind == Kind::GroupEnd || band.kind == Kind::Totals;
-            BandPrinter *printer = read(band, follows && last ? last->source : sources[i]);
+            BandPrinter *printer = &m_bands.emplace_back(
+                m_design, band, m_data, scopeOfBand(m_scope, band, sources.at(i)), problems);
             switch (band.kind) {
             case Kind::PageHead:
                 m_pageHeads.append(printer);
@@ -106,7 +93,9 @@ private:
             case Kind::Data:
                 last = &m_made.emplace_back(std::exchange(waiting, {}));
                 last->data = printer;
-                last->source = sources[i];
+                last->source = sources.at(i);
+                if (last->source < 0 && !band.rows.isEmpty())
+                    problems.append(u"没有名为“%1”的数据"_s.arg(band.rows));
                 addSection(last);
                 break;
             case Kind::GroupEnd:
@@ -124,27 +113,6 @@ private:
                 break;
             }
         }
-    }
-
-    int sourceOf(const ReportBand &band)
-    {
-        const int source = m_data.source(band.rows);
-        if (source < 0 && !band.rows.isEmpty())
-            problems.append(u"没有名为“%1”的数据"_s.arg(band.rows));
-        return source;
-    }
-
-    BandPrinter *read(const ReportBand &band, int source)
-    {
-        ReportScope scope = m_scope;
-        scope.inRow = isInRow(band.kind);
-        scope.nearest = std::max(source, 0);
-        return &m_bands.emplace_back(m_design, band, m_data, scope, problems);
-    }
-
-    static bool isInRow(Kind kind)
-    {
-        return kind != Kind::PageHead && kind != Kind::Head && kind != Kind::Foot && kind != Kind::PageFoot;
     }
 
     void addSection(Section *section)

@@ -6,11 +6,11 @@ bool same(QStringView one, QStringView other) { return one.compare(other, Qt::Ca
 
 } // namespace
 
-void ReportData::setRows(const QString &name, const RowSource &rows)
+void ReportData::setRows(const QString &name, const RowSource &rows, const QString &title)
 {
     const int at = source(name);
     if (at < 0 || name.isEmpty())
-        sources.append({ name, rows });
+        sources.append({ name, title.isEmpty() ? name : title, rows });
     else
         sources[at].rows = rows;
 }

@@ -11,6 +11,7 @@ struct ReportData
     struct NamedRows
     {
         QString name;
+        QString title; // as the designer shows them
         RowSource rows;
     };
     struct Variable
@@ -27,7 +28,7 @@ struct ReportData
     // Asked for names that are neither a variable nor a column.
     std::function<std::optional<QVariant>(const QString &name)> valueOf;
 
-    void setRows(const QString &name, const RowSource &rows);
+    void setRows(const QString &name, const RowSource &rows, const QString &title = {});
     // `name` may bring its caption: "djbh#单据编号". Templates may use either.
     void setVariable(const QString &category, const QString &name, const QVariant &value);
 

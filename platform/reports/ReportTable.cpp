@@ -2,8 +2,6 @@
 
 #include "platform/reports/Expression.h"
 
-#include <numeric>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -36,14 +34,9 @@ RowSource tableOf(const ReportTemplate &design, const ReportData &data)
         return {};
     const auto titles = std::find_if(design.bands.begin(), band, [](const auto &each) { return each.kind == Kind::Titles; });
 
-    ReportScope scope;
+    ReportScope scope = ReportScope::of(data);
     scope.inRow = true;
     scope.nearest = source;
-    for (const ReportData::NamedRows &each : data.sources) {
-        ReportScope::Place place { .rows = QList<int>(each.rows.count()), .to = each.rows.count() };
-        std::iota(place.rows.begin(), place.rows.end(), 0);
-        scope.places.append(place);
-    }
 
     QList<ReportItem> items = band->items;
     items.removeIf([](const ReportItem &item) { return item.text.isEmpty() || item.kind == ReportItem::Kind::Picture; });

@@ -185,22 +185,25 @@ template <class Owner> struct Attribute
     std::function<bool(Owner &, const QString &)> taken;
 };
 
-template <class Owner, class Value> Attribute<Owner> attribute(QStringView name, Value Owner::*member)
+template <class Owner, class Value> Attribute<Owner> member(QStringView name, Value Owner::*member)
 {
     return { name, [=](const Owner &owner) { return write(owner.*member); },
-        [=](Owner &owner, const QString &text) { return take(text, owner.*member); } };
+        [=](Owner &owner, const QString &text) {
+            owner.*member = Owner().*member;
+            return text.isEmpty() || take(text, owner.*member);
+        } };
 }
 
 const QList<Attribute<ReportTemplate>> &reportAttributes()
 {
     using Report = ReportTemplate;
     static const QList<Attribute<Report>> attributes{
-        attribute(u"title", &Report::title),
-        attribute(u"paper", &Report::paper),
-        attribute(u"margins", &Report::margins),
-        attribute(u"font", &Report::font),
-        attribute(u"size", &Report::size),
-        attribute(u"printer", &Report::printer),
+        member(u"title", &Report::title),
+        member(u"paper", &Report::paper),
+        member(u"margins", &Report::margins),
+        member(u"font", &Report::font),
+        member(u"size", &Report::size),
+        member(u"printer", &Report::printer),
     };
     return attributes;
 }
@@ -209,18 +212,18 @@ const QList<Attribute<ReportBand>> &bandAttributes()
 {
     using Band = ReportBand;
     static const QList<Attribute<Band>> attributes{
-        attribute(u"height", &Band::height),
-        attribute(u"rows", &Band::rows),
-        attribute(u"within", &Band::within),
-        attribute(u"link", &Band::link),
-        attribute(u"by", &Band::by),
-        attribute(u"if", &Band::condition),
+        member(u"height", &Band::height),
+        member(u"rows", &Band::rows),
+        member(u"within", &Band::within),
+        member(u"link", &Band::link),
+        member(u"by", &Band::by),
+        member(u"if", &Band::condition),
         { u"across", [](const Band &band) { return QString::number(band.across); },
             [](Band &band, const QString &text) {
                 band.across = text.toInt();
                 return band.across >= 1 && band.across <= 100;
             } },
-        attribute(u"newpage", &Band::newPage),
+        member(u"newpage", &Band::newPage),
     };
     return attributes;
 }
@@ -229,25 +232,25 @@ const QList<Attribute<ReportItem>> &itemAttributes()
 {
     using Item = ReportItem;
     static const QList<Attribute<Item>> attributes{
-        attribute(u"box", &Item::box),
-        attribute(u"name", &Item::name),
-        attribute(u"font", &Item::font),
-        attribute(u"size", &Item::size),
-        attribute(u"bold", &Item::bold),
-        attribute(u"italic", &Item::italic),
-        attribute(u"underline", &Item::underline),
-        attribute(u"color", &Item::ink),
-        attribute(u"fill", &Item::fill),
-        attribute(u"align", &Item::across),
-        attribute(u"valign", &Item::down),
-        attribute(u"frame", &Item::frame),
-        attribute(u"line", &Item::lineWidth),
-        attribute(u"grow", &Item::grows),
-        attribute(u"format", &Item::format),
-        attribute(u"code", &Item::symbology),
-        attribute(u"value", &Item::showsValue),
-        attribute(u"if", &Item::condition),
-        attribute(u"text", &Item::text),
+        member(u"box", &Item::box),
+        member(u"name", &Item::name),
+        member(u"font", &Item::font),
+        member(u"size", &Item::size),
+        member(u"bold", &Item::bold),
+        member(u"italic", &Item::italic),
+        member(u"underline", &Item::underline),
+        member(u"color", &Item::ink),
+        member(u"fill", &Item::fill),
+        member(u"align", &Item::across),
+        member(u"valign", &Item::down),
+        member(u"frame", &Item::frame),
+        member(u"line", &Item::lineWidth),
+        member(u"grow", &Item::grows),
+        member(u"format", &Item::format),
+        member(u"code", &Item::symbology),
+        member(u"value", &Item::showsValue),
+        member(u"if", &Item::condition),
+        member(u"text", &Item::text),
     };
     return attributes;
 }
@@ -465,6 +468,35 @@ QByteArray ReportTemplate::text() const
                 std::ranges::find(itemWords, item.kind, &Word<ReportItem::Kind>::value)->text, item, itemAttributes());
     }
     return text.toUtf8();
+}
+
+template <class Owner> const Attribute<Owner> &named(const QList<Attribute<Owner>> &attributes, QStringView name)
+{
+    const auto found = std::ranges::find(attributes, name, &Attribute<Owner>::name);
+    Q_ASSERT(found != attributes.end());
+    return *found;
+}
+
+QString attribute(const ReportItem &item, QStringView name) { return named(itemAttributes(), name).written(item); }
+QString attribute(const ReportBand &band, QStringView name) { return named(bandAttributes(), name).written(band); }
+QString attribute(const ReportTemplate &report, QStringView name)
+{
+    return named(reportAttributes(), name).written(report);
+}
+
+bool setAttribute(ReportItem &item, QStringView name, const QString &value)
+{
+    return named(itemAttributes(), name).taken(item, value);
+}
+
+bool setAttribute(ReportBand &band, QStringView name, const QString &value)
+{
+    return named(bandAttributes(), name).taken(band, value);
+}
+
+bool setAttribute(ReportTemplate &report, QStringView name, const QString &value)
+{
+    return named(reportAttributes(), name).taken(report, value);
 }
 
 QString bandName(ReportBand::Kind kind) { return std::ranges::find(bandWords, kind, &BandWord::kind)->name.toString(); }

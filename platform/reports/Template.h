@@ -90,5 +90,14 @@ struct ReportTemplate
     bool operator==(const ReportTemplate &) const = default;
 };
 
+// One attribute by its name in the text above, as it stands there. Setting is false for a value that makes no sense;
+// an empty one is that of a new item.
+QString attribute(const ReportItem &item, QStringView name);
+QString attribute(const ReportBand &band, QStringView name);
+QString attribute(const ReportTemplate &report, QStringView name);
+bool setAttribute(ReportItem &item, QStringView name, const QString &value);
+bool setAttribute(ReportBand &band, QStringView name, const QString &value);
+bool setAttribute(ReportTemplate &report, QStringView name, const QString &value);
+
 // Names of bands as the user knows them.
 QString bandName(ReportBand::Kind kind);

@@ -42,10 +42,16 @@ inline ReportData sampleShop(int lines)
 {
     using namespace Qt::StringLiterals;
     ReportData data;
-    data.setRows(u"frDBDataSet1"_s, RowSource::of(sampleGoods(lines)));
+    RowSource goods = RowSource::of(sampleGoods(lines));
+    const QStringList titles { u"商品编号"_s, u"商品名称"_s, u"规格"_s, u"单位"_s, u"生产厂家"_s, u"批号"_s,
+        u"有效期至"_s, u"数量"_s, u"含税价"_s, u"含税金额"_s, u"零售价"_s, u"零售金额"_s, u"条形码"_s };
+    for (qsizetype i = 0; i < titles.size(); ++i)
+        goods.columns[i].title = titles.at(i);
+    data.setRows(u"frDBDataSet1"_s, goods, u"单据明细"_s);
     data.setRows(u"frDBDataSet_jels"_s,
         RowSource::of(QList<Values>{ { { u"jsfsmch"_s, u"微信支付"_s }, { u"sshje"_s, 100.0 } },
-            { { u"jsfsmch"_s, u"医保卡"_s }, { u"sshje"_s, 58.3 } } }));
+            { { u"jsfsmch"_s, u"医保卡"_s }, { u"sshje"_s, 58.3 } } }),
+        u"付款方式"_s);
     const QList<std::pair<QString, QString>> head{ { u"djbh#单据编号"_s, u"JHA2612310008"_s },
         { u"dwmch#供应商名称"_s, u"北岭药业股份有限公司"_s }, { u"rq#日期"_s, u"2026-12-31"_s },
         { u"ontime#时间"_s, u"17:26:08"_s }, { u"kfmch#入库货位"_s, u"合格品区 A-03"_s },

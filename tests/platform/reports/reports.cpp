@@ -3,6 +3,7 @@
 #include "platform/data/Errors.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
+#include "platform/reports/ReportDesigner.h"
 #include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Look.h"
 
@@ -10,6 +11,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QTest>
 #include <QTimer>
 #include <QWidget>
 #include <iostream>
@@ -52,13 +54,15 @@ void saveReports()
 }
 
 // Saves what the next window looks like on the smallest screen, and closes it.
-void photograph(const QString &name, const std::function<void()> &open)
+void photograph(const QString &name, const std::function<void()> &open, const std::function<void(QWidget *)> &use = {})
 {
-    QTimer::singleShot(200, qApp, [name] {
+    QTimer::singleShot(200, qApp, [name, use] {
         QWidget *window = QApplication::activeModalWidget();
         window->setWindowState(Qt::WindowNoState);
         window->resize(1366, 697);
-        QTimer::singleShot(100, window, [window, name] {
+        QTimer::singleShot(100, window, [window, name, use] {
+            if (use)
+                use(window);
             window->grab().save(folder + u'/' + name + u".png"_s);
             window->close();
         });
@@ -70,6 +74,11 @@ void photographWindows()
 {
     const ReportData shop = sampleShop(60);
     photograph(u"preview"_s, [&] { previewReport(nullptr, templateFile(u"purchase-a4"_s), shop); });
+    const TemplateStore nowhere { [](const QByteArray &) {}, [](const QByteArray &) {} };
+    photograph(u"designer"_s, [&] { designReport(nullptr, templateFile(u"purchase-a4"_s), shop, nowhere); }, [](QWidget *window) {
+        QWidget *canvas = window->findChild<QWidget *>(u"canvas"_s);
+        QTest::mouseClick(canvas, Qt::LeftButton, {}, { 470, 220 - 34 });
+    });
 }
 
 } // namespace
