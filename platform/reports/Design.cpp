@@ -63,9 +63,8 @@ void Design::choose(const QList<Spot> &spots)
 
 void Design::tell()
 {
-    m_chosen.removeIf([this](const Spot &spot) {
-        return spot.band >= m_report.bands.size() || (spot.item >= 0 && !item(spot));
-    });
+    m_chosen.removeIf(
+        [this](const Spot &spot) { return spot.band >= m_report.bands.size() || (spot.item >= 0 && !item(spot)); });
     if (onChanged)
         onChanged();
 }
@@ -89,7 +88,8 @@ void Design::remove()
             return report.bands.removeAt(spots.first().band);
         // From behind, so that the numbers of the others stay right.
         QList<Spot> items = spots;
-        std::ranges::sort(items, [](const Spot &a, const Spot &b) { return std::tie(a.band, a.item) > std::tie(b.band, b.item); });
+        std::ranges::sort(
+            items, [](const Spot &a, const Spot &b) { return std::tie(a.band, a.item) > std::tie(b.band, b.item); });
         QList<std::pair<int, int>> columns;
         for (const Spot &spot : items) {
             if (!item(spot))

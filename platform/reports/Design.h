@@ -9,7 +9,8 @@ class Design
 {
 public:
     // An item; without one the band, without a band the paper.
-    struct Spot {
+    struct Spot
+    {
         int band = -1;
         int item = -1;
         bool operator==(const Spot &) const = default;

@@ -89,8 +89,8 @@ QRect DesignCanvas::rectOf(const Design::Spot &spot) const
     const ShownBand &shown = m_bands.at(spot.band);
     const ReportItem *item = m_design.item(spot);
     const QRectF box = item ? QRectF(item->box) : QRectF(0, 0, m_design.report().printableWidth(), shown.band.height);
-    return QRectF(gutter + box.x() * m_scale, shown.top + box.y() * m_scale, box.width() * m_scale,
-        box.height() * m_scale)
+    return QRectF(
+        gutter + box.x() * m_scale, shown.top + box.y() * m_scale, box.width() * m_scale, box.height() * m_scale)
         .toRect();
 }
 
@@ -119,23 +119,24 @@ DesignCanvas::Grip DesignCanvas::gripAt(const QPoint &place) const
     const Kind kind = m_design.report().bands.at(band).kind;
     const bool isTable = !tableBands(m_design.report(), band).isEmpty();
     for (int i = int(items.size()) - 1; i >= 0; --i) {
-        const Design::Spot spot { band, i };
+        const Design::Spot spot{ band, i };
         const QRect rect = rectOf(spot);
         if (!rect.adjusted(-reach, -reach, reach, reach).contains(place))
             continue;
-        const bool left = std::abs(place.x() - rect.left()) <= reach, right = std::abs(place.x() - rect.right()) <= reach;
+        const bool left = std::abs(place.x() - rect.left()) <= reach,
+                   right = std::abs(place.x() - rect.right()) <= reach;
         if (isTable) {
             const int at = right ? rightOf(items.at(i)) : items.at(i).box.x();
             const QList<int> edges = columnEdges(m_design.report(), band);
             const qsizetype edge = left || right ? edges.indexOf(at) : -1;
             if (edge > 0)
-                return { Grip::ColumnEdge, spot, {}, edges.at(edge - 1) };
+                return { Grip::ColumnEdge, spot, {}, edges.at(edge - 1), at - edges.at(edge - 1) };
             if (rect.contains(place))
                 return { kind == Kind::Titles || kind == Kind::Data ? Grip::Column : Grip::Nothing, spot };
             continue;
         }
         Qt::Edges edges;
-        if (m_design.chosen() == QList { spot }) {
+        if (m_design.chosen() == QList{ spot }) {
             edges.setFlag(Qt::LeftEdge, left && !right);
             edges.setFlag(Qt::RightEdge, right);
             edges.setFlag(Qt::TopEdge, std::abs(place.y() - rect.top()) <= reach && rect.height() > 2 * reach);
@@ -217,8 +218,7 @@ void DesignCanvas::drag(const QPoint &place)
             if (grip.kind == Grip::BandEdge)
                 resizeBand(band, std::max(0, qRound((band.height + way.y()) / 50.0) * 50));
             else if (grip.kind == Grip::ColumnEdge)
-                resizeColumn(report, grip.spot.band, grip.edge,
-                    rounded(inBand(place, grip.spot.band).x() - grip.edge));
+                resizeColumn(report, grip.spot.band, grip.left, rounded(grip.width + way.x()));
             else if (grip.kind == Grip::Column)
                 dragColumn(report, inBand(place, grip.spot.band).x());
             else
@@ -449,24 +449,23 @@ void DesignCanvas::add(const DesignFields::Field &field)
 
 void DesignCanvas::drop(const DesignFields::Field &field, int band, const QPoint &place)
 {
-    const int width = field.source < 0
-        ? 3000
-        : columnWidth(m_data.sources.at(field.source).rows,
-            m_data.sources.at(field.source).rows.column(field.column.name));
+    const int width = field.source < 0 ? 3000
+                                       : columnWidth(m_data.sources.at(field.source).rows,
+                                           m_data.sources.at(field.source).rows.column(field.column.name));
     if (isTableOf(band, field)) {
         const QList<int> edges = columnEdges(m_design.report(), band);
-        const int edge
-            = *std::ranges::min_element(edges, {}, [&](int each) { return std::abs(each - place.x()); });
+        const int edge = *std::ranges::min_element(edges, {}, [&](int each) { return std::abs(each - place.x()); });
         m_design.change([&](ReportTemplate &report) { insertColumn(report, band, edge, field.column, width); });
     } else {
         m_design.change([&](ReportTemplate &report) {
             ReportBand &into = report.bands[band];
             const int room = std::max(report.printableWidth() - width, 0);
             const int height = std::min(500, std::max(into.height, 300));
-            into.items.append({ .box = { std::clamp(rounded(place.x()), 0, room),
-                                    std::clamp(rounded(place.y()), 0, std::max(into.height - height, 0)), width, height },
-                .text = textOf(field, band),
-                .format = field.column.format });
+            into.items.append(
+                { .box = { std::clamp(rounded(place.x()), 0, room),
+                      std::clamp(rounded(place.y()), 0, std::max(into.height - height, 0)), width, height },
+                    .text = textOf(field, band),
+                    .format = field.column.format });
         });
     }
     m_design.choose({ { band, int(m_design.report().bands.at(band).items.size()) - 1 } });
@@ -479,7 +478,8 @@ QString DesignCanvas::textOf(const DesignFields::Field &field, int band) const
     const int source = sourcesOfBands(m_design.report(), m_data).at(band);
     if (field.source >= 0 && field.source != std::max(source, 0))
         return u"[%1.%2]"_s.arg(m_data.sources.at(field.source).name, plain.mid(1).chopped(1));
-    const bool isHidden = field.source < 0 && source >= 0 && m_data.sources.at(source).rows.column(field.column.name) >= 0;
+    const bool isHidden
+        = field.source < 0 && source >= 0 && m_data.sources.at(source).rows.column(field.column.name) >= 0;
     return isHidden && !field.column.title.isEmpty() ? u"[%1#%2]"_s.arg(field.column.name, field.column.title) : plain;
 }
 

@@ -41,14 +41,17 @@ protected:
 
 private:
     // What the mouse would take hold of.
-    struct Grip {
+    struct Grip
+    {
         enum Kind { Nothing, Item, ItemEdge, Column, ColumnEdge, BandEdge };
         Kind kind = Nothing;
         Design::Spot spot;
         Qt::Edges edges = {};
-        int edge = 0; // left end of the column that gets wider
+        int left = 0; // of the column that gets wider
+        int width = 0;
     };
-    struct ShownBand {
+    struct ShownBand
+    {
         ReportBand band; // as it is shown: nothing grows, nothing is left out
         QList<PrintedItem> items;
         int top = 0;

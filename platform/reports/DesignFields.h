@@ -9,7 +9,8 @@
 class DesignFields : public QTreeWidget
 {
 public:
-    struct Field {
+    struct Field
+    {
         int source = -1; // of a column
         RowSource::Column column;
     };

@@ -29,28 +29,30 @@ Choices fonts()
     QStringList names;
     for (const QString &family : QFontDatabase::families(QFontDatabase::SimplifiedChinese))
         names.append(family);
-    return Choices { { u"默认"_s, {} } } + same(names);
+    return Choices{ { u"默认"_s, {} } } + same(names);
 }
 
-const Choices sizes = same({ u"7"_s, u"8"_s, u"9"_s, u"10"_s, u"11"_s, u"12"_s, u"14"_s, u"16"_s, u"18"_s, u"22"_s, u"28"_s });
+const Choices sizes
+    = same({ u"7"_s, u"8"_s, u"9"_s, u"10"_s, u"11"_s, u"12"_s, u"14"_s, u"16"_s, u"18"_s, u"22"_s, u"28"_s });
 
-const Choices papers { { u"A4 竖放"_s, u"210x297"_s }, { u"A4 横放"_s, u"297x210"_s }, { u"A5 横放"_s, u"210x148"_s },
+const Choices papers{ { u"A4 竖放"_s, u"210x297"_s }, { u"A4 横放"_s, u"297x210"_s }, { u"A5 横放"_s, u"210x148"_s },
     { u"连续纸 二等分"_s, u"241x140"_s }, { u"连续纸 三等分"_s, u"241x93"_s }, { u"连续纸 整张"_s, u"241x280"_s },
     { u"小票 58毫米"_s, u"58xroll"_s }, { u"小票 80毫米"_s, u"80xroll"_s }, { u"标签 60×40"_s, u"60x40"_s } };
 
-const QList<Property> place { { u"box"_s, u"左(毫米)"_s, Property::Line, true, 0 }, { u"box"_s, u"上"_s, Property::Line, true, 1 },
-    { u"box"_s, u"宽"_s, Property::Line, true, 2 }, { u"box"_s, u"高"_s, Property::Line, true, 3 } };
+const QList<Property> place{ { u"box"_s, u"左(毫米)"_s, Property::Line, true, 0 },
+    { u"box"_s, u"上"_s, Property::Line, true, 1 }, { u"box"_s, u"宽"_s, Property::Line, true, 2 },
+    { u"box"_s, u"高"_s, Property::Line, true, 3 } };
 
-const Property condition { u"if"_s, u"打印条件"_s };
+const Property condition{ u"if"_s, u"打印条件"_s };
 
-const Property colour { u"color"_s, u"颜色"_s, Property::Choice, true, -1,
+const Property colour{ u"color"_s, u"颜色"_s, Property::Choice, true, -1,
     { { u"黑"_s, u"#000000"_s }, { u"红"_s, u"#c00000"_s }, { u"蓝"_s, u"#1030a0"_s }, { u"绿"_s, u"#107030"_s },
         { u"灰"_s, u"#707070"_s } } };
 
 QList<Property> letters()
 {
     return { { u"font"_s, u"字体"_s, Property::Choice, false, -1, fonts() },
-        { u"size"_s, u"字号"_s, Property::Choice, true, -1, Choices { { u"默认"_s, u"0"_s } } + sizes }, colour,
+        { u"size"_s, u"字号"_s, Property::Choice, true, -1, Choices{ { u"默认"_s, u"0"_s } } + sizes }, colour,
         { u"bold"_s, u"粗体"_s, Property::Check, true }, { u"italic"_s, u"斜体"_s, Property::Check, true } };
 }
 
@@ -58,49 +60,48 @@ QList<Property> propertiesOf(const ReportItem &item)
 {
     switch (item.kind) {
     case ReportItem::Kind::Line:
-        return place + QList<Property> { { u"line"_s, u"粗细"_s, Property::Line, true }, colour, condition };
+        return place + QList<Property>{ { u"line"_s, u"粗细"_s, Property::Line, true }, colour, condition };
     case ReportItem::Kind::Picture:
-        return QList<Property> { { u"text"_s, u"文件或字段"_s, Property::Lines }, { u"name"_s, u"图片名称"_s } } + place
-            + QList<Property> { condition };
+        return QList<Property>{ { u"text"_s, u"文件或字段"_s, Property::Lines }, { u"name"_s, u"图片名称"_s } } + place
+            + QList<Property>{ condition };
     case ReportItem::Kind::Barcode:
-        return QList<Property> { { u"text"_s, u"内容"_s, Property::Lines },
-                   { u"code"_s, u"条码种类"_s, Property::Choice, false, -1,
-                       { { u"自动"_s, {} }, { u"商品条码 EAN"_s, u"ean"_s }, { u"Code 128"_s, u"code128"_s },
-                           { u"Code 39"_s, u"code39"_s }, { u"二维码"_s, u"qr"_s },
-                           { u"Data Matrix"_s, u"datamatrix"_s } } },
-                   { u"value"_s, u"显示数字"_s, Property::Check, true } }
-            + place + QList<Property> { condition };
+        return QList<Property>{ { u"text"_s, u"内容"_s, Property::Lines },
+            { u"code"_s, u"条码种类"_s, Property::Choice, false, -1,
+                { { u"自动"_s, {} }, { u"商品条码 EAN"_s, u"ean"_s }, { u"Code 128"_s, u"code128"_s },
+                    { u"Code 39"_s, u"code39"_s }, { u"二维码"_s, u"qr"_s }, { u"Data Matrix"_s, u"datamatrix"_s } } },
+            { u"value"_s, u"显示数字"_s, Property::Check, true } }
+        + place + QList<Property>{ condition };
     case ReportItem::Kind::Text:
         break;
     }
-    return QList<Property> { { u"text"_s, u"内容"_s, Property::Lines } } + letters()
-        + QList<Property> {
-              { u"align"_s, u"左右"_s, Property::Choice, true, -1,
-                  { { u"靠左"_s, u"left"_s }, { u"居中"_s, u"center"_s }, { u"靠右"_s, u"right"_s } } },
+    return QList<Property>{ { u"text"_s, u"内容"_s, Property::Lines } } + letters()
+        + QList<Property>{ { u"align"_s, u"左右"_s, Property::Choice, true, -1,
+                               { { u"靠左"_s, u"left"_s }, { u"居中"_s, u"center"_s }, { u"靠右"_s, u"right"_s } } },
               { u"valign"_s, u"上下"_s, Property::Choice, true, -1,
                   { { u"靠上"_s, u"top"_s }, { u"居中"_s, u"middle"_s }, { u"靠下"_s, u"bottom"_s } } },
               { u"format"_s, u"显示格式"_s, Property::Choice, false, -1,
-                  Choices { { u"原样"_s, {} } }
+                  Choices{ { u"原样"_s, {} } }
                       + same({ u"0"_s, u"0.00"_s, u"0.00##"_s, u"#,##0.00"_s, u"yyyy-MM-dd"_s, u"yyyy年M月d日"_s }) },
               { u"frame"_s, u"边框"_s, Property::Choice, true, -1,
                   { { u"无"_s, {} }, { u"四周"_s, u"all"_s }, { u"下边"_s, u"bottom"_s }, { u"上边"_s, u"top"_s },
                       { u"上下"_s, u"top,bottom"_s } } },
               { u"fill"_s, u"底色"_s, Property::Choice, true, -1,
-                  { { u"无"_s, {} }, { u"浅灰"_s, u"#eeeeee"_s }, { u"灰"_s, u"#cccccc"_s }, { u"浅黄"_s, u"#fff8d0"_s } } },
+                  { { u"无"_s, {} }, { u"浅灰"_s, u"#eeeeee"_s }, { u"灰"_s, u"#cccccc"_s },
+                      { u"浅黄"_s, u"#fff8d0"_s } } },
               { u"grow"_s, u"随内容增高"_s, Property::Check } }
-        + place + QList<Property> { condition };
+    + place + QList<Property>{ condition };
 }
 
 QList<Property> propertiesOf(const ReportBand &band)
 {
-    QList<Property> properties { { u"height"_s, u"高(毫米)"_s, Property::Line, true } };
+    QList<Property> properties{ { u"height"_s, u"高(毫米)"_s, Property::Line, true } };
     if (band.kind == ReportBand::Kind::Group || band.kind == ReportBand::Kind::GroupEnd)
         properties.append({ u"by"_s, u"分组依据"_s });
     if (band.kind == ReportBand::Kind::Data)
         properties.append({ u"across"_s, u"每行几个"_s, Property::Line, true });
     if (band.kind == ReportBand::Kind::Group || band.kind == ReportBand::Kind::Data)
         properties.append({ u"newpage"_s, u"另起一页"_s, Property::Check });
-    return properties + QList<Property> { condition };
+    return properties + QList<Property>{ condition };
 }
 
 QList<Property> propertiesOfPaper()
@@ -176,9 +177,11 @@ void DesignProperties::refresh()
     const Design::Spot spot = m_design.current();
     const ReportItem *item = m_design.item(spot);
     // The kinds of items, then those of bands, then the paper.
-    const int kind = item ? int(item->kind) : spot.band >= 0 ? 10 + int(m_design.report().bands.at(spot.band).kind) : 100;
+    const int kind = item ? int(item->kind)
+        : spot.band >= 0  ? 10 + int(m_design.report().bands.at(spot.band).kind)
+                          : 100;
     if (kind != m_builtFor)
-        build(item ? propertiesOf(*item)
+        build(item               ? propertiesOf(*item)
                 : spot.band >= 0 ? propertiesOf(m_design.report().bands.at(spot.band))
                                  : propertiesOfPaper());
     m_builtFor = kind;
@@ -214,7 +217,8 @@ void DesignProperties::build(const QList<Property> &properties)
         } else {
             auto *label = new QLabel(property.caption);
             look::setText(label, look::Text::Label);
-            grid->addWidget(label, row, column, property.kind == Property::Lines ? Qt::AlignRight | Qt::AlignTop : Qt::AlignRight | Qt::AlignVCenter);
+            grid->addWidget(label, row, column,
+                property.kind == Property::Lines ? Qt::AlignRight | Qt::AlignTop : Qt::AlignRight | Qt::AlignVCenter);
             grid->addWidget(widget, row, column + 1, 1, span);
         }
         m_fields.append({ property, field });
@@ -230,7 +234,8 @@ void DesignProperties::build(const QList<Property> &properties)
 // In a table the cells below each other have one width.
 bool DesignProperties::isCellWidth(const Property &property) const
 {
-    return property.name == u"box" && property.part == 2 && !tableBands(m_design.report(), m_design.current().band).isEmpty();
+    return property.name == u"box" && property.part == 2
+        && !tableBands(m_design.report(), m_design.current().band).isEmpty();
 }
 
 QString DesignProperties::value(const Property &property) const
@@ -289,9 +294,9 @@ bool DesignProperties::set(const Property &property, const QString &value)
     if (item)
         m_design.changeChosen([&](ReportItem &each) { changed(each); }, key);
     else if (spot.band >= 0 && property.name == u"height")
-        m_design.change([&](ReportTemplate &report) {
-            resizeBand(report.bands[spot.band], trial.bands.at(spot.band).height);
-        }, key);
+        m_design.change(
+            [&](ReportTemplate &report) { resizeBand(report.bands[spot.band], trial.bands.at(spot.band).height); },
+            key);
     else
         m_design.change([&](ReportTemplate &report) { report = trial; }, key);
     return true;

@@ -16,7 +16,8 @@ public:
     void refresh(); // the template or what is chosen has changed
     void editText();
 
-    struct Property {
+    struct Property
+    {
         enum Kind { Line, Lines, Choice, Check };
 
         QString name; // of the attribute

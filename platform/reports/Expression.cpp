@@ -420,7 +420,7 @@ ReportScope ReportScope::of(const ReportData &data)
 {
     ReportScope scope;
     for (const ReportData::NamedRows &each : data.sources) {
-        Place place { .rows = QList<int>(each.rows.count()), .to = each.rows.count() };
+        Place place{ .rows = QList<int>(each.rows.count()), .to = each.rows.count() };
         std::iota(place.rows.begin(), place.rows.end(), 0);
         scope.places.append(place);
     }

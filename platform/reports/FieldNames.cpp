@@ -35,6 +35,10 @@ QString FieldNames::replaced(const QString &text, const QHash<QString, QString> 
     bool isQuoted = false;
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar each = text.at(i);
+        if (open == 0 && text.sliced(i).startsWith(u"[[")) {
+            result += text.sliced(i++, 2);
+            continue;
+        }
         if (open > 0 && !isQuoted && isPartOfWord(each)) {
             qsizetype end = i;
             while (end < text.size() && isPartOfWord(text.at(end)))
@@ -50,8 +54,6 @@ QString FieldNames::replaced(const QString &text, const QHash<QString, QString> 
             ++open;
         else if (!isQuoted && each == u']' && open > 0)
             --open;
-        if (open == 1 && i > 0 && each == u'[' && text.at(i - 1) == u'[')
-            open = 0;
         result += each;
     }
     return result;

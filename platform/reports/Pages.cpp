@@ -75,8 +75,8 @@ private:
         Section *last = nullptr;
         for (qsizetype i = 0; i < m_design.bands.size(); ++i) {
             const ReportBand &band = m_design.bands[i];
-            BandPrinter *printer = &m_bands.emplace_back(
-                m_design, band, m_data, scopeOfBand(m_scope, band, sources.at(i)), problems);
+            BandPrinter *printer
+                = &m_bands.emplace_back(m_design, band, m_data, scopeOfBand(m_scope, band, sources.at(i)), problems);
             switch (band.kind) {
             case Kind::PageHead:
                 m_pageHeads.append(printer);

@@ -13,12 +13,14 @@ std::optional<PrintChoice> askHowToPrint(QWidget *at, const PrintedReport &repor
     const QStringList names = printers();
     if (names.isEmpty())
         throw Refused(u"没有可用的打印机，请先在系统里安装打印机。"_s);
-    const QString all = u"全部（%1 页）"_s.arg(report.pages.size()), current = u"当前页（第 %1 页）"_s.arg(currentPage + 1);
+    const QString all = u"全部（%1 页）"_s.arg(report.pages.size()),
+                  current = u"当前页（第 %1 页）"_s.arg(currentPage + 1);
 
     Dialog dialog(at, u"打印"_s);
-    FieldForm form({ { .name = u"printer"_s, .caption = u"打印机"_s, .kind = FieldSpec::Choice, .width = 2, .values = names },
-                       { .name = u"pages"_s, .caption = u"页码范围"_s, .kind = FieldSpec::Choice, .values = { all, current } },
-                       { .name = u"copies"_s, .caption = u"份数"_s, .kind = FieldSpec::Number } },
+    FieldForm form(
+        { { .name = u"printer"_s, .caption = u"打印机"_s, .kind = FieldSpec::Choice, .width = 2, .values = names },
+            { .name = u"pages"_s, .caption = u"页码范围"_s, .kind = FieldSpec::Choice, .values = { all, current } },
+            { .name = u"copies"_s, .caption = u"份数"_s, .kind = FieldSpec::Number } },
         FieldForm::Dialog);
     FieldGroup &fields = form.fields();
     const QString usual = printerFor(report);

@@ -7,7 +7,8 @@
 // Writes the pages as a PDF file. Refuses when the file can't be written; an old one then stays as it was.
 void writePdf(const PrintedReport &report, const QString &file, const OnStep &onStep = {});
 
-struct PrintChoice {
+struct PrintChoice
+{
     QString printer = {}; // empty: that of the template, else the default one
     int copies = 1;
     int from = 1;

@@ -114,8 +114,13 @@ private:
     {
         const auto add = [this](const QString &caption, void (Designer::*work)(), const QKeySequence &key = {},
                              const QString &parent = {}, bool startsGroup = false) {
-            return m_commands.add({ .caption = caption, .name = caption, .work = [this, work] { (this->*work)(); },
-                .shortcut = key, .parent = parent, .isMain = work == &Designer::save, .startsGroup = startsGroup });
+            return m_commands.add({ .caption = caption,
+                .name = caption,
+                .work = [this, work] { (this->*work)(); },
+                .shortcut = key,
+                .parent = parent,
+                .isMain = work == &Designer::save,
+                .startsGroup = startsGroup });
         };
         add(u"保存(Ctrl+S)"_s, &Designer::save);
         if (m_store.saveAs)
@@ -127,7 +132,7 @@ private:
         add(u"粘贴"_s, &Designer::paste, QKeySequence::Paste, u"编辑"_s);
         add(u"删除"_s, &Designer::remove, QKeySequence::Delete, u"编辑"_s);
         m_commands.add({ .caption = u"插入"_s });
-        for (const auto &[caption, kind] : QList<std::pair<QString, ReportItem::Kind>> {
+        for (const auto &[caption, kind] : QList<std::pair<QString, ReportItem::Kind>>{
                  { u"文字"_s, ReportItem::Kind::Text }, { u"线条"_s, ReportItem::Kind::Line },
                  { u"图片"_s, ReportItem::Kind::Picture }, { u"条码"_s, ReportItem::Kind::Barcode } })
             m_commands.add({ .caption = caption, .work = [this, kind = kind] { insert(kind); }, .parent = u"插入"_s });
@@ -137,8 +142,10 @@ private:
         add(u"按左边所选字段分组"_s, &Designer::addGroup, {}, u"版面"_s);
         bool isFirst = true;
         for (const Kind kind : { Kind::PageHead, Kind::Head, Kind::Titles, Kind::Totals, Kind::Foot, Kind::PageFoot })
-            m_commands.add({ .caption = u"增加"_s + bandName(kind), .work = [this, kind] { addBand({ .kind = kind }); },
-                .parent = u"版面"_s, .startsGroup = std::exchange(isFirst, false) });
+            m_commands.add({ .caption = u"增加"_s + bandName(kind),
+                .work = [this, kind] { addBand({ .kind = kind }); },
+                .parent = u"版面"_s,
+                .startsGroup = std::exchange(isFirst, false) });
         add(u"重新自动生成"_s, &Designer::makeAnew, {}, u"版面"_s, true);
         add(u"预览(F9)"_s, &Designer::preview, {}, {}, true);
         m_commands.add({ .caption = u"退出(&Q)"_s, .work = [this] { close(); } });
@@ -213,8 +220,11 @@ private:
             const bool isLine = kind == ReportItem::Kind::Line, isText = kind == ReportItem::Kind::Text;
             const int height = isLine ? 0 : isText ? 500 : 1200;
             report.bands[band].height = std::max(report.bands[band].height, height);
-            report.bands[band].items.append({ .kind = kind, .box = { 0, 0, isText ? 3000 : 4000, height },
-                .text = isText ? u"文字"_s : kind == ReportItem::Kind::Barcode ? u"1234567890"_s : QString() });
+            report.bands[band].items.append({ .kind = kind,
+                .box = { 0, 0, isText ? 3000 : 4000, height },
+                .text = isText                          ? u"文字"_s
+                    : kind == ReportItem::Kind::Barcode ? u"1234567890"_s
+                                                        : QString() });
         });
         m_design.choose({ { band, int(m_design.report().bands.at(band).items.size()) - 1 } });
     }
@@ -260,7 +270,7 @@ private:
             throw Refused(u"请先在左边选择要按它分组的字段，例如商品分类。"_s);
         const QString by = columnText(field->column);
         m_design.change([&](ReportTemplate &report) {
-            ReportBand group { .kind = Kind::Group, .height = 650, .by = by };
+            ReportBand group{ .kind = Kind::Group, .height = 650, .by = by };
             group.items.append({ .box = { 0, 0, report.printableWidth(), 650 },
                 .text = literal(field->column.shownName()) + u"："_s + by,
                 .frame = allSides });
@@ -302,7 +312,7 @@ private:
     const ReportData m_data;
     const TemplateStore m_store;
     Design m_design;
-    Commands m_commands { this };
+    Commands m_commands{ this };
     DesignFields *m_fields;
     DesignCanvas *m_canvas;
     DesignProperties *m_properties;

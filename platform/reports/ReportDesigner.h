@@ -6,7 +6,8 @@
 class QWidget;
 
 // Where a designed template goes. Each may throw Refused; the designer then stays open with everything in it.
-struct TemplateStore {
+struct TemplateStore
+{
     std::function<void(const QByteArray &text)> save;
     std::function<void(const QByteArray &text)> saveAs; // empty: there is no such command
 };

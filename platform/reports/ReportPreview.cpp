@@ -22,16 +22,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QList<std::pair<QString, int>> zooms { { u"页宽"_s, PagesView::FitWidth }, { u"整页"_s, PagesView::FitPage },
-    { u"50%"_s, 50 }, { u"75%"_s, 75 }, { u"100%"_s, 100 }, { u"125%"_s, 125 }, { u"150%"_s, 150 }, { u"200%"_s, 200 } };
+const QList<std::pair<QString, int>> zooms{ { u"页宽"_s, PagesView::FitWidth }, { u"整页"_s, PagesView::FitPage },
+    { u"50%"_s, 50 }, { u"75%"_s, 75 }, { u"100%"_s, 100 }, { u"125%"_s, 125 }, { u"150%"_s, 150 },
+    { u"200%"_s, 200 } };
 
-struct FileKind {
+struct FileKind
+{
     QString filter;
     QString suffix;
     ExportFormat format;
 };
 
-const QList<FileKind> fileKinds { { u"PDF文件 (*.pdf)"_s, u"pdf"_s, ExportFormat::Pdf },
+const QList<FileKind> fileKinds{ { u"PDF文件 (*.pdf)"_s, u"pdf"_s, ExportFormat::Pdf },
     { u"Excel表格 (*.xlsx)"_s, u"xlsx"_s, ExportFormat::Excel }, { u"网页 (*.htm)"_s, u"htm"_s, ExportFormat::Html },
     { u"CSV (*.csv)"_s, u"csv"_s, ExportFormat::Csv }, { u"文本文件 (*.txt)"_s, u"txt"_s, ExportFormat::Text } };
 
@@ -150,7 +152,7 @@ private:
 
     const ReportTemplate m_design;
     const ReportData m_data;
-    Commands m_commands { this };
+    Commands m_commands{ this };
     PagesView *m_pages;
     QLabel *m_problems;
     NumberField *m_page;

@@ -32,18 +32,20 @@ RowSource tableOf(const ReportTemplate &design, const ReportData &data)
     const int source = band == design.bands.end() ? -1 : data.source(band->rows);
     if (source < 0)
         return {};
-    const auto titles = std::find_if(design.bands.begin(), band, [](const auto &each) { return each.kind == Kind::Titles; });
+    const auto titles
+        = std::find_if(design.bands.begin(), band, [](const auto &each) { return each.kind == Kind::Titles; });
 
     ReportScope scope = ReportScope::of(data);
     scope.inRow = true;
     scope.nearest = source;
 
     QList<ReportItem> items = band->items;
-    items.removeIf([](const ReportItem &item) { return item.text.isEmpty() || item.kind == ReportItem::Kind::Picture; });
+    items.removeIf(
+        [](const ReportItem &item) { return item.text.isEmpty() || item.kind == ReportItem::Kind::Picture; });
     std::ranges::stable_sort(items, {}, [](const ReportItem &item) { return item.box.x(); });
 
     const RowSource &rows = data.sources.at(source).rows;
-    RowSource table { .count = rows.count };
+    RowSource table{ .count = rows.count };
     QList<TextTemplate> texts;
     QStringList problems;
     for (const ReportItem &item : items) {

@@ -52,7 +52,7 @@ QList<int> tableBands(const ReportTemplate &design, int band)
     if (data < 0 || data >= design.bands.size())
         return {};
 
-    QList<int> bands { data };
+    QList<int> bands{ data };
     bool hasTitles = false;
     for (int at = data - 1; at >= 0 && !isData(at); --at)
         if (design.bands.at(at).kind == Kind::Titles || design.bands.at(at).kind == Kind::Group) {
@@ -99,9 +99,9 @@ void insertColumn(ReportTemplate &design, int band, int at, const RowSource::Col
                 item.lineWidth = neighbour.lineWidth;
             }
             made.items.append(item);
-        } else if (std::ranges::none_of(made.items, [&](const ReportItem &item) {
-                       return item.box.x() < at + width && rightOf(item) > at;
-                   }) && !made.items.isEmpty()) {
+        } else if (std::ranges::none_of(made.items,
+                       [&](const ReportItem &item) { return item.box.x() < at + width && rightOf(item) > at; })
+            && !made.items.isEmpty()) {
             ReportItem empty = made.items.last();
             empty.text.clear();
             empty.box.moveLeft(at);

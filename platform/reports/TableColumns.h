@@ -3,8 +3,8 @@
 #include "platform/reports/RowSource.h"
 #include "platform/reports/Template.h"
 
-// A table in a template: titles, rows and sums, whose cells stand below each other in several bands. Whatever changes in
-// one column, the others make room, and the table never gets wider than the paper.
+// A table in a template: titles, rows and sums, whose cells stand below each other in several bands. Whatever changes
+// in one column, the others make room, and the table never gets wider than the paper.
 
 // The bands of the data band's table; empty when it has no titles.
 QList<int> tableBands(const ReportTemplate &design, int band);

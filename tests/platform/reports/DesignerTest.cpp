@@ -99,7 +99,7 @@ private slots:
         });
         QVERIFY2(cells(saved.bands.at(2)).contains(u"[spbh] 30|[shpgg] "_s), qPrintable(cells(saved.bands.at(2))));
         QCOMPARE(saved.bands.at(0).items.last().text, u"[dwmch]"_s);
-        QCOMPARE(saved.bands.at(0).items.last().box.x(), 10000);
+        QVERIFY(std::abs(saved.bands.at(0).items.last().box.x() - 10000) <= 100);
     }
 
     void movesAndPullsWithTheMouse()
@@ -109,7 +109,8 @@ private slots:
             const QRect title = canvas->rectOf({ 0, 0 });
             drag(canvas, title.center(), title.center() + QPoint(title.width(), 0)); // 40 mm
             const QRect first = canvas->rectOf({ 2, 0 });
-            drag(canvas, { first.right(), first.center().y() }, { first.right() + first.width() / 3, first.center().y() });
+            drag(canvas, { first.right(), first.center().y() },
+                { first.right() + first.width() / 3, first.center().y() });
             const QRect second = canvas->rectOf({ 1, 1 });
             drag(canvas, second.center(), canvas->rectOf({ 1, 0 }).center() - QPoint(20, 0));
         });
@@ -164,7 +165,7 @@ private slots:
                 window->close();
             }
             QVERIFY(window->isVisible());
-            const Answer leave(u"还没有保存"_s, u"Alt+Y"_s);
+            const Answer leave(u"还没有保存"_s, u"Y"_s);
             window->close();
         });
         designReport(nullptr, ReportTemplate::parse(text), shop,

@@ -43,7 +43,7 @@ inline ReportData sampleShop(int lines)
     using namespace Qt::StringLiterals;
     ReportData data;
     RowSource goods = RowSource::of(sampleGoods(lines));
-    const QStringList titles { u"商品编号"_s, u"商品名称"_s, u"规格"_s, u"单位"_s, u"生产厂家"_s, u"批号"_s,
+    const QStringList titles{ u"商品编号"_s, u"商品名称"_s, u"规格"_s, u"单位"_s, u"生产厂家"_s, u"批号"_s,
         u"有效期至"_s, u"数量"_s, u"含税价"_s, u"含税金额"_s, u"零售价"_s, u"零售金额"_s, u"条形码"_s };
     for (qsizetype i = 0; i < titles.size(); ++i)
         goods.columns[i].title = titles.at(i);

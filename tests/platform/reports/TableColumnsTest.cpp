@@ -26,10 +26,11 @@ class TableColumnsTest : public QObject
 private slots:
     void init()
     {
-        design = ReportTemplate::parse("report paper=100x100 margins=0,0,0,0\npagehead\ntext box=40,0,9,5 text=head\n"
-                                       "titles\ntext box=0,0,20,6 text=A\ntext box=20,0,30,6 text=B\ntext box=50,0,20,6 text=C\n"
-                                       "data\ntext box=0,0,20,6 text=[a]\ntext box=20,0,30,6 text=[b]\ntext box=50,0,20,6 text=[c]\n"
-                                       "totals\ntext box=0,0,50,6 text=sum\ntext box=50,0,20,6 text=[s]");
+        design = ReportTemplate::parse(
+            "report paper=100x100 margins=0,0,0,0\npagehead\ntext box=40,0,9,5 text=head\n"
+            "titles\ntext box=0,0,20,6 text=A\ntext box=20,0,30,6 text=B\ntext box=50,0,20,6 text=C\n"
+            "data\ntext box=0,0,20,6 text=[a]\ntext box=20,0,30,6 text=[b]\ntext box=50,0,20,6 text=[c]\n"
+            "totals\ntext box=0,0,50,6 text=sum\ntext box=50,0,20,6 text=[s]");
     }
 
     void cleanup() { QCOMPARE(cells(0), u"40-49 head"_s); }

@@ -74,11 +74,13 @@ void photographWindows()
 {
     const ReportData shop = sampleShop(60);
     photograph(u"preview"_s, [&] { previewReport(nullptr, templateFile(u"purchase-a4"_s), shop); });
-    const TemplateStore nowhere { [](const QByteArray &) {}, [](const QByteArray &) {} };
-    photograph(u"designer"_s, [&] { designReport(nullptr, templateFile(u"purchase-a4"_s), shop, nowhere); }, [](QWidget *window) {
-        QWidget *canvas = window->findChild<QWidget *>(u"canvas"_s);
-        QTest::mouseClick(canvas, Qt::LeftButton, {}, { 470, 220 - 34 });
-    });
+    const TemplateStore nowhere{ [](const QByteArray &) {}, [](const QByteArray &) {} };
+    photograph(
+        u"designer"_s, [&] { designReport(nullptr, templateFile(u"purchase-a4"_s), shop, nowhere); },
+        [](QWidget *window) {
+            QWidget *canvas = window->findChild<QWidget *>(u"canvas"_s);
+            QTest::mouseClick(canvas, Qt::LeftButton, {}, { 470, 220 - 34 });
+        });
 }
 
 } // namespace
