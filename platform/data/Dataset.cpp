@@ -180,14 +180,8 @@ void Dataset::take(const Rows &rows, const Place &place)
     d->all.resize(rows.count());
     std::iota(d->all.begin(), d->all.end(), 0);
     d->shown = d->arranged();
-    d->current = qBound(-1, place.row, count() - 1);
-    int nearest = count(); // of several with the same key
-    for (int i = 0; i < count() && !place.key.isEmpty(); ++i) {
-        if (std::abs(i - place.row) < nearest && matches(i, place.key)) {
-            nearest = std::abs(i - place.row);
-            d->current = i;
-        }
-    }
+    const int same = place.key.isEmpty() ? -1 : rowLike(place.key, place.row);
+    d->current = same >= 0 ? same : qMin(qMax(0, place.row), count() - 1);
     d->atEnd = false;
     d->isOpen = true;
     endResetModel();
@@ -343,24 +337,35 @@ void Dataset::moveTo(int row)
     announceRow();
 }
 
-bool Dataset::matches(int row, const Values &wanted) const
+// Of several, the nearest.
+int Dataset::rowLike(const Values &wanted, int from) const
 {
-    return std::all_of(wanted.begin(), wanted.end(), [&](const Values::Value &each) {
-        const int at = column(each.name);
-        const QString text = QString::fromUtf8(serverText(each.value)).trimmed();
-        return at >= 0 && textAt(row, at).compare(text, Qt::CaseInsensitive) == 0;
-    });
+    struct Part
+    {
+        int column;
+        QString text;
+    };
+    QList<Part> parts;
+    for (const Values::Value &each : wanted)
+        parts.append({ column(each.name), QString::fromUtf8(serverText(each.value)).trimmed() });
+    const auto matches = [&](int row) {
+        return row >= 0 && row < count() && std::all_of(parts.cbegin(), parts.cend(), [&](const Part &part) {
+            return part.column >= 0 && textAt(row, part.column).compare(part.text, Qt::CaseInsensitive) == 0;
+        });
+    };
+    for (int distance = 0; distance < count(); ++distance)
+        for (const int row : { from + distance, from - distance })
+            if (matches(row))
+                return row;
+    return -1;
 }
 
 bool Dataset::locate(const Values &wanted)
 {
-    for (int row = 0; row < count(); ++row) {
-        if (matches(row, wanted)) {
-            moveTo(row);
-            return true;
-        }
-    }
-    return false;
+    const int row = rowLike(wanted, 0);
+    if (row >= 0)
+        moveTo(row);
+    return row >= 0;
 }
 
 void Dataset::eachRow(const std::function<void()> &work)

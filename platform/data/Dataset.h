@@ -143,7 +143,7 @@ private:
     struct Place;
     void take(const Rows &rows, const Place &place);
     void announceRow();
-    bool matches(int row, const Values &wanted) const;
+    int rowLike(const Values &wanted, int from) const;
     void allowChanges() const;
     void setCell(int column, const QByteArray &text);
     void store();

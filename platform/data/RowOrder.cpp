@@ -45,8 +45,7 @@ QList<int> placesIn(const QList<int> &rows, int column, const RowStore &store)
         plain = plain && std::all_of(texts.back().begin(), texts.back().end(), [](char c) { return uchar(c) < 0x80; });
     }
     if (plain)
-        return placesOf(
-            texts, [](QByteArrayView a, QByteArrayView b) { return a.compare(b, Qt::CaseInsensitive) < 0; });
+        return placesOf(texts, [](QByteArrayView a, QByteArrayView b) { return a.compare(b) < 0; });
 
     const QCollator pinyin{ QLocale(QLocale::Chinese, QLocale::China) };
     std::vector<QCollatorSortKey> keys;
@@ -93,19 +92,19 @@ void TextFilter::join(const RowStore &store, int rowCount)
     for (const QString &name : std::as_const(m_columns))
         if (const int column = store.column(name); column >= 0)
             columns += column;
-    QString joined;
-    QByteArray all;
+    m_joined.clear();
     m_starts.clear();
     m_starts.reserve(rowCount + 1);
     for (int row = 0; row < rowCount; ++row) {
-        m_starts.append(all.size());
-        joined.clear();
-        for (const int column : std::as_const(columns))
-            joined += store.text(row, column) + u'\n';
-        all += joined.toLower().toUtf8();
+        m_starts.append(m_joined.size());
+        for (const int column : std::as_const(columns)) {
+            const QByteArrayView text = store.raw(row, column);
+            m_joined.append(text.data(), text.size());
+            m_joined.append('\n');
+        }
     }
-    m_starts.append(all.size());
-    m_joined = all;
+    m_starts.append(m_joined.size());
+    m_joined = std::move(m_joined).toLower(); // Chinese has no capitals
 }
 
 QList<bool> TextFilter::matches(const RowStore &store, int rowCount)
@@ -113,7 +112,7 @@ QList<bool> TextFilter::matches(const RowStore &store, int rowCount)
     if (m_starts.size() != rowCount + 1)
         join(store, rowCount);
     QList<bool> found(rowCount, false);
-    const QByteArrayMatcher text(m_text.toLower().toUtf8());
+    const QByteArrayMatcher text(m_text.toUtf8().toLower());
     for (qsizetype at = text.indexIn(m_joined); at >= 0;) {
         const auto behind = std::upper_bound(m_starts.cbegin(), m_starts.cend(), at);
         found[behind - m_starts.cbegin() - 1] = true;

@@ -200,17 +200,18 @@ void Grid::sortBy(int column, bool besides)
 
 void Grid::setReadOnly(bool readOnly)
 {
-    m_readOnly = readOnly;
+    m_model->setReadOnly(readOnly);
     m_view->viewport()->update();
+    m_titles->viewport()->update();
 }
+
+bool Grid::isReadOnly() const { return m_model->isReadOnly(); }
 
 bool Grid::canEdit(int row, int column) const
 {
-    if (m_readOnly || !dataset() || dataset()->isReadOnly() || row < 0 || column < 0
-        || column >= m_model->columnCount())
+    if (row < 0 || column < 0 || column >= m_model->columnCount() || !m_model->isTypedInto(column))
         return false;
-    const GridColumn &shown = m_model->column(column);
-    return shown.editable && dataset()->has(shown.field) && (!mayEdit || mayEdit(row, shown.field));
+    return !mayEdit || mayEdit(row, m_model->column(column).field);
 }
 
 bool Grid::enter(int row, int column, const QVariant &typed)

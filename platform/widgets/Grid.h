@@ -39,7 +39,7 @@ public:
 
     // --- what can be done ---
     void setReadOnly(bool readOnly); // the grid only; the dataset can still be changed
-    bool isReadOnly() const { return m_readOnly; }
+    bool isReadOnly() const;
     void setMayAppend(bool may) { m_mayAppend = may; }
     void setMayRemove(bool may) { m_mayRemove = may; } // Ctrl+Del, after a question
     void setMultiSelect(bool multi);
@@ -115,7 +115,6 @@ private:
     QList<GridColumn> m_columns; // as given, without ticks and row numbers
     QString m_tickTitle;
     bool m_rowNumbers = false;
-    bool m_readOnly = false;
     bool m_mayAppend = false;
     bool m_mayRemove = false;
     bool m_postsWhenLeft = true;

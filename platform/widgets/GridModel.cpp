@@ -130,6 +130,12 @@ std::optional<Qt::SortOrder> GridModel::sortOrder(int column) const
     return {};
 }
 
+bool GridModel::isTypedInto(int column) const
+{
+    return !m_readOnly && m_dataset && !m_dataset->isReadOnly() && m_columns.at(column).editable
+        && fieldOf(column) >= 0;
+}
+
 QString GridModel::text(int row, int column) const
 {
     const GridColumn &shown = m_columns.at(column);

@@ -36,6 +36,9 @@ public:
     std::optional<double> number(int row, int column) const; // nothing: an empty cell
     QColor rowColour(int row) const; // from the column _bcolor
     bool isNumber(int column) const;
+    bool isTypedInto(int column) const; // whatever the row
+    void setReadOnly(bool readOnly) { m_readOnly = readOnly; }
+    bool isReadOnly() const { return m_readOnly; }
     Qt::Alignment alignmentOf(int column) const;
     std::optional<Qt::SortOrder> sortOrder(int column) const;
     std::optional<bool> isTicked(int row, int column) const; // nothing: no box
@@ -68,6 +71,7 @@ private:
     QList<GridColumn> m_columns;
     QList<int> m_fields; // where each column stands in the dataset
     int m_colourField = -1;
+    bool m_readOnly = false;
     QString m_tickKey;
     QSet<QString> m_ticks;
     QList<QPersistentModelIndex> m_keptRows; // while the dataset is being sorted

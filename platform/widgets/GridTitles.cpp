@@ -118,7 +118,7 @@ void GridTitles::paintTitle(QPainter *painter, const QRect &rect, int column, co
     option.textAlignment = isGroup ? Qt::AlignCenter : m_model.alignmentOf(column);
     const GridColumn &shown = m_model.column(column);
     if (!isGroup && GridModel::isOfData(shown)) {
-        if (shown.editable)
+        if (m_model.isTypedInto(column))
             option.palette.setColor(QPalette::ButtonText, look::accent);
         if (const std::optional<Qt::SortOrder> order = m_model.sortOrder(column))
             option.sortIndicator

@@ -20,6 +20,13 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// 取消 and its like may be clicked whatever is typed.
+bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
+
+} // namespace
+
 // Every way to another row ends here.
 class RowGate : public QItemSelectionModel
 {
@@ -83,6 +90,9 @@ public:
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
         const GridColumn &column = m_view.m_model.column(index.column());
+        // Whoever may not change the row hears it before typing.
+        if (!guarded(&m_view, [&] { m_view.m_model.dataset()->edit(); }))
+            return nullptr;
         QWidget *editor = nullptr;
         if (column.choices) {
             auto *list = new QComboBox(parent);
@@ -136,7 +146,8 @@ protected:
         if (event->type() == QEvent::FocusOut) {
             // Another window in front, such as a message or a question of a hook, isn't the end of typing.
             const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-            if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason || m_view.m_isTaking)
+            if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason || m_view.m_isTaking
+                || leavesAll(QApplication::focusWidget()))
                 return false;
         }
         return CellDelegate::eventFilter(editor, event);
@@ -176,7 +187,7 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *from, const QWidget *to) {
         const bool hasLeft = from && to && m_grid.isAncestorOf(from) && !m_grid.isAncestorOf(to) && &m_grid != to
             && to->window() == window();
-        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused)
+        if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused && !leavesAll(to))
             guarded(
                 this, [this] { m_model.dataset()->settle(); }, this);
     });
@@ -278,6 +289,8 @@ void GridView::moveOn()
 
 bool GridView::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
+    if (trigger == SelectedClicked && !m_wasCurrent)
+        trigger = NoEditTriggers; // the click only chose the cell
     return !m_isRefused && index.row() == currentIndex().row() && QTableView::edit(index, trigger, event);
 }
 
@@ -329,6 +342,8 @@ void GridView::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint h
     m_isRefused = false;
     m_editor = nullptr;
     QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (m_model.dataset()->state() == Dataset::State::Edit && !m_model.dataset()->isTouched())
+        m_model.dataset()->cancel(); // it was only looked at
     if (hint == QAbstractItemDelegate::SubmitModelCache)
         moveOn();
     else if (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem)
@@ -448,6 +463,7 @@ void GridView::removeRow()
 
 void GridView::mousePressEvent(QMouseEvent *event)
 {
+    m_wasCurrent = indexAt(event->position().toPoint()) == currentIndex();
     QTableView::mousePressEvent(event);
     if (m_isRefused && m_editor)
         m_editor->setFocus();

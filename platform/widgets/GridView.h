@@ -75,6 +75,7 @@ private:
     bool m_isTaking = false; // a hook looks at what was typed; it may open a window
     bool m_isFollowing = false; // the move comes from the dataset
     bool m_isSpreading = false;
+    bool m_wasCurrent = false; // the cell that is being clicked
     int m_column = 0; // the current one, also while there are no rows
     QList<int> m_widths; // as set or dragged, without spare width
 };

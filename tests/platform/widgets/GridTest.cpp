@@ -7,10 +7,13 @@
 
 #include <QAbstractItemView>
 #include <QAction>
+#include <QContextMenuEvent>
 #include <QHeaderView>
 #include <QLineEdit>
+#include <QMenu>
 #include <QTableView>
 #include <QTest>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -37,7 +40,10 @@ private slots:
     void hookMayAskWhileTyping();
     void newRow_data();
     void newRow();
+    void lockedRowRefusesTheFirstKey();
+    void cancelButtonLeavesAll();
     void keysAreFiltered();
+    void actionsAreItsMenu();
     void titlesSort();
     void rowsAreChosenAndTicked();
     void findsAndFilters();
@@ -254,7 +260,7 @@ void GridTest::hooksComeInOrder()
     press(u"Return, Return"_s);
     QCOMPARE(calls,
         (QStringList{
-            u"code=x"_s, u"edit"_s, u"enter code"_s, u"enter price"_s, u"before post"_s, u"after post"_s, u"new"_s }));
+            u"edit"_s, u"code=x"_s, u"enter code"_s, u"enter price"_s, u"before post"_s, u"after post"_s, u"new"_s }));
     QCOMPARE(place(), u"3code"_s);
 }
 
@@ -296,6 +302,41 @@ void GridTest::newRow()
     leave(way);
     QTEST(m_data->count(), "rows");
     QVERIFY(!m_data->isEditing());
+}
+
+void GridTest::lockedRowRefusesTheFirstKey()
+{
+    m_data->beforeEdit = [] { throw Refused(u"单据已审核"_s); };
+    const Answer once(u"已审核"_s);
+    type(u"x"_s);
+    QTest::qWait(0);
+    QVERIFY(!m_data->isEditing());
+    QCOMPARE(m_grid->typedText(), u"b"_s);
+}
+
+void GridTest::cancelButtonLeavesAll()
+{
+    m_field->setProperty("leavesAll", true);
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"x"_s); // no number, and nobody says so
+    click(m_field, { 5, 5 });
+    QVERIFY(m_field->hasFocus());
+    QCOMPARE(m_data->text(u"amount"), u"1"_s);
+}
+
+void GridTest::actionsAreItsMenu()
+{
+    bool isChosen = false;
+    auto *action = new QAction(u"商品帐页"_s, m_grid);
+    connect(action, &QAction::triggered, this, [&] { isChosen = true; });
+    m_grid->addAction(action);
+    QTimer::singleShot(0, this, [] {
+        if (auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget()))
+            QTest::keySequence(menu, QKeySequence(u"Down, Return"_s));
+    });
+    QContextMenuEvent menuKey(QContextMenuEvent::Keyboard, cell(0, 0), m_grid->mapToGlobal(cell(0, 0)));
+    QApplication::sendEvent(QApplication::focusWidget(), &menuKey);
+    QVERIFY(isChosen);
 }
 
 void GridTest::keysAreFiltered()
