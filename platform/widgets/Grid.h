@@ -31,6 +31,7 @@ public:
     // --- columns ---
     // Without any, the grid shows all columns of the dataset.
     void setColumns(const QList<GridColumn> &columns);
+    bool hasOwnColumns() const { return !m_columns.isEmpty(); }
     QList<GridColumn> columns() const; // as the user has arranged them
     void changeColumn(QStringView field, const std::function<void(GridColumn &)> &change);
     void setFrozen(int columns); // the first ones stay when the others are scrolled

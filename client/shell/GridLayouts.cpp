@@ -1,0 +1,247 @@
+#include "client/shell/GridLayouts.h"
+
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/GridLayout.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+
+#include <QAction>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+LayoutTable tableOf(KeptLayout::Store store)
+{
+    switch (store) {
+    case KeptLayout::Lists:
+        return LayoutTable::lists();
+    case KeptLayout::MasterLists:
+        return LayoutTable::masterLists();
+    case KeptLayout::Schemes:
+        return LayoutTable::schemes();
+    case KeptLayout::OwnColumns:
+        break;
+    }
+    return LayoutTable::editableGrids();
+}
+
+template <class Columns> auto *find(Columns &columns, const QString &field)
+{
+    const auto found = std::find_if(columns.begin(), columns.end(),
+        [&](const GridColumn &each) { return each.field.compare(field, Qt::CaseInsensitive) == 0; });
+    return found == columns.end() ? nullptr : &*found;
+}
+
+int usualWidth(const QString &field)
+{
+    static const QHash<int, QStringList> widths {
+        { 50, u"kcshl hshjj huiytj zdshj shl dj lshj shkje bm sjsz yisfje sxrq ywy ml chbje chbdj hshj rkshl chkshl "
+              "zdhsje jlgg zhjj zdjj kxts rkdj maolv"_s.split(u' ') },
+        { 60, u"spbh hshsj danwbh sshje ysje je huowname hsje lshje helkc cgshl cgje xshje rijxs yjtc1 jingd"_s.split(
+                  u' ') },
+        { 70, u"pihao rkje chkje xshe zhjhrq"_s.split(u' ') },
+        { 80, u"shpgg"_s.split(u' ') },
+        { 100, u"shpchd"_s.split(u' ') },
+        { 120, u"spmch tongym zhjhdwmch"_s.split(u' ') },
+        { 300, u"dwmch"_s.split(u' ') },
+    };
+    for (auto width = widths.cbegin(); width != widths.cend(); ++width)
+        if (width->contains(field, Qt::CaseInsensitive))
+            return width.key();
+    return 100;
+}
+
+// Where a name means something else in one table, the caption stands under table.column.
+void takeCaptions(QList<GridColumn> &columns, Database &database, const QString &table = {})
+{
+    QStringList fields;
+    for (const GridColumn &column : std::as_const(columns))
+        fields += column.field.toLower();
+    const Rows rows = database.run(uR"(
+        select lower(c.fdname) as field, trim(coalesce(o.chnname, c.chnname)) as caption
+        from fldlist c left join fldlist o on o.fdname = :table || '.' || c.fdname
+        where lower(c.fdname) = any(string_to_array(:fields, ',')))"_s,
+        { { u"table"_s, table }, { u"fields"_s, fields.join(u',') } });
+    for (const Rows::Row row : rows)
+        if (GridColumn *column = find(columns, row.text(u"field")); column && !row.text(u"caption").isEmpty())
+            column->title = row.text(u"caption");
+}
+
+// Columns that nobody has designed yet.
+QList<GridColumn> usualColumns(const Dataset *rows, Database &database, const QString &table)
+{
+    QList<GridColumn> columns;
+    if (!rows)
+        return columns;
+    for (const Dataset::Column &column : rows->columns())
+        columns += { .field = column.name, .title = column.name, .width = usualWidth(column.name) };
+    takeCaptions(columns, database, table);
+    return columns;
+}
+
+// The kept columns, each with what the window has said of it.
+QList<GridColumn> arranged(const QList<GridColumn> &own, QList<GridColumn> kept, const LayoutTable &table)
+{
+    for (GridColumn &column : kept) {
+        const GridColumn *const known = find(own, column.field);
+        if (!known)
+            continue;
+        column.format = known->format;
+        column.ticked = known->ticked;
+        column.unticked = known->unticked;
+        column.choices = known->choices;
+        if (table.editable.isEmpty())
+            column.editable = known->editable;
+        if (column.footer == GridColumn::Footer::None)
+            column.footer = known->footer;
+    }
+    return kept;
+}
+
+QList<GridColumn> keptColumns(Database &database, const KeptLayout &layout)
+{
+    QList<GridColumn> columns = GridLayout(database, tableOf(layout.store)).read(layout.name);
+    if (layout.store != KeptLayout::MasterLists || columns.isEmpty())
+        return columns;
+    const QList<GridColumn> sums = GridLayout(database, LayoutTable::lists()).read(layout.name);
+    for (GridColumn &column : columns) // a master list keeps its sums with the other lists
+        if (const GridColumn *const known = find(sums, column.field))
+            column.footer = known->footer;
+    return columns;
+}
+
+void offerStoring(Grid &grid, Session &session, const KeptLayout &layout)
+{
+    const QString name = u"storeLayout"_s;
+    delete grid.findChild<QAction *>(name, Qt::FindDirectChildrenOnly);
+    auto *const action = new QAction(u"网格宽度设置"_s, &grid);
+    action->setObjectName(name);
+    QObject::connect(action, &QAction::triggered, &grid,
+        [&grid, &session, layout] { guarded(&grid, [&] { storeLayout(grid, session, layout); }); });
+    grid.addAction(action);
+}
+
+// As the user has arranged them, in the looks that are kept, and hidden what the grid doesn't show.
+QList<GridColumn> columnsToStore(const Grid &grid, const QList<GridColumn> &kept)
+{
+    QList<GridColumn> columns = grid.columns();
+    for (GridColumn &column : columns) {
+        if (const GridColumn *const known = find(kept, column.field)) {
+            column.colour = known->colour;
+            column.textColour = known->textColour;
+            column.fontName = known->fontName;
+            column.fontSize = known->fontSize;
+            column.fontStyle = known->fontStyle;
+        }
+    }
+    for (const GridColumn &column : kept)
+        if (!find(columns, column.field))
+            columns += column;
+    if (kept.isEmpty() && grid.dataset())
+        for (const Dataset::Column &column : grid.dataset()->columns())
+            if (!find(columns, column.name))
+                columns += { .field = column.name, .title = column.name, .visible = false };
+    return columns;
+}
+
+// What people call the layout; when the window doesn't say, the name that is kept.
+Values titleFor(Database &database, const KeptLayout &layout)
+{
+    if (layout.store == KeptLayout::OwnColumns)
+        return {};
+    const QString column = layout.store == KeptLayout::Schemes ? u"FangAnName"_s : u"TableChineseName"_s;
+    if (!layout.title.isEmpty())
+        return { { column, layout.title } };
+    const LayoutTable table = tableOf(layout.store);
+    const Rows known = database.run(
+        u"select max(%1) as title from %2 where %3 = :name"_s.arg(column, table.table, table.key), { { u"name"_s, layout.name } });
+    const QString title = known.first().text(u"title");
+    return { { column, title.isEmpty() ? layout.name : title } };
+}
+
+// The record dialog of a table shows its fields in the order of the list. A table without one gets the rows for it.
+void bringDialogInLine(Database &database, const KeptLayout &layout)
+{
+    const LayoutTable list = tableOf(layout.store);
+    const Values values { { u"name"_s, layout.name }, { u"title"_s, layout.title } };
+    if (layout.store == KeptLayout::Lists && !GridLayout(database, LayoutTable::masterLists()).read(layout.name).isEmpty())
+        return; // a picker of the table; its dialog follows the master list
+    database.run(uR"(
+        insert into S_TableFieldDisplayStyle (TableName, TableChineseName, RowID, FieldName, FieldChineseName, DisplayStyle)
+        select TableName, TableChineseName, RowID, FieldName, FieldChineseName, 'Text' from %1 l
+        where TableName = :name
+          and (not exists (select from S_TableFieldDisplayStyle s where s.TableName = l.TableName)
+               or exists (select from S_TableFieldDisplayStyle s
+                          where (s.TableName, s.FieldName) = (l.TableName, l.FieldName)))
+        on conflict (TableName, FieldName) do update set RowID = excluded.RowID)"_s.arg(list.table), values);
+    database.run(uR"(
+        insert into S_TableFieldDisplayTabSheet (TableName, TableChineseName, TabSheetCode, TabSheetName)
+        select distinct TableName, cast(:title as text), TabSheetCode, '基础资料[' || substr(TabSheetCode, 9, 1) || ']'
+        from S_TableFieldDisplayStyle where TableName = :name
+        on conflict do nothing)"_s, values);
+}
+
+} // namespace
+
+QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows)
+{
+    const QList<GridColumn> kept = keptColumns(session.database(), layout);
+    return kept.isEmpty() ? usualColumns(rows, session.database(), layout.name) : kept;
+}
+
+void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
+{
+    const QList<GridColumn> kept = keptColumns(session.database(), layout);
+    if (!kept.isEmpty()) {
+        QList<GridColumn> columns = arranged(grid.columns(), kept, tableOf(layout.store));
+        if (layout.store == KeptLayout::OwnColumns && grid.hasOwnColumns())
+            for (const GridColumn &column : grid.columns())
+                if (!find(kept, column.field))
+                    columns += column;
+        grid.setColumns(columns);
+    } else if (!grid.hasOwnColumns()) {
+        grid.setColumns(usualColumns(grid.dataset(), session.database(), layout.name));
+    }
+    offerStoring(grid, session, layout);
+}
+
+void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
+{
+    Database &database = session.database();
+    database.transaction([&] {
+        const GridLayout store(database, tableOf(layout.store));
+        QList<GridColumn> columns = columnsToStore(grid, store.read(layout.name));
+        takeCaptions(columns, database, layout.name);
+        const Values title = titleFor(database, layout);
+        store.store(layout.name, columns, title);
+        if (layout.store == KeptLayout::Lists)
+            GridLayout(database, LayoutTable::listsBeingChanged()).store(layout.name, columns, title);
+        if (layout.store == KeptLayout::Lists || layout.store == KeptLayout::MasterLists)
+            bringDialogInLine(database, layout);
+    });
+    applyLayout(grid, session, layout);
+    tell(&grid, u"网格字体宽度颜色大小保存完成,方案号为:"_s + layout.name, Sign::Info);
+}
+
+void ApplyFldListCaptions(Grid &grid, Session &session)
+{
+    QList<GridColumn> columns = grid.columns();
+    takeCaptions(columns, session.database());
+    grid.setColumns(columns);
+}
+
+void SetGridSumFooters(Grid &grid)
+{
+    static const QStringList summed
+        = u"oldyshye yshye yhje kcshl shl kcje je hsje dbje hwshl hwje sshje ysje yfje shkje ml she chbje zhaol xshe "
+          "rkshl rkje chkshl chkje zhmje psje shpje lshe tcje ykfpje xshsl zdhsje sjsz yisfje shplsje shphsje adtcje "
+          "xjtcje tc_bfb lks diaocje jcshl jcje cysyfk hwjcsh hwjcer qchshu qcye xshje czje CashMoney GiveMoney "
+          "wkfpje"_s.split(u' ');
+    QList<GridColumn> columns = grid.columns();
+    for (GridColumn &column : columns)
+        if (summed.contains(column.field, Qt::CaseInsensitive))
+            column.footer = GridColumn::Footer::Sum;
+    grid.setColumns(columns);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/widgets/GridColumn.h"
+
+class Dataset;
+class Grid;
+class Session;
+
+// Where the columns of a grid are kept: their order, widths, titles and colours, alike at every workstation.
+struct KeptLayout
+{
+    enum Store {
+        Lists, // lists and pickers, by table; also what can be edited, and the sums
+        MasterLists, // the lists of master data, by table
+        Schemes, // by a code of their own
+        OwnColumns, // the window says which columns there are
+    };
+
+    Store store;
+    QString name; // of the table, or the code
+    QString title = {}; // what people call it
+};
+
+// Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What the
+// window has said of a column stays: its format, boxes and choices. Without a kept layout the grid keeps its own
+// columns, or shows all that the rows have.
+void applyLayout(Grid &grid, Session &session, const KeptLayout &layout);
+
+// What the entry in the popup menu does, for windows that have a button for it.
+void storeLayout(Grid &grid, Session &session, const KeptLayout &layout);
+
+// The kept columns; without any, all that the rows have.
+QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows);
+
+// Titles by the names of the columns, from fldlist; others stay.
+void ApplyFldListCaptions(Grid &grid, Session &session);
+
+// Sums below all columns that hold amounts and quantities, by their names.
+void SetGridSumFooters(Grid &grid);

@@ -1,0 +1,67 @@
+#include "client/shell/RecordForm.h"
+
+#include "client/shell/Session.h"
+#include "platform/widgets/FieldForm.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+FieldSpec::Kind kindOf(const Rows::Row &row)
+{
+    static const QHash<QString, FieldSpec::Kind> kinds { { u"ComboBox"_s, FieldSpec::Choice },
+        { u"Date"_s, FieldSpec::Date }, { u"DateTime"_s, FieldSpec::DateTime }, { u"Time"_s, FieldSpec::Time },
+        { u"ListView"_s, FieldSpec::List }, { u"Memo"_s, FieldSpec::Memo } };
+    return kinds.value(row.text(u"DisplayStyle"), row.isYes(u"isnumber") ? FieldSpec::Number : FieldSpec::Text);
+}
+
+QList<FieldSpec> fieldsOf(Database &database, const QString &table)
+{
+    const Rows rows = database.run(uR"(
+        select s.*, coalesce(p.TabSheetName, '') as page,
+               case when exists (select from pg_attribute a join pg_type t on t.oid = a.atttypid
+                                 where a.attrelid = to_regclass(lower(s.TableName)) and a.attname = lower(s.FieldName)
+                                   and t.typcategory = 'N') then '是' end as isnumber
+        from S_TableFieldDisplayStyle s left join S_TableFieldDisplayTabSheet p using (TableName, TabSheetCode)
+        where lower(s.TableName) = lower(:table)
+        order by length(s.TabSheetCode), s.TabSheetCode, s.RowID)"_s, { { u"table"_s, table } });
+    QList<FieldSpec> fields;
+    for (const Rows::Row row : rows)
+        fields += { .name = row.text(u"FieldName"),
+            .caption = row.text(u"FieldChineseName"),
+            .kind = kindOf(row),
+            .required = row.isYes(u"ColumnRequired"),
+            .readOnly = row.isYes(u"ColumnReadOnly"),
+            .page = row.text(u"page") };
+    return fields;
+}
+
+} // namespace
+
+FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *parent)
+{
+    auto *const form = new FieldForm(fieldsOf(session.database(), table), FieldForm::Dialog, parent);
+    for (Field *field : form->fields().fields()) {
+        if (auto *const choice = dynamic_cast<ChoiceField *>(field))
+            choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };
+        if (field->name().compare(u"cpbs", Qt::CaseInsensitive) == 0)
+            field->widget()->setAttribute(Qt::WA_InputMethodEnabled, false); // a scanner types it
+    }
+    return form;
+}
+
+QStringList fieldValues(Session &session, const QString &field)
+{
+    Database &database = session.database();
+    const Values name { { u"field"_s, field } };
+    const QString statement = database.run(
+        u"select zdysqls from S_Info_FieldValueCustomSQL where lower(FieldName) = lower(:field)"_s, name)
+                                  .first().text(u"zdysqls");
+    const Rows rows = statement.isEmpty()
+        ? database.run(u"select FieldDictValue from S_Info_FieldDictList where lower(FieldName) = lower(:field) order by RowID"_s, name)
+        : database.run(statement, session.context());
+    QStringList values;
+    for (const Rows::Row row : rows)
+        values += row.text(u"FieldDictValue");
+    return values;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QStringList>
+
+class FieldForm;
+class QWidget;
+class Session;
+
+// The fields of a table's record dialog, as its rows in S_TableFieldDisplayStyle describe them, with their pages and
+// the values of the drop-downs.
+//
+//     FieldForm *form = makeRecordForm(session, u"spkfk"_s);
+//     content()->addWidget(form);
+//     form->fields().bind(goods);
+FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *parent = nullptr);
+
+// What a drop-down of this column offers: the rows of its statement, where it has one, else the kept list.
+QStringList fieldValues(Session &session, const QString &field);

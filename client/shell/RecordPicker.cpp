@@ -1,0 +1,45 @@
+#include "client/shell/RecordPicker.h"
+
+#include "client/shell/GridLayouts.h"
+#include "platform/widgets/Grid.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+KeptLayout layoutOf(const QString &name, const QString &title)
+{
+    return { KeptLayout::Lists, name, title };
+}
+
+// What isn't shown isn't searched either, but for the mnemonic code that people type.
+QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const KeptLayout &layout)
+{
+    QList<GridColumn> columns = layoutColumns(session, layout, &rows);
+    columns.removeIf([](const GridColumn &column) { return !column.visible; });
+    const bool showsMnemonic = std::any_of(columns.cbegin(), columns.cend(),
+        [](const GridColumn &column) { return column.field.compare(u"zjm", Qt::CaseInsensitive) == 0; });
+    if (rows.has(u"zjm") && !showsMnemonic)
+        columns += { .field = u"zjm"_s, .title = u"助记码"_s, .visible = false };
+    return columns;
+}
+
+} // namespace
+
+TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &session, Dataset &rows,
+    const QString &layoutName, const QString &title, const RecordChoice &choice)
+    : RowPicker(at, rows,
+          { .title = title + u"<<-->>"_s + layoutName,
+              .columns = searchedColumns(session, rows, layoutOf(layoutName, title)),
+              .multiSelect = choice.several,
+              .tickKey = choice.tickKey,
+              .check = choice.check,
+              .storeLayout = [this, &session, layout = layoutOf(layoutName, title)](
+                                 const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
+{
+}
+
+bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title)
+{
+    return TFrmCommSelectDataSetRecord(at, session, rows, layoutName, title).pick();
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "platform/widgets/RowPicker.h"
+
+class Session;
+
+// Lets the user choose a row of any rows that the caller has opened: a partner, a card, a location. The chosen row is
+// then the dataset's current one.
+//
+//     Dataset staff(session.database());
+//     staff.open(u"select * from S_Info_ZhiYuan where beactive = '是' order by ZhyName"_s);
+//     if (pickRecord(this, session, staff, u"S_Info_ZhiYuan"_s, u"职员信息管理"_s))
+//         ywy->setText(staff.text(u"ZhyName"));
+bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title);
+
+struct RecordChoice
+{
+    bool several = false; // grid().eachSelectedRow() then has them
+    QString tickKey = {}; // gives each row a box; grid().eachTickedRow()
+    std::function<void()> check = {}; // of the chosen row; may throw Refused, then the dialog stays open
+};
+
+// The same for those who want more than one row, or colours.
+class TFrmCommSelectDataSetRecord : public RowPicker
+{
+public:
+    TFrmCommSelectDataSetRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName,
+        const QString &title, const RecordChoice &choice = {});
+};

@@ -1,0 +1,114 @@
+#include "client/shell/GridLayouts.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QAction>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class GridLayoutsTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini { {} };
+    Session session { shop.database(), ini };
+
+    QStringList shownIn(const Grid &grid)
+    {
+        QStringList fields;
+        for (const GridColumn &column : grid.columns())
+            if (column.visible)
+                fields += column.field.toLower();
+        return fields;
+    }
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+
+    // What one window stores, the next one shows, whatever store it is in.
+    void keepsWhatTheUserArranged_data()
+    {
+        QTest::addColumn<KeptLayout::Store>("store");
+        QTest::newRow("list") << KeptLayout::Lists;
+        QTest::newRow("master list") << KeptLayout::MasterLists;
+        QTest::newRow("scheme") << KeptLayout::Schemes;
+        QTest::newRow("own columns") << KeptLayout::OwnColumns;
+    }
+    void keepsWhatTheUserArranged()
+    {
+        QFETCH(KeptLayout::Store, store);
+        const KeptLayout layout { store, u"test"_s, u"试验"_s };
+        Dataset goods(shop.database());
+        goods.open(u"select spid, spbh, spmch, lshj from spkfk limit 3"_s);
+        Grid grid;
+        grid.setDataset(&goods);
+        grid.setColumns({ { .field = u"spmch"_s, .title = u"designed"_s, .width = 130 },
+            { .field = u"lshj"_s, .title = u"designed"_s, .width = 66, .format = u"0.00"_s },
+            { .field = u"spbh"_s, .title = u"designed"_s } });
+        applyLayout(grid, session, layout);
+        QCOMPARE(shownIn(grid), (QStringList { u"spmch"_s, u"lshj"_s, u"spbh"_s })); // nothing stored yet
+        {
+            const Answer stored(u"网格字体宽度颜色大小保存完成,方案号为:test"_s);
+            grid.actions().constLast()->trigger();
+        }
+
+        Grid next;
+        next.setDataset(&goods);
+        next.setColumns({ { .field = u"spbh"_s }, { .field = u"lshj"_s, .format = u"0.00"_s }, { .field = u"spmch"_s } });
+        applyLayout(next, session, layout);
+        QCOMPARE(shownIn(next), (QStringList { u"spmch"_s, u"lshj"_s, u"spbh"_s }));
+        QCOMPARE(next.columns().at(0).title, u"商品名称"_s);
+        QCOMPARE(next.columns().at(0).width, 130);
+        QCOMPARE(next.columns().at(1).format, u"0.00"_s);
+    }
+
+    // Neither a picker of goods nor their list takes a field out of the record dialog, or puts one in.
+    void recordDialogOutlivesLayouts()
+    {
+        const auto dialog = [&] {
+            return shop.database().run(uR"(select string_agg(FieldName, ' ' order by TabSheetCode, RowID) as fields
+                from S_TableFieldDisplayStyle where TableName = 'spkfk')"_s).first().text(u"fields");
+        };
+        const QString before = dialog();
+        QVERIFY(before.contains(u"spmch"_s));
+        for (const KeptLayout::Store store : { KeptLayout::Lists, KeptLayout::MasterLists }) {
+            Dataset goods(shop.database());
+            goods.open(u"select spbh, spmch, 1 as counted from spkfk limit 3"_s);
+            Grid grid;
+            grid.setDataset(&goods);
+            const KeptLayout layout { store, u"spkfk"_s };
+            applyLayout(grid, session, layout);
+            const Answer stored(u"方案号为:spkfk"_s);
+            storeLayout(grid, session, layout);
+        }
+        QCOMPARE(dialog(), before);
+        QCOMPARE(shop.database().run(u"select distinct TableChineseName as t from S_GridColumnFieldWidthSet_Info "
+                                     "where TableName = 'spkfk'"_s).first().text(u"t"), u"商品信息管理"_s);
+    }
+
+    void pickerFindsAndRemembersItsColumns()
+    {
+        QWidget window;
+        Dataset partners(shop.database());
+        partners.open(u"select * from mchk where beactive = '是' order by danwbh"_s);
+        const QString mnemonic = partners.textAt(3, u"zjm");
+        const Answer chosen(u"选择往来单位<<-->>Select_DanWei"_s, [&] {
+            picture(qApp->activeModalWidget(), u"picker"_s);
+            type(mnemonic);
+            press(u"Return"_s);
+        });
+        QVERIFY(pickRecord(&window, session, partners, u"Select_DanWei"_s, u"选择往来单位"_s));
+        QCOMPARE(partners.text(u"zjm"), mnemonic);
+    }
+};
+
+QTEST_MAIN(GridLayoutsTest)
+#include "GridLayoutsTest.moc"
