@@ -24,7 +24,7 @@ void openMenu(QAction *action)
 {
     for (QObject *place : action->associatedObjects())
         if (auto *button = qobject_cast<QToolButton *>(place); button && button->isVisible())
-            return button->showMenu();
+            return action->menu()->popup(button->mapToGlobal(QPoint(0, button->height())));
     action->menu()->popup(QCursor::pos());
 }
 

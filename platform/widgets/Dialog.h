@@ -1,11 +1,11 @@
 #pragma once
 
 #include <QDialog>
+#include <QVBoxLayout>
 #include <functional>
+#include <optional>
 
-class QHBoxLayout;
 class QPushButton;
-class QVBoxLayout;
 
 // A dialog as all of them are: its content, a line, the buttons in the middle, confirming at the left.
 class Dialog : public QDialog

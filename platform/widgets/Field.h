@@ -56,6 +56,8 @@ public:
     explicit TextField(const QString &name, QWidget *parent = nullptr);
 
     QString text() const override { return QLineEdit::text().trimmed(); }
+    using Field::isModified;
+    using Field::setModified;
     using Field::setText;
     void setReadOnly(bool readOnly) override;
     bool isReadOnly() const override { return QLineEdit::isReadOnly(); }

@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 FieldGroup::FieldGroup(QWidget *window)
@@ -115,7 +116,7 @@ void FieldGroup::collect()
         try {
             write(*field);
         } catch (const Refused &) {
-            focus(*field);
+            returnTo(*field);
             throw;
         }
         m_left.append({ field, true });
@@ -149,7 +150,7 @@ void FieldGroup::finishLeaving()
         } catch (const Refused &) {
             left.field->setRefused(true);
             left.field->setModified(true);
-            focus(*left.field);
+            returnTo(*left.field);
             throw;
         }
     }
@@ -160,6 +161,21 @@ void FieldGroup::focus(Field &field)
     if (onReveal)
         onReveal(field);
     field.widget()->setFocus(Qt::TabFocusReason);
+    auto *choice = qobject_cast<QComboBox *>(field.widget());
+    if (auto *line = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field.widget()))
+        line->selectAll();
+}
+
+void FieldGroup::returnTo(Field &field)
+{
+    const QScopedValueRollback returning(m_isReturning, true);
+    focus(field);
+}
+
+void FieldGroup::enter(Field &field)
+{
+    if (onEnter && field.widget()->hasFocus() && !field.isRefused())
+        guarded(m_window, [&] { onEnter(field); });
 }
 
 void FieldGroup::focusFirst() { focusFrom(-1, 1); }
@@ -210,11 +226,15 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
     if (!field)
         return false;
     switch (event->type()) {
+    case QEvent::FocusIn:
+        if (onEnter && !m_isReturning)
+            QTimer::singleShot(0, field->widget(), [this, field] { enter(*field); });
+        return false;
     case QEvent::FocusOut: {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         const QWidget *next = QApplication::focusWidget();
         const bool isStillHere = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
-        if (!isStillHere && !(next && next->property("leavesAll").toBool()))
+        if (!isStillHere && !m_isReturning && !(next && next->property("leavesAll").toBool()))
             leave(*field);
         return false;
     }

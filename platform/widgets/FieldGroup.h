@@ -36,6 +36,7 @@ public:
     void focusPrevious(const Field &from);
 
     // Each may throw Refused and may open dialogs.
+    std::function<void(Field &field)> onEnter; // the focus has come, and stays
     std::function<void(Field &field, bool changed)> onLeave; // the focus has gone on already
     std::function<void(Field &field)> onDoubleClick;
     std::function<bool(Field &field, QKeyEvent &key)> onKey; // true: the key is done with
@@ -49,6 +50,8 @@ private:
     void write(Field &field);
     void leave(Field &field);
     void finishLeaving();
+    void enter(Field &field);
+    void returnTo(Field &field);
     void fill(Field &field);
     void fillAll(bool alsoModified);
     bool walk(Field &field, int key);
@@ -63,4 +66,5 @@ private:
         bool changed;
     };
     QList<Left> m_left; // onLeave is still to be called for them
+    bool m_isReturning = false; // to a refused field; where the focus was meanwhile doesn't count
 };

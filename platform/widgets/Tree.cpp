@@ -1,12 +1,9 @@
 #include "platform/widgets/Tree.h"
 
 #include "platform/widgets/CellDelegate.h"
-#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
-#include <QDropEvent>
 #include <QHeaderView>
-#include <QMimeData>
 
 namespace {
 
@@ -76,6 +73,8 @@ QTreeWidgetItem *Tree::add(const TreeRow &row, QTreeWidgetItem *parent)
 
 QTreeWidgetItem *Tree::item(const QString &id) const { return m_items.value(keyOf(id)); }
 
+QString Tree::id(const QModelIndex &index) { return index.data(idRole).toString(); }
+
 QString Tree::id(const QTreeWidgetItem *item) { return item ? item->data(0, idRole).toString() : QString(); }
 
 Values Tree::hidden(const QTreeWidgetItem *item) { return item ? item->data(0, hiddenRole).value<Values>() : Values(); }
@@ -111,37 +110,6 @@ QStringList Tree::idsWith(Qt::CheckState state) const
         if ((*each)->checkState(0) == state)
             ids += id(*each);
     return ids;
-}
-
-// --- rows of a grid, dropped onto an item ---
-
-QString Tree::idUnder(const QDropEvent *event) const { return id(itemAt(event->position().toPoint())); }
-
-bool Tree::canDrop(const QDropEvent *event) const
-{
-    return onDropped && event->source() && event->source() != this && !idUnder(event).isEmpty();
-}
-
-void Tree::dragEnterEvent(QDragEnterEvent *event)
-{
-    QTreeWidget::dragEnterEvent(event);
-    event->setAccepted(onDropped && event->source() && event->source() != this);
-}
-
-void Tree::dragMoveEvent(QDragMoveEvent *event)
-{
-    QTreeWidget::dragMoveEvent(event); // shows the place, opens and scrolls
-    event->setAccepted(canDrop(event));
-}
-
-void Tree::dropEvent(QDropEvent *event)
-{
-    if (!canDrop(event))
-        return;
-    event->setDropAction(Qt::CopyAction); // the grid must not take its rows away
-    event->accept();
-    const QString id = idUnder(event);
-    guarded(this, [&] { onDropped(id, qobject_cast<QWidget *>(event->source())); });
 }
 
 // --- a list with titles ---

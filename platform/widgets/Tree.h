@@ -4,7 +4,6 @@
 
 #include <QStringList>
 #include <QTreeWidget>
-#include <functional>
 
 // One row of a tree, in the table's words: ID and PID.
 struct TreeRow
@@ -30,6 +29,7 @@ public:
 
     QTreeWidgetItem *item(const QString &id) const; // null when there is none
     static QString id(const QTreeWidgetItem *item);
+    static QString id(const QModelIndex &index);
     static Values hidden(const QTreeWidgetItem *item);
     QString currentId() const; // empty when there is none
     void select(const QString &id); // opens what is above it
@@ -39,18 +39,7 @@ public:
     void setChecked(const QStringList &ids); // those above follow
     QStringList idsWith(Qt::CheckState state) const; // from top to bottom
 
-    // Rows of a grid may be dropped onto an item.
-    std::function<void(const QString &id, QWidget *from)> onDropped;
-
-protected:
-    void dragEnterEvent(QDragEnterEvent *event) override;
-    void dragMoveEvent(QDragMoveEvent *event) override;
-    void dropEvent(QDropEvent *event) override;
-
 private:
-    QString idUnder(const QDropEvent *event) const;
-    bool canDrop(const QDropEvent *event) const;
-
     QHash<QString, QTreeWidgetItem *> m_items;
     int m_rowHeight;
     bool m_isCheckable = false;

@@ -1,0 +1,67 @@
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QPushButton>
+#include <QTest>
+#include <QToolBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+class CommandsTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+    void oneActionEverywhere();
+};
+
+void CommandsTest::oneActionEverywhere()
+{
+    QWidget window;
+    Commands commands(&window);
+    QStringList run;
+    commands.run = [&](const QString &name) { run += name; };
+    commands.add({ { .caption = u"保存单据(&S)"_s, .name = u"Msave_dj"_s }, { .caption = u"打印(&P)"_s },
+        { .caption = u"打印预览"_s, .name = u"printview"_s, .parent = u"打印"_s },
+        { .caption = u"计算器(F5)"_s, .name = u"calculator"_s } });
+    auto *rows = new QVBoxLayout(&window);
+    QToolBar *bar = commands.makeToolBar();
+    QPushButton *button = commands.makeKeyButton(u"calculator");
+    rows->addWidget(bar);
+    rows->addWidget(button);
+    window.show();
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+
+    press(u"Alt+S"_s);
+    press(u"F5"_s);
+    button->click();
+    QCOMPARE(run, QStringList({ u"Msave_dj"_s, u"calculator"_s, u"calculator"_s }));
+
+    press(u"Alt+P"_s); // opens what stands below it
+    QWidget *menu = QApplication::activePopupWidget();
+    QVERIFY(menu);
+    QTest::keyClick(menu, Qt::Key_Down);
+    QTest::keyClick(menu, Qt::Key_Return);
+    QCOMPARE(run.last(), u"printview"_s);
+
+    window.activateWindow(); // offscreen, a closed menu doesn't give the focus back
+    QTRY_COMPARE(QGuiApplication::focusWindow(), window.windowHandle());
+
+    run.clear();
+    commands.setAllowed(u"CALCULATOR", false);
+    commands.setUsable(u"calculator", true); // the window's state gives no right
+    press(u"F5"_s);
+    button->click();
+    QVERIFY(run.isEmpty());
+    QVERIFY(!button->isEnabled());
+}
+
+QTEST_MAIN(CommandsTest)
+#include "CommandsTest.moc"

@@ -1,0 +1,285 @@
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestUser.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+// A record dialog over two goods.
+class FieldGroupTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+    void init();
+    void cleanup() { m_dialog.reset(); }
+
+    void showsTheCurrentRow();
+    void writesWhenTheFocusLeaves();
+    void refusedTextStays();
+    void collectsBeforeSaving();
+    void cancelMayBeClickedAllTheSame();
+    void cancelledRowTakesBackWhatWasTyped();
+    void keysWalkThroughAllPages();
+    void hooksAfterLeaving();
+    void kindsStoreTheirText_data();
+    void kindsStoreTheirText();
+    void listAddsAndRemoves();
+    void lookupFindsByAnyColumn();
+    void valuesAreFetchedWhenTheListDrops();
+
+private:
+    static void activate(QWidget &window)
+    {
+        window.activateWindow();
+        QTRY_COMPARE(QGuiApplication::focusWindow(), window.windowHandle());
+    }
+    FieldGroup &fields() { return m_form->fields(); }
+    QWidget &widget(const QString &name) { return *m_form->field(name)->widget(); }
+
+    std::unique_ptr<Dataset> m_data;
+    std::unique_ptr<Dialog> m_dialog;
+    FieldForm *m_form;
+    QPushButton *m_cancel;
+};
+
+void FieldGroupTest::init()
+{
+    m_data = std::make_unique<Dataset>(
+        QList<Dataset::Column>{ { u"spbh"_s }, { u"spmch"_s }, { u"shl"_s, Rows::Kind::Number }, { u"sxrq"_s },
+            { u"ontime"_s }, { u"isjs"_s }, { u"beizhu"_s }, { u"gsp"_s }, { u"dw"_s } });
+    for (const QString &name : { u"阿莫西林胶囊"_s, u"布洛芬缓释胶囊"_s }) {
+        m_data->append();
+        m_data->set({ { u"spbh"_s, u"0101"_s }, { u"spmch"_s, name }, { u"shl"_s, 5 }, { u"isjs"_s, u"是"_s } });
+        m_data->post();
+    }
+    m_dialog = std::make_unique<Dialog>(nullptr, u"商品"_s);
+    m_form
+        = new FieldForm({ { .name = u"SPBH"_s, .caption = u"编号"_s, .readOnly = true, .page = u"一"_s },
+                            { .name = u"spmch"_s, .caption = u"名称"_s, .required = true, .page = u"一"_s },
+                            { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number, .page = u"一"_s },
+                            { .name = u"sxrq"_s, .caption = u"效期"_s, .kind = FieldSpec::Date, .page = u"一"_s },
+                            { .name = u"ontime"_s, .caption = u"时间"_s, .kind = FieldSpec::Time, .page = u"二"_s },
+                            { .name = u"isjs"_s, .caption = u"现结"_s, .kind = FieldSpec::Check, .page = u"二"_s },
+                            { .name = u"dw"_s, .caption = u"单位"_s, .kind = FieldSpec::Choice, .page = u"二"_s },
+                            { .name = u"gsp"_s, .caption = u"范围"_s, .kind = FieldSpec::List, .page = u"二"_s },
+                            { .name = u"beizhu"_s, .caption = u"备注"_s, .kind = FieldSpec::Memo, .page = u"二"_s } },
+            FieldForm::Dialog);
+    m_dialog->content()->addWidget(m_form);
+    m_dialog->addConfirm();
+    m_cancel = m_dialog->addCancel();
+    fields().bind(*m_data);
+    m_dialog->resize(700, 500);
+    m_dialog->show();
+    activate(*m_dialog);
+    fields().focusFirst();
+}
+
+void FieldGroupTest::showsTheCurrentRow()
+{
+    QCOMPARE(fields().text(u"spmch"), u"布洛芬缓释胶囊"_s);
+    m_data->first();
+    QCOMPARE(fields().text(u"SpMch"), u"阿莫西林胶囊"_s);
+    m_data->set(u"spmch", u"头孢"_s);
+    QCOMPARE(fields().text(u"spmch"), u"头孢"_s);
+}
+
+void FieldGroupTest::writesWhenTheFocusLeaves()
+{
+    QVERIFY(widget(u"spmch"_s).hasFocus());
+    type(u"Aspirin"_s);
+    QCOMPARE(m_data->text(u"spmch"), u"布洛芬缓释胶囊"_s);
+    m_data->set(u"shl", 7); // a change of the row leaves alone what is being typed
+    QCOMPARE(fields().text(u"spmch"), u"Aspirin"_s);
+    press(u"Tab"_s);
+    QCOMPARE(m_data->text(u"spmch"), u"Aspirin"_s);
+}
+
+void FieldGroupTest::refusedTextStays()
+{
+    m_data->onTyped = [](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        if (column == u"shl" && typed.toDouble() > 100)
+            throw Refused(u"数量太大"_s);
+        return typed;
+    };
+    fields().focus(*m_form->field(u"shl"));
+    type(u"500"_s);
+    for (const QString &key : { u"Return"_s, u"Tab"_s }) { // each time anew
+        const Answer answer(u"数量太大"_s);
+        press(key);
+        QTRY_VERIFY(widget(u"shl"_s).hasFocus());
+        QVERIFY(m_form->field(u"shl")->isRefused());
+        QCOMPARE(fields().text(u"shl"), u"500"_s);
+        QCOMPARE(m_data->number(u"shl"), 5);
+    }
+    press(u"Backspace"_s);
+    QVERIFY(!m_form->field(u"shl")->isRefused());
+    press(u"Return"_s);
+    QCOMPARE(m_data->number(u"shl"), 50);
+}
+
+// As with a shortcut: the focus stays where it is.
+void FieldGroupTest::collectsBeforeSaving()
+{
+    type(u"Aspirin"_s);
+    m_data->post();
+    QCOMPARE(m_data->text(u"spmch"), u"Aspirin"_s);
+
+    fields().focus(*m_form->field(u"sxrq"));
+    type(u"1399"_s);
+    const Answer answer(u"yyyy-mm-dd"_s);
+    QVERIFY(!guarded(m_dialog.get(), [&] { m_data->post(); }));
+    QTest::qWait(10);
+    QTRY_VERIFY(widget(u"sxrq"_s).hasFocus());
+    QVERIFY(m_form->field(u"sxrq")->isRefused());
+}
+
+void FieldGroupTest::cancelMayBeClickedAllTheSame()
+{
+    fields().focus(*m_form->field(u"sxrq"));
+    type(u"abc"_s);
+    click(m_cancel, m_cancel->rect().center()); // without a message
+    QTest::qWait(10);
+    QVERIFY(!m_dialog->isVisible());
+}
+
+void FieldGroupTest::cancelledRowTakesBackWhatWasTyped()
+{
+    m_data->set(u"shl", 9);
+    type(u"Aspirin"_s);
+    m_data->cancel();
+    QCOMPARE(fields().text(u"spmch"), u"布洛芬缓释胶囊"_s);
+    QVERIFY(!m_form->field(u"spmch")->isModified());
+}
+
+void FieldGroupTest::keysWalkThroughAllPages()
+{
+    const auto place = [] { return QApplication::focusWidget()->objectName(); };
+    QStringList places;
+    for (const QString &key : u"Return Down Return Down Up Return Return Return Return"_s.split(u' ')) {
+        press(key);
+        places += place();
+    }
+    QCOMPARE(places.join(u' '), u"shl sxrq ontime isjs ontime isjs dw gsp beizhu"_s);
+    QCOMPARE(m_form->findChild<QTabWidget *>()->currentIndex(), 1);
+    press(u"Return"_s); // a new line
+    QCOMPARE(place(), u"beizhu"_s);
+    press(u"Tab"_s);
+    QVERIFY(qobject_cast<QPushButton *>(QApplication::focusWidget()));
+}
+
+// They run when the focus has gone on, so they may open dialogs and send it elsewhere.
+void FieldGroupTest::hooksAfterLeaving()
+{
+    QStringList left;
+    fields().onLeave = [&](Field &field, bool changed) {
+        left += field.name() + (changed ? u"+"_s : u"-"_s);
+        if (changed && field.text() == u"x"_s)
+            throw Refused(u"没有可选记录"_s);
+    };
+    press(u"Return"_s);
+    press(u"Up"_s);
+    type(u"x"_s);
+    const Answer answer(u"没有可选记录"_s);
+    press(u"Return"_s);
+    QTRY_VERIFY(widget(u"spmch"_s).hasFocus());
+    QVERIFY(m_form->field(u"spmch")->isRefused());
+    QCOMPARE(left, QStringList({ u"spmch-"_s, u"shl-"_s, u"spmch+"_s }));
+}
+
+void FieldGroupTest::kindsStoreTheirText_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("stored");
+    QTest::newRow("text without blanks") << u"spmch"_s << u" Aspirin "_s << u"Aspirin"_s;
+    QTest::newRow("number with wide digits") << u"shl"_s << u"１２.5"_s << u"12.5"_s;
+    QTest::newRow("date") << u"sxrq"_s << u"20281231"_s << u"2028-12-31"_s;
+    QTest::newRow("time") << u"ontime"_s << u"930"_s << QString(); // refused
+    QTest::newRow("check") << u"isjs"_s << u"Space"_s << u"否"_s;
+    QTest::newRow("choice, typed") << u"dw"_s << u"box"_s << u"box"_s;
+}
+
+void FieldGroupTest::kindsStoreTheirText()
+{
+    QFETCH(QString, name);
+    QFETCH(QString, typed);
+    fields().focus(*m_form->field(name));
+    std::optional<Answer> refusal;
+    if (name == u"ontime")
+        refusal.emplace(u"HH:MM:SS"_s);
+    if (name == u"isjs")
+        press(typed);
+    else
+        type(typed);
+    press(u"Return"_s);
+    QTest::qWait(10);
+    QTEST(m_data->text(name), "stored");
+}
+
+void FieldGroupTest::listAddsAndRemoves()
+{
+    auto &list = static_cast<ListField &>(widget(u"gsp"_s));
+    list.valuesWanted = [] { return QStringList{ u"中成药"_s, u"抗生素"_s, u" 中成药 "_s }; };
+    fields().focus(list);
+    press(u"Ins"_s);
+    QCOMPARE(list.text(), u"中成药&抗生素"_s);
+    list.setCurrentRow(0);
+    const Answer no(u"确定删除吗?"_s), yes(u"确定删除吗?"_s, u"O"_s);
+    press(u"Del"_s);
+    QCOMPARE(list.values().size(), 2);
+    press(u"Del"_s);
+    press(u"Tab"_s);
+    QCOMPARE(m_data->text(u"gsp"), u"抗生素"_s);
+}
+
+void FieldGroupTest::lookupFindsByAnyColumn()
+{
+    auto *lookup = new LookupField(u"dw"_s);
+    lookup->setRows({ u"编号"_s, u"名称"_s },
+        { { u"A-01"_s, u"yiyao"_s }, { u"A-02"_s, u"lengcang"_s }, { u"B-01"_s, u"yinliang"_s } });
+    m_dialog->content()->addWidget(lookup);
+    fields().add(lookup);
+    QTest::qWait(0);
+    fields().focus(*lookup);
+    type(u"yi"_s);
+    QWidget *list = lookup->findChild<QCompleter *>()->popup();
+    QVERIFY(list->isVisible());
+    QTest::keyClick(list, Qt::Key_Down);
+    QTest::keyClick(list, Qt::Key_Return);
+    QCOMPARE(lookup->text(), u"B-01"_s);
+    QCOMPARE(lookup->row().value(1), u"yinliang"_s);
+    QVERIFY(lookup->isModified());
+}
+
+void FieldGroupTest::valuesAreFetchedWhenTheListDrops()
+{
+    auto &choice = static_cast<ChoiceField &>(widget(u"dw"_s));
+    int asked = 0;
+    choice.valuesWanted = [&] {
+        ++asked;
+        return QStringList{ u"盒"_s, u"瓶"_s };
+    };
+    fields().focus(choice);
+    QCOMPARE(asked, 0);
+    press(u"Alt+Down"_s);
+    QCOMPARE(asked, 1);
+    QVERIFY(choice.view()->isVisible());
+    QTest::keyClick(choice.view(), Qt::Key_Return);
+    QCOMPARE(choice.text(), u"盒"_s);
+    activate(*m_dialog); // offscreen, a closed list doesn't give the focus back
+    press(u"Return"_s);
+    QCOMPARE(m_data->text(u"dw"), u"盒"_s);
+}
+
+QTEST_MAIN(FieldGroupTest)
+#include "FieldGroupTest.moc"

@@ -1,0 +1,117 @@
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+class MessageTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+    void keysAnswer_data();
+    void keysAnswer();
+    void longTextsFitTheScreen();
+    void oneMessageForOneEvent();
+    void exceptionsEndHere();
+};
+
+void MessageTest::keysAnswer_data()
+{
+    QTest::addColumn<int>("buttons");
+    QTest::addColumn<bool>("yesIsDefault");
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<bool>("answer");
+    const int yesNo = Question::YesNo, okCancel = Question::OkCancel;
+    QTest::newRow("Enter does no harm") << yesNo << false << u"Return"_s << false;
+    QTest::newRow("Enter on a chosen default") << okCancel << true << u"Return"_s << true;
+    QTest::newRow("Enter on the button with the focus") << yesNo << false << u"Left, Return"_s << true;
+    QTest::newRow("letter") << yesNo << false << u"Y"_s << true;
+    QTest::newRow("letter for cancel") << okCancel << true << u"X"_s << false;
+    QTest::newRow("Esc") << okCancel << true << u"Esc"_s << false;
+}
+
+void MessageTest::keysAnswer()
+{
+    QFETCH(int, buttons);
+    QFETCH(bool, yesIsDefault);
+    QFETCH(QString, keys);
+    const Answer answer(u"退出"_s, keys);
+    const Question question{ .buttons = Question::Buttons(buttons), .yesIsDefault = yesIsDefault };
+    QTEST(ask(nullptr, u"您确定要退出单据吗?"_s, question), "answer");
+}
+
+void MessageTest::longTextsFitTheScreen()
+{
+    for (const int times : { 1, 30, 100000 }) {
+        QSize size;
+        bool scrolls = false;
+        const Answer answer(u"批号"_s, [&] {
+            const QWidget *box = QApplication::activeModalWidget();
+            size = box->size();
+            scrolls = box->findChild<QPlainTextEdit *>()->verticalScrollBarPolicy() != Qt::ScrollBarAlwaysOff;
+            press(u"Return"_s);
+        });
+        tell(nullptr, u"批号260811库存不足!"_s.repeated(times));
+        QVERIFY2(size.width() <= 620 && size.height() <= 500, qPrintable(QString::number(size.height())));
+        QCOMPARE(scrolls, times == 100000);
+    }
+}
+
+// What a refused field and the refused row behind it say at once is one message to the user.
+void MessageTest::oneMessageForOneEvent()
+{
+    QWidget window;
+    auto *rows = new QVBoxLayout(&window);
+    auto *refused = new QLineEdit, *other = new QLineEdit;
+    rows->addWidget(refused);
+    rows->addWidget(other);
+    window.show();
+    window.activateWindow();
+    other->setFocus();
+
+    const Answer first(u"数量"_s, [&] {
+        tellSoon(&window, u"数量不能为零"_s); // again, while it is on the screen
+        tellSoon(&window, u"网络已断开"_s); // another matter: after it
+        press(u"Return"_s);
+    });
+    const Answer second(u"网络已断开"_s);
+    tellSoon(&window, u"数量不能为零"_s, refused);
+    tellSoon(&window, u"这一行没有保存"_s);
+    QTRY_VERIFY(refused->hasFocus());
+    QTest::qWait(10);
+}
+
+void MessageTest::exceptionsEndHere()
+{
+    QStringList logged;
+    setFaultLog([&](const QString &, const QString &details) {
+        logged += details;
+        throw std::runtime_error("no log either");
+    });
+    QVERIFY(guarded(nullptr, [] {}));
+    QVERIFY(!guarded(nullptr, [] { throw Refused(); })); // ends silently
+    QTest::qWait(10);
+    const std::initializer_list<std::pair<QString, std::function<void()>>> cases{
+        { u"库存不足"_s, [] { throw Refused(u"库存不足"_s); } },
+        { u"服务器没有回答"_s, [] { throw DatabaseFault(u"服务器没有回答"_s, u"timeout"_s); } },
+        { u"没有完成"_s, [] { throw std::out_of_range("index"); } },
+    };
+    for (const auto &[text, work] : cases) {
+        const Answer answer(text);
+        QVERIFY(!guarded(nullptr, work));
+        QTest::qWait(10);
+    }
+    QCOMPARE(logged, QStringList({ u"timeout"_s, u"index"_s }));
+}
+
+QTEST_MAIN(MessageTest)
+#include "MessageTest.moc"
