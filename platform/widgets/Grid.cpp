@@ -17,13 +17,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-constexpr int tickWidth = 44;
-constexpr int rowNumberWidth = 42;
-
-} // namespace
-
 Grid::Grid(QWidget *parent)
     : QWidget(parent)
     , m_model(new GridModel(this))
@@ -114,11 +107,18 @@ void Grid::setColumns(const QList<GridColumn> &columns)
 void Grid::showColumns()
 {
     const QString field = currentField();
+    const auto widthFor = [this](const QString &title) {
+        return m_titles->fontMetrics().horizontalAdvance(title) + 2 * look::cellPadding + 4;
+    };
     QList<GridColumn> shown;
     if (!m_model->tickKey().isEmpty())
-        shown += GridColumn{ .field = GridModel::tickField, .title = m_tickTitle, .width = tickWidth };
+        shown += GridColumn{
+            .field = GridModel::tickField, .title = m_tickTitle, .width = qMax(44, widthFor(m_tickTitle))
+        };
     if (m_rowNumbers)
-        shown += GridColumn{ .field = GridModel::rowNumberField, .title = u"行号"_s, .width = rowNumberWidth };
+        shown += GridColumn{
+            .field = GridModel::rowNumberField, .title = u"行号"_s, .width = qMax(42, widthFor(u"行号"_s))
+        };
     shown += m_columns;
     if (m_columns.isEmpty() && dataset())
         for (const Dataset::Column &column : dataset()->columns())
@@ -334,14 +334,25 @@ void Grid::eachTickedRow(const std::function<void()> &work)
 
 // --- looks ---
 
-void Grid::setRowHeight(int height, int textSize)
+void Grid::setSize(Size size)
 {
-    m_view->verticalHeader()->setDefaultSectionSize(height);
-    if (textSize > 0) {
-        QFont font = m_view->font();
-        font.setPixelSize(textSize);
-        m_view->setFont(font);
-    }
+    struct Sizes
+    {
+        int row, text, title;
+    };
+    static constexpr Sizes sizes[]
+        = { { look::gridRow, look::textSize, look::labelSize }, { look::pickerRow, look::textSize, look::labelSize },
+              { look::checkoutRow, 17, look::textSize }, { look::tillRow, 20, 16 } };
+    const Sizes &chosen = sizes[int(size)];
+    const auto setTextSize = [](QWidget *widget, int pixels) {
+        QFont font = widget->font();
+        font.setPixelSize(pixels);
+        widget->setFont(font);
+    };
+    m_view->verticalHeader()->setDefaultSectionSize(chosen.row);
+    setTextSize(m_view, chosen.text);
+    setTextSize(m_titles, chosen.title);
+    showColumns();
 }
 
 void Grid::setAlwaysMarked(bool always)

@@ -69,7 +69,8 @@ public:
     void eachTickedRow(const std::function<void()> &work);
 
     // --- looks ---
-    void setRowHeight(int height, int textSize = 0); // look::tillRow and others
+    enum class Size { List, Picker, Checkout, Till };
+    void setSize(Size size);
     // The current row keeps its colour while the focus is elsewhere: fields beside the grid belong to it.
     void setAlwaysMarked(bool always);
     void setEmptyText(const QString &text) { m_emptyText = text; }
@@ -87,8 +88,10 @@ public:
     std::function<bool(const QString &field)> onDoubleClick; // true: done
     std::function<void()> onTicked;
     std::function<bool(int row, const QString &field)> mayEdit; // besides GridColumn::editable
-    // In place of the column _bcolor, and over the colours of the column. An invalid colour is none.
+    // Colours as they would stand in the data; an invalid one is none. The first replaces the column _bcolor, the
+    // others those of the grid's column.
     std::function<QColor(int row)> rowColour;
+    std::function<QColor(int row, const QString &field)> cellColour;
     std::function<QColor(int row, const QString &field)> textColour;
 
     QAbstractItemView *view() const;

@@ -81,6 +81,9 @@ public:
             cell.check = *ticked ? Qt::Checked : Qt::Unchecked;
         const Grid &grid = m_view.m_grid;
         cell.rowColour = grid.rowColour ? grid.rowColour(row) : model.rowColour(row);
+        if (grid.cellColour)
+            if (const QColor colour = grid.cellColour(row, shown.field); colour.isValid())
+                cell.columnColour = colour;
         if (grid.textColour)
             if (const QColor colour = grid.textColour(row, shown.field); colour.isValid())
                 cell.textColour = colour;
@@ -98,6 +101,7 @@ public:
             auto *list = new QComboBox(parent);
             list->setEditable(true);
             guarded(&m_view, [&] { list->addItems(column.choices()); });
+            list->setCurrentIndex(-1);
             editor = list;
         } else {
             auto *field = new QLineEdit(parent);
@@ -117,6 +121,7 @@ public:
             return; // the row was repainted while the user types
         const QString text = index.data(Qt::EditRole).toString();
         if (auto *list = qobject_cast<QComboBox *>(editor)) {
+            list->setCurrentIndex(list->findText(text)); // where the arrows go on from
             list->setEditText(text);
             list->lineEdit()->selectAll();
         } else {

@@ -23,7 +23,7 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     setEdges(0);
     content()->addWidget(m_grid);
     m_grid->setReadOnly(true);
-    m_grid->setRowHeight(look::pickerRow);
+    m_grid->setSize(Grid::Size::Picker);
     m_grid->setAlwaysMarked(true);
     m_grid->setMultiSelect(options.multiSelect);
     m_grid->setEmptyText(u"没有符合条件的记录"_s);

@@ -47,6 +47,7 @@ private slots:
     void titlesSort();
     void rowsAreChosenAndTicked();
     void findsAndFilters();
+    void choosesFromAList();
     void columnsAreAsArranged();
     void readOnlyGridTakesTheRow();
     void removesAfterAQuestion();
@@ -406,6 +407,23 @@ void GridTest::findsAndFilters()
     press(u"Esc, Down"_s);
     QCOMPARE(m_data->count(), 3);
     QVERIFY(view()->hasFocus());
+}
+
+void GridTest::choosesFromAList()
+{
+    m_grid->changeColumn(u"name", [](GridColumn &column) {
+        column.editable = true;
+        column.choices = [] { return QStringList{ u"合格"_s, u"不合格"_s }; };
+    });
+    m_grid->setCurrentField(u"name"_s);
+    press(u"F2"_s);
+    press(u"Down, Return"_s);
+    QCOMPARE(m_data->text(u"name"), u"合格"_s);
+    QCOMPARE(place(), u"0amount"_s);
+    m_grid->setCurrentField(u"name"_s);
+    type(u"待验"_s);
+    press(u"Tab"_s);
+    QCOMPARE(m_data->text(u"name"), u"待验"_s);
 }
 
 void GridTest::columnsAreAsArranged()

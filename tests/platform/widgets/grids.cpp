@@ -128,6 +128,42 @@ void photographDocument(const QString &folder)
     save(grid, folder, u"grid-frozen"_s);
 }
 
+void photographTill(const QString &folder)
+{
+    const std::unique_ptr<Dataset> data = lines();
+    Grid grid;
+    grid.resize(1366, 310);
+    grid.setSize(Grid::Size::Till);
+    grid.setRowNumbers(true);
+    grid.setFooter(false);
+    grid.setAlwaysMarked(true);
+    grid.setDataset(data.get());
+    grid.setColumns({ { .field = u"spbh"_s, .title = u"商品编号"_s, .width = 108 },
+        { .field = u"spmch"_s, .title = u"商品名称"_s, .width = 300 },
+        { .field = u"shpgg"_s, .title = u"规格"_s, .width = 160 },
+        { .field = u"pihao"_s, .title = u"批号"_s, .width = 110 },
+        { .field = u"shl"_s,
+            .title = u"数量"_s,
+            .width = 90,
+            .editable = true,
+            .colour = Qt::yellow,
+            .textColour = Qt::darkGreen },
+        { .field = u"dj"_s,
+            .title = u"单价"_s,
+            .width = 110,
+            .format = u"0.00"_s,
+            .colour = Qt::yellow,
+            .textColour = Qt::blue },
+        { .field = u"je"_s,
+            .title = u"实收金额"_s,
+            .width = 140,
+            .format = u"0.00"_s,
+            .colour = Qt::yellow,
+            .textColour = Qt::red } });
+    grid.show();
+    save(grid, folder, u"grid-till"_s);
+}
+
 void photographPicker(const QString &folder)
 {
     Dataset data({ { u"danwbh"_s }, { u"dwmch"_s }, { u"zjm"_s }, { u"kind"_s }, { u"ywy"_s }, { u"until"_s },
@@ -181,6 +217,7 @@ int main(int argc, char **argv)
     const QString folder = QString::fromLocal8Bit(argc > 1 ? argv[1] : ".");
     QDir().mkpath(folder);
     photographDocument(folder);
+    photographTill(folder);
     photographPicker(folder);
     return 0;
 }
