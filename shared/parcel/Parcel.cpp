@@ -363,7 +363,7 @@ bool TParcel::GetCDSGoods(QStringView name, ParcelTable &table) const
 
 bool TParcel::PutMTabGoods(const QString &name, const TMemTable &v, quint8 way)
 {
-    return PutBinaryGoods(name, v.SaveToStream(), way);
+    return v.Active() && PutBinaryGoods(name, v.SaveToStream(), way);
 }
 
 bool TParcel::GetMTabGoods(QStringView name, TMemTable &table) const
@@ -373,7 +373,7 @@ bool TParcel::GetMTabGoods(QStringView name, TMemTable &table) const
 
 bool TParcel::PutMBTableGoods(const QString &name, const TMBTable2 &v, quint8 way)
 {
-    return PutBinaryGoods(name, v.SaveToStream(), way);
+    return v.Active() && PutBinaryGoods(name, v.SaveToStream(), way);
 }
 
 bool TParcel::GetMBTableGoods(QStringView name, TMBTable2 &table) const

@@ -155,7 +155,7 @@ public:
     bool PutEncryptStringGoods(const QString &name, const QByteArray &v, quint8 way = Input);
     bool PutDesStringGoods(const QString &name, const QString &v, quint8 way = Input);
 
-    // These never throw.
+    // These never throw. Closed tables aren't put.
     bool PutBinaryGoods(const QString &name, const QByteArray &v, quint8 way = Input);
     bool PutFileBlockGoods(const QString &name, QIODevice &file, qint64 size, quint8 way = Input);
     bool PutParcelGoods(const QString &name, const TParcel &v, quint8 way = Input);

@@ -310,7 +310,7 @@ void ParcelTest::tablesTravelInside()
 
     TParcel parcel;
     QVERIFY(parcel.PutMTabGoods(u"narrow"_s, narrow));
-    QVERIFY(parcel.PutMBTableGoods(u"closed"_s, wide));
+    QVERIFY(!parcel.PutMBTableGoods(u"closed"_s, wide));
     QVERIFY(parcel.PutMDSGoods(u"dataset"_s, dataset));
     QVERIFY(parcel.GetMTabGoods(u"narrow", narrow));
     QVERIFY(!parcel.GetMBTableGoods(u"closed", wide));
