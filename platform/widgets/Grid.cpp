@@ -106,6 +106,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
 
 void Grid::showColumns()
 {
+    m_view->closeCell();
     const QString field = currentField();
     const auto widthFor = [this](const QString &title) {
         return m_titles->fontMetrics().horizontalAdvance(title) + 2 * look::cellPadding + 4;

@@ -108,6 +108,14 @@ public:
             field->setAlignment(m_view.m_model.alignmentOf(index.column()));
             editor = field;
         }
+        const auto forgive = [editor] {
+            editor->setProperty("invalid", false);
+            editor->update();
+        };
+        if (auto *list = qobject_cast<QComboBox *>(editor))
+            connect(list, &QComboBox::editTextChanged, editor, forgive);
+        else
+            connect(static_cast<QLineEdit *>(editor), &QLineEdit::textEdited, editor, forgive);
         editor->setFont(option.font);
         m_view.m_editor = editor;
         m_view.m_edited = index;
@@ -312,10 +320,15 @@ void GridView::takeTyped(QWidget *editor, const QModelIndex &index)
 
 void GridView::commit(QWidget *editor, const QModelIndex &index)
 {
-    if (!m_isTaking
-        && !guarded(
-            this, [&] { takeTyped(editor, index); }, editor))
-        refuse(editor);
+    if (m_isTaking || editor != m_editor)
+        return;
+    try {
+        takeTyped(editor, index);
+    } catch (...) {
+        showCaught(this, m_editor);
+        if (m_editor) // a hook may have read the rows again
+            refuse(m_editor);
+    }
 }
 
 // The cursor goes back to the text, also when nothing is said.
@@ -334,19 +347,39 @@ void GridView::collect()
     try {
         takeTyped(m_editor, m_edited);
     } catch (...) {
-        refuse(m_editor);
+        if (m_editor)
+            refuse(m_editor);
         throw;
     }
-    closeEditor(m_editor, QAbstractItemDelegate::NoHint);
+    if (m_editor)
+        closeEditor(m_editor, QAbstractItemDelegate::NoHint);
+}
+
+void GridView::closeCell()
+{
+    if (!m_editor || m_isTaking)
+        return;
+    commit(m_editor, m_edited);
+    if (m_editor)
+        closeEditor(m_editor, QAbstractItemDelegate::NoHint);
+}
+
+// New rows or columns: what was typed belongs to the old ones.
+void GridView::reset()
+{
+    m_editor = nullptr;
+    m_isRefused = false;
+    QTableView::reset();
 }
 
 void GridView::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    if (m_isTaking || (m_isRefused && hint != QAbstractItemDelegate::RevertModelCache))
+    const bool isOther = m_editor && editor != m_editor;
+    if (m_isTaking || isOther || (m_isRefused && hint != QAbstractItemDelegate::RevertModelCache))
         return;
     m_isRefused = false;
-    m_editor = nullptr;
-    QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (std::exchange(m_editor, nullptr))
+        QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
     if (m_model.dataset()->state() == Dataset::State::Edit && !m_model.dataset()->isTouched())
         m_model.dataset()->cancel(); // it was only looked at
     if (hint == QAbstractItemDelegate::SubmitModelCache)
@@ -374,9 +407,7 @@ bool GridView::handleEditorKey(QKeyEvent *event)
     const bool leaves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     if (!leaves || event->modifiers() != Qt::NoModifier || qobject_cast<QComboBox *>(m_editor))
         return false;
-    const QPointer<QWidget> editor = m_editor;
-    commitData(editor);
-    closeEditor(editor, QAbstractItemDelegate::NoHint);
+    closeCell();
     if (!m_editor)
         keyPressEvent(event);
     return true;

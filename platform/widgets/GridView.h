@@ -27,10 +27,12 @@ public:
     void setWidths(const QList<int> &widths);
 
     QWidget *openEditor() const { return m_editor; }
+    void closeCell(); // takes what is typed
 
     QRect visualRect(const QModelIndex &index) const override;
     QModelIndex indexAt(const QPoint &point) const override;
     void scrollTo(const QModelIndex &index, ScrollHint hint) override;
+    void reset() override;
 
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
