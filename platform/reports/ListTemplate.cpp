@@ -56,8 +56,9 @@ QList<int> fitWidths(QList<int> widths, ReportTemplate &design)
 
 } // namespace
 
-ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name)
+ReportTemplate listTemplate(const QString &title, const RowSource &all, const QString &name)
 {
+    const RowSource rows = all.listed();
     ReportTemplate design;
     design.title = title;
     QList<int> widths{ 1000 };

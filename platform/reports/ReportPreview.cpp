@@ -1,7 +1,7 @@
 #include "platform/reports/ReportPreview.h"
 
 #include "platform/data/Errors.h"
-#include "platform/reports/Export.h"
+#include "platform/reports/ExportFile.h"
 #include "platform/reports/PagesView.h"
 #include "platform/reports/PrintDialog.h"
 #include "platform/reports/Printing.h"
@@ -14,7 +14,7 @@
 #include "platform/widgets/Progress.h"
 
 #include <QBoxLayout>
-#include <QFileDialog>
+#include <QDialog>
 #include <QLabel>
 #include <QToolBar>
 
@@ -25,17 +25,6 @@ namespace {
 const QList<std::pair<QString, int>> zooms{ { u"页宽"_s, PagesView::FitWidth }, { u"整页"_s, PagesView::FitPage },
     { u"50%"_s, 50 }, { u"75%"_s, 75 }, { u"100%"_s, 100 }, { u"125%"_s, 125 }, { u"150%"_s, 150 },
     { u"200%"_s, 200 } };
-
-struct FileKind
-{
-    QString filter;
-    QString suffix;
-    ExportFormat format;
-};
-
-const QList<FileKind> fileKinds{ { u"PDF文件 (*.pdf)"_s, u"pdf"_s, ExportFormat::Pdf },
-    { u"Excel表格 (*.xlsx)"_s, u"xlsx"_s, ExportFormat::Excel }, { u"网页 (*.htm)"_s, u"htm"_s, ExportFormat::Html },
-    { u"CSV (*.csv)"_s, u"csv"_s, ExportFormat::Csv }, { u"文本文件 (*.txt)"_s, u"txt"_s, ExportFormat::Text } };
 
 class Preview : public QDialog
 {
@@ -128,26 +117,19 @@ private:
 
     void saveAs()
     {
-        QStringList filters;
-        for (const FileKind &kind : fileKinds)
-            filters.append(kind.filter);
-        QString chosen;
-        QString file = QFileDialog::getSaveFileName(
-            this, u"存为文件"_s, m_design.title.isEmpty() ? u"报表"_s : m_design.title, filters.join(u";;"_s), &chosen);
-        if (file.isEmpty())
+        const std::optional<ExportFile> file = askForExportFile(
+            this, m_design.title.isEmpty() ? u"报表"_s : m_design.title, ExportFormat::Pdf);
+        if (!file)
             return;
-        const FileKind &kind = fileKinds.at(std::max<qsizetype>(filters.indexOf(chosen), 0));
-        if (!file.endsWith(u'.' + kind.suffix, Qt::CaseInsensitive))
-            file += u'.' + kind.suffix;
         {
             Progress progress(this, u"正在保存文件..."_s, Progress::CanCancel);
             const OnStep onStep = [&](int done, int of) { progress.step(done, of); };
-            if (kind.format == ExportFormat::Pdf)
-                writePdf(m_pages->report(), file, onStep);
+            if (file->format == ExportFormat::Pdf)
+                writePdf(m_pages->report(), file->name, onStep);
             else
-                exportRows(file, kind.format, tableOf(m_design, m_data), m_design.title, onStep);
+                exportRows(file->name, file->format, tableOf(m_design, m_data), m_design.title, onStep);
         }
-        tell(this, u"文件已保存：%1"_s.arg(file), Sign::Info);
+        tell(this, u"文件已保存：%1"_s.arg(file->name), Sign::Info);
     }
 
     const ReportTemplate m_design;

@@ -43,6 +43,20 @@ QVariant RowSource::footer(int column) const
     }
 }
 
+RowSource RowSource::listed() const
+{
+    RowSource result { .count = count };
+    QList<int> places;
+    for (int i = 0; i < columns.size(); ++i) {
+        if (columns.at(i).hidden)
+            continue;
+        result.columns.append(columns.at(i));
+        places.append(i);
+    }
+    result.value = [all = value, places](int row, int column) { return all(row, places.at(column)); };
+    return result;
+}
+
 RowSource RowSource::of(const Dataset &rows)
 {
     RowSource source;

@@ -20,6 +20,7 @@ struct RowSource
         QString format = {}; // of numbers and dates
         int width = 0; // in pixels of a grid; 0: as the values need
         Footer footer = Footer::None;
+        bool hidden = false; // templates may use it; lists and exports leave it out
 
         const QString &shownName() const { return title.isEmpty() ? name : title; }
         bool isNumber() const { return kind == Rows::Kind::Integer || kind == Rows::Kind::Number; }
@@ -32,6 +33,8 @@ struct RowSource
     int column(QStringView name) const; // by name, else by title, in any letter case; -1 when there is none
     // What stands below a column: a number, or an invalid value without a footer.
     QVariant footer(int column) const;
+
+    RowSource listed() const; // without the hidden columns
 
     static RowSource of(const Dataset &rows);
     static RowSource of(const Rows &rows);

@@ -3,7 +3,9 @@
 #include "platform/widgets/LookStyle.h"
 
 #include <QApplication>
+#include <QLibraryInfo>
 #include <QToolTip>
+#include <QTranslator>
 #include <QWidget>
 #include <cmath>
 
@@ -135,4 +137,8 @@ void applyLook(QApplication &application)
     font.setFamilies({ u"Microsoft YaHei UI"_s, u"Noto Sans CJK SC"_s, u"WenQuanYi Micro Hei"_s });
     font.setPixelSize(look::textSize);
     application.setFont(font);
+
+    auto *const words = new QTranslator(&application); // of Qt's own dialogs
+    if (words->load(u"qtbase_zh_CN"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(words);
 }

@@ -15,6 +15,11 @@ QList<Answer *> expected;
 
 QWindow *focusWindow()
 {
+    // A desktop gives the focus back to the dialog below one that closes.
+    if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && !QGuiApplication::focusWindow()) {
+        dialog->activateWindow();
+        QTest::qWait(0);
+    }
     if (!QGuiApplication::focusWindow())
         QTest::qFail("no window has the focus", __FILE__, __LINE__);
     return QGuiApplication::focusWindow();

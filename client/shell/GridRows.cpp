@@ -1,0 +1,78 @@
+#include "client/shell/GridRows.h"
+
+#include "platform/reports/ExportFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+RowSource::Footer footerOf(GridColumn::Footer footer)
+{
+    switch (footer) {
+    case GridColumn::Footer::None:
+        return RowSource::Footer::None;
+    case GridColumn::Footer::Count:
+        return RowSource::Footer::Count;
+    case GridColumn::Footer::Sum:
+        return RowSource::Footer::Sum;
+    case GridColumn::Footer::Average:
+        return RowSource::Footer::Average;
+    case GridColumn::Footer::Min:
+        return RowSource::Footer::Least;
+    case GridColumn::Footer::Max:
+        return RowSource::Footer::Greatest;
+    }
+    Q_UNREACHABLE();
+}
+
+} // namespace
+
+RowSource rowsOf(const Grid &grid)
+{
+    RowSource rows;
+    const Dataset *const data = grid.dataset();
+    if (!data)
+        return rows;
+    QList<int> fields;
+    const auto add = [&](int field, const RowSource::Column &column) {
+        if (field < 0 || fields.contains(field))
+            return;
+        fields += field;
+        rows.columns += column;
+        rows.columns.last().name = data->columns().at(field).name;
+        rows.columns.last().kind = data->columns().at(field).kind;
+    };
+    for (const GridColumn &column : grid.columns())
+        if (column.visible)
+            add(data->column(column.field),
+                { .title = QString(column.title).replace(u'|', u' '),
+                    .format = column.format,
+                    .width = column.width,
+                    .footer = footerOf(column.footer) });
+    for (int field = 0; field < data->columns().size(); ++field)
+        add(field, { .hidden = true });
+    rows.count = [data] { return data->count(); };
+    rows.value = [data, fields](int row, int column) { return data->valueAt(row, fields.at(column)); };
+    return rows;
+}
+
+void exportGrid(Grid &grid, const QString &name)
+{
+    const std::optional<ExportFile> file = askForExportFile(&grid, name);
+    if (!file)
+        return;
+    {
+        Progress progress(&grid, u"正在导出数据..."_s, Progress::CanCancel);
+        exportRows(file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
+            [&](int done, int of) { progress.step(done, of); });
+    }
+    if (ask(&grid, u"数据导出成功\n%1\n现在打开吗？"_s.arg(file->name)))
+        QDesktopServices::openUrl(QUrl::fromLocalFile(file->name));
+}

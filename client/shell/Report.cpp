@@ -1,0 +1,129 @@
+#include "client/shell/Report.h"
+
+#include "client/shell/GridRows.h"
+#include "client/shell/Session.h"
+#include "platform/data/DataFolder.h"
+#include "platform/reports/ListTemplate.h"
+#include "platform/reports/Printing.h"
+#include "platform/reports/ReportDesigner.h"
+#include "platform/reports/ReportPreview.h"
+#include "platform/widgets/Progress.h"
+#include "shared/parcel/Files.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QFileDialog>
+
+using namespace Qt::StringLiterals;
+
+Report::Report(Session &session, const ReportCode &templates) : m_session(session), m_code(templates) { }
+
+Report::Report(Session &session, const ReportFolder &templates)
+    : m_session(session)
+    , m_folder { dataFolder() + u'/' + templates.folder, templates.beginning }
+{
+}
+
+void Report::addRows(const QString &name, const Grid &grid, const QString &title)
+{
+    data.setRows(name, rowsOf(grid), title);
+}
+
+bool Report::preview(QWidget *at)
+{
+    const std::optional<ReportTemplate> design = chosenDesign(at);
+    if (design)
+        previewReport(at, *design, data);
+    return design.has_value();
+}
+
+bool Report::print(QWidget *at, int copies)
+{
+    const std::optional<ReportTemplate> design = chosenDesign(at);
+    if (!design)
+        return false;
+    Progress progress(at, u"正在打印..."_s, Progress::CanCancel);
+    const OnStep onStep = [&](int done, int of) { progress.step(done, of); };
+    printReport(layOut(*design, data, onStep), { .copies = copies }, onStep);
+    return true;
+}
+
+void Report::design(QWidget *at)
+{
+    const std::optional<Chosen> chosen = choose(at, true);
+    if (!chosen)
+        return;
+    ReportTemplate design = ReportTemplate::parse(chosen->text);
+    if (design.title.isEmpty())
+        design.title = QFileInfo(chosen->name).completeBaseName();
+    designReport(at, design, data,
+        { .save = chosen->save,
+            .saveAs = [at, name = chosen->name](const QByteArray &text) { exportTemplate(at, text, name); } });
+}
+
+// What nobody has designed prints as a list.
+std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
+{
+    const std::optional<Chosen> chosen = choose(at, false);
+    if (!chosen)
+        return {};
+    ReportTemplate design = ReportTemplate::parse(chosen->text);
+    if (!design.bands.isEmpty() || data.sources.isEmpty())
+        return design;
+    const ReportData::NamedRows &rows = data.sources.constFirst();
+    return listTemplate(design.title.isEmpty() ? rows.title : design.title, rows.rows);
+}
+
+std::optional<Report::Chosen> Report::choose(QWidget *at, bool toDesign)
+{
+    return m_folder.folder.isEmpty() ? chooseCoded(at, toDesign) : chooseFile(at, toDesign);
+}
+
+std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
+{
+    TFrmReportSelect select(at, m_session, m_code);
+    Dataset &templates = select.templates();
+    if (!toDesign && templates.isEmpty()) {
+        if (data.sources.isEmpty())
+            throw Refused(u"没有发现报表文件，请在打印设计里增加!"_s);
+        return Chosen {};
+    }
+    if ((toDesign || templates.count() > 1) && select.exec() != QDialog::Accepted)
+        return {};
+    const QString id = templates.text(u"ReportID");
+    return Chosen { reportText(m_session.database(), id), templates.text(u"ReportFileName"),
+        [this, id](const QByteArray &text) {
+            const Values row { { u"text"_s, text }, { u"id"_s, id } };
+            if (m_session.database().run(u"update S_Report set ReportData = :text where ReportID = :id"_s, row).affected() == 0)
+                throw Refused(u"这张报表已经被删除，请用“另存为”保存到文件。"_s);
+        } };
+}
+
+std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
+{
+    QStringList files;
+    for (QDirIterator found(m_folder.folder, { m_folder.beginning + u"*.frf"_s }, QDir::Files, QDirIterator::Subdirectories);
+         found.hasNext();)
+        files += found.next();
+    if (files.size() == 1)
+        return file(files.constFirst());
+    if (!files.isEmpty()) {
+        const QString chosen = QFileDialog::getOpenFileName(
+            at, u"打印选择"_s, m_folder.folder, u"打印文件 (%1*.frf)"_s.arg(m_folder.beginning));
+        return chosen.isEmpty() ? std::nullopt : std::optional(file(chosen));
+    }
+    if (toDesign)
+        return file(m_folder.folder + u'/' + m_folder.beginning + u"_1.frf"_s);
+    if (data.sources.isEmpty())
+        throw Refused(u"缺少打印文件，设计打印文件"_s + m_folder.folder + u'/' + m_folder.beginning + u"_*.frf"_s);
+    return Chosen {};
+}
+
+Report::Chosen Report::file(const QString &path)
+{
+    return { readFile(path).value_or(QByteArray()), path, [path](const QByteArray &text) {
+                QDir().mkpath(QFileInfo(path).path());
+                if (!writeFile(path, text))
+                    throw Refused(u"无法写入文件: "_s + path);
+            } };
+}

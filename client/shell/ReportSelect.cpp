@@ -1,0 +1,162 @@
+#include "client/shell/ReportSelect.h"
+
+#include "client/shell/Session.h"
+#include "platform/reports/Template.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Message.h"
+#include "shared/parcel/Files.h"
+
+#include <QFileDialog>
+#include <QPushButton>
+#include <QToolBar>
+#include <QUuid>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString templateFiles = u"打印文件 (*.frf)"_s;
+
+QByteArray checkedTemplate(const QString &file)
+{
+    const std::optional<QByteArray> text = readFile(file);
+    if (!text)
+        throw Refused(u"无法读取文件: "_s + file);
+    ReportTemplate::parse(*text);
+    return *text;
+}
+
+} // namespace
+
+TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCode &code)
+    : Dialog(at, u"报表选择"_s), m_session(session), m_code(code), m_templates(session.database())
+{
+    m_templates.open(uR"(
+        select ReportID, ReportName, ReportFileName, LastModifyDateTime from S_Report
+        where ReportCode = :code and (:like = '' or ReportName like :like) and (:unlike = '' or ReportName not like :unlike)
+        order by ReportName)"_s,
+        { { u"code"_s, code.code }, { u"like"_s, code.nameLike }, { u"unlike"_s, code.nameUnlike } });
+
+    auto *const commands = new Commands(this);
+    commands->add({ { .caption = u"新建(&A)"_s,
+                        .work = [this] {
+                            const QString name = askName();
+                            add(name, {}, m_code.code + u'_' + name + u".frf"_s);
+                        } },
+        { .caption = u"复制"_s, .work = [this] { copy(); } }, { .caption = u"编辑(&E)"_s, .work = [this] { rename(); } },
+        { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
+        { .caption = u"报表导入"_s, .work = [this] { importFile(); }, .startsGroup = true },
+        { .caption = u"报表导出"_s, .work = [this] { exportFile(); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true } });
+
+    setEdges(0);
+    resize(800, 460);
+    auto *const grid = new Grid;
+    grid->setReadOnly(true);
+    grid->setEmptyText(u"还没有打印文件，请新建或导入"_s);
+    grid->setDataset(&m_templates);
+    grid->setColumns({ { .field = u"ReportName"_s, .title = u"报表名称"_s, .width = 200 },
+        { .field = u"ReportFileName"_s, .title = u"报表文件名"_s, .width = 200 },
+        { .field = u"ReportID"_s, .title = u"报表ID"_s, .width = 160 },
+        { .field = u"LastModifyDateTime"_s, .title = u"最后修改时间"_s, .width = 150 } });
+    content()->setSpacing(0);
+    content()->addWidget(commands->makeToolBar());
+    content()->addWidget(grid);
+    QPushButton *const confirm = addConfirm(u"确 定"_s, [this] { requireRow(); });
+    addCancel(u"取 消"_s);
+    grid->onTaken = [confirm] { confirm->click(); };
+    grid->setFocus();
+}
+
+void TFrmReportSelect::requireRow() const
+{
+    if (m_templates.isEmpty())
+        throw Refused(u"没有发现报表文件，请在打印设计里增加!"_s);
+}
+
+QString TFrmReportSelect::askName()
+{
+    const std::optional<QString> name = askText(this, u"添加报表"_s, u"报表名称:"_s, {}, [](const QString &name) {
+        if (name.isEmpty())
+            throw Refused(u"报表名称不允许为空，请正确填写报表名称!"_s);
+    });
+    if (!name)
+        throw Refused();
+    return *name;
+}
+
+void TFrmReportSelect::add(const QString &name, const QByteArray &text, const QString &fileName)
+{
+    const QString id = QUuid::createUuid().toString().toUpper();
+    m_session.database().run(uR"(
+        insert into S_Report (ReportID, ReportCode, ReportName, ReportType, ReportFileName, ReportData, LastModifyDateTime)
+        values (:id, :code, :name, :type, :file, :text, :now))"_s,
+        { { u"id"_s, id }, { u"code"_s, m_code.code }, { u"name"_s, name }, { u"type"_s, m_code.type },
+            { u"file"_s, fileName }, { u"text"_s, text },
+            { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
+    m_templates.reopen();
+    m_templates.locate({ { u"ReportID"_s, id } });
+}
+
+void TFrmReportSelect::copy()
+{
+    requireRow();
+    const QByteArray text = reportText(m_session.database(), m_templates.text(u"ReportID"));
+    const QString name = askName();
+    add(name, text, m_code.code + u'_' + name + u".frf"_s);
+}
+
+void TFrmReportSelect::rename()
+{
+    requireRow();
+    const QString name = askName();
+    m_session.database().run(u"update S_Report set ReportName = :name, ReportFileName = :file where ReportID = :id"_s,
+        { { u"name"_s, name }, { u"file"_s, m_code.code + u'_' + name + u".frf"_s },
+            { u"id"_s, m_templates.text(u"ReportID") } });
+    m_templates.refresh();
+}
+
+void TFrmReportSelect::remove()
+{
+    requireRow();
+    if (!ask(this, u"确定要删除:"_s + m_templates.text(u"ReportName") + u"吗？"_s, { .buttons = Question::OkCancel }))
+        return;
+    m_session.database().run(
+        u"delete from S_Report where ReportID = :id"_s, { { u"id"_s, m_templates.text(u"ReportID") } });
+    m_templates.reopen();
+}
+
+void TFrmReportSelect::importFile()
+{
+    const QString file = QFileDialog::getOpenFileName(this, u"报表导入"_s, {}, templateFiles);
+    if (file.isEmpty())
+        return;
+    const QString name = QFileInfo(file).baseName(); // up to the first point
+    add(name, checkedTemplate(file), name + u".frf"_s);
+}
+
+void TFrmReportSelect::exportFile()
+{
+    requireRow();
+    exportTemplate(this, reportText(m_session.database(), m_templates.text(u"ReportID")), m_templates.text(u"ReportFileName"));
+}
+
+void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName)
+{
+    QString file = QFileDialog::getSaveFileName(at, u"报表导出"_s, fileName, templateFiles);
+    if (file.isEmpty())
+        return;
+    if (!file.endsWith(u".frf"_s, Qt::CaseInsensitive))
+        file += u".frf"_s;
+    if (!writeFile(file, text))
+        throw Refused(u"无法写入文件: "_s + file);
+    tell(at, file, Sign::Info);
+}
+
+QByteArray reportText(Database &database, const QString &reportId)
+{
+    return database.run(u"select ReportData from S_Report where ReportID = :id"_s, { { u"id"_s, reportId } })
+        .first().value(u"ReportData").toByteArray();
+}

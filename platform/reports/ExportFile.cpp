@@ -1,0 +1,32 @@
+#include "platform/reports/ExportFile.h"
+
+#include <QFileDialog>
+
+using namespace Qt::StringLiterals;
+
+std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, ExportFormat usual)
+{
+    struct Kind
+    {
+        QString filter;
+        QString ending;
+        ExportFormat format;
+    };
+    static const QList<Kind> kinds { { u"Excel电子表格 (*.xlsx)"_s, u".xlsx"_s, ExportFormat::Excel },
+        { u"HTML网页 (*.htm)"_s, u".htm"_s, ExportFormat::Html }, { u"XML文件 (*.xml)"_s, u".xml"_s, ExportFormat::Xml },
+        { u"文本文件 (*.txt)"_s, u".txt"_s, ExportFormat::Text }, { u"CSV (*.csv)"_s, u".csv"_s, ExportFormat::Csv },
+        { u"PDF文件 (*.pdf)"_s, u".pdf"_s, ExportFormat::Pdf } };
+
+    QStringList filters;
+    QString chosen;
+    for (const Kind &kind : kinds) {
+        filters += kind.filter;
+        if (kind.format == usual)
+            chosen = kind.filter;
+    }
+    const QString file = QFileDialog::getSaveFileName(at, u"存为文件"_s, name, filters.join(u";;"_s), &chosen);
+    if (file.isEmpty())
+        return {};
+    const Kind &kind = kinds.at(std::max<qsizetype>(filters.indexOf(chosen), 0));
+    return ExportFile { file.endsWith(kind.ending, Qt::CaseInsensitive) ? file : file + kind.ending, kind.format };
+}

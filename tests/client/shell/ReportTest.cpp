@@ -1,0 +1,158 @@
+#include "client/shell/Report.h"
+
+#include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/Session.h"
+#include "platform/data/DataFolder.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class ReportTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini { {} };
+    Session session { shop.database(), ini };
+    Dataset goods { shop.database() };
+    QWidget window;
+    Grid *const grid = new Grid(&window);
+
+    QString templatesOf(const QString &code)
+    {
+        return shop.database().run(u"select string_agg(ReportFileName, ' ' order by ReportName) as names from S_Report "
+                                   "where ReportCode = :code"_s, { { u"code"_s, code } }).first().text(u"names");
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QStandardPaths::setTestModeEnabled(true);
+        applyLook(*qApp);
+        goods.open(u"select spid, spbh, spmch, shpgg, dw, shengccj, lshj from spkfk order by spbh limit 60"_s);
+        grid->setDataset(&goods);
+        applyLayout(*grid, session, { KeptLayout::Schemes, u"nothing"_s });
+        grid->changeColumn(u"spid", [](GridColumn &column) { column.visible = false; });
+        grid->changeColumn(u"lshj", [](GridColumn &column) { column.footer = GridColumn::Footer::Sum; });
+        window.resize(800, 500);
+        window.show();
+    }
+
+    // A list prints before anybody has designed anything, with the columns that its grid shows.
+    void previewsAList()
+    {
+        Report report(session, ReportCode { u"test"_s, u"基础信息"_s });
+        report.addRows(u"goods"_s, *grid, u"商品信息"_s);
+        const Answer seen(u"打印预览 - 商品信息"_s, [] {
+            picture(qApp->activeModalWidget(), u"preview"_s);
+            press(u"Alt+Q"_s);
+        });
+        QVERIFY(report.preview(&window));
+    }
+
+    void withoutRowsAndTemplatesItRefuses()
+    {
+        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportCode { u"none"_s, {} }).preview(&window));
+        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportFolder { u"none"_s, u"FPH"_s }).print(&window));
+    }
+
+    void managesTemplates()
+    {
+        const auto name = [](const QString &name) {
+            return [name] {
+                type(name);
+                press(u"Return"_s);
+            };
+        };
+        Report report(session, ReportCode { u"JHA"_s, u"单据报表"_s });
+        report.addRows(u"goods"_s, *grid, u"进货单"_s);
+        const Answer managed(u"报表选择"_s, [&] {
+            {
+                const Answer nameless(u"添加报表"_s, [] {
+                    const Answer told(u"报表名称不允许为空，请正确填写报表名称!"_s);
+                    press(u"Return"_s);
+                    QTest::qWait(10);
+                    press(u"Esc"_s);
+                });
+                press(u"Alt+A"_s);
+            }
+            {
+                const Answer named(u"添加报表"_s, name(u"横版"_s));
+                press(u"Alt+A"_s);
+            }
+            {
+                const Answer named(u"添加报表"_s, name(u"竖版"_s));
+                press(u"Alt+A"_s);
+            }
+            QCOMPARE(templatesOf(u"JHA"_s), u"JHA_横版.frf JHA_竖版.frf"_s);
+            {
+                const Answer named(u"添加报表"_s, name(u"窄版"_s));
+                press(u"Alt+E"_s);
+            }
+            {
+                const Answer kept(u"确定要删除:窄版吗？"_s, u"Return"_s); // 取消 is the default
+                press(u"Alt+D"_s);
+            }
+            QCOMPARE(templatesOf(u"JHA"_s), u"JHA_横版.frf JHA_窄版.frf"_s);
+            picture(qApp->activeModalWidget(), u"report-select"_s);
+            press(u"Esc"_s);
+        });
+        report.design(&window);
+    }
+
+    // What the designer saves is what prints next.
+    void designsAFile()
+    {
+        const ReportFolder place { u"pos_set"_s, u"810mx"_s };
+        QDir(dataFolder() + u"/pos_set"_s).removeRecursively();
+        Report report(session, place);
+        report.addRows(u"goods"_s, *grid, u"小票"_s);
+        {
+            const Answer designed(u"报表设计"_s, [] {
+                const Answer told(u"报表已保存"_s);
+                press(u"Ctrl+S"_s);
+                qApp->activeModalWidget()->close();
+            });
+            report.design(&window);
+        }
+        QVERIFY(QFile::exists(dataFolder() + u"/pos_set/810mx_1.frf"_s));
+        const Answer seen(u"打印预览"_s, u"Alt+Q"_s);
+        QVERIFY(report.preview(&window));
+    }
+
+    void exportsWhatTheGridShows_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("written");
+        QTest::newRow("with its ending") << u"goods.XLSX"_s << u"goods.XLSX"_s;
+        QTest::newRow("with another ending") << u"goods.txt"_s << u"goods.txt.xlsx"_s;
+    }
+    void exportsWhatTheGridShows()
+    {
+        QFETCH(QString, typed);
+        QFETCH(QString, written);
+        const QTemporaryDir folder;
+        const Answer file(u"存为文件"_s, [&] {
+            qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(folder.filePath(typed));
+            press(u"Return"_s);
+        });
+        const Answer told(u"数据导出成功"_s, u"Esc"_s);
+        exportGrid(*grid);
+        QVERIFY(QFileInfo(folder.filePath(written)).size() > 1000);
+    }
+};
+
+QTEST_MAIN(ReportTest)
+#include "ReportTest.moc"
