@@ -78,21 +78,31 @@ void GridFooter::paintEvent(QPaintEvent *)
     painter.setPen(look::line);
     painter.drawLine(0, 0, width(), 0);
     painter.setPen(look::ink);
+    const QFontMetrics metrics = fontMetrics();
+    const auto draw = [&](const QString &text, int left, int right, Qt::Alignment side) {
+        const QRect room(left, 1, right - left, height() - 1);
+        painter.drawText(room, Qt::AlignVCenter | side, metrics.elidedText(text, Qt::ElideRight, room.width()));
+    };
     const QString count = u"合计:%1条"_s.arg(m_model.rowCount());
-    painter.drawText(rect().adjusted(8, 1, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, count);
-    const int countEnd = 8 + fontMetrics().horizontalAdvance(count) + look::cellPadding;
+    const int countEnd = 8 + metrics.horizontalAdvance(count) + 2;
+    draw(count, 8, countEnd, Qt::AlignLeft);
 
-    for (int column = 0; column < m_texts.size(); ++column) {
-        const QString &text = m_texts.at(column);
-        if (text.isEmpty() || m_titles.isSectionHidden(column))
-            continue;
-        // A sum may be wider than its column; it grows to the left, where its neighbours are empty.
+    // A sum takes the room it needs to the left, as far as the text before it. Digits are never cut off unseen.
+    int taken = countEnd, firstSum = width();
+    for (int visual = 0; visual < m_titles.count(); ++visual) {
+        const int column = m_titles.logicalIndex(visual);
+        const QString &sum = m_texts.at(column);
         const int right
             = m_titles.sectionViewportPosition(column) + m_titles.sectionSize(column) - look::cellPadding - 1;
-        const int left = qMax(countEnd, right - fontMetrics().horizontalAdvance(text) - 2);
-        if (right > left)
-            painter.drawText(QRect(left, 1, right - left, height()), Qt::AlignVCenter | Qt::AlignRight, text);
+        const int left = qMax(taken + look::cellPadding, right - metrics.horizontalAdvance(sum) - 2);
+        if (sum.isEmpty() || m_titles.isSectionHidden(column) || left >= right)
+            continue;
+        draw(sum, left, right, Qt::AlignRight);
+        taken = right;
+        firstSum = qMin(firstSum, left);
     }
     painter.setPen(look::inkSoft);
-    painter.drawText(rect().adjusted(0, 1, -8, 0), Qt::AlignVCenter | Qt::AlignRight, m_note);
+    const int noteEnd = firstSum - look::fieldGap / 2;
+    if (const int noteStart = countEnd + look::fieldGap; noteStart < noteEnd)
+        draw(m_note, noteStart, noteEnd, firstSum < width() ? Qt::AlignLeft : Qt::AlignRight);
 }

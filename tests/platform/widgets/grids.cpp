@@ -107,6 +107,7 @@ void photographDocument(const QString &folder)
     grid.setRowNumbers(true);
     grid.setTickKey(u"spbh"_s);
     grid.setMayAppend(true);
+    grid.setFooterNote(u"当前位置: 01:西药/布洛芬缓释胶囊"_s);
     grid.setColumns(lineColumns());
     grid.show();
     grid.activateWindow();
