@@ -43,6 +43,8 @@ bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
     return a == b || (kind == Rows::Kind::Number && serverWords(kind, a) == serverWords(kind, b));
 }
 
+const QString isGone = u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s;
+
 } // namespace
 
 struct Dataset::Private
@@ -69,6 +71,7 @@ struct Dataset::Private
     bool announcementWaits = false;
 
     State state = State::Browse;
+    int edits = 0; // how often a row was opened
     bool touched = false;
     bool givingDefaults = false;
     bool posting = false; // both: a hook is at work on the open row
@@ -148,10 +151,14 @@ void Dataset::open(const QString &sql, const Values &values)
     const Rows rows = d->database->run(sql, values);
     d->sql = sql;
     d->values = values;
-    open(rows);
+    take(rows, {});
 }
 
-void Dataset::open(const Rows &rows) { take(rows, {}); }
+void Dataset::open(const Rows &rows)
+{
+    d->sql.clear();
+    take(rows, {});
+}
 
 void Dataset::reopen()
 {
@@ -185,10 +192,10 @@ void Dataset::take(const Rows &rows, const Place &place)
     d->atEnd = false;
     d->isOpen = true;
     endResetModel();
+    announceRow();
+    emit opened();
     if (afterOpen)
         afterOpen();
-    emit opened();
-    announceRow();
 }
 
 void Dataset::close()
@@ -253,10 +260,12 @@ void Dataset::applyChanges()
             }
         });
     } catch (const RowChanged &) {
-        if (const std::optional<Cells> now = d->target().read(d->stored.value(row)))
-            d->stored.insert(row, *now);
+        const std::optional<Cells> now = d->target().read(d->stored.value(row));
         if (const int at = int(d->shown.indexOf(row)); at >= 0)
             moveTo(at);
+        if (!now)
+            throw Refused(isGone);
+        d->stored.insert(row, *now);
         throw;
     }
     for (auto each = written.cbegin(); each != written.cend(); ++each)
@@ -372,7 +381,7 @@ void Dataset::eachRow(const std::function<void()> &work)
 {
     settle();
     const Quiet quiet(*this);
-    const int kept = d->row();
+    const int kept = d->row(), edits = d->edits;
     const QList<int> rows = d->shown;
     try {
         for (const int row : rows) {
@@ -389,6 +398,8 @@ void Dataset::eachRow(const std::function<void()> &work)
         throw;
     }
     d->current = qMax(int(d->shown.indexOf(kept)), qMin(0, count() - 1));
+    if (d->edits != edits)
+        announceRow(); // fields have followed the changes
 }
 
 // --- its values ---
@@ -495,6 +506,7 @@ void Dataset::append()
     d->current = at;
     d->atEnd = false;
     d->state = State::Insert;
+    ++d->edits;
     d->touched = false;
     try {
         d->givingDefaults = true;
@@ -522,6 +534,7 @@ void Dataset::edit()
         beforeEdit();
     d->before = d->store.cells(d->row());
     d->state = State::Edit;
+    ++d->edits;
     d->touched = false;
     emit stateChanged();
 }
@@ -580,7 +593,7 @@ void Dataset::showChangesOfOthers()
     const int row = d->row();
     const std::optional<Cells> now = d->target().read(d->before);
     if (!now)
-        throw Refused(u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s);
+        throw Refused(isGone);
     for (int i = 0; i < columnCount(); ++i)
         if (isSame(columns().at(i).kind, d->store.raw(row, i), d->before.at(i)))
             d->store.setCell(row, i, now->at(i));

@@ -69,7 +69,7 @@ public:
     private:
         Dataset &m_dataset;
     };
-    // Makes each row current in turn, for the work only: views and listeners stay where they are.
+    // Makes each row current in turn, for the work only: views stay where they are.
     void eachRow(const std::function<void()> &work);
 
     // --- its values; null reads as empty text and 0 ---

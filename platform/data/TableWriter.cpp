@@ -27,6 +27,7 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     for (int i = 0; i < width; ++i)
         direct |= comesFrom(i, oid, 0);
 
+    bool hasPrimaryKey = false, coversPrimaryKey = true;
     for (const Rows::Row attribute : described) {
         const QString name = attribute.text(u"attname");
         int column = direct ? -1 : rows.column(name);
@@ -35,6 +36,10 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
                 column = i;
         const bool isKey
             = key.isEmpty() ? attribute.value(u"is_key").toBool() : key.contains(name, Qt::CaseInsensitive);
+        if (attribute.value(u"is_key").toBool()) {
+            hasPrimaryKey = true;
+            coversPrimaryKey = coversPrimaryKey && isKey;
+        }
         if (column >= 0)
             m_fields.append({ name, column, attribute.text(u"typcategory").at(0).toLatin1(),
                 attribute.value(u"attnotnull").toBool(), isKey });
@@ -43,6 +48,20 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     }
     if (std::none_of(m_fields.cbegin(), m_fields.cend(), [](const Field &field) { return field.key; }))
         throw DatabaseFault(u"这张表没有主键，不能保存："_s + table, table);
+    m_isUnique = hasPrimaryKey && coversPrimaryKey;
+}
+
+Rows TableWriter::runOnOne(const QString &sql, const Values &values) const
+{
+    if (m_isUnique)
+        return m_database.run(sql, values);
+    Rows answer;
+    m_database.transaction([&] {
+        answer = m_database.run(sql, values);
+        if (answer.affected() > 1)
+            throw DatabaseFault(u"数据库中有多条相同的记录，不能只修改其中一条。"_s, sql);
+    });
+    return answer;
 }
 
 QString TableWriter::names() const
@@ -121,7 +140,7 @@ Cells TableWriter::update(const Cells &before, const Cells &row) const
     if (changes.isEmpty())
         return row;
     const QString where = whereKey(before, values);
-    const Rows answer = m_database.run(u"update "_s + m_table + u" set "_s + changes.join(u", "_s) + where
+    const Rows answer = runOnOne(u"update "_s + m_table + u" set "_s + changes.join(u", "_s) + where
             + unchanged.join(QString()) + u" returning "_s + names(),
         values);
     if (answer.isEmpty())
@@ -133,7 +152,7 @@ void TableWriter::remove(const Cells &row) const
 {
     Values values;
     const QString where = whereKey(row, values);
-    m_database.run(u"delete from "_s + m_table + where, values);
+    runOnOne(u"delete from "_s + m_table + where, values);
 }
 
 std::optional<Cells> TableWriter::read(const Cells &row) const

@@ -28,6 +28,8 @@ private:
         bool required;
         bool key;
     };
+    // The key may be only nearly unique; a statement that meets more than one row is taken back.
+    Rows runOnOne(const QString &sql, const Values &values) const;
     QString names() const;
     QString whereKey(const Cells &row, Values &values) const;
     QVariant sendable(const Field &field, const QByteArray &text) const;
@@ -36,4 +38,5 @@ private:
     Database &m_database;
     QString m_table;
     QList<Field> m_fields;
+    bool m_isUnique = false; // the key tells all rows of the table apart
 };

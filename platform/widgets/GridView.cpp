@@ -240,6 +240,10 @@ void GridView::showRow(int row)
 void GridView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end)
 {
     const QScopedValueRollback following(m_isFollowing, true);
+    if (m_edited.row() >= start && m_edited.row() <= end) {
+        m_editor = nullptr;
+        m_isRefused = false;
+    }
     QTableView::rowsAboutToBeRemoved(parent, start, end);
 }
 

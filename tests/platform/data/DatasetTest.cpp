@@ -28,6 +28,7 @@ private slots:
     void secondOfTwoUsersIsTold();
     void columnsOfOthersMeetWithoutQuarrel();
     void joinWritesToItsTable();
+    void neverChangesTwoRows();
     void bufferIsWrittenWholeOrNotAtAll();
     void sortsAndFiltersWhatIsRead();
     void refreshKeepsTheRow();
@@ -102,8 +103,8 @@ void DatasetTest::walksAndFinds()
 
     QSignalSpy moves(m_goods.get(), &Dataset::currentRowChanged);
     m_goods->eachRow([&] { m_goods->set(u"stock", m_goods->integer(u"stock") + 1); });
-    QCOMPARE(moves.count(), 0);
-    QCOMPARE(m_goods->currentRow(), 1);
+    QCOMPARE(moves.count(), 1); // for the fields, when all is done
+    QCOMPARE(moves.first().first().toInt(), 1);
     QCOMPARE(stored(u"select string_agg(cast(stock as text), ' ' order by id) it from goods"_s), u"11 6 1"_s);
 
     m_goods->open(u"select * from goods where false"_s);
@@ -279,6 +280,19 @@ void DatasetTest::joinWritesToItsTable()
     m_goods->post();
     QCOMPARE(stored(u"select code || name it from goods order by id"_s), u"0199新名"_s);
     QCOMPARE(stored(u"select string_agg(name, ' ' order by maker_id) it from makers"_s), u"安和 北岭"_s);
+}
+
+void DatasetTest::neverChangesTwoRows()
+{
+    m_goods->setTarget(u"goods"_s, { u"maker_id"_s });
+    m_goods->last();
+    m_goods->set(u"name", u"x"_s);
+    m_other->run(u"update goods set name = null"_s);
+    QVERIFY_THROWS_EXCEPTION(DatabaseFault, m_goods->post());
+    QCOMPARE(stored(u"select count(name) it from goods"_s), u"0"_s);
+    m_goods->cancel();
+    QVERIFY_THROWS_EXCEPTION(DatabaseFault, m_goods->remove());
+    QCOMPARE(stored(u"select count(*) it from goods"_s), u"3"_s);
 }
 
 void DatasetTest::bufferIsWrittenWholeOrNotAtAll()
