@@ -1,8 +1,10 @@
+#include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/SystemLog.h"
+#include "client/shell/administration/Administration.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Guard.h"
@@ -46,8 +48,28 @@ QString lockPath(const QString &title)
     return dataFolder() + u"/running-"_s + QString::fromLatin1(name.first(8)) + u".lock"_s;
 }
 
-void registerModules(Modules &)
+// Every area adds its windows here.
+void registerModules(Modules &modules)
 {
+    registerAdministration(modules);
+}
+
+// As long as the server can't be reached, the user may correct where it is.
+std::unique_ptr<ShopDatabase> openShop(IniFile &ini)
+{
+    for (;;) {
+        try {
+            auto shop = std::make_unique<ShopDatabase>(ini);
+            keepSecret(ini);
+            return shop;
+        } catch (const ConnectionLost &lost) {
+            if (serverOf(ini).host.isEmpty())
+                throw;
+            tell(nullptr, lost.text + u'\n' + lost.details, Sign::Error);
+            if (TFrmServerConfigTools(ini).exec() != QDialog::Accepted)
+                throw Refused();
+        }
+    }
 }
 
 int run(Application &application)
@@ -65,10 +87,10 @@ int run(Application &application)
     setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
     guarded(nullptr, [&] { log.tidy(); });
 
-    ShopDatabase shop(ini);
-    Session session(shop.database(), ini);
+    const std::unique_ptr<ShopDatabase> shop = openShop(ini);
+    Session session(shop->database(), ini);
     setMessageTitle(session.title());
-    Progress::watch(shop.database());
+    Progress::watch(shop->database());
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)

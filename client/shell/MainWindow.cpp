@@ -129,9 +129,9 @@ QWidget *TClientMainFrm::makeBand()
     QMenu *const mode = menu(u"菜单模式"_s);
     entry(mode, u"经典模式"_s, [this] { rzpnl_Left->show(); });
     entry(mode, u"导航模式"_s, [this] { rzpnl_Left->hide(); });
-    button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s); });
-    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s); });
-    button(u"操作日志"_s, [this] { openModule(u"FrmSystemOperationLog"_s); });
+    button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
+    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); });
+    button(u"操作日志"_s, [this] { openModule(u"FrmSystemOperationLog"_s, u"系统操作日志"_s); });
     QMenu *const help = menu(u"帮助"_s);
     entry(help, u"帮助文件"_s, [] {
         const QString file = QCoreApplication::applicationDirPath() + u"/帮助文档.pdf"_s;
@@ -144,7 +144,7 @@ QWidget *TClientMainFrm::makeBand()
             throw Refused(u"还没有设置官方网址。"_s);
         QDesktopServices::openUrl(QUrl::fromUserInput(address));
     });
-    entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s); });
+    entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
     entry(help, u"恢复备份"_s, [this] {
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
@@ -296,9 +296,9 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
     return true;
 }
 
-void TClientMainFrm::openModule(const QString &name)
+void TClientMainFrm::openModule(const QString &name, const QString &caption)
 {
-    RunModule({ .function = name, .caption = {}, .parameter = {} }, u"FRM"_s, name);
+    RunModule({ .function = name, .caption = caption, .parameter = {} }, u"FRM"_s, name);
 }
 
 // Only these two, and only from the client's own folder.
@@ -351,7 +351,7 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
             return;
     guarded(this, [this] {
         if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)
-            openModule(u"VZDataBackupForm"_s);
+            openModule(u"VZDataBackupForm"_s, u"数据备份"_s);
         removeOldBillBackups(m_session.now().date());
     });
     event->accept();

@@ -33,7 +33,7 @@ private:
 
     bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
     bool startProgram(const QString &name);
-    void openModule(const QString &name); // one without a menu entry
+    void openModule(const QString &name, const QString &caption); // one without a menu entry
     int pageOf(const QString &caption) const;
 
     Session &m_session;

@@ -1,0 +1,122 @@
+#include "client/ServerLogin.h"
+
+#include "platform/data/DataFolder.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "shared/parcel/Rsa.h"
+
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QSaveFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString section = u"数据库登录"_s, enciphered = u"rsa:"_s;
+
+QString keyPath()
+{
+    return dataFolder() + u"/Software_Set.key"_s;
+}
+
+std::optional<RsaKeys> storedKeys()
+{
+    QFile file(keyPath());
+    if (!file.open(QFile::ReadOnly))
+        return std::nullopt;
+    const QList<QByteArray> lines = file.readAll().split('\n');
+    return RsaKeys { lines.value(0), lines.value(1), lines.value(2) };
+}
+
+RsaKeys keys()
+{
+    if (const auto stored = storedKeys())
+        return *stored;
+    const RsaKeys made = newRsaKeys();
+    QSaveFile file(keyPath());
+    if (!file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
+        || file.write(made.modulus + '\n' + made.publicExponent + '\n' + made.privateExponent + '\n') < 0 || !file.commit())
+        throw Refused(u"不能保存服务器密码，请检查文件夹权限："_s + dataFolder());
+    return made;
+}
+
+} // namespace
+
+// The server may be given with its port, as name:port.
+Connection serverOf(const IniFile &ini)
+{
+    const QString server = ini.value(section, u"servername");
+    QString password = ini.value(section, u"password");
+    if (password.startsWith(enciphered)) {
+        const auto keys = storedKeys();
+        password = keys ? QString::fromUtf8(RsaDecrypt(
+                       password.mid(enciphered.size()).toLatin1(), keys->privateExponent, keys->modulus))
+                        : QString();
+    }
+    return { .host = server.section(u':', 0, 0).trimmed(),
+        .port = server.section(u':', 1, 1).isEmpty() ? 5432 : server.section(u':', 1, 1).toInt(),
+        .database = ini.value(section, u"aliasesname"),
+        .user = ini.value(section, u"username"),
+        .password = password };
+}
+
+void setServer(IniFile &ini, const Connection &connection)
+{
+    ini.set(section, u"servername"_s,
+        connection.port == 5432 ? connection.host : connection.host + u':' + QString::number(connection.port));
+    ini.set(section, u"aliasesname"_s, connection.database);
+    ini.set(section, u"username"_s, connection.user);
+    const RsaKeys pair = connection.password.isEmpty() ? RsaKeys() : keys();
+    ini.set(section, u"password"_s,
+        connection.password.isEmpty() ? QString()
+                                      : enciphered + QString::fromLatin1(RsaEncrypt(
+                                            connection.password.toUtf8(), pair.publicExponent, pair.modulus)));
+    ini.save();
+}
+
+void keepSecret(IniFile &ini)
+{
+    const QString password = ini.value(section, u"password");
+    if (!password.isEmpty() && !password.startsWith(enciphered))
+        setServer(ini, serverOf(ini));
+}
+
+TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog(at, u"服务器配置工具"_s)
+{
+    const Connection now = serverOf(ini);
+    auto *const form = new QFormLayout;
+    const auto row = [&](const QString &caption, const QString &text) {
+        auto *const label = new QLabel(caption);
+        look::setText(label, look::Text::Label);
+        auto *const edit = new QLineEdit(text);
+        edit->setFixedSize(280, look::dialogField);
+        form->addRow(label, edit);
+        return edit;
+    };
+    m_host = row(u"服务器"_s, now.port == 5432 ? now.host : now.host + u':' + QString::number(now.port));
+    m_database = row(u"数据库"_s, now.database);
+    m_user = row(u"用户名"_s, now.user);
+    m_password = row(u"密码"_s, now.password);
+    m_password->setEchoMode(QLineEdit::Password);
+    content()->addLayout(form);
+
+    addButton(u"测试连接"_s, [this] {
+        Database { typed() };
+        tell(this, u"连接成功!"_s, Sign::Info);
+    });
+    addConfirm(u"保存"_s, [this, &ini] { setServer(ini, typed()); });
+    addCancel();
+}
+
+Connection TFrmServerConfigTools::typed() const
+{
+    const QString port = m_host->text().section(u':', 1, 1).trimmed();
+    return { .host = m_host->text().section(u':', 0, 0).trimmed(),
+        .port = port.isEmpty() ? 5432 : port.toInt(),
+        .database = m_database->text().trimmed(),
+        .user = m_user->text().trimmed(),
+        .password = m_password->text() };
+}

@@ -1,0 +1,23 @@
+#include "client/shell/administration/Administration.h"
+
+#include "client/shell/ChangePassword.h"
+#include "client/shell/Modules.h"
+#include "client/shell/administration/About.h"
+#include "client/shell/administration/Backup.h"
+#include "client/shell/administration/OperationLog.h"
+#include "client/shell/administration/Users.h"
+
+using namespace Qt::StringLiterals;
+
+void registerAdministration(Modules &modules)
+{
+    modules.add(u"FrmRights_User"_s, [](Session &session, const ModuleCall &) { return new TFrmRights_User(session); });
+    modules.add(u"FrmSystemOperationLog"_s,
+        [](Session &session, const ModuleCall &) { return new TFrmSystemOperationLog(session); });
+    modules.add(u"FrmChangePassword"_s,
+        [](Session &session, const ModuleCall &) { return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser); },
+        Opens::Modal);
+    modules.add(u"VZDataBackupForm"_s, [](Session &session, const ModuleCall &) { return new TVZDataBackupForm(session); },
+        Opens::Modal);
+    modules.add(u"Frmabout"_s, [](Session &session, const ModuleCall &) { return new TFrmabout(session); }, Opens::Modal);
+}

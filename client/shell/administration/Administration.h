@@ -1,0 +1,6 @@
+#pragma once
+
+class Modules;
+
+// Users, roles, rights, the operation log, backups.
+void registerAdministration(Modules &modules);

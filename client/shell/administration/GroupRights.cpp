@@ -1,0 +1,168 @@
+#include "client/shell/administration/GroupRights.h"
+
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Tree.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QSplitter>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at)
+    : Dialog(at, u"权限组操作项设置"_s), m_session(session), m_group(groupId)
+{
+    trlst_User = new Tree(look::menuTreeRow);
+    trlst_User->setCheckable(true);
+    resize(480, 600);
+
+    auto *const commands = new Commands(this);
+    const auto tickAll = [this](Qt::CheckState state) {
+        for (int i = 0; i < trlst_User->topLevelItemCount(); ++i)
+            trlst_User->topLevelItem(i)->setCheckState(0, state);
+    };
+    commands->add({ { .caption = u"全选"_s, .work = [=] { tickAll(Qt::Checked); }, .shortcut = { u"Ctrl+A"_s } },
+        { .caption = u"全不选"_s, .work = [=] { tickAll(Qt::Unchecked); }, .shortcut = { u"Ctrl+U"_s } } });
+    content()->addWidget(commands->makeToolBar());
+    content()->addWidget(trlst_User, 1);
+
+    if (m_group == u"admin"_s) { // and nothing to save, which would take all rights away
+        auto *const note = new QLabel(u"系统管理员默认所有权限，不需要添加功能权限!"_s);
+        look::setText(note, look::Text::Wrong);
+        content()->addWidget(note);
+        addCancel(u"关闭(&X)"_s);
+        return;
+    }
+    LoadPermissionMenuTree();
+    addConfirm(u"保 存"_s, [this] { save(); });
+    addCancel();
+}
+
+void TFrmPermissionSettings_CaoZuo::LoadPermissionMenuTree()
+{
+    const Rows rows = m_session.database().run(uR"(
+        select m.*, exists (select from S_QuanXian_FunctionList f where f.qxID = :group and f.gnbh = m.gnbh) as granted
+        from S_MainMenu m order by NodeAbsoluteIndex)"_s, { { u"group"_s, m_group } });
+    trlst_User->fill(treeRows(rows, u"ID", u"PID", u"MenuName"));
+    QStringList granted;
+    for (const Rows::Row row : rows)
+        if (row.value(u"granted").toBool() && row.integer(u"NodeLeaf") == 1)
+            granted += row.text(u"ID");
+    trlst_User->setChecked(granted);
+}
+
+void TFrmPermissionSettings_CaoZuo::save()
+{
+    const QStringList whole = trlst_User->idsWith(Qt::Checked);
+    Database &database = m_session.database();
+    const auto asArray = [](const QStringList &ids) { return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}'; };
+    database.transaction([&] {
+        const Values group { { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
+            { u"any"_s, asArray(whole + trlst_User->idsWith(Qt::PartiallyChecked)) } };
+        database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
+        database.run(u"delete from S_PermissionMenu where qxID = :group"_s, group);
+        database.run(u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) select distinct cast(:group as text), gnbh, 'M', 'A' "
+                     "from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s, group);
+        database.run(u"insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID "
+                     "from S_MainMenu where ID = any (cast(:any as text[]))"_s, group);
+    });
+    m_session.log(windowTitle(), u"保存权限组菜单:"_s + m_group);
+    tell(this, u"保存成功!"_s, Sign::Info);
+}
+
+TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session, const QString &groupId, QWidget *at)
+    : Dialog(at, u"功能权限和操作项对应表"_s), m_session(session), m_group(groupId), m_functions(session.database())
+{
+    resize(900, 560);
+    m_functions.open(uR"(
+        select gnbh, gnmch from S_FunctionModuleList f
+        where exists (select from S_QuanXian_FunctionList q where q.qxID = :group and q.gnbh = f.gnbh)
+          and exists (select from S_Info_gnbhVSCaoZuo o where o.gnbh = f.gnbh)
+        order by gnmch)"_s, { { u"group"_s, m_group } });
+
+    auto *const functions = new Grid;
+    functions->setColumns({ { .field = u"gnmch"_s, .title = u"功能名称"_s, .width = 200 },
+        { .field = u"gnbh"_s, .title = u"功能编号"_s, .width = 120 } });
+    functions->setReadOnly(true);
+    functions->setFooter(true);
+    functions->setDataset(&m_functions);
+    applyLayout(*functions, session, { KeptLayout::Schemes, u"PermissionList_gnbh_CaoZuo"_s, u"功能模块和操作项列表"_s });
+
+    auto *const find = new QLineEdit;
+    find->setPlaceholderText(u"功能查找"_s);
+    find->setFixedHeight(look::field);
+    connect(find, &QLineEdit::textChanged, this, [this](const QString &text) {
+        guarded(this, [&] { m_functions.setFilterText(text.trimmed(), { u"gnmch"_s }); });
+    });
+
+    lst_CaoZuo = new QListWidget;
+    auto *const commands = new Commands(this);
+    commands->add({ { .caption = u"全选"_s, .work = [this] { tickAll(true); }, .shortcut = { u"Ctrl+A"_s } },
+        { .caption = u"全不选"_s, .work = [this] { tickAll(false); }, .shortcut = { u"Ctrl+N"_s } } });
+
+    const auto column = [](const QList<QWidget *> &widgets) {
+        auto *const side = new QWidget;
+        auto *const layout = new QVBoxLayout(side);
+        layout->setContentsMargins({});
+        for (QWidget *const widget : widgets)
+            layout->addWidget(widget);
+        return side;
+    };
+    auto *const sides = new QSplitter;
+    sides->addWidget(column({ find, functions }));
+    sides->addWidget(column({ commands->makeToolBar(), lst_CaoZuo }));
+    content()->addWidget(sides, 1);
+    addButton(u"保存(&D)"_s, [this] { save(); });
+    addCancel(u"退出(&Q)"_s);
+
+    connect(&m_functions, &Dataset::currentRowChanged, this, [this] { guarded(this, [this] { showOperations(); }); });
+    showOperations();
+}
+
+void TFrmPermissionList_gnbh_CaoZuo::showOperations()
+{
+    lst_CaoZuo->clear();
+    m_shown = m_functions.text(u"gnbh");
+    const Rows rows = m_session.database().run(uR"(
+        select c.CaoZuoID, c.CaoZuoName, exists (
+            select from S_PermissionList_gnbh_CaoZuo p where (p.qxID, p.gnbh, p.CaoZuoID) = (:group, f.gnbh, c.CaoZuoID)) as granted
+        from S_Info_gnbhVSCaoZuo f join S_Info_CaoZuo c using (CaoZuoID) where f.gnbh = :function order by CaoZuoCode)"_s,
+        { { u"group"_s, m_group }, { u"function"_s, m_shown } });
+    for (const Rows::Row row : rows) {
+        auto *const item = new QListWidgetItem(row.text(u"CaoZuoName"), lst_CaoZuo);
+        item->setData(Qt::UserRole, row.text(u"CaoZuoID"));
+        item->setCheckState(row.value(u"granted").toBool() ? Qt::Checked : Qt::Unchecked);
+    }
+}
+
+void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
+{
+    for (int i = 0; i < lst_CaoZuo->count(); ++i)
+        lst_CaoZuo->item(i)->setCheckState(ticked ? Qt::Checked : Qt::Unchecked);
+}
+
+void TFrmPermissionList_gnbh_CaoZuo::save()
+{
+    m_session.database().transaction([&] {
+        const Values function { { u"group"_s, m_group }, { u"function"_s, m_shown } };
+        m_session.database().run(
+            u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, function);
+        for (int i = 0; i < lst_CaoZuo->count(); ++i) {
+            if (lst_CaoZuo->item(i)->checkState() != Qt::Checked)
+                continue;
+            Values operation = function;
+            operation.set(u"operation"_s, lst_CaoZuo->item(i)->data(Qt::UserRole));
+            m_session.database().run(u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+                                     "values (:group, :function, :operation)"_s, operation);
+        }
+    });
+    tell(this, u"保存成功!"_s, Sign::Info);
+}

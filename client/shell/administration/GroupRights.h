@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Dialog.h"
+
+class Grid;
+class QListWidget;
+class Session;
+class Tree;
+
+// Which windows of the menu a group of rights opens.
+class TFrmPermissionSettings_CaoZuo : public Dialog
+{
+public:
+    TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at);
+
+private:
+    void LoadPermissionMenuTree();
+    void save();
+
+    Session &m_session;
+    QString m_group;
+    Tree *trlst_User;
+};
+
+// What a group of rights may do in each of these windows.
+class TFrmPermissionList_gnbh_CaoZuo : public Dialog
+{
+public:
+    TFrmPermissionList_gnbh_CaoZuo(Session &session, const QString &groupId, QWidget *at);
+
+private:
+    void showOperations();
+    void save();
+    void tickAll(bool ticked);
+
+    Session &m_session;
+    QString m_group;
+    Dataset m_functions;
+    QListWidget *lst_CaoZuo;
+    QString m_shown; // the function whose operations are shown
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+
+#include <QWidget>
+
+class DateField;
+class Grid;
+class Session;
+
+// What was done by whom, for a range of days.
+class TFrmSystemOperationLog : public QWidget
+{
+public:
+    explicit TFrmSystemOperationLog(Session &session);
+
+private:
+    void read();
+
+    Dataset m_log;
+    DateField *m_from, *m_to;
+};

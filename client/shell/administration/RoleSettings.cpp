@@ -1,0 +1,157 @@
+#include "client/shell/administration/RoleSettings.h"
+
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QTabWidget>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Rows that belong to a role through a table that links both.
+struct LinkKind
+{
+    QString linkTable;
+    QString key; // of the rows, in both tables
+    QString rows; // all that could belong to it; a statement
+    QList<GridColumn> columns;
+    QString add, remove, clear; // captions
+    QString mayRemove, mayClear; // questions
+    QString pickerLayout, pickerTitle;
+};
+
+LinkKind members()
+{
+    return { .linkTable = u"S_JueSe_UserList"_s,
+        .key = u"ZhyID"_s,
+        .rows = u"select ZhyName, ZhyCode, LoginName, zjm, ZhyID from S_Info_ZhiYuan where beactive = '是' and isno_czy = '是' order by ZhyName"_s,
+        .columns = { { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 140 },
+            { .field = u"ZhyCode"_s, .title = u"用户编号"_s, .width = 120 },
+            { .field = u"LoginName"_s, .title = u"登录名"_s, .width = 120 }, { .field = u"zjm"_s, .title = u"助记码"_s } },
+        .add = u"添 加(&A)"_s,
+        .remove = u"删 除(&D)"_s,
+        .clear = u"清空全部(F7)"_s,
+        .mayRemove = u"确定删除用户吗?"_s,
+        .mayClear = u"确定清空全部用户吗？"_s,
+        .pickerLayout = u"JueSe_AddUser"_s,
+        .pickerTitle = u"添加角色用户"_s };
+}
+
+LinkKind groups()
+{
+    return { .linkTable = u"S_JueSe_QuanXianList"_s,
+        .key = u"qxID"_s,
+        .rows = u"select qxName, qxCode, zjm, qxID from S_Info_QuanXian where beactive = '是' order by qxCode"_s,
+        .columns = { { .field = u"qxName"_s, .title = u"权限组名称"_s, .width = 200 },
+            { .field = u"qxCode"_s, .title = u"权限组编号"_s, .width = 120 }, { .field = u"zjm"_s, .title = u"助记码"_s } },
+        .add = u"添 加(&J)"_s,
+        .remove = u"删 除(&K)"_s,
+        .clear = u"清空全部(F8)"_s,
+        .mayRemove = u"确定删除权限组吗?"_s,
+        .mayClear = u"确定清空全部角色对应权限组吗？"_s,
+        .pickerLayout = u"JueSe_AddPermission"_s,
+        .pickerTitle = u"添加权限组"_s };
+}
+
+class LinkList : public QWidget
+{
+public:
+    LinkList(Session &session, const QString &roleId, const LinkKind &kind)
+        : m_session(session), m_role(roleId), m_kind(kind), m_rows(session.database())
+    {
+        auto *const commands = new Commands(this);
+        commands->add({ { .caption = kind.add, .work = [this] { add(); } },
+            { .caption = kind.remove, .work = [this] { remove(); } },
+            { .caption = kind.clear, .work = [this] { clear(); } } });
+        m_grid = new Grid;
+        m_grid->setColumns(kind.columns);
+        m_grid->setReadOnly(true);
+        m_grid->setMultiSelect(true);
+        m_grid->setFooter(true);
+        m_grid->setDataset(&m_rows);
+        auto *const all = new QVBoxLayout(this);
+        all->setContentsMargins({});
+        all->setSpacing(0);
+        all->addWidget(commands->makeToolBar());
+        all->addWidget(m_grid, 1);
+        read(m_rows, true);
+    }
+
+private:
+    void read(Dataset &rows, bool linked)
+    {
+        rows.open(u"select * from ("_s + m_kind.rows + u") r where "_s + (linked ? QString() : u"not "_s) + u"exists (select from "_s
+                + m_kind.linkTable + u" l where l.jsID = :role and l."_s + m_kind.key + u" = r."_s + m_kind.key + u')',
+            { { u"role"_s, m_role } });
+    }
+
+    void add()
+    {
+        Dataset offered(m_session.database());
+        read(offered, false);
+        TFrmCommSelectDataSetRecord picker(
+            this, m_session, offered, m_kind.pickerLayout, m_kind.pickerTitle, { .several = true });
+        if (!picker.pick())
+            return;
+        m_session.database().transaction([&] {
+            picker.grid().eachSelectedRow([&] {
+                m_session.database().run(u"insert into "_s + m_kind.linkTable + u" (jsID, "_s + m_kind.key
+                        + u") values (:role, :key) on conflict do nothing"_s,
+                    { { u"role"_s, m_role }, { u"key"_s, offered.text(m_kind.key) } });
+            });
+        });
+        read(m_rows, true);
+    }
+
+    void remove()
+    {
+        if (m_rows.isEmpty() || !ask(this, m_kind.mayRemove, { .buttons = Question::OkCancel }))
+            return;
+        m_session.database().transaction([&] {
+            m_grid->eachSelectedRow([&] { unlink(u" and "_s + m_kind.key + u" = :key"_s, m_rows.text(m_kind.key)); });
+        });
+        read(m_rows, true);
+    }
+
+    void clear()
+    {
+        if (m_rows.isEmpty() || !ask(this, m_kind.mayClear, { .buttons = Question::OkCancel }))
+            return;
+        unlink({}, {});
+        read(m_rows, true);
+    }
+
+    void unlink(const QString &which, const QString &key)
+    {
+        m_session.database().run(u"delete from "_s + m_kind.linkTable + u" where jsID = :role"_s + which,
+            { { u"role"_s, m_role }, { u"key"_s, key } });
+    }
+
+    Session &m_session;
+    QString m_role;
+    LinkKind m_kind;
+    Dataset m_rows;
+    Grid *m_grid;
+};
+
+} // namespace
+
+TFrmPermissionSettings_JueSe::TFrmPermissionSettings_JueSe(Session &session, const QString &roleId, QWidget *at)
+    : Dialog(at, u"角色权限设置"_s)
+{
+    const Rows role = session.database().run(
+        u"select jsCode, jsName from S_Info_JueSe where jsID = :id"_s, { { u"id"_s, roleId } });
+    setWindowTitle(u"角色权限设置 - "_s + role.first().text(u"jsCode") + u' ' + role.first().text(u"jsName"));
+    auto *const pages = new QTabWidget;
+    pages->addTab(new LinkList(session, roleId, members()), u"角色信息"_s);
+    pages->addTab(new LinkList(session, roleId, groups()), u"权限组操作设置"_s);
+    content()->addWidget(pages);
+    resize(680, 520);
+    addCancel(u"关闭(&X)"_s);
+}

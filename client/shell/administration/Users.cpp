@@ -1,0 +1,159 @@
+#include "client/shell/administration/Users.h"
+
+#include "client/shell/Login.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QFormLayout>
+#include <QLabel>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users(session.database())
+{
+    auto *const commands = new Commands(this);
+    commands->add({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
+        { .caption = u"删除(&D)"_s, .work = [this] { takeLogin(); } },
+        { .caption = u"刷新(&R)"_s, .work = [this] { edt_Find->clear(); read(); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+
+    lstv_User = new Grid;
+    lstv_User->setColumns({ { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 200 },
+        { .field = u"ZhyCode"_s, .title = u"用户编号"_s, .width = 120 },
+        { .field = u"LoginName"_s, .title = u"登录名称"_s, .width = 150 }, { .field = u"zjm"_s, .title = u"助记码"_s } });
+    lstv_User->setReadOnly(true);
+    lstv_User->setFooter(true);
+    lstv_User->setDataset(&m_users);
+
+    edt_Find = new QLineEdit;
+    edt_Find->setFixedSize(200, look::field);
+    auto *const caption = new QLabel(u"按助记码查找(&F):"_s);
+    caption->setBuddy(edt_Find);
+    look::setText(caption, look::Text::Label);
+    connect(edt_Find, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
+
+    auto *const below = new QHBoxLayout;
+    below->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    below->addWidget(caption);
+    below->addWidget(edt_Find);
+    below->addStretch();
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(commands->makeToolBar());
+    all->addWidget(lstv_User, 1);
+    all->addLayout(below);
+    read();
+}
+
+void TFrmRights_User::read()
+{
+    m_users.open(u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm from S_Info_ZhiYuan "
+                 "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
+        { { u"find"_s, edt_Find->text().trimmed() } });
+}
+
+void TFrmRights_User::add()
+{
+    if (TFrmRights_User_Add(m_session, this).exec() == QDialog::Accepted)
+        read();
+}
+
+// By the key: of two people with one name only the chosen one loses the login.
+void TFrmRights_User::takeLogin()
+{
+    if (m_users.isEmpty())
+        return;
+    const QString id = m_users.text(u"ZhyID"), name = m_users.text(u"ZhyName");
+    if (id == u"admin"_s)
+        throw Refused(u"系统管理员不允许删除!"_s);
+    if (!ask(this, u"确定要删除用户吗"_s, { .buttons = Question::OkCancel }))
+        return;
+    m_session.database().transaction([&] {
+        m_session.database().run(u"delete from S_JueSe_UserList where ZhyID = :id"_s, { { u"id"_s, id } });
+        m_session.database().run(u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否', pass = '' where ZhyID = :id"_s,
+            { { u"id"_s, id } });
+    });
+    m_session.log(windowTitle(), u"删除用户:"_s + name);
+    read();
+    tell(this, u"已经成功删除:"_s + name, Sign::Info);
+}
+
+TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
+    : Dialog(at, u"增加登录用户"_s), m_session(session)
+{
+    cxlkpcmbx_ZhyName = new LookupField(u"cxlkpcmbx_ZhyName"_s);
+    edt_LoginName = new TextField(u"edt_LoginName"_s);
+    const auto password = [](const QString &name) {
+        auto *const edit = new QLineEdit;
+        edit->setObjectName(name);
+        edit->setEchoMode(QLineEdit::Password);
+        return edit;
+    };
+    edt_Password = password(u"edt_Password"_s);
+    edt_Confirm = password(u"edt_Confirm"_s);
+
+    auto *const form = new QFormLayout;
+    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    const auto row = [&](const QString &caption, QWidget *edit) {
+        edit->setFixedSize(240, look::dialogField);
+        auto *const label = new QLabel(caption);
+        look::setText(label, look::Text::Label);
+        form->addRow(label, edit);
+    };
+    row(u"职员名称："_s, cxlkpcmbx_ZhyName);
+    row(u"登  录 名："_s, edt_LoginName);
+    row(u"口      令："_s, edt_Password);
+    row(u"确认口令："_s, edt_Confirm);
+    content()->addLayout(form);
+    addConfirm(u"确 定"_s, [this] { save(); });
+    addCancel(u"取 消"_s);
+
+    QList<QStringList> staff;
+    for (const Rows::Row row : session.database().run(u"select ZhyName, ZhyCode, zjm from S_Info_ZhiYuan "
+                                                      "where beactive = '是' and isno_czy = '否' order by ZhyName, ZhyCode"_s))
+        staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm") };
+    cxlkpcmbx_ZhyName->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
+    cxlkpcmbx_ZhyName->onEdited = [this] {
+        if (!cxlkpcmbx_ZhyName->row().isEmpty())
+            edt_LoginName->Field::setText(cxlkpcmbx_ZhyName->row().value(2));
+    };
+}
+
+void TFrmRights_User_Add::save()
+{
+    Database &database = m_session.database();
+    const QString loginName = edt_LoginName->text();
+    const auto refuse = [](QWidget *at, const QString &text) {
+        at->setFocus();
+        throw Refused(text);
+    };
+    if (loginName.isEmpty())
+        refuse(edt_LoginName, u"注册名不能为空!"_s);
+    if (edt_Password->text() != edt_Confirm->text())
+        refuse(edt_Password, u"密码输入不一致,请重新输入!"_s);
+    if (edt_Password->text().trimmed().isEmpty())
+        refuse(edt_Password, u"密码不能为空,请重新填写!"_s);
+    if (!database.run(u"select from S_Info_ZhiYuan where beactive = '是' and lower(LoginName) = lower(:name)"_s,
+                { { u"name"_s, loginName } }).isEmpty())
+        refuse(edt_LoginName, u"注册名已经存在,请换个名字试试!"_s);
+    const QStringList chosen = cxlkpcmbx_ZhyName->row();
+    if (chosen.isEmpty())
+        refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
+
+    database.transaction([&] {
+        const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "
+                                        "where beactive = '是' and isno_czy = '否' and ZhyCode = :code returning ZhyID"_s,
+            { { u"name"_s, loginName }, { u"code"_s, chosen.value(1) } });
+        if (staff.isEmpty())
+            refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
+        storePassword(database, staff.first().text(u"ZhyID"), edt_Password->text());
+    });
+    m_session.log(windowTitle(), u"增加用户:"_s + chosen.first());
+}

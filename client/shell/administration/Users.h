@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Dialog.h"
+
+class Grid;
+class LookupField;
+class QLineEdit;
+class Session;
+class TextField;
+
+// The staff who can log in: lets an administrator give and take logins.
+class TFrmRights_User : public QWidget
+{
+public:
+    explicit TFrmRights_User(Session &session);
+
+private:
+    void read();
+    void add();
+    void takeLogin();
+
+    Session &m_session;
+    Dataset m_users;
+    Grid *lstv_User;
+    QLineEdit *edt_Find;
+};
+
+// A login for somebody who has none.
+class TFrmRights_User_Add : public Dialog
+{
+public:
+    TFrmRights_User_Add(Session &session, QWidget *at);
+
+private:
+    void save();
+
+    Session &m_session;
+    LookupField *cxlkpcmbx_ZhyName;
+    TextField *edt_LoginName;
+    QLineEdit *edt_Password;
+    QLineEdit *edt_Confirm;
+};
