@@ -6,6 +6,7 @@
 #include "platform/widgets/Message.h"
 #include "shared/parcel/Rsa.h"
 
+#include <QFile>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>

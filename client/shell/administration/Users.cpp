@@ -130,8 +130,9 @@ void TFrmRights_User_Add::save()
 {
     Database &database = m_session.database();
     const QString loginName = edt_LoginName->text();
-    const auto refuse = [](QWidget *at, const QString &text) {
+    const auto refuse = [](QLineEdit *at, const QString &text) {
         at->setFocus();
+        at->selectAll();
         throw Refused(text);
     };
     if (loginName.isEmpty())

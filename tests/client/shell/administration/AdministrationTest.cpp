@@ -65,7 +65,6 @@ private slots:
                 press(u"Return"_s);
                 type(u"one"_s);
                 press(u"Tab"_s);
-                press(u"Ctrl+A"_s);
                 type(u"one"_s);
                 press(u"Return"_s);
             });
