@@ -1,6 +1,7 @@
 #include "client/shell/administration/OperationLog.h"
 
 #include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Field.h"
@@ -18,6 +19,7 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session
     auto *const grid = new Grid;
     auto *const commands = new Commands(this);
     commands->add({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },
+        { .caption = u"导出数据(&E)"_s, .work = [grid] { exportGrid(*grid, u"系统操作日志"_s); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
     auto *const days = new QHBoxLayout;
