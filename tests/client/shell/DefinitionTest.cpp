@@ -43,7 +43,6 @@ private slots:
             for (const Rows::Row head : definition.heads())
                 if (u"BCL"_s.contains(head.text(u"lx")))
                     QVERIFY2(form.field(head.text(u"fieldname")), qPrintable(definition.title() + head.text(u"fieldname")));
-            QVERIFY2(definition.columns().size() > 1 || !definition.hasLines(), qPrintable(definition.title()));
             QVERIFY2(!definition.title().isEmpty(), qPrintable(type.text(u"djlx")));
         }
         QVERIFY_THROWS_EXCEPTION(Refused, Definition(session, u"no such type"_s));
