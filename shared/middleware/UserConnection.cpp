@@ -1,0 +1,438 @@
+#include "shared/middleware/UserConnection.h"
+
+#include "shared/middleware/ConnectionThread.h"
+#include "shared/middleware/NetworkUtilities.h"
+#include "shared/middleware/TaskCommit.h"
+#include "shared/parcel/Errors.h"
+#include "shared/parcel/HexCipher.h"
+#include "shared/parcel/Utilities.h"
+
+#include <QCoreApplication>
+#include <QThread>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+constexpr int Registration = 9999; // asked for and answered under this number, also as heartbeat
+
+TUserConnection::TUserConnection(Build build, QObject *parent)
+    : QObject(parent)
+    , m_build(build)
+{
+}
+
+TUserConnection::TUserConnection(const TParcel &host, QObject *parent)
+    : QObject(parent)
+    , m_build(Build::Library)
+    , m_host(host)
+{
+    ConnectTimeout = 30;
+}
+
+TUserConnection::~TUserConnection()
+{
+    OnDisconnect = {};
+    OnHeartbeat = {};
+    Disconnect();
+    endThread();
+}
+
+QString TUserConnection::SDKVersion() const { return m_build == Build::Client ? u"5.2.3.8"_s : u"5.1.8.5"_s; }
+
+bool TUserConnection::fail(const QString &code, const QString &text)
+{
+    m_fault.set(code, text);
+    return false;
+}
+
+bool TUserConnection::connectFails(const QString &code, const QString &text)
+{
+    if (!code.isEmpty())
+        fail(code, text);
+    m_connecting = false;
+    if (OnConnectFail)
+        OnConnectFail();
+    return false;
+}
+
+bool TUserConnection::waitFor(const std::function<bool()> &condition, std::chrono::milliseconds limit)
+{
+    QTimer timer;
+    timer.setSingleShot(true);
+    timer.start(limit);
+    while (!condition() && timer.isActive())
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    return condition();
+}
+
+bool TUserConnection::isComplete() const
+{
+    const auto told = [](const QString &name) { return !trimmedName(name).isEmpty(); };
+    return told(RootNodeId) && told(UserNodeId) && told(UserId)
+        && (isAddress(RootNodeAddress) || isAddress(UserNodeAddress));
+}
+
+bool TUserConnection::Connect()
+{
+    if (Connected)
+        return true;
+    if (m_connecting)
+        return false;
+    m_connecting = true;
+    ConnectionId = 0;
+    if (!isComplete())
+        return connectFails(u"01001"_s, u"Invalid properties of userconnection component."_s);
+    if (m_host)
+        return connectToHost();
+    if (!findUserNode())
+        return connectFails(u"01002"_s, u"Addressing user node failed."_s);
+    if (ConnectMode == cmKeepAlive && !openMessages())
+        return connectFails();
+    if (!CheckSystemUser(UserId, UserPassword)) {
+        Connected = false;
+        ConnectionId = 0;
+        endThread();
+        CloseUserConnSockets(*this);
+        return connectFails(u"01009"_s, u"Invalid userid or password."_s);
+    }
+    if (!m_thread)
+        startThread(false);
+    heard();
+    m_thread->startBeat();
+    m_connecting = false;
+    if (OnConnectSuccess)
+        OnConnectSuccess();
+    return true;
+}
+
+bool TUserConnection::connectToHost()
+{
+    if (!m_host->IsValidUser(UserId, UserPassword))
+        return connectFails(u"010010001"_s, u"Invalid userid or password."_s);
+    Connected = true;
+    ConnectionId = std::numeric_limits<qint64>::max();
+    m_fault.take();
+    m_connecting = false;
+    if (OnConnectSuccess)
+        OnConnectSuccess();
+    return true;
+}
+
+bool TUserConnection::findUserNode()
+{
+    if (sameName(RootNodeId(), UserNodeId()))
+        UserNodeAddress = RootNodeAddress;
+    if (isAddress(UserNodeAddress)) {
+        ThisNodeDomain = UserNodeAddress;
+        UserNodeIP = resolved(UserNodeAddress);
+    } else if (const auto place = QueryNodeAddress(UserNodeId)) {
+        UserNodeIP = ThisNodeDomain = place->address;
+        UserNodeMsgPort = place->msgPort;
+    } else {
+        return false;
+    }
+    if (UserNodeIP().isEmpty())
+        return false;
+    UserNodeAddress = UserNodeIP;
+    return true;
+}
+
+// The node answers with a registration as soon as it has accepted the connection.
+bool TUserConnection::openMessages()
+{
+    constexpr int attempts = 3;
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        const Link link = openLink();
+        if (link != Link::Open) {
+            endThread();
+            fail(u"01003"_s, u"Connect to server [%1:%2] failed."_s.arg(UserNodeIP()).arg(UserNodeMsgPort));
+            if (link == Link::Broken && OnDisconnect)
+                OnDisconnect();
+            return false;
+        }
+        waitFor([this] { return ConnectionId != 0 || m_link != Link::Open; }, std::chrono::seconds(ConnectTimeout));
+        if (ConnectionId != 0 && m_link == Link::Open) {
+            m_macAddress = GetMacFromIP(LocalIPAddress());
+            return true;
+        }
+        endThread();
+        fail(u"01006"_s, m_build == Build::Client ? u"No NAB received."_s : u"No connectionid received."_s);
+        QThread::msleep(10);
+    }
+    Connected = false;
+    return false;
+}
+
+TUserConnection::Link TUserConnection::openLink()
+{
+    startThread(true);
+    waitFor([this] { return m_link != Link::Opening; }, std::chrono::seconds(ConnectTimeout));
+    return m_link;
+}
+
+void TUserConnection::startThread(bool withMessages)
+{
+    const auto later = [this, link = ++m_links](const std::function<void()> &work) {
+        QMetaObject::invokeMethod(
+            this,
+            [=, this] {
+                if (link == m_links)
+                    work();
+            },
+            Qt::QueuedConnection);
+    };
+    const auto becomes = [this, later](Link state) { return [=, this] { later([=, this] { m_link = state; }); }; };
+
+    ConnectionThread::Work work;
+    work.beat = [this] {
+        const auto quiet = std::chrono::round<std::chrono::seconds>(Clock::now() - m_lastActive.load());
+        if (quiet.count() < UserHeartbeatInterval - 10)
+            return;
+        heard();
+        beat();
+    };
+    if (!withMessages) {
+        m_thread = std::make_unique<ConnectionThread>(work);
+        return;
+    }
+    work.nextMessage = [this] {
+        const auto request = PopRequest();
+        return request ? request->SaveToStringWithLength() : QByteArray();
+    };
+    work.received = [this, key = toCodePage(TransferKey())](const QByteArray &form) {
+        TParcel response;
+        if (!response.LoadFromStream(form) || response.isEmpty())
+            return false;
+        response.SetEncryptKey(key);
+        PushResponse(response);
+        return true;
+    };
+    work.opened = becomes(Link::Open);
+    work.refused = becomes(Link::Broken);
+    work.lost = [=, this] {
+        later([this] {
+            m_link = Link::Broken;
+            if (!m_connecting)
+                Disconnect();
+        });
+    };
+    m_link = Link::Opening;
+    const Deadline opened = Clock::now() + std::chrono::seconds(ConnectTimeout);
+    m_thread = std::make_unique<ConnectionThread>(work, UserNodeIP, UserNodeMsgPort, opened);
+}
+
+// A task that the thread is waiting for is broken off.
+void TUserConnection::endThread()
+{
+    ++m_links;
+    m_link = Link::None;
+    if (!m_thread)
+        return;
+    m_thread->stop();
+    while (!m_thread->hasEnded()) {
+        CloseUserConnSockets(*this);
+        QThread::msleep(1);
+    }
+    m_thread.reset();
+    m_requests.clear();
+    m_responses.clear();
+}
+
+bool TUserConnection::Disconnect()
+{
+    if (!Connected || m_connecting)
+        return true;
+    Connected = false;
+    teardown();
+    if (OnDisconnect)
+        OnDisconnect();
+    return true;
+}
+
+void TUserConnection::teardown()
+{
+    endThread();
+    ConnectionId = 0;
+    PublicSessionId = 0;
+    Nodes.clear();
+    CloseUserConnSockets(*this);
+}
+
+QString TUserConnection::LocalIPAddress() const { return m_thread ? m_thread->localAddress() : QString(); }
+
+void TUserConnection::heard() { m_lastActive = Clock::now(); }
+
+std::optional<TUserConnection::Place> TUserConnection::QueryNodeAddress(const QString &nodeId)
+{
+    if (m_host) {
+        Place place;
+        const bool found = m_host->QueryNodeAddress(
+            nodeId, place.address, place.wsPort, place.webPort, place.msgPort, place.taskPort);
+        return found ? std::optional(place) : std::nullopt;
+    }
+    const auto unknown = [this](const QString &text) {
+        m_fault.setText(text);
+        return std::nullopt;
+    };
+    const QString rootIp = resolved(RootNodeAddress);
+    if (rootIp.isEmpty())
+        return unknown(u"GetIPFromName fails."_s);
+    TParcel parcel;
+    parcel.SetEncryptKey(toCodePage(TransferKey()));
+    put(parcel,
+        { { u"SystemFlag"_s, u"Addressing_Request"_s, TaskGoods::Secret }, { u"TaskId"_s, 1 },
+            { u"NodeId"_s, nodeId, TaskGoods::Secret } });
+    const CommitResult answer = RemoteExecute2(rootIp, RootNodeAddressingPort, parcel.SaveToStringWithLength());
+    if (!answer)
+        return unknown(u"RemoteExecute2 fails: "_s + answer.error);
+    if (!parcel.LoadFromStream(answer.reply) || parcel.isEmpty())
+        return unknown(u"Fails return from root node."_s);
+    if (!parcel.GetBooleanGoods(u"ProcessResult"))
+        return unknown(u"Target node is offline."_s);
+    return Place{ .address = sameName(nodeId, RootNodeId()) ? RootNodeAddress() : secretText(parcel, u"IPAddress"),
+        .msgPort = parcel.GetIntegerGoods(u"MessagePort"),
+        .taskPort = parcel.GetIntegerGoods(u"TaskPort"),
+        .webPort = parcel.GetIntegerGoods(u"WebPort"),
+        .wsPort = parcel.GetIntegerGoods(u"WsPort") };
+}
+
+std::optional<TUserConnection::Place> TUserConnection::LocateNode(const QString &nodeId)
+{
+    if (m_host) {
+        const auto place = QueryNodeAddress(nodeId);
+        return place && !place->address.isEmpty() ? place : std::nullopt;
+    }
+    const int msgPort = UserNodeMsgPort;
+    const int taskPort = UserNodeTaskPort;
+    if (sameName(nodeId, UserNodeId())) {
+        if (!isAddress(UserNodeAddress) && !Connected)
+            return {};
+        return Place{ UserNodeIP, msgPort, taskPort, ThisWebPort, ThisWsPort };
+    }
+    if (sameName(nodeId, RootNodeId())) {
+        const QString ip = resolved(RootNodeAddress);
+        return ip.isEmpty() ? std::nullopt : std::optional(Place{ ip, msgPort, taskPort, RootWebPort, RootWsPort });
+    }
+    if (const auto known = Nodes.find(nodeId))
+        if (const QString ip = resolved(known->NodeAddress); !ip.isEmpty())
+            return Place{ ip, known->MsgPort, known->TaskPort, known->WebPort, known->WsPort };
+    const auto place = QueryNodeAddress(nodeId);
+    if (place)
+        Nodes.change(nodeId, [&](TNodeAddressRecord &node) {
+            node.IpAddress = place->address;
+            node.MsgPort = place->msgPort;
+            node.TaskPort = place->taskPort;
+            node.WebPort = place->webPort;
+            node.WsPort = place->wsPort;
+            node.LastActiveDateTime = QDateTime::currentDateTime();
+        });
+    return place;
+}
+
+TParcel TUserConnection::messageRequest(int requestId) const
+{
+    TParcel request;
+    request.SetEncryptKey(toCodePage(TransferKey()));
+    put(request, { { u"SystemFlag"_s, u"Message_Request"_s, TaskGoods::Secret }, { u"RequestId"_s, requestId } });
+    return request;
+}
+
+bool TUserConnection::SendAddrQuery()
+{
+    if (m_host || !PushRequest(messageRequest(Registration)))
+        return false;
+    if (OnHeartbeat)
+        OnHeartbeat();
+    return true;
+}
+
+void TUserConnection::beat()
+{
+    if (ConnectMode == cmKeepAlive)
+        SendAddrQuery();
+    else
+        RefreshNodeList();
+}
+
+bool TUserConnection::PushRequest(const TParcel &request)
+{
+    if (!m_requests.push(request))
+        return false;
+    if (m_thread)
+        m_thread->wake();
+    return true;
+}
+
+bool TUserConnection::PushResponse(const TParcel &response)
+{
+    if (!m_responses.push(response))
+        return false;
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            while (const auto next = PopResponse())
+                take(*next);
+        },
+        Qt::QueuedConnection);
+    return true;
+}
+
+void TUserConnection::take(const TParcel &response)
+{
+    const int id = response.GetIntegerGoods(u"ResponseId");
+    if (id >= 21 && id <= 26)
+        passMessage(response);
+    else if (id == Registration && response.GetBooleanGoods(u"ProcessResult"))
+        takeRegistration(response);
+}
+
+void TUserConnection::passMessage(const TParcel &message)
+{
+    if (message.GoodsExists(u"P2SP_RPC_Request")) {
+        if (RpcBroker)
+            RpcBroker(message.GetStringGoods(u"_PluginName"), message);
+    } else if (MessageBroker) {
+        const QString sender = message.GoodsExists(u"FromPluginId") ? u"FromPluginId"_s : u"FromUserId"_s;
+        MessageBroker(message, secretText(message, sender));
+    }
+}
+
+void TUserConnection::takeNodeState(const TParcel &reply)
+{
+    if (reply.GoodsExists(u"ConnectionId"))
+        ConnectionId = reply.GetInt64Goods(u"ConnectionId");
+    if (reply.GoodsExists(u"PublicSessionId"))
+        PublicSessionId = reply.GetInt64Goods(u"PublicSessionId");
+    RootWebPort = reply.GetIntegerGoods(u"RootWebPort");
+    RootWsPort = reply.GetIntegerGoods(u"RootWsPort");
+    ThisWebPort = reply.GetIntegerGoods(u"ThisWebPort");
+    ThisWsPort = reply.GetIntegerGoods(u"ThisWsPort");
+    if (reply.GoodsExists(u"NodeList"))
+        m_fault.setText(Nodes.merge(
+            reply.GetBinaryGoods(u"NodeList"), reply.GetBinaryGoods(u"PortList"), reply.GetBinaryGoods(u"StatusList")));
+    LoadBalanceEnabled = reply.GetBooleanGoods(u"LoadBalanceEnabled");
+    if (reply.GoodsExists(u"CompressMode"))
+        CompressMode = reply.GetStringGoods(u"CompressMode");
+    heard();
+}
+
+// A node can prove that it knows the key.
+static bool isVerified(const TParcel &reply, qint64 connectionId, const QByteArray &key)
+{
+    try {
+        return !reply.GoodsExists(u"ConnectionVerifyId")
+            || Decrypt(reply.GetAnsiStringGoods(u"ConnectionVerifyId"), QByteArray::number(connectionId)) == key;
+    } catch (const ParcelError &) {
+        return false;
+    }
+}
+
+void TUserConnection::takeRegistration(const TParcel &reply)
+{
+    takeNodeState(reply);
+    if (isVerified(reply, ConnectionId, toCodePage(TransferKey())))
+        Connected = true;
+    else
+        Disconnect();
+}
