@@ -11,7 +11,7 @@
 class ConnectionThread
 {
 public:
-    static inline std::chrono::milliseconds BeatInterval { 2000 };
+    static inline std::chrono::milliseconds BeatInterval{ 2000 };
 
     // All are called in the thread.
     struct Work

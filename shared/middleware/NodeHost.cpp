@@ -1,5 +1,6 @@
 #include "shared/middleware/NodeHost.h"
 
+#include "shared/middleware/RemoteDb.h"
 #include "shared/parcel/MemoryBlock.h"
 
 #include <memory>
@@ -50,11 +51,7 @@ static bool takeLines(char *memory, QStringList &lines)
     const Block answer = block(memory);
     if (!answer)
         return false;
-    QString text = fromCodePage(Mem2Str(answer.get()));
-    text.remove(u'\r');
-    if (text.endsWith(u'\n'))
-        text.chop(1);
-    lines = text.isEmpty() ? QStringList() : text.split(u'\n');
+    lines = linesIn(fromCodePage(Mem2Str(answer.get())));
     return true;
 }
 

@@ -270,11 +270,23 @@ bool TParcel::PutStringGoods(const QString &name, const QString &v, quint8 way)
     return PutAnyGoods(name, String, v.toUtf8(), way);
 }
 
+// To prepare a key takes longer than to send a small parcel, and the parcels of a program mostly share one. So each
+// thread keeps the last cipher.
 TFish TParcel::cipher() const
 {
-    TFish fish(dialect == Dialect::Bridge ? TFish::BlockOrder::Backward : TFish::BlockOrder::Forward);
-    fish.InitialiseString(m_key);
-    return fish;
+    struct Last
+    {
+        Dialect dialect;
+        QByteArray key;
+        TFish fish;
+    };
+    static thread_local std::optional<Last> last;
+    if (!last || last->key != m_key || last->dialect != dialect) {
+        TFish fish(dialect == Dialect::Bridge ? TFish::BlockOrder::Backward : TFish::BlockOrder::Forward);
+        fish.InitialiseString(m_key);
+        last = Last { dialect, m_key, fish };
+    }
+    return last->fish;
 }
 
 bool TParcel::PutEncryptStringGoods(const QString &name, const QByteArray &v, quint8 way)

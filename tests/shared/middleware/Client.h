@@ -4,13 +4,13 @@
 #include "tests/shared/middleware/TestNode.h"
 
 // How anna reaches the node.
-inline void aim(TUserConnection &connection, const TestNode &node)
+inline void aim(TUserConnection &connection, const TestNode::Ports &ports)
 {
     connection.RootNodeId = connection.UserNodeId = QStringLiteral("Node1");
     connection.RootNodeAddress = QStringLiteral("127.0.0.1");
-    connection.RootNodeAddressingPort = node.addressingPort;
-    connection.UserNodeMsgPort = node.messagePort;
-    connection.UserNodeTaskPort = node.taskPort;
+    connection.RootNodeAddressingPort = ports.addresses;
+    connection.UserNodeMsgPort = ports.messages;
+    connection.UserNodeTaskPort = ports.tasks;
     connection.UserId = QStringLiteral("anna");
     connection.UserPassword = QStringLiteral("secret");
     connection.ConnectTimeout = 2;
@@ -19,7 +19,7 @@ inline void aim(TUserConnection &connection, const TestNode &node)
 // The goods as "name:type=value ...", those of the login left out. Texts that are enciphered are shown plain, with a *.
 inline QString goodsOf(const TParcel &task)
 {
-    static const QStringList login { QStringLiteral("SystemFlag"), QStringLiteral("RequestUserId"),
+    static const QStringList login{ QStringLiteral("SystemFlag"), QStringLiteral("RequestUserId"),
         QStringLiteral("_Admin_Id"), QStringLiteral("_Admin_Password"), QStringLiteral("PublicSessionId") };
     QStringList all;
     for (const Goods &goods : task) {

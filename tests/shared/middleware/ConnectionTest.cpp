@@ -50,7 +50,7 @@ void ConnectionTest::init()
 {
     node = std::make_unique<TestNode>();
     connection = std::make_unique<TUserConnection>();
-    aim(*connection, *node);
+    aim(*connection, node->ports);
     m_events.clear();
     connection->OnConnectSuccess = [this] { m_events += u"success "; };
     connection->OnConnectFail = [this] { m_events += u"fail "; };
@@ -75,7 +75,7 @@ void ConnectionTest::connectsAndChecksTheUser()
     QCOMPARE(node->tasks().size(), 1);
     const TestNode::Request check = node->lastTask();
     QCOMPARE(check.head,
-        "POST / HTTP/1.1\r\nConnection: Keep-Alive\r\nHost: 127.0.0.1:" + QByteArray::number(node->taskPort)
+        "POST / HTTP/1.1\r\nConnection: Keep-Alive\r\nHost: 127.0.0.1:" + QByteArray::number(node->ports.tasks)
             + "\r\nContent-Length: " + QByteArray::number(check.body.size())
             + "\r\nContent-Type: application/parcel_nr\r\nConnection: Keep-Alive\r\nX_Timeout: 2\r\n\r\n");
     QCOMPARE(check.body, check.task.SaveToStream());
@@ -100,16 +100,19 @@ void ConnectionTest::tellsWhyItCannotConnect_data()
                          const QString &events = u"fail "_s) { QTest::newRow(name) << change << error << events; };
 
     const QString incomplete = u"01001-Invalid properties of userconnection component."_s;
-    row("no user", [](auto &connection) { connection.UserId = u"  "_s; }, incomplete);
-    row("no address", [](auto &connection) { connection.RootNodeAddress = u"0.0.0.0"_s; }, incomplete);
-    row("unknown host",
-        [](auto &connection) { connection.RootNodeAddress = u"no-such-host.invalid"_s; },
+    row(
+        "no user", [](auto &connection) { connection.UserId = u"  "_s; }, incomplete);
+    row(
+        "no address", [](auto &connection) { connection.RootNodeAddress = u"0.0.0.0"_s; }, incomplete);
+    row(
+        "unknown host", [](auto &connection) { connection.RootNodeAddress = u"no-such-host.invalid"_s; },
         u"01002-Addressing user node failed."_s);
-    row("refused",
-        [](auto &connection) { connection.UserNodeMsgPort = 1; },
+    row(
+        "refused", [](auto &connection) { connection.UserNodeMsgPort = 1; },
         u"01003-Connect to server [127.0.0.1:1] failed."_s, u"disconnect fail "_s);
-    row("wrong password",
-        [](auto &connection) { connection.UserPassword = u"Secret"_s; }, u"01009-Invalid userid or password."_s);
+    row(
+        "wrong password", [](auto &connection) { connection.UserPassword = u"Secret"_s; },
+        u"01009-Invalid userid or password."_s);
 }
 
 void ConnectionTest::tellsWhyItCannotConnect()
@@ -152,7 +155,7 @@ void ConnectionTest::verifiesTheNode()
 
 static TParcel whereabouts(const QByteArray &ip, int messagePort, int taskPort)
 {
-    TParcel place { { u"ProcessResult"_s, true }, { u"MessagePort"_s, messagePort }, { u"TaskPort"_s, taskPort },
+    TParcel place{ { u"ProcessResult"_s, true }, { u"MessagePort"_s, messagePort }, { u"TaskPort"_s, taskPort },
         { u"WebPort"_s, 8001 }, { u"WsPort"_s, 8002 } };
     place.SetEncryptKey(TestNode::Key);
     place.PutEncryptStringGoods(u"IPAddress"_s, ip);
@@ -161,14 +164,14 @@ static TParcel whereabouts(const QByteArray &ip, int messagePort, int taskPort)
 
 void ConnectionTest::asksTheRootNode()
 {
-    node->knowNode("Node2", whereabouts("127.0.0.1", node->messagePort, 999));
+    node->knowNode("Node2", whereabouts("127.0.0.1", node->ports.messages, 999));
     connection->UserNodeId = u"Node2"_s;
     connection->UserNodeMsgPort = 5882;
     QVERIFY(connection->Connect());
     QCOMPARE(node->addressQueries(), 1);
     QCOMPARE(connection->UserNodeAddress(), u"127.0.0.1"_s);
-    QCOMPARE(connection->UserNodeMsgPort, node->messagePort);
-    QCOMPARE(connection->UserNodeTaskPort, node->taskPort);
+    QCOMPARE(connection->UserNodeMsgPort, node->ports.messages);
+    QCOMPARE(connection->UserNodeTaskPort, node->ports.tasks);
 
     node->knowNode("Node3", whereabouts("192.0.2.3", 31, 32));
     for (int i = 0; i < 2; ++i) {
@@ -266,15 +269,13 @@ void ConnectionTest::keepsTheBeatWhileBusy()
 void ConnectionTest::passesMessagesOn()
 {
     QStringList heard;
-    connection->MessageBroker = [&](const TParcel &message, const QString &from) {
-        heard += from + u": "_s + message.text(u"Text");
-    };
-    connection->RpcBroker = [&](const QString &plugin, const TParcel &call) {
-        heard += u"call "_s + plugin + u' ' + call.text(u"Text");
-    };
+    connection->MessageBroker
+        = [&](const TParcel &message, const QString &from) { heard += from + u": "_s + message.text(u"Text"); };
+    connection->RpcBroker
+        = [&](const QString &plugin, const TParcel &call) { heard += u"call "_s + plugin + u' ' + call.text(u"Text"); };
     QVERIFY(connection->Connect());
     const auto message = [](int id, const QString &sender, const QByteArray &name, const QString &text) {
-        TParcel parcel { { u"ResponseId"_s, id }, { u"Text"_s, text } };
+        TParcel parcel{ { u"ResponseId"_s, id }, { u"Text"_s, text } };
         parcel.SetEncryptKey(TestNode::Key);
         parcel.PutEncryptStringGoods(sender, name);
         return parcel;
@@ -295,7 +296,7 @@ void ConnectionTest::assemblesFrames()
     connection->MessageBroker = [&](const TParcel &message, const QString &) { heard += message.text(u"Text"); };
     QVERIFY(connection->Connect());
     const auto frame = [](const QString &text) {
-        return TParcel { { u"ResponseId"_s, 21 }, { u"Text"_s, text } }.SaveToStringWithLength();
+        return TParcel{ { u"ResponseId"_s, 21 }, { u"Text"_s, text } }.SaveToStringWithLength();
     };
     node->sendMessage(frame(u"1"_s) + frame(u"2"_s) + frame(u"3"_s).first(2));
     QTRY_COMPARE(heard.size(), 2);
@@ -336,11 +337,14 @@ void ConnectionTest::bindsProperties_data()
                                 << u"02%1-System not ready to execute."_s.arg(id * 100 + 1)
                                 << (keepsNodeError ? u"12-no"_s : u"-"_s);
     };
-    row(115, [](auto &c) { return c.BindIntProp(5); }, u" IntProp:6=5"_s, false);
-    row(116, [](auto &c) { return c.BindStrProp(u"五"_s); }, u" StrProp:32=五"_s);
+    row(
+        115, [](auto &c) { return c.BindIntProp(5); }, u" IntProp:6=5"_s, false);
+    row(
+        116, [](auto &c) { return c.BindStrProp(u"五"_s); }, u" StrProp:32=五"_s);
     row(122, [](auto &c) { return c.ClearIntProp(); }, {});
     row(123, [](auto &c) { return c.ClearStrProp(); }, {});
-    row(150, [](auto &c) { return c.BindRoleId(u"r"_s); }, u" RoleId:32=r"_s);
+    row(
+        150, [](auto &c) { return c.BindRoleId(u"r"_s); }, u" RoleId:32=r"_s);
     row(153, [](auto &c) { return c.ClearRoleId(); }, {});
 }
 
@@ -395,8 +399,8 @@ void ConnectionTest::findsTheNodeWithTheLeastToDo()
         connect(socket, &QTcpSocket::readyRead, [&, socket] {
             request += socket->readAll();
             if (request.endsWith('}'))
-                socket->write("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(answer.size()) + "\r\n\r\n"
-                    + answer);
+                socket->write(
+                    "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(answer.size()) + "\r\n\r\n" + answer);
         });
     });
     const auto ask = [&](TUserConnection::TNodeRecord &best) {

@@ -68,9 +68,8 @@ static TParcel parcelIn(const QByteArray &form)
 }
 
 TestNode::TestNode()
-    : addressingPort(portOf(m_listeners[0] = listener()))
-    , messagePort(portOf(m_listeners[1] = listener()))
-    , taskPort(portOf(m_listeners[2] = listener()))
+    : ports{ portOf(m_listeners[0] = listener()), portOf(m_listeners[1] = listener()),
+        portOf(m_listeners[2] = listener()) }
 {
     const std::lock_guard lock(m_lock);
     const Talk talks[] = { &TestNode::talkAddresses, &TestNode::talkMessages, &TestNode::talkTasks };
@@ -193,9 +192,10 @@ QByteArray TestNode::replyTo(const Request &received)
     Request request = received;
     const bool enciphered = request.head.contains("X_Packeting: Yes\r\n");
     TFish cipher;
-    cipher.InitialiseString(Key);
-    if (enciphered)
+    if (enciphered) {
+        cipher.InitialiseString(Key);
         request.body = cipher.DecMemory(request.body);
+    }
     request.task = parcelIn(request.body);
     const QByteArray form = request.task.SaveToStream();
     if (request.body.sliced(form.size()).startsWith('\x01'))
@@ -205,7 +205,7 @@ QByteArray TestNode::replyTo(const Request &received)
         m_tasks.append(request);
     }
 
-    TParcel answer { { u"ProcessResult"_s, true } };
+    TParcel answer{ { u"ProcessResult"_s, true } };
     if (request.task.GetIntegerGoods(u"TaskId") == 999)
         answer.set(u"ProcessResult"_s,
             request.task.GetEncryptStringGoods(u"UserId") == "anna"
@@ -215,8 +215,7 @@ QByteArray TestNode::replyTo(const Request &received)
     QByteArray body = answer.SaveToStream();
     if (enciphered)
         body = cipher.EncMemory(body);
-    const QByteArray reply
-        = "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
+    const QByteArray reply = httpReply(body);
     const auto mangle = copyOf(m_mangle);
     return mangle ? mangle(reply) : reply;
 }
@@ -274,9 +273,14 @@ TParcel TestNode::registration()
         { u"PublicSessionId"_s, qint64(0) } };
 }
 
+QByteArray TestNode::httpReply(const QByteArray &body)
+{
+    return "HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
+}
+
 TParcel TestNode::failure(const QByteArray &code, const QByteArray &text)
 {
-    TParcel reply { { u"ProcessResult"_s, false } };
+    TParcel reply{ { u"ProcessResult"_s, false } };
     reply.SetEncryptKey(Key);
     reply.PutEncryptStringGoods(u"ErrorCode"_s, code);
     reply.PutEncryptStringGoods(u"ErrorText"_s, text);

@@ -8,8 +8,8 @@
 #include <mutex>
 #include <thread>
 
-// A small node on this machine, both root and user node. It answers what the test tells it to, and remembers what it was
-// asked. It shares no code with those who talk to it but the parcel.
+// A small node on this machine, both root and user node. It answers what the test tells it to, and remembers what it
+// was asked. It shares no code with those who talk to it but the parcel.
 class TestNode
 {
 public:
@@ -25,9 +25,13 @@ public:
     ~TestNode();
 
     static inline const QByteArray Key = "p39k@2t7v^6-2hb11m&=qy";
-    const int addressingPort;
-    const int messagePort;
-    const int taskPort;
+    struct Ports
+    {
+        int addresses;
+        int messages;
+        int tasks;
+    };
+    const Ports ports;
 
     // The reply to a task. Without one the task succeeds; the user check wants "anna" with "secret".
     void answerTasks(const std::function<TParcel(const TParcel &task)> &answer);
@@ -50,6 +54,7 @@ public:
     void forget();
 
     static TParcel registration();
+    static QByteArray httpReply(const QByteArray &body);
     static TParcel failure(const QByteArray &code, const QByteArray &text);
 
 private:
