@@ -41,6 +41,12 @@ void LastFault::setText(const QString &text)
     m_text = text;
 }
 
+QString LastFault::text()
+{
+    const std::lock_guard lock(m_lock);
+    return m_text;
+}
+
 void LastFault::take(QString &code, QString &text)
 {
     const std::lock_guard lock(m_lock);

@@ -75,6 +75,7 @@ class LastFault
 public:
     void set(const QString &code, const QString &text);
     void setText(const QString &text);
+    QString text();
     void take(QString &code, QString &text);
     QString take(); // code-text
 

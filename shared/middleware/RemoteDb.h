@@ -41,3 +41,6 @@ QStringList linesIn(const QString &text);
 void appendRows(ParcelTable &all, const ParcelTable &page);
 
 int pageCount(int records, int recordsPerPage);
+
+// Of results, tasks or tables that go into one parcel.
+constexpr int MostInParcel = 128;

@@ -7,8 +7,6 @@
 
 using namespace Qt::StringLiterals;
 
-constexpr int MaxResults = 128; // what a parcel can hold
-
 // --- the pages stay on the node that opened the query ---
 
 bool TRemoteUniDac::ReadFirstPage(
@@ -104,7 +102,7 @@ void TRemoteUniDac::ReadLargeCancel()
 bool TRemoteUniDac::takeResults(const TParcel &output, int count)
 {
     m_results.clear();
-    if (count < 0 || count > MaxResults)
+    if (count < 0 || count > MostInParcel)
         return fail(u"Get result datasets from parcel failed."_s);
     for (int i = 1; i <= count; ++i)
         m_results.append(output.GetBinaryGoods(u"Dataset_%1"_s.arg(i)));
@@ -198,7 +196,7 @@ void TRemoteUniDac::CommitMergeTasks()
         refuse(u"Remote procedure calling fails."_s);
     if (!output.GetBooleanGoods(u"Successful"))
         refuse(output.GetStringGoods(u"RemoteError"));
-    const int count = qMin(output.GetIntegerGoods(u"_Output_Count"), MaxResults);
+    const int count = qMin(output.GetIntegerGoods(u"_Output_Count"), MostInParcel);
     for (int i = 1; i <= count; ++i)
         m_outputs.append(output.parcel(u"Task%1_Output"_s.arg(i)));
     AbortMergeTasks();
