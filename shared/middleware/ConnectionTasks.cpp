@@ -7,12 +7,6 @@
 
 using namespace Qt::StringLiterals;
 
-// The codes of a task: 02, its number in three digits, a step in two.
-static QString codeOf(int task, int step)
-{
-    return u"02%1%2"_s.arg(task, 3, 10, QChar(u'0')).arg(step, 2, 10, QChar(u'0'));
-}
-
 void TUserConnection::PutAuthInfo(TParcel &task, const QString &targetNodeId) const
 {
     const bool atUserNode = sameName(targetNodeId, UserNodeId());
@@ -34,7 +28,7 @@ bool TUserConnection::CheckSystemUser(const QString &userId, const QString &pass
     constexpr int task = 999;
     const bool alone = ConnectMode == cmClose; // there was no registration
     if (trimmedName(UserNodeId()).isEmpty() || (!Connected && !alone))
-        return fail(codeOf(task, 1), u"System not ready to execute."_s);
+        return fail(taskCode(task, 1), u"System not ready to execute."_s);
     TParcel parcel;
     parcel.SetEncryptKey(toCodePage(TransferKey()));
     put(parcel,
@@ -45,11 +39,11 @@ bool TUserConnection::CheckSystemUser(const QString &userId, const QString &pass
         parcel.set(u"FetchNodeList"_s, true);
     const CommitResult result = RemoteExecute(*this, UserNodeId, parcel, ConnectTimeout);
     if (!result)
-        return fail(codeOf(task, 3), u"RemoteExecute fails: "_s + result.error);
+        return fail(taskCode(task, 3), u"RemoteExecute fails: "_s + result.error);
     if (!parcel.LoadFromStream(result.reply) || parcel.isEmpty())
-        return fail(codeOf(task, 5), u"Invalid response data."_s);
+        return fail(taskCode(task, 5), u"Invalid response data."_s);
     if (!parcel.GetBooleanGoods(u"ProcessResult"))
-        return fail(codeOf(task, 4), u"Invalid userid or password."_s);
+        return fail(taskCode(task, 4), u"Invalid userid or password."_s);
     if (alone) {
         takeNodeState(parcel);
         Connected = true;
@@ -62,7 +56,7 @@ std::optional<TParcel> TUserConnection::runTask(int id, const QList<TaskGoods> &
 {
     constexpr int timeout = 60;
     if (UserNodeId().isEmpty() || !Connected) {
-        fail(codeOf(id, 1), u"System not ready to execute."_s);
+        fail(taskCode(id, 1), u"System not ready to execute."_s);
         return {};
     }
     TParcel parcel;
@@ -71,12 +65,12 @@ std::optional<TParcel> TUserConnection::runTask(int id, const QList<TaskGoods> &
         put(parcel, { { u"TaskId"_s, id } });
         put(parcel, goods);
     } catch (const ParcelError &) {
-        fail(codeOf(id, 2), u"Generate request parcel exception."_s);
+        fail(taskCode(id, 2), u"Generate request parcel exception."_s);
         return {};
     }
     const CommitResult result = RemoteExecute(*this, UserNodeId, parcel, timeout);
     if (!result) {
-        fail(codeOf(id, 3), u"RemoteExecute fails."_s);
+        fail(taskCode(id, 3), u"RemoteExecute fails."_s);
         return {};
     }
     if (!parcel.LoadFromStream(result.reply) || parcel.isEmpty())

@@ -1,5 +1,7 @@
 #include "shared/middleware/TaskGoods.h"
 
+using namespace Qt::StringLiterals;
+
 void put(TParcel &task, const QList<TaskGoods> &goods)
 {
     for (const TaskGoods &each : goods) {
@@ -19,5 +21,7 @@ void put(TParcel &task, const QList<TaskGoods> &goods)
         }
     }
 }
+
+QString taskCode(int task, int step) { return u"02%1"_s.arg(task * 100 + step, 5, 10, QChar(u'0')); }
 
 QString secretText(const TParcel &parcel, QStringView name) { return fromCodePage(parcel.GetEncryptStringGoods(name)); }

@@ -15,5 +15,8 @@ struct TaskGoods
 // In their order.
 void put(TParcel &task, const QList<TaskGoods> &goods);
 
+// What a task tells when it fails: 02, its number in three digits, a step in two.
+QString taskCode(int task, int step);
+
 // A text that the parcel holds enciphered.
 QString secretText(const TParcel &parcel, QStringView name);
