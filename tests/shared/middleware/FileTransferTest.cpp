@@ -254,7 +254,9 @@ void FileTransferTest::tellsWhatFailed()
 
     QVERIFY(writeFile(path(u"up"_s), "abc"));
     node->answerTasks([](const TParcel &task) {
-        return task.integer(u"TaskId") == 34 ? TParcel{ { u"ProcessResult"_s, true } } : TestNode::failure("7", "full");
+        if (task.integer(u"TaskId") != 34)
+            return TestNode::failure("7", "full");
+        return TParcel { { u"ProcessResult"_s, true } };
     });
     QVERIFY(!files->UploadFile(path(u"up"_s), u"f"_s));
     QCOMPARE(error(), u"0250106-full"_s);
