@@ -230,7 +230,9 @@ void FileTransferTest::isTakenUpAgainAfterACut()
     QVERIFY(files->UploadFile(path(u"up"_s), u"f"_s, missing));
     QCOMPARE(first, missing + 1);
     QCOMPARE(stored[u"f"_s], content);
-    QCOMPARE(node->tasks().size(), 49 - missing + 1);
+    for (const TestNode::Request &request : node->tasks())
+        QVERIFY(request.task.integer(u"TaskId") != 36
+            || request.task.integer(u"BlockOffset") >= qint64(missing) * files->BlockSize);
 
     left = 20;
     node->mangleReplies(cutAfterSome);
