@@ -1,0 +1,245 @@
+#include "client/shell/text/TextReceipt.h"
+
+#include "client/shell/text/CapitalAmount.h"
+#include "platform/data/Errors.h"
+#include "platform/data/Format.h"
+#include "platform/data/IniFile.h"
+#include "platform/data/Rounding.h"
+#include "platform/devices/Port.h"
+#include "shared/parcel/CodePage.h"
+#include "shared/parcel/Files.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Files come from other programs in GBK, and from people's editors in UTF-8.
+QStringList linesOf(const QByteArray &bytes)
+{
+    QString text = QByteArrayView(bytes).isValidUtf8() ? QString::fromUtf8(bytes) : fromCodePage(bytes);
+    text.remove(u'\r');
+    if (text.startsWith(QChar::ByteOrderMark))
+        text.remove(0, 1);
+    if (text.isEmpty())
+        return {};
+    if (text.endsWith(u'\n'))
+        text.chop(1);
+    return text.split(u'\n');
+}
+
+QStringList templateLines(const QString &file)
+{
+    const std::optional<QByteArray> bytes = readFile(file);
+    if (!bytes)
+        throw Refused(u"缺少文件"_s + QDir::toNativeSeparators(file) + u"不能完成打印，请重新创建!"_s);
+    return linesOf(*bytes);
+}
+
+// The texts around the first placeholder of a format, and what it says.
+struct Format
+{
+    QString before, after;
+    bool left = false;
+    int width = 0;
+    int precision = -1;
+    char16_t type = 0;
+};
+
+Format formatOf(const QString &text)
+{
+    static const QRegularExpression placeholder(u"%(-?)(\\d{0,3})(?:\\.(\\d{1,2}))?([a-zA-Z])"_s);
+    const QRegularExpressionMatch match = placeholder.match(text);
+    if (!match.hasMatch())
+        return { .before = text };
+    return { .before = text.first(match.capturedStart()),
+        .after = text.sliced(match.capturedEnd()),
+        .left = !match.captured(1).isEmpty(),
+        .width = match.captured(2).toInt(),
+        .precision = match.captured(3).isEmpty() ? -1 : match.captured(3).toInt(),
+        .type = match.captured(4).at(0).toLower().unicode() };
+}
+
+QByteArray filled(const Format &format, const QByteArray &value)
+{
+    const QByteArray placed = format.left ? value.leftJustified(format.width) : value.rightJustified(format.width);
+    return toCodePage(format.before) + (format.type == 0 ? QByteArray() : placed) + toCodePage(format.after);
+}
+
+[[noreturn]] void refuseFormat(const QString &format)
+{
+    throw Refused(u"小票模板中的格式不对: "_s + format);
+}
+
+QByteArray formatted(const QString &text, const QString &value)
+{
+    const Format format = formatOf(text);
+    if (format.type != 0 && format.type != u's')
+        refuseFormat(text);
+    QByteArray bytes = toCodePage(value);
+    if (format.precision >= 0 && bytes.size() > format.precision)
+        bytes = toCodePage(fromCodePage(bytes.first(format.precision))); // half a character is dropped
+    return filled(format, bytes);
+}
+
+QByteArray formatted(const QString &text, double value)
+{
+    const Format format = formatOf(text);
+    const int decimals = format.precision < 0 ? 2 : format.precision;
+    switch (format.type) {
+    case 0:
+        return filled(format, {});
+    case u'f':
+        return filled(format, QByteArray::number(rounded(value, decimals), 'f', decimals));
+    case u'n':
+    case u'm':
+        return filled(format, formatted(value, u"#,##0."_s + QString(decimals, u'0')).toLatin1());
+    case u'g':
+        return filled(format, QByteArray::number(value, 'g', format.precision < 0 ? 15 : format.precision));
+    default:
+        refuseFormat(text);
+    }
+}
+
+// One row of a bill, by names in any letter case.
+class Record
+{
+public:
+    Record(const RowSource &rows, int row) : m_rows(rows), m_row(row) { }
+
+    QVariant value(QStringView name) const
+    {
+        const int column = m_rows.column(name);
+        return column < 0 || m_row >= m_rows.count() ? QVariant() : m_rows.value(m_row, column);
+    }
+    QString text(QStringView name) const { return value(name).toString().trimmed(); }
+    double number(QStringView name) const { return value(name).toDouble(); }
+
+private:
+    const RowSource &m_rows;
+    int m_row;
+};
+
+QString between(const QString &text, QChar from, QChar to)
+{
+    const qsizetype start = text.indexOf(from) + 1;
+    const qsizetype end = start > 0 ? text.indexOf(to, start) : -1;
+    return end < 0 ? QString() : text.sliced(start, end - start);
+}
+
+QByteArray segmentText(const QString &segment, const Record &record)
+{
+    const QString field = between(segment, u'[', u']');
+    if (segment.contains(u"formatS"_s)) {
+        const bool isCapitals = field.trimmed() == u"cap_sshje"_s;
+        return formatted(between(segment, u'\'', u'\''),
+            isCapitals ? MoneyToChineseCapital(record.number(u"sshje")) : record.text(field.trimmed()));
+    }
+    if (segment.contains(u"formatN"_s))
+        return formatted(between(segment, u'\'', u'\''), record.number(field));
+    return segment.size() < 2 ? QByteArray() : toCodePage(segment.sliced(1).chopped(1)); // without its quotes
+}
+
+QByteArray lineText(const QString &line, const Record &record)
+{
+    QByteArray text;
+    for (const QString &segment : line.split(u'+'))
+        text += segmentText(segment.trimmed(), record);
+    return text + "\r\n";
+}
+
+QByteArray onceText(const QStringList &lines, const Record &record)
+{
+    QByteArray text;
+    for (const QString &line : lines) {
+        text += lineText(line, record);
+        const double saved = rounded(record.number(u"ysje") - record.number(u"sshje"));
+        if (line.contains(u"实收金额"_s) && saved > 0)
+            text += toCodePage(u"本次为您节省："_s + formatted(QVariant(saved), u"0.0"_s) + u"元"_s) + "\r\n";
+    }
+    return text;
+}
+
+QByteArray bandText(const QString &folder, const QString &source, const ReceiptRows &rows, Copies copies)
+{
+    const QString file = folder + u'/' + source + u".txt"_s;
+    if (source == u"商品明细"_s && copies == Copies::Batch) {
+        templateLines(file); // it must be there all the same
+        return toCodePage(u"中草药"_s) + "\r\n";
+    }
+    if (source == u"商品明细"_s)
+        return receiptBand(file, Band::EachRow, rows.lines);
+    if (source == u"付款方式分类汇总"_s)
+        return receiptBand(file, Band::EachLineWithMoney, rows.tenders);
+    if (source == u"商品分类汇总"_s && copies == Copies::Single)
+        return receiptBand(file, Band::EachLineWithMoney, rows.classes);
+    return receiptBand(file, Band::Once, rows.head);
+}
+
+void store(const QString &file, const QByteArray &text)
+{
+    if (!writeFile(file, text))
+        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(file));
+}
+
+} // namespace
+
+QByteArray receiptBand(const QString &templateFile, Band band, const RowSource &rows)
+{
+    const QStringList lines = templateLines(templateFile);
+    if (band == Band::Once)
+        return onceText(lines, Record(rows, 0));
+    QByteArray text;
+    if (band == Band::EachRow) {
+        for (int row = 0; row < rows.count(); ++row)
+            for (const QString &line : lines)
+                text += lineText(line, Record(rows, row));
+        return text;
+    }
+    for (const QString &line : lines)
+        for (int row = 0; row < rows.count(); ++row)
+            if (const Record record(rows, row); band == Band::EachLine || record.number(u"sshje") != 0)
+                text += lineText(line, record);
+    return text;
+}
+
+void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRows &rows, Copies copies)
+{
+    const QString shownFolder = QDir::toNativeSeparators(folder), settingsFile = folder + u"/POSdevice.INI"_s;
+    if (!QDir(folder).exists())
+        throw Refused(u"缺少文件"_s + shownFolder + u" 不能完成打印请重新设置目录"_s);
+    if (!QFile::exists(settingsFile))
+        throw Refused(u"缺少文件"_s + QDir::toNativeSeparators(settingsFile) + u"不能完成打印，请重新创建POSdevice.INI"_s);
+
+    const IniFile settings(settingsFile);
+    const QString receipt = u"打印小票"_s;
+    QByteArray text;
+    bool isNumber = false;
+    const int bands = settings.value(receipt, u"打印段数", u"1"_s).trimmed().toInt(&isNumber);
+    if (!isNumber)
+        throw Refused(u"POSdevice.INI中的打印段数不是数字"_s);
+    for (int i = 0; i < bands; ++i) {
+        const QString section = settings.value(receipt, u"打印段"_s + QString::number(i)).trimmed();
+        try {
+            text += bandText(folder, settings.value(section, u"数据源").trimmed(), rows, copies);
+        } catch (...) {
+            store(folder + u'/' + file, text);
+            throw;
+        }
+    }
+    store(folder + u'/' + file, text);
+}
+
+void CopyTextFile(const QString &file, const QString &port)
+{
+    const std::optional<QByteArray> bytes = readFile(file);
+    if (!bytes)
+        throw Refused(u"无法读取文件: "_s + QDir::toNativeSeparators(file));
+    QByteArray text = *bytes;
+    text.replace("\r\n", "\n").replace('\n', "\r\n");
+    if (!text.isEmpty() && !text.endsWith("\r\n"))
+        text += "\r\n";
+    sendTo(port, text);
+}

@@ -1,0 +1,113 @@
+#include "client/shell/text/TextReceipt.h"
+
+#include "platform/data/Errors.h"
+#include "shared/parcel/CodePage.h"
+#include "shared/parcel/Files.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class TextReceiptTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    QTemporaryDir folder;
+    const ReceiptRows bill {
+        .head = RowSource::of(QList<Values> { { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 },
+            { u"spmch"_s, u"阿莫西林"_s } } }),
+        .tenders = RowSource::of(QList<Values> { { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
+            { { u"jsfsmch"_s, u"会员卡"_s }, { u"sshje"_s, 0.0 } } }),
+        .lines = RowSource::of(QList<Values> { { { u"spmch"_s, u"阿莫西林胶囊"_s }, { u"shl"_s, 2 }, { u"sshje"_s, 8.0 } },
+            { { u"spmch"_s, u"创口贴"_s }, { u"shl"_s, 1 }, { u"sshje"_s, 2.0 } } }),
+    };
+
+    void write(const QString &name, const QString &text)
+    {
+        QVERIFY(writeFile(folder.filePath(name), toCodePage(text)));
+    }
+    QString read(const QString &name) { return fromCodePage(readFile(folder.filePath(name)).value_or("none")); }
+
+private slots:
+    void lines_data()
+    {
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QString>("printed");
+        const auto row = [](const char16_t *line, const char16_t *printed) {
+            QTest::newRow(qPrintable(QString::fromUtf16(line))) << QString::fromUtf16(line) << QString::fromUtf16(printed);
+        };
+        row(u"'No:'+formatS('%-6s',[djbh])+'|'", u"No:XS001 |");
+        row(u"formatS('%-4s',[spmch])+'|'", u"阿莫西林|");
+        row(u"formatS('%-10s',[spmch])+'|'", u"阿莫西林  |"); // a Chinese character is two wide
+        row(u"formatS('%10s',[spmch])", u"  阿莫西林");
+        row(u"formatS('%-6.5s',[spmch])+'|'", u"阿莫  |"); // never half a character
+        row(u"formatS('%5s',[nothing])+'|'", u"     |");
+        row(u"formatN('%.2f',[nothing])", u"0.00");
+        row(u"formatN('%8.2f',[SSHJE])", u"   10.00");
+        row(u"formatN('%.2f',[ SSHJE ])", u"0.00");
+        row(u"formatS('%s',[ SSHJE ])", u"10");
+        row(u"formatN('￥%.1f元',[ysje])", u"￥12.5元");
+        row(u"' 共'+'  元 '", u" 共  元 ");
+        row(u"formatS('%s',[cap_sshje])", u"壹拾元整");
+        row(u"", u"");
+    }
+    void lines()
+    {
+        QFETCH(QString, line);
+        write(u"one.txt"_s, line + u"\r\n"_s);
+        const QByteArray text = receiptBand(folder.filePath(u"one.txt"_s), Band::Once, bill.head);
+        QVERIFY(text.endsWith("\r\n"));
+        QTEST(fromCodePage(text.chopped(2)), "printed");
+    }
+
+    // Formats are data, not programs.
+    void refusesOddFormats()
+    {
+        for (const auto &line : { u"formatN('%d',[ysje])"_s, u"formatS('%n',[djbh])"_s, u"formatS('%2.2f',[djbh])"_s }) {
+            write(u"one.txt"_s, line);
+            QVERIFY_THROWS_EXCEPTION(Refused, receiptBand(folder.filePath(u"one.txt"_s), Band::Once, bill.head));
+        }
+    }
+
+    void wholeReceipt()
+    {
+        write(u"POSdevice.INI"_s, u"[打印小票]\r\n打印段数=4\r\n打印段0=头\r\n打印段1=明细\r\n打印段2=付款\r\n打印段3=尾\r\n"
+                                   "[头]\r\n数据源=小票头\r\n[明细]\r\n数据源=商品明细\r\n"
+                                   "[付款]\r\n数据源=付款方式分类汇总\r\n[尾]\r\n数据源=小票尾\r\n"_s);
+        write(u"小票头.txt"_s, u"'      安和大药房'\r\n'单号：'+formatS('%s',[djbh])\r\n'--------------------------------'\r\n"_s);
+        write(u"商品明细.txt"_s, u"formatS('%s',[spmch])\r\n'   x'+formatN('%-6.0f',[shl])+formatN('%22.2f',[sshje])\r\n"_s);
+        write(u"付款方式分类汇总.txt"_s, u"formatS('%-10s',[jsfsmch])+formatN('%22.2f',[sshje])"_s);
+        write(u"小票尾.txt"_s, u"'实收金额'+formatN('%24.2f',[sshje])\r\n formatS('%s',[cap_sshje])"_s);
+        PrintPosReceipt(folder.path(), u"最后一张小票.txt"_s, bill);
+        const QString expected = uR"(      安和大药房
+单号：XS001
+--------------------------------
+阿莫西林胶囊
+   x2                       8.00
+创口贴
+   x1                       2.00
+现金                       10.00
+实收金额                   10.00
+本次为您节省：2.5元
+壹拾元整
+)"_s;
+        QCOMPARE(read(u"最后一张小票.txt"_s).remove(u'\r'), expected);
+        qInfo().noquote() << u'\n' + expected;
+
+        CopyTextFile(folder.filePath(u"最后一张小票.txt"_s), folder.filePath(u"port"_s));
+        QCOMPARE(read(u"port"_s), read(u"最后一张小票.txt"_s));
+
+        PrintPosReceipt(folder.path(), u"batch.txt"_s, bill, Copies::Batch);
+        QVERIFY(read(u"batch.txt"_s).contains(u"---\r\n中草药\r\n现金"_s));
+
+        QFile::remove(folder.filePath(u"付款方式分类汇总.txt"_s));
+        QVERIFY_THROWS_EXCEPTION(Refused, PrintPosReceipt(folder.path(), u"broken.txt"_s, bill));
+        QVERIFY(read(u"broken.txt"_s).endsWith(u"2.00\r\n"_s)); // up to the missing one
+    }
+};
+
+QTEST_GUILESS_MAIN(TextReceiptTest)
+#include "TextReceiptTest.moc"
