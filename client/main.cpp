@@ -1,5 +1,6 @@
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
+#include "client/basedata/BaseData.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
@@ -52,6 +53,7 @@ QString lockPath(const QString &title)
 void registerModules(Modules &modules)
 {
     registerAdministration(modules);
+    registerBaseData(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.

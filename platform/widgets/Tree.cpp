@@ -1,8 +1,11 @@
 #include "platform/widgets/Tree.h"
 
 #include "platform/widgets/CellDelegate.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
+#include <QDropEvent>
 #include <QHeaderView>
 
 namespace {
@@ -33,6 +36,7 @@ Tree::Tree(int rowHeight, QWidget *parent)
     setFrameShape(NoFrame);
     setItemDelegate(new CellDelegate(this));
     setExpandsOnDoubleClick(true);
+    setAcceptDrops(true);
 }
 
 QStringList Tree::fill(const QList<TreeRow> &rows, const QString &top)
@@ -110,6 +114,38 @@ QStringList Tree::idsWith(Qt::CheckState state) const
         if ((*each)->checkState(0) == state)
             ids += id(*each);
     return ids;
+}
+
+// --- rows dropped on an item ---
+
+void Tree::dragEnterEvent(QDragEnterEvent *event)
+{
+    event->setAccepted(onRowsDropped && dynamic_cast<Grid *>(event->source()));
+}
+
+void Tree::dragMoveEvent(QDragMoveEvent *event)
+{
+    QTreeWidgetItem *const place = itemAt(event->position().toPoint());
+    markDropPlace(place);
+    event->setAccepted(place);
+}
+
+void Tree::dragLeaveEvent(QDragLeaveEvent *) { markDropPlace(nullptr); }
+
+void Tree::dropEvent(QDropEvent *event)
+{
+    markDropPlace(nullptr);
+    if (const QTreeWidgetItem *const place = itemAt(event->position().toPoint()))
+        guarded(this, [&] { onRowsDropped(id(place)); });
+}
+
+void Tree::markDropPlace(QTreeWidgetItem *item)
+{
+    if (m_dropPlace)
+        m_dropPlace->setBackground(0, {});
+    if (item)
+        item->setBackground(0, look::current);
+    m_dropPlace = item;
 }
 
 // --- a list with titles ---

@@ -4,6 +4,7 @@
 
 #include <QStringList>
 #include <QTreeWidget>
+#include <functional>
 
 // One row of a tree, in the table's words: ID and PID.
 struct TreeRow
@@ -39,8 +40,20 @@ public:
     void setChecked(const QStringList &ids); // those above follow
     QStringList idsWith(Qt::CheckState state) const; // from top to bottom
 
+    // Rows dragged here from a Grid were let go on this item. It may throw Refused.
+    std::function<void(const QString &id)> onRowsDropped;
+
+protected:
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
 private:
+    void markDropPlace(QTreeWidgetItem *item);
+
     QHash<QString, QTreeWidgetItem *> m_items;
+    QTreeWidgetItem *m_dropPlace = nullptr;
     int m_rowHeight;
     bool m_isCheckable = false;
 };

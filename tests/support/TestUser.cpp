@@ -13,11 +13,21 @@ namespace {
 
 QList<Answer *> expected;
 
+// Below a dialog that has closed.
+QWidget *windowBelow()
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto shown = std::find_if(
+        windows.cbegin(), windows.cend(), [](QWidget *each) { return each->isVisible() && each->windowType() != Qt::Popup; });
+    QWidget *const dialog = QApplication::activeModalWidget();
+    return dialog || shown == windows.cend() ? dialog : *shown;
+}
+
 QWindow *focusWindow()
 {
-    // A desktop gives the focus back to the dialog below one that closes.
-    if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && !QGuiApplication::focusWindow()) {
-        dialog->activateWindow();
+    // A desktop gives the focus back.
+    if (QWidget *const window = windowBelow(); window && !QGuiApplication::focusWindow()) {
+        window->activateWindow();
         QTest::qWait(0);
     }
     if (!QGuiApplication::focusWindow())

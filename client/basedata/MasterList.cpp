@@ -1,0 +1,268 @@
+#include "client/basedata/MasterList.h"
+
+#include "client/basedata/RecordDialog.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Tree.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QShortcut>
+#include <QSplitter>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int foundWhileTyping = 100; // Enter shows the others
+
+KeptLayout layoutOf(const MasterTable &table)
+{
+    return { table.kind().isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, table.name(), table.caption() };
+}
+
+ReportCode templatesOf(const MasterTable &table) { return { table.name(), u"基础信息"_s }; }
+
+} // namespace
+
+TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
+    : m_session(session)
+    , m_table(session, kind)
+    , m_rows(session.database())
+    , m_commands(this)
+    , m_grid(new Grid)
+    , m_menu(m_grid)
+{
+    m_table.openFirst(m_rows);
+    m_rows.setTarget(m_table.name(), { m_table.keyColumn() });
+    m_grid->setReadOnly(!kind.isEditable);
+    m_grid->setMultiSelect(true);
+    m_grid->setFooter(true);
+    m_grid->setDataset(&m_rows);
+    applyLayout(*m_grid, session, layoutOf(m_table));
+    m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
+    fillMenu();
+
+    const auto report = [this] {
+        Report report(m_session, templatesOf(m_table));
+        report.addRows(m_table.name(), *m_grid, m_table.caption());
+        return report;
+    };
+    m_commands.add({ { .caption = u"增加(&A)"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+        { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
+        { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
+        { .caption = u"刷新(&R)"_s, .work = [this] { m_shownClass.clear(); m_table.openAll(m_rows); }, .startsGroup = true } });
+    if (kind.commands)
+        m_commands.add(kind.commands(*this));
+    m_commands.add({ { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
+        { .caption = u"打印预览(&V)"_s, .work = [this, report] { report().preview(this); }, .startsGroup = true },
+        { .caption = u"打印设计(&P)"_s, .work = [this, report] { report().design(this); } },
+        { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, layoutOf(m_table)); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+    const auto followState = [this] { m_commands.setUsable(u"save", m_rows.isEditing()); };
+    connect(&m_rows, &Dataset::stateChanged, this, followState);
+    followState();
+
+    auto *const middle = new QSplitter;
+    middle->setChildrenCollapsible(false);
+    if (m_table.hasClasses())
+        middle->addWidget(m_classes = makeTree());
+    middle->addWidget(m_grid);
+    middle->setStretchFactor(middle->count() - 1, 1);
+    middle->setSizes({ look::classTreeWidth, 10000 });
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(m_commands.makeToolBar());
+    all->addWidget(middle, 1);
+    all->addWidget(makeBottom());
+    setFocusProxy(m_wanted);
+
+    connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPlace(); });
+    showPlace();
+    if (kind.onOpened)
+        kind.onOpened(*this);
+}
+
+// --- its parts ---
+
+QWidget *TPublicInfo::makeTree()
+{
+    auto *const title = new QLabel(m_table.classesCaption());
+    look::setText(title, look::Text::Label);
+    title->setFixedHeight(look::titleRow);
+    title->setContentsMargins(look::windowEdge, 0, 0, 0);
+    m_tree = new Tree(look::classTreeRow);
+    const QList<TreeRow> classes = treeRows(m_table.classes(), u"ID", u"PID", u"caption");
+    m_tree->fill(classes);
+    if (!classes.isEmpty())
+        m_tree->select(classes.first().id);
+    connect(m_tree, &Tree::currentItemChanged, this, [this] { showClass(); });
+    connect(m_tree, &Tree::itemClicked, this, [this] { showClass(); }); // also the one that was current already
+    m_grid->setDragRows(true);
+    m_tree->onRowsDropped = [this](const QString &id) { moveTo(id); };
+
+    auto *const panel = new QWidget;
+    auto *const column = new QVBoxLayout(panel);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(title);
+    column->addWidget(m_tree, 1);
+    return panel;
+}
+
+QWidget *TPublicInfo::makeBottom()
+{
+    auto *const label = new QLabel(u"输入助记码/名称查找(&F) "_s);
+    look::setText(label, look::Text::Label);
+    m_wanted = new QLineEdit;
+    m_wanted->setFixedWidth(220);
+    m_wanted->setClearButtonEnabled(true);
+    label->setBuddy(m_wanted);
+    connect(m_wanted, &QLineEdit::textEdited, this, [this](const QString &text) {
+        guarded(this, [&] { text.trimmed().isEmpty() ? m_table.openFirst(m_rows) : find(text, foundWhileTyping); });
+    });
+    connect(m_wanted, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { find(m_wanted->text()); }); });
+    connect(new QShortcut(Qt::Key_Down, m_wanted, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, m_grid->view(),
+        [this] { m_grid->view()->setFocus(); });
+
+    auto *const bottom = new QWidget;
+    m_bottom = new QHBoxLayout(bottom);
+    m_bottom->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
+    m_bottom->setSpacing(look::labelGap);
+    m_bottom->addWidget(label);
+    m_bottom->addWidget(m_wanted);
+    m_bottom->addStretch();
+    return bottom;
+}
+
+void TPublicInfo::fillMenu()
+{
+    const auto write = [this] { exportGrid(*m_grid, m_table.caption()); };
+    m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s, .work = write, .shortcut = QKeySequence(Qt::Key_F6) },
+        { .caption = u"导出数据方法二"_s, .work = write },
+        { .caption = u"显示/隐藏左侧树状图"_s, .work = [this] {
+             if (m_classes)
+                 m_classes->setVisible(!m_classes->isVisible());
+         } },
+        { .caption = u"全选"_s, .work = [this] { m_grid->selectAll(); }, .shortcut = QKeySequence::SelectAll } });
+}
+
+void TPublicInfo::showPlace()
+{
+    m_grid->setFooterNote(u"当前位置: "_s + currentClass().caption + u'/' + m_rows.text(m_table.nameColumn()));
+}
+
+// --- which rows ---
+
+MasterClass TPublicInfo::currentClass() const
+{
+    if (!m_tree || !m_tree->currentItem())
+        return {};
+    const Values values = Tree::hidden(m_tree->currentItem());
+    return { m_tree->currentId(), values.value(u"FlCode").toString(), values.value(u"FlName").toString(),
+        m_tree->currentItem()->text(0) };
+}
+
+void TPublicInfo::showClass()
+{
+    const MasterClass current = currentClass();
+    if (current.id == m_shownClass)
+        return;
+    guarded(this, [&] {
+        m_table.openClass(m_rows, current);
+        m_shownClass = current.id;
+    });
+}
+
+void TPublicInfo::find(const QString &text, int atMost)
+{
+    m_shownClass.clear();
+    m_table.openFound(m_rows, text.trimmed(), atMost);
+}
+
+void TPublicInfo::moveTo(const QString &classId)
+{
+    QStringList ids;
+    for (const int row : m_grid->selectedRows())
+        ids += m_rows.textAt(row, m_table.keyColumn());
+    m_table.move(ids, classId);
+    m_shownClass.clear();
+    m_tree->select(classId);
+    m_tree->currentItem()->setExpanded(true);
+    showClass();
+}
+
+// --- what is done with them ---
+
+void TPublicInfo::Info_AddRecord() { addFilled({}); }
+
+void TPublicInfo::addFilled(const std::function<void(Dataset &)> &fill)
+{
+    const MasterClass to = currentClass();
+    m_table.mayAdd(to);
+    Dataset row(m_session.database());
+    m_table.openOne(row, {});
+    m_table.prepare(row, [to] { return to; });
+    row.append();
+    if (fill)
+        fill(row);
+    enter(row, to.caption);
+}
+
+void TPublicInfo::Info_EditRecord()
+{
+    if (m_rows.isEmpty())
+        return;
+    const QString id = m_rows.text(m_table.keyColumn());
+    if (id == u"admin"_s)
+        throw Refused(u"系统管理员不允许编辑!"_s);
+    Dataset row(m_session.database());
+    m_table.openOne(row, id);
+    m_table.prepare(row, [] { return MasterClass(); });
+    enter(row, {});
+}
+
+void TPublicInfo::enter(Dataset &row, const QString &classCaption)
+{
+    TPublicInfoGridAdd dialog(m_session, m_table, row, classCaption, this);
+    dialog.exec();
+    const QString id = dialog.lastStored();
+    if (id.isEmpty())
+        return;
+    m_shownClass.clear();
+    if (!m_table.kind().showsStoredAlone) {
+        m_rows.refresh();
+        if (m_rows.locate({ { m_table.keyColumn(), id } }))
+            return;
+    }
+    m_table.openOne(m_rows, id);
+}
+
+void TPublicInfo::save()
+{
+    m_rows.post();
+    tell(this, u"保存成功!"_s, Sign::Info);
+}
+
+void TPublicInfo::remove()
+{
+    if (m_rows.isEmpty())
+        return;
+    if (m_rows.text(m_table.keyColumn()) == u"admin"_s)
+        throw Refused(u"系统管理员不允许删除!"_s);
+    if (m_table.kind().beforeDelete)
+        m_table.kind().beforeDelete(m_rows);
+    if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s, { .buttons = Question::OkCancel }))
+        return;
+    m_table.remove(m_rows);
+    m_rows.refresh();
+    tell(this, u"删除成功!"_s, Sign::Info);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "client/basedata/MasterTable.h"
+#include "platform/data/Dataset.h"
+
+#include <QWidget>
+
+class Grid;
+class QHBoxLayout;
+class QLineEdit;
+class Tree;
+
+// The list of one table of master data: its classes, its rows, a find box. It refuses to open when the registry lacks
+// something.
+class TPublicInfo : public QWidget
+{
+public:
+    TPublicInfo(Session &session, const MasterListKind &kind);
+
+    void Info_AddRecord(); // in the dialog
+    void addFilled(const std::function<void(Dataset &row)> &fill); // the same with a row that is begun already
+    void Info_EditRecord();
+
+    Session &session() const { return m_session; }
+    const MasterTable &table() const { return m_table; }
+    Dataset &rows() { return m_rows; }
+    Grid &grid() { return *m_grid; }
+    QHBoxLayout &bottom() { return *m_bottom; } // beside the find box
+    void find(const QString &text, int atMost = 0);
+
+private:
+    QWidget *makeTree();
+    QWidget *makeBottom();
+    void fillMenu();
+    void showPlace();
+
+    MasterClass currentClass() const;
+    void showClass();
+    void moveTo(const QString &classId);
+    void enter(Dataset &row, const QString &classCaption);
+    void save();
+    void remove();
+
+    Session &m_session;
+    MasterTable m_table;
+    Dataset m_rows;
+    Commands m_commands;
+    QWidget *m_classes = nullptr;
+    Tree *m_tree = nullptr;
+    QString m_shownClass; // whose rows are listed; empty when they are chosen otherwise
+    Grid *m_grid;
+    Commands m_menu;
+    QHBoxLayout *m_bottom = nullptr;
+    QLineEdit *m_wanted = nullptr;
+};

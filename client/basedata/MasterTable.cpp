@@ -1,0 +1,254 @@
+#include "client/basedata/MasterTable.h"
+
+#include "client/shell/CodeNumbers.h"
+#include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
+#include "platform/data/Statement.h"
+
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Stands for a key or code until the row is stored.
+QString placeholder() { return QUuid::createUuid().toString().toUpper().first(14); }
+
+bool isPlaceholder(const QString &text) { return text.startsWith(u'{'); }
+
+} // namespace
+
+MasterTable::MasterTable(Session &session, const MasterListKind &kind)
+    : m_session(session), m_kind(kind)
+{
+    const Rows rows = session.database().run(uR"(
+        select t.*, r.InfoCodeRuleName, r.IsNo_TreeView, r.IsNo_FlCode, r.IsNo_FlCodeAddFlName, r.FlfaCode, r.CodeHead, z.zdysqls,
+               exists (select from pg_attribute where attrelid = to_regclass(lower(t.tbname)) and attname = 'beactive') as hasstates
+        from (values (lower(:table))) wanted (name)
+        left join tblist t on lower(t.tbname) = name
+        left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name
+        left join zl_sel_fa z on lower(z.fangabh) = name)"_s, { { u"table"_s, kind.table } });
+    const Rows::Row row = rows.first();
+    const auto needed = [&](QStringView column, const QString &what) {
+        if (row.text(column).isEmpty())
+            throw Refused(u"表tblist里的"_s + what + u"为空,请检查"_s);
+        return row.text(column);
+    };
+    m_caption = needed(u"TableChineseName", u"TableChineseName"_s);
+    m_key = needed(u"idkey", u"ID字段"_s);
+    m_code = needed(u"codefld", u"编号字段"_s);
+    m_name = needed(u"namefld", u"名称字段"_s);
+    if (row.text(u"InfoCodeRuleName").isEmpty())
+        throw Refused(u"资料编码规则没有找打，请去表S_InfoCodeRule里添加"_s + kind.table);
+    m_kind.table = row.text(u"tbname");
+    m_series = row.text(u"codeflag");
+    m_search = row.text(u"zdysqls");
+    m_hasStates = kind.first != MasterListKind::First::All && row.value(u"hasstates").toBool();
+    if (!row.isYes(u"IsNo_TreeView"))
+        return;
+    m_scheme = row.text(u"FlfaCode");
+    m_showsClassCodes = row.isYes(u"IsNo_FlCodeAddFlName");
+    m_codesByClass = row.isYes(u"IsNo_FlCode");
+    m_isRuleSound = !m_codesByClass || row.text(u"CodeHead") == u"FlCode"_s;
+}
+
+QString MasterTable::classesCaption() const
+{
+    return m_session.database().run(u"select FlfaName from S_Info_Flfahz where FlfaCode = :scheme"_s,
+        { { u"scheme"_s, m_scheme } }).first().text(u"FlfaName");
+}
+
+Rows MasterTable::classes() const
+{
+    return m_session.database().run(uR"(
+        select *, case when cast(:codes as boolean) then FlCode || ':' else '' end || FlName as caption
+        from S_Info_Flfamx where FlfaCode = :scheme order by NodeAbsoluteIndex)"_s,
+        { { u"scheme"_s, m_scheme }, { u"codes"_s, m_showsClassCodes } });
+}
+
+// --- lists ---
+
+QString MasterTable::statement(const QString &which) const
+{
+    return u"select * from %1 where %2(%3) order by %4"_s.arg(
+        quotedName(name()), m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(m_code));
+}
+
+void MasterTable::openFirst(Dataset &rows) const
+{
+    rows.open(statement(u"true"_s) + (m_kind.first == MasterListKind::First::Few ? u" limit 25"_s : QString()));
+}
+
+void MasterTable::openAll(Dataset &rows) const { rows.open(statement(u"true"_s)); }
+
+void MasterTable::openOne(Dataset &rows, const QString &id) const
+{
+    rows.open(statement(quotedName(m_key) + u" = :id"_s), { { u"id"_s, id } });
+}
+
+void MasterTable::openClass(Dataset &rows, const MasterClass &of) const
+{
+    const QString unclassified = u"not exists (select from S_Info_Flfamx c where c.FlfaCode = :scheme and c.ID = FlfaID)"_s;
+    rows.open(statement(of.isUnclassified() ? u"FlfaID = :class or "_s + unclassified : u"FlfaID = :class"_s),
+        { { u"scheme"_s, m_scheme }, { u"class"_s, of.id } });
+}
+
+void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) const
+{
+    const QString limit = atMost > 0 ? u" limit %1"_s.arg(atMost) : QString();
+    Values values { { u"text"_s, u'%' + text + u'%' }, { u"typed"_s, text } };
+    if (m_search.isEmpty()) {
+        QString which = u"%1 ilike :text or %2 ilike :text or zjm ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
+        if (!m_kind.alsoFound.isEmpty())
+            which += u" or "_s + m_kind.alsoFound;
+        return rows.open(statement(which) + limit, values);
+    }
+    for (const QString &name : parsed(m_search).names)
+        values.set(name, text + u'%');
+    values.set({ { u"username"_s, m_session.user().name }, { u"bendian"_s, m_session.branch().id },
+        { u"zydengji"_s, m_session.user().level } });
+    try {
+        rows.open(limit.isEmpty() ? m_search : u"select * from (%1) found"_s.arg(m_search) + limit, values);
+    } catch (const DatabaseFault &fault) {
+        throw DatabaseFault(u"SQL语句有误，请去检索方案里修改：%1方案"_s.arg(name()), fault.details, fault.sqlState);
+    }
+}
+
+// --- one row ---
+
+void MasterTable::mayAdd(const MasterClass &to) const
+{
+    if (m_kind.beforeAdd)
+        m_kind.beforeAdd();
+    if (!hasClasses())
+        return;
+    if (to.id.isEmpty())
+        throw Refused(u"请先选择分类项目再增加资料!"_s);
+    if (!m_isRuleSound)
+        throw Refused(u"分类填写错误，请检查！"_s);
+    if (m_codesByClass && to.code == u"WFL"_s)
+        throw Refused(u"不能选择未分类作为建档分类!"_s);
+}
+
+void MasterTable::prepare(Dataset &row, const std::function<MasterClass()> &current)
+{
+    row.setTarget(name(), { m_key });
+    row.onNewRow = [this, &row, current] { giveDefaults(row, current()); };
+    row.beforePost = [this, &row, current] { check(row, current()); };
+}
+
+void MasterTable::giveDefaults(Dataset &row, const MasterClass &to) const
+{
+    const QDateTime now = m_session.now();
+    const QString user = m_session.user().name;
+    if (row.columns().at(row.column(m_key)).kind == Rows::Kind::Text)
+        row.set(m_key, placeholder()); // the database gives numbers by itself
+    row.set(m_code, m_kind.codes == MasterListKind::Codes::AtOnce ? codeFor(to) : placeholder());
+    row.set({ { u"beactive"_s, u"是"_s }, { u"fdbs"_s, m_session.branch().id }, { u"CreateDateTime"_s, now },
+        { u"CreateUser"_s, user }, { u"LastModifyDateTime"_s, now }, { u"LastModifyUser"_s, user } });
+    if (hasClasses())
+        row.set(u"FlfaID", to.id);
+    if (m_kind.onNewRow)
+        m_kind.onNewRow(row);
+}
+
+void MasterTable::check(Dataset &row, const MasterClass &to)
+{
+    if (row.text(m_code).isEmpty())
+        throw Refused(u"编号不能为空"_s);
+    if (row.text(m_name).isEmpty())
+        throw Refused(u"名称不能为空"_s);
+    row.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"LastModifyUser"_s, m_session.user().name }, { u"yishj"_s, u"否"_s } });
+    if (m_kind.beforeSave)
+        m_kind.beforeSave(row);
+
+    if (isPlaceholder(row.text(m_key))) {
+        m_placeholders.set(m_key, row.text(m_key));
+        row.set(m_key, m_session.database().call(u"SOF_getmaxbh_fdbs"_s, { { u"fdbs"_s, m_session.branch().id },
+            { u"biaoshi"_s, m_series }, { u"addflag"_s, 1 }, { u"mkbh"_s, Session::moduleCode() } }).first().text(u"maxbh"));
+    }
+    if (m_kind.codes != MasterListKind::Codes::Typed && isPlaceholder(row.text(m_code))) {
+        m_placeholders.set(m_code, row.text(m_code));
+        row.set(m_code, codeFor(to));
+    }
+    if (m_hasStates && m_kind.codes != MasterListKind::Codes::Typed)
+        refuseUsedCode(row);
+    row.set({ { u"GuidLock"_s, row.text(m_key) } });
+}
+
+QString MasterTable::codeFor(const MasterClass &to) const
+{
+    return nextCode(m_session, name(), m_codesByClass ? to.code : QString());
+}
+
+// A code that was changed must be free. Until the end of the transaction nobody else can take it.
+void MasterTable::refuseUsedCode(const Dataset &row) const
+{
+    Database &database = m_session.database();
+    const Values code { { u"tbl"_s, name() }, { u"code"_s, row.text(m_code) }, { u"id"_s, row.text(m_key) }, { u"within_transaction"_s, true } };
+    const bool isReserved = !database.callDeclared(u"reserve_code"_s, code).first().value(0).toBool();
+    const Rows others = database.run(uR"(
+        select bool_or(%1 = :id) as isitsown, bool_or(%1 <> :id) as isused from %2 where %3 = :code and beactive = '是')"_s.arg(
+        quotedName(m_key), quotedName(name()), quotedName(m_code)), code);
+    if (!others.first().value(u"isitsown").toBool() && (isReserved || others.first().value(u"isused").toBool()))
+        throw Refused(u"编号 %1 已被使用，请重新填写！"_s.arg(row.text(m_code)));
+}
+
+void MasterTable::store(Dataset &row)
+{
+    m_placeholders = {};
+    try {
+        m_session.database().transaction([&] { row.post(); });
+    } catch (...) {
+        if (row.isEditing()) // others may get the numbers now
+            row.set(m_placeholders);
+        throw;
+    }
+}
+
+void MasterTable::remove(const Dataset &rows) const
+{
+    Database &database = m_session.database();
+    const Values row { { u"id"_s, rows.text(m_key) }, { u"name"_s, rows.text(m_name) + u"(删)"_s },
+        { u"now"_s, m_session.now() }, { u"user"_s, m_session.user().name } };
+    database.transaction([&] {
+        if (m_kind.alsoDelete)
+            m_kind.alsoDelete(rows.text(m_key));
+        const QString which = u" where %1 = :id"_s.arg(quotedName(m_key));
+        if (m_kind.deletion == MasterListKind::Deletion::Remove) {
+            database.run(u"delete from "_s + quotedName(name()) + which, row);
+            return;
+        }
+        QString changes = u"beactive = '清', %1 = :code, %2 = :name"_s.arg(quotedName(m_code), quotedName(m_name));
+        if (rows.has(u"yishj"))
+            changes += u", yishj = '否'"_s;
+        if (rows.has(u"LastModifyUser"))
+            changes += u", LastModifyDateTime = :now, LastModifyUser = :user"_s;
+        Values changed = row;
+        changed.set(u"code"_s, codeOfDeleted());
+        database.run(u"update "_s + quotedName(name()) + u" set "_s + changes + which, changed);
+    });
+}
+
+// Deleted rows give their code back and are counted instead. Asking for a code keeps others from counting meanwhile.
+QString MasterTable::codeOfDeleted() const
+{
+    Database &database = m_session.database();
+    const QString first = u"DEL0000000000"_s;
+    database.call(u"reserve_code"_s, { { u"tbl"_s, name() }, { u"code"_s, first }, { u"within_transaction"_s, true } });
+    const QString greatest = database.run(u"select max(%1 collate \"C\") as code from %2 where beactive = '清' and %1 like 'DEL%'"_s.arg(
+        quotedName(m_code), quotedName(name()))).first().text(u"code");
+    return IncrementTrailingNumber(greatest.isEmpty() ? first : greatest);
+}
+
+void MasterTable::move(const QStringList &ids, const QString &classId) const
+{
+    Database &database = m_session.database();
+    database.transaction([&] {
+        for (const QString &id : ids)
+            database.run(u"update %1 set FlfaID = :class where %2 = :id"_s.arg(quotedName(name()), quotedName(m_key)),
+                { { u"class"_s, classId }, { u"id"_s, id } });
+        if (m_kind.alsoMove)
+            m_kind.alsoMove(ids, classId);
+    });
+}

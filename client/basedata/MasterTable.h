@@ -1,0 +1,66 @@
+#pragma once
+
+#include "client/basedata/MasterListKind.h"
+#include "platform/data/Rows.h"
+
+// A class of master data, as its tree shows it.
+struct MasterClass
+{
+    QString id, code, name;
+    QString caption = {};
+
+    bool isUnclassified() const { return name == QStringLiteral("未分类"); }
+};
+
+// A table of master data by its rows in the registry: what a new row gets, what is checked and numbered when a row is
+// stored, how rows are found, deleted and moved to another class.
+class MasterTable
+{
+public:
+    MasterTable(Session &session, const MasterListKind &kind); // refuses when the registry lacks something
+
+    const MasterListKind &kind() const { return m_kind; }
+    const QString &name() const { return m_kind.table; }
+    const QString &caption() const { return m_caption; }
+    const QString &keyColumn() const { return m_key; }
+    const QString &codeColumn() const { return m_code; }
+    const QString &nameColumn() const { return m_name; }
+
+    bool hasClasses() const { return !m_scheme.isEmpty(); }
+    QString classesCaption() const;
+    Rows classes() const; // with the column caption
+
+    // --- lists; each opens the rows ---
+    void openFirst(Dataset &rows) const;
+    void openAll(Dataset &rows) const;
+    void openClass(Dataset &rows, const MasterClass &of) const;
+    void openFound(Dataset &rows, const QString &text, int atMost = 0) const;
+    void openOne(Dataset &rows, const QString &id) const;
+
+    // --- one row ---
+    // Makes `row` the place where rows are entered. Its new ones belong to the class that `current` answers.
+    void prepare(Dataset &row, const std::function<MasterClass()> &current);
+    void mayAdd(const MasterClass &to) const; // refuses
+    // Stores what is pending. A refused row stays open as it was typed, and nothing is used up.
+    void store(Dataset &row);
+    void remove(const Dataset &rows) const; // the current one
+    void move(const QStringList &ids, const QString &classId) const;
+
+private:
+    QString statement(const QString &which) const;
+    void giveDefaults(Dataset &row, const MasterClass &to) const;
+    void check(Dataset &row, const MasterClass &to);
+    void refuseUsedCode(const Dataset &row) const;
+    QString codeFor(const MasterClass &to) const;
+    QString codeOfDeleted() const;
+
+    Session &m_session;
+    MasterListKind m_kind;
+    QString m_caption, m_key, m_code, m_name, m_series;
+    QString m_scheme; // of the classes; empty when there are none
+    QString m_search; // the find box's own statement
+    bool m_codesByClass = false, m_showsClassCodes = false;
+    bool m_isRuleSound = true;
+    bool m_hasStates = false; // rows are marked as deleted, and not shown any more
+    Values m_placeholders; // which the row being stored had until it got its numbers
+};

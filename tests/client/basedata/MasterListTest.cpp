@@ -1,0 +1,132 @@
+#include "client/basedata/MasterList.h"
+
+#include "client/basedata/BaseData.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QTest>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+class MasterListTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini { {} };
+    Session session { shop.database(), ini };
+    Modules modules;
+
+    QString value(const QString &sql) { return shop.database().run(sql).first().value(0).toString(); }
+
+    std::unique_ptr<TPublicInfo> open(const QString &module, const QString &table)
+    {
+        const ModuleCall call { .function = {}, .caption = {}, .parameter = table };
+        std::unique_ptr<TPublicInfo> list(static_cast<TPublicInfo *>(modules.find(module)->make(session, call)));
+        list->resize(1170, 674);
+        list->show();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(list.get())); }();
+        list->setFocus(); // as the main window does
+        return list;
+    }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        User user;
+        user.name = u"王丽华"_s;
+        session.setUser(user);
+        registerBaseData(modules);
+    }
+
+    // A table that no line of the program knows.
+    void aNewTableNeedsRowsInTheRegistryOnly()
+    {
+        shop.database().runScript(R"(
+            create table Info_Fridge (FridgeID text primary key, FridgeCode text, FridgeName text, zjm text,
+                beactive text default '是', litres numeric, CreateUser text);
+            insert into tblist (tbname, TableChineseName, idkey, codefld, namefld, codeflag)
+                values ('Info_Fridge', '冷藏柜管理', 'FridgeID', 'FridgeCode', 'FridgeName', 'LCI');
+            insert into S_InfoCodeRule (InfoCodeRuleName, CodeHead, FirstCodeNumber, NumberLength) values ('Info_Fridge', 'LC', '001', 3);
+            insert into S_TableFieldDisplayStyle (TableName, FieldName, FieldChineseName, RowID) values
+                ('Info_Fridge', 'FridgeCode', '编号', 1), ('Info_Fridge', 'FridgeName', '名称', 2), ('Info_Fridge', 'litres', '容积', 3);
+            insert into S_GridColumnFieldWidthSet_Info (TableName, FieldName, FieldChineseName, RowID) values
+                ('Info_Fridge', 'FridgeCode', '编号', 1), ('Info_Fridge', 'FridgeName', '名称', 2), ('Info_Fridge', 'litres', '容积', 3);)");
+        const auto list = open(u"PublicInfo"_s, u"Info_Fridge"_s);
+        {
+            const Answer dialog(u"信息快速录入维护"_s, [] {
+                type(u"医用冷藏柜"_s);
+                press(u"Return"_s);
+                type(u"250"_s);
+                press(u"Alt+A"_s); // stored, and another one
+                type(u"药品冰箱"_s);
+                press(u"Return, Return, Return"_s);
+            });
+            press(u"Alt+A"_s);
+        }
+        QCOMPARE(value(u"select string_agg(concat_ws(' ', FridgeID, FridgeCode, FridgeName, zjm, litres, beactive, CreateUser), '; ' "
+                       "order by FridgeID) from Info_Fridge"_s),
+            u"LCI00010000 LC001 医用冷藏柜 yylcg 250 是 王丽华; LCI00010001 LC002 药品冰箱 ypbx 是 王丽华"_s);
+        QCOMPARE(list->rows().text(u"FridgeCode"), u"LC002"_s);
+
+        type(u"lcg"_s);
+        QCOMPARE(list->rows().text(u"FridgeCode"), u"LC001"_s);
+        QCOMPARE(list->rows().count(), 1);
+        {
+            const Answer sure(u"确定要删除:医用冷藏柜吗？"_s, u"Tab, Return"_s);
+            const Answer done(u"删除成功!"_s);
+            press(u"Alt+D"_s);
+        }
+        QCOMPARE(value(u"select FridgeCode || FridgeName || beactive from Info_Fridge where FridgeCode like 'DEL%'"_s),
+            u"DEL0000000001医用冷藏柜(删)清"_s);
+    }
+
+    void twoClientsAddGoodsAtOnce()
+    {
+        const int each = 25;
+        const auto client = [&](int number) {
+            Database database(shop.connection());
+            Session own(database, ini);
+            MasterTable goods(own, { .table = u"spkfk"_s, .codes = MasterListKind::Codes::AtOnce });
+            const Rows classes = goods.classes();
+            const MasterClass to { classes.text(1, u"ID"), classes.text(1, u"FlCode"), classes.text(1, u"FlName") };
+            Dataset row(database);
+            goods.openOne(row, {});
+            goods.prepare(row, [&] { return to; });
+            for (int i = 0; i < each; ++i) {
+                row.append();
+                row.set(u"spmch", u"新商品%1-%2"_s.arg(number).arg(i));
+                goods.store(row);
+            }
+        };
+        std::thread other(client, 1);
+        client(2);
+        other.join();
+        const Rows codes = shop.database().run(u"select count(distinct spbh) as codes, count(distinct spid) as ids, max(spbh) as last, "
+                                               "min(spbh) as first from spkfk where spmch like '新商品%'"_s);
+        QCOMPARE(codes.first().integer(u"codes"), 2 * each);
+        QCOMPARE(codes.first().integer(u"ids"), 2 * each);
+        QCOMPARE(codes.first().text(u"last").toInt() - codes.first().text(u"first").toInt(), 2 * each - 1); // without gaps
+    }
+
+    void pictures()
+    {
+        picture(open(u"FrmInfo_ShangPin"_s, u"spkfk"_s).get(), u"goods-list"_s);
+        picture(open(u"FrmInfo_DanWei"_s, u"mchk"_s).get(), u"partners"_s);
+        const auto locations = open(u"FrmBase_Info_HuoWei"_s, u"huoweizl"_s);
+        picture(locations.get(), u"locations"_s);
+        const Answer dialog(u"信息快速录入维护"_s, [] { picture(QApplication::activeWindow(), u"location-dialog"_s); press(u"Esc"_s); });
+        press(u"Alt+A"_s);
+    }
+};
+
+QTEST_MAIN(MasterListTest)
+#include "MasterListTest.moc"
