@@ -7,6 +7,7 @@
 #include <QLocale>
 #include <QPushButton>
 #include <QTextCharFormat>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -21,9 +22,18 @@ Calendar::Calendar(QWidget *parent)
     plain.setForeground(look::ink);
     for (const Qt::DayOfWeek day : { Qt::Saturday, Qt::Sunday })
         setWeekdayTextFormat(day, plain);
-    plain.setForeground(look::inkSoft);
     plain.setBackground(look::head);
     setHeaderTextFormat(plain);
+    for (auto *button : findChildren<QToolButton *>())
+        button->setFont(font()); // not bold
+    const auto arrow = [this](const QString &name, Qt::ArrowType direction) {
+        if (auto *button = findChild<QToolButton *>(name)) {
+            button->setIcon({});
+            button->setArrowType(direction);
+        }
+    };
+    arrow(u"qt_calendar_prevmonth"_s, Qt::LeftArrow);
+    arrow(u"qt_calendar_nextmonth"_s, Qt::RightArrow);
     setMinimumSize(300, 250);
 }
 

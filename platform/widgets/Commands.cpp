@@ -151,6 +151,7 @@ QPushButton *Commands::makeKeyButton(QStringView name) const
         return nullptr;
     auto *button = new QPushButton(command->text() + u'\t' + command->shortcut().toString(QKeySequence::NativeText));
     button->setFocusPolicy(Qt::NoFocus);
+    button->setFixedHeight(look::confirmButton);
     button->setProperty("mainCommand", command->property("mainCommand"));
     const auto follow = [button, command] { button->setEnabled(command->isEnabled()); };
     follow();

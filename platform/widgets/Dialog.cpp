@@ -19,10 +19,7 @@ Dialog::Dialog(QWidget *at, const QString &title)
     setEdges(look::dialogEdge);
     m_content->setSpacing(look::labelGap);
 
-    auto *line = new QFrame;
-    line->setFrameShape(QFrame::HLine);
-    line->setFixedHeight(1);
-    rows->addWidget(line);
+    rows->addWidget(look::makeLine(Qt::Horizontal));
 
     auto *buttons = new QHBoxLayout;
     buttons->setContentsMargins(look::windowEdge, 9, look::windowEdge, 9);
@@ -73,11 +70,9 @@ std::optional<QString> askText(QWidget *at, const QString &title, const QString 
     const std::function<void(const QString &)> &check)
 {
     Dialog dialog(at, title);
-    auto *caption = new QLabel(label);
-    look::setText(caption, look::Text::Label);
     auto *line = new QLineEdit(text);
     line->setMinimumSize(280, look::dialogField);
-    dialog.content()->addWidget(caption);
+    dialog.content()->addWidget(look::makeLabel(label));
     dialog.content()->addWidget(line);
     dialog.addConfirm(QStringLiteral("确定(&Z)"), [&] {
         if (check)

@@ -7,6 +7,7 @@
 
 #include <QKeyEvent>
 #include <QMenu>
+#include <QPainter>
 #include <QScopedValueRollback>
 #include <QTextDocument>
 
@@ -192,6 +193,7 @@ ListField::ListField(const QString &name, QWidget *parent)
     , Field(this, name)
 {
     setSelectionMode(ExtendedSelection);
+    setProperty("field", true);
 }
 
 QStringList ListField::values() const
@@ -236,12 +238,16 @@ void ListField::removeSelected()
     edited();
 }
 
+void ListField::addWanted()
+{
+    guarded(this, [this] { add(valuesWanted()); });
+}
+
 void ListField::contextMenuEvent(QContextMenuEvent *event)
 {
     QMenu menu(this);
     if (valuesWanted)
-        menu.addAction(u"添加"_s, this, [this] { guarded(this, [this] { add(valuesWanted()); }); })
-            ->setEnabled(!m_isReadOnly);
+        menu.addAction(u"添加"_s, QKeySequence(Qt::Key_Insert), this, [this] { addWanted(); })->setEnabled(mayAdd());
     menu.addAction(u"删除"_s, QKeySequence::Delete, this, [this] { removeSelected(); })
         ->setEnabled(!m_isReadOnly && !selectedItems().isEmpty());
     menu.exec(event->globalPos());
@@ -251,8 +257,19 @@ void ListField::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Delete)
         removeSelected();
-    else if (event->key() == Qt::Key_Insert && valuesWanted && !m_isReadOnly)
-        guarded(this, [this] { add(valuesWanted()); });
+    else if (event->key() == Qt::Key_Insert && mayAdd())
+        addWanted();
     else
         QListWidget::keyPressEvent(event);
+}
+
+// An empty list says how to fill it.
+void ListField::paintEvent(QPaintEvent *event)
+{
+    QListWidget::paintEvent(event);
+    if (count() > 0 || !mayAdd())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(look::inkOff);
+    painter.drawText(viewport()->rect().adjusted(look::cellPadding, 4, 0, 0), u"按 Insert 键添加"_s);
 }

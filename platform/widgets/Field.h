@@ -21,6 +21,8 @@ public:
 
     QWidget *widget() const { return m_widget; }
     QString name() const { return m_widget->objectName(); } // of its column
+    QString caption() const { return m_widget->accessibleName(); } // for messages and screen readers
+    void setCaption(const QString &caption) { m_widget->setAccessibleName(caption); }
 
     virtual QString text() const = 0; // without blanks around it
     void setText(const QString &text); // from the program: then neither modified nor refused
@@ -181,7 +183,7 @@ protected:
     void show(const QString &text) override;
 };
 
-// Several values, stored as one text with "&" between them.
+// Several values, stored as one text with "&" between them. Ins and Del, or its popup menu, add and remove.
 class ListField : public QListWidget, public Field
 {
 public:
@@ -199,8 +201,11 @@ protected:
     void show(const QString &text) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
 
 private:
+    bool mayAdd() const { return valuesWanted && !m_isReadOnly; }
+    void addWanted();
     void removeSelected();
     bool m_isReadOnly = false;
 };

@@ -121,6 +121,7 @@ public:
     {
         Field *field = makeField(spec, this);
         field->setReadOnly(spec.readOnly);
+        field->setCaption(spec.caption);
         if (spec.width <= 0) {
             field->widget()->hide();
             return field;
@@ -165,8 +166,8 @@ private:
         int rows;
     };
 
-    int topEdge() const { return m_place == FieldForm::Dialog ? look::dialogEdge : 8; }
-    int bottomEdge() const { return m_place == FieldForm::Dialog ? look::dialogEdge : 2; }
+    int topEdge() const { return m_place == FieldForm::Head ? 8 : look::dialogEdge; }
+    int bottomEdge() const { return m_place == FieldForm::Head ? 2 : look::dialogEdge; }
     bool isLarge(const Cell &cell) const { return m_place == FieldForm::Till && cell.row == 0; }
 
     void startRow()

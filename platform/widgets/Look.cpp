@@ -3,6 +3,8 @@
 #include "platform/widgets/LookStyle.h"
 
 #include <QApplication>
+#include <QFrame>
+#include <QLabel>
 #include <QLibraryInfo>
 #include <QToolTip>
 #include <QTranslator>
@@ -100,6 +102,23 @@ void look::setText(QWidget *widget, Text text)
     font.setPixelSize(style.size);
     widget->setFont(font);
     widget->setForegroundRole(style.role);
+}
+
+QLabel *look::makeLabel(const QString &words, Text text)
+{
+    auto *label = new QLabel(words);
+    label->setTextFormat(Qt::PlainText);
+    setText(label, text);
+    return label;
+}
+
+QWidget *look::makeLine(Qt::Orientation orientation)
+{
+    auto *line = new QFrame;
+    const bool isFlat = orientation == Qt::Horizontal;
+    line->setFrameShape(isFlat ? QFrame::HLine : QFrame::VLine);
+    isFlat ? line->setFixedHeight(1) : line->setFixedWidth(1);
+    return line;
 }
 
 QPalette look::palette()

@@ -4,11 +4,13 @@
 #include <QPalette>
 
 class QApplication;
+class QLabel;
 class QWidget;
 
 // Colours, sizes and text of every window. Windows set none of their own; they say what is special by a property:
 //   invalid      a field whose value was refused
 //   mainCommand  the one main command of a toolbar, on its action or button
+//   field        a list that is filled in like a field, and framed like one
 //   band         a dark strip with white text: top of the main window, title of a message, amounts at the till
 namespace look {
 
@@ -64,6 +66,8 @@ enum class Text {
     AmountToCollect,
 };
 void setText(QWidget *widget, Text text);
+QLabel *makeLabel(const QString &words, Text text = Text::Label);
+QWidget *makeLine(Qt::Orientation orientation); // thin, between two areas
 
 // --- heights ---
 inline constexpr int gridRow = 26;

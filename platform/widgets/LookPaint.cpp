@@ -233,6 +233,11 @@ void paintRadioButton(QPainter *painter, const QStyleOption &option)
     painter->restore();
 }
 
+bool hasMenuArrow(const QStyleOptionToolButton &option)
+{
+    return option.features.testFlag(QStyleOptionToolButton::HasMenu) && !isOnBand(option);
+}
+
 void paintToolButton(QPainter *painter, const QStyleOptionToolButton &option, const QWidget *widget)
 {
     const bool onBand = isOnBand(option);
@@ -249,7 +254,7 @@ void paintToolButton(QPainter *painter, const QStyleOptionToolButton &option, co
     if (!isEnabled(option))
         ink = keyInk = look::inkOff;
     QRect room = option.rect;
-    if (option.features.testFlag(QStyleOptionToolButton::HasMenu)) {
+    if (hasMenuArrow(option)) {
         paintArrow(painter, QRect(room.right() - 18, room.top(), 12, room.height()), Qt::DownArrow, ink);
         room.adjust(0, 0, -16, 0);
     }

@@ -32,6 +32,7 @@ void paintButton(QPainter *painter, const QStyleOptionButton &option);
 void paintButtonLabel(QPainter *painter, const QStyleOptionButton &option);
 void paintCheckBox(QPainter *painter, const QStyleOption &option);
 void paintRadioButton(QPainter *painter, const QStyleOption &option);
+bool hasMenuArrow(const QStyleOptionToolButton &option); // not on a band
 void paintToolButton(QPainter *painter, const QStyleOptionToolButton &option, const QWidget *widget);
 void paintTab(QPainter *painter, const QStyleOptionTab &option, const QWidget *widget);
 void paintTitle(QPainter *painter, const QStyleOptionHeader &option);

@@ -25,12 +25,12 @@ constexpr int dropArrow = 22;
 constexpr int menuRow = 28;
 constexpr int separatorRow = 9;
 
-bool isMemo(const QWidget *widget)
+// Something with scroll bars that is a field all the same.
+bool isTallField(const QWidget *widget)
 {
-    return qobject_cast<const QTextEdit *>(widget) || qobject_cast<const QPlainTextEdit *>(widget);
+    return qobject_cast<const QTextEdit *>(widget) || qobject_cast<const QPlainTextEdit *>(widget)
+        || (widget && widget->property("field").toBool());
 }
-
-bool isReadOnlyMemo(const QWidget *widget) { return widget->property("readOnly").toBool(); }
 
 // A line edit that belongs to a drop-down or a date field, which paints the frame.
 bool isInsideField(const QStyleOption *option)
@@ -62,10 +62,10 @@ void paintFrame(QPainter *painter, const QRect &rect, const QColor &colour)
 
 void paintStyledPanel(QPainter *painter, const QStyleOption *option, const QWidget *widget)
 {
-    if (!isMemo(widget))
+    if (!isTallField(widget))
         return paintFrame(painter, option->rect, widget && widget->isWindow() ? look::frame : look::line);
     QStyleOption field(*option);
-    field.state.setFlag(QStyle::State_ReadOnly, isReadOnlyMemo(widget));
+    field.state.setFlag(QStyle::State_ReadOnly, widget->property("readOnly").toBool());
     paintField(painter, field, widget);
 }
 
@@ -148,7 +148,7 @@ QSize toolButtonSize(const QStyleOptionToolButton &button, const QSize &contents
 {
     if (button.text.isEmpty() || button.toolButtonStyle != Qt::ToolButtonTextOnly)
         return contents.expandedTo({ 20, 20 });
-    const int menu = button.features.testFlag(QStyleOptionToolButton::HasMenu) ? 16 : 0;
+    const int menu = hasMenuArrow(button) ? 16 : 0;
     return { captionSize(button.text, button.font).width() + 16 + menu, look::toolbar - 8 };
 }
 
@@ -235,7 +235,7 @@ void LookStyle::polish(QWidget *widget)
             look::setText(titles, look::Text::Label);
     } else if (qobject_cast<QStatusBar *>(widget)) {
         look::setText(widget, look::Text::Small);
-    } else if (isMemo(widget)) {
+    } else if (isTallField(widget)) {
         auto *frame = static_cast<QFrame *>(widget);
         frame->setFrameStyle(frame->frameStyle()); // its width was asked for before it was known what it is
     } else if (auto *button = qobject_cast<QPushButton *>(widget)) {
@@ -474,7 +474,7 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
 {
     switch (metric) {
     case PM_DefaultFrameWidth:
-        return isMemo(widget) ? 2 : 1;
+        return isTallField(widget) ? 2 : 1;
     case PM_ScrollBarExtent:
         return look::scrollBar;
     case PM_ScrollBarSliderMin:

@@ -93,6 +93,14 @@ void Tree::select(const QString &id)
     }
 }
 
+QStringList Tree::ids() const
+{
+    QStringList ids;
+    for (QTreeWidgetItemIterator each(const_cast<Tree *>(this)); *each; ++each)
+        ids += id(*each);
+    return ids;
+}
+
 // --- ticks ---
 
 void Tree::setCheckable(bool checkable) { m_isCheckable = checkable; }
@@ -109,10 +117,8 @@ void Tree::setChecked(const QStringList &ids)
 
 QStringList Tree::idsWith(Qt::CheckState state) const
 {
-    QStringList ids;
-    for (QTreeWidgetItemIterator each(const_cast<Tree *>(this)); *each; ++each)
-        if ((*each)->checkState(0) == state)
-            ids += id(*each);
+    QStringList ids = this->ids();
+    ids.removeIf([&](const QString &id) { return item(id)->checkState(0) != state; });
     return ids;
 }
 

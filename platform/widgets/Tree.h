@@ -34,6 +34,7 @@ public:
     static Values hidden(const QTreeWidgetItem *item);
     QString currentId() const; // empty when there is none
     void select(const QString &id); // opens what is above it
+    QStringList ids() const; // from top to bottom
 
     // Every item gets a box. A ticked one ticks all below it, and those above show whether all or some are.
     void setCheckable(bool checkable);

@@ -1,3 +1,4 @@
+#include "platform/widgets/Calendar.h"
 #include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
@@ -9,6 +10,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPainter>
@@ -344,8 +346,48 @@ QWidget *tillBoxes()
         { u"spmch"_s, u"维生素C片"_s }, { u"shpgg"_s, u"0.1g*100片"_s }, { u"kcshl"_s, u"128"_s }, { u"dw"_s, u"瓶"_s },
         { u"shengccj"_s, u"安和制药有限公司"_s }, { u"pihao"_s, u"260909"_s }, { u"sxrq"_s, u"2028-08"_s },
         { u"xshy"_s, u"刘敏"_s } });
-    form->resize(846, form->sizeHint().height());
+    form->setFixedWidth(846);
     return form;
+}
+
+// The lower half of the till: amounts on the band, the boxes, the strip of keys.
+QWidget *till()
+{
+    auto *window = new QWidget;
+    auto *band = new QWidget, *strip = new QWidget;
+    band->setProperty("band", true);
+    band->setFixedHeight(84);
+    auto *amounts = new QHBoxLayout(band);
+    amounts->addWidget(look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel));
+    amounts->addStretch();
+    amounts->addWidget(look::makeLabel(u"应收金额"_s, look::Text::TillLabel));
+    amounts->addWidget(look::makeLabel(u"81.00"_s, look::Text::Amount));
+    amounts->addWidget(look::makeLabel(u"实收金额"_s, look::Text::TillLabel));
+    amounts->addWidget(look::makeLabel(u"77.50"_s, look::Text::AmountToCollect));
+
+    auto *commands = new Commands(window);
+    commands->add({ { .caption = u"班组(F1)"_s, .name = u"a"_s }, { .caption = u"选择销售员(F2)"_s, .name = u"b"_s },
+        { .caption = u"整单折扣(F7)"_s, .name = u"c"_s }, { .caption = u"删除单品(Ctrl+Del)"_s, .name = u"d"_s },
+        { .caption = u"收款(F12)"_s, .name = u"e"_s, .isMain = true } });
+    commands->setAllowed(u"c", false);
+    auto *keys = new QHBoxLayout(strip);
+    keys->setContentsMargins(12, 6, 12, 6);
+    keys->setSpacing(6);
+    for (const QString &name : { u"a"_s, u"b"_s, u"c"_s, u"d"_s, u"e"_s }) {
+        if (name == u"e")
+            keys->addStretch();
+        keys->addWidget(commands->makeKeyButton(name));
+    }
+
+    auto *rows = new QVBoxLayout(window);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(band);
+    rows->addWidget(tillBoxes());
+    rows->addWidget(look::makeLine(Qt::Horizontal));
+    rows->addWidget(strip);
+    window->resize(1366, 290);
+    return window;
 }
 
 // --- trees ---
@@ -380,6 +422,42 @@ QWidget *trees()
     return window;
 }
 
+// --- what opens for a moment ---
+
+void photographPopups()
+{
+    auto *window = new QWidget;
+    window->resize(420, 200);
+    auto *rows = new QVBoxLayout(window);
+    auto *choice = new ChoiceField(u"jixing"_s);
+    auto *date = new DateField(u"rq"_s);
+    auto *lookup = new LookupField(u"jwh"_s);
+    choice->setValues({ u"片剂"_s, u"胶囊剂"_s, u"颗粒剂"_s, u"口服混悬剂"_s });
+    choice->setText(u"胶囊剂"_s);
+    date->setText(u"2026-12-31"_s);
+    lookup->setRows({ u"架位编号"_s, u"架位名称"_s },
+        { { u"A-01"_s, u"阴凉库一排"_s }, { u"A-02"_s, u"阴凉库二排"_s }, { u"B-01"_s, u"冷藏柜"_s } });
+    for (QWidget *each :
+        { static_cast<QWidget *>(choice), static_cast<QWidget *>(date), static_cast<QWidget *>(lookup) })
+        rows->addWidget(each);
+    window->show();
+    window->activateWindow();
+    QApplication::processEvents();
+    const auto photograph = [&](QWidget *field, const QString &name) {
+        field->setFocus();
+        QKeyEvent open(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier);
+        QApplication::sendEvent(field, &open);
+        QApplication::processEvents();
+        QWidget *popup = QApplication::activePopupWidget();
+        save(popup->grab(), name);
+        popup->close();
+    };
+    photograph(choice, u"popup-choice"_s);
+    photograph(date, u"popup-date"_s);
+    photograph(lookup, u"popup-lookup"_s);
+    window->close();
+}
+
 // --- message boxes ---
 
 // Saves the box that opens next, and leaves it.
@@ -403,6 +481,9 @@ void photographMessages()
     });
     photographBox(u"message-question"_s, [] { ask(nullptr, u"您确定要退出单据吗?"_s); });
     photographBox(u"message-long"_s, [&] { tell(nullptr, longText.repeated(14), Sign::Error); });
+    photographBox(u"dialog-date"_s, [] { pickDate(nullptr, QDate(2026, 12, 31)); });
+    photographBox(
+        u"dialog-text"_s, [] { askText(nullptr, u"单据整单折扣"_s, u"请填写折扣率(打八折 填写:80)："_s, u"80"_s); });
     photographBox(u"message-huge"_s, [&] { tell(nullptr, longText.repeated(40000), Sign::Error); });
 }
 
@@ -415,7 +496,7 @@ int main(int argc, char **argv)
     setMessageTitle(u"药品经营管理系统"_s);
     Sheet sheet;
     const QList<QPair<QString, QWidget *>> windows{ { u"record-dialog"_s, recordDialog() },
-        { u"document-head"_s, documentHead() }, { u"till-boxes"_s, tillBoxes() }, { u"trees"_s, trees() } };
+        { u"document-head"_s, documentHead() }, { u"till"_s, till() }, { u"trees"_s, trees() } };
     if (argc < 2) {
         sheet.show();
         for (const auto &[name, window] : windows)
@@ -434,8 +515,14 @@ int main(int argc, char **argv)
         window->activateWindow();
         QApplication::processEvents();
         save(window->grab(), name);
+        if (auto *tabs = window->findChild<QTabWidget *>())
+            for (int i = 1; i < tabs->count(); ++i) {
+                tabs->setCurrentIndex(i);
+                save(window->grab(), name + QString::number(i + 1));
+            }
         window->close();
     }
+    photographPopups();
     photographMessages();
     return 0;
 }
