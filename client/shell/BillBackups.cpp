@@ -1,5 +1,6 @@
 #include "client/shell/BillBackups.h"
 
+#include "client/shell/text/DatasetFile.h"
 #include "platform/data/Errors.h"
 #include "platform/data/DataFolder.h"
 
@@ -25,6 +26,12 @@ void makeBillBackupFolder(const QString &day)
 {
     if (!QDir().mkpath(billBackupFolder(day)))
         throw Refused(u"不能创建： "_s + billBackupFolder(day));
+}
+
+bool backUpBill(const QString &day, const QString &number, const QString &part, const Dataset &rows)
+{
+    const QString folder = billBackupFolder(day), name = u"%1_%2_%3.txt"_s.arg(QString(day).remove(u'-'), number, part);
+    return QDir().mkpath(folder) && SaveDataSetToJsonFile(rows, folder + u'/' + name);
 }
 
 void removeOldBillBackups(const QDate &today)

@@ -2,6 +2,7 @@
 
 #include "client/shell/BillBackups.h"
 #include "client/shell/Emblem.h"
+#include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
 #include "client/shell/SystemLog.h"
@@ -83,6 +84,8 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
 
     LoadMenuTree();
     makeBillBackupFolder(m_session.today());
+    if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
+        QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(m_session); }); });
     QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
 }
 

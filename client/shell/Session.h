@@ -57,6 +57,9 @@ public:
 
     // One line in the operation log. Never stops the work: a failure is only written to the log file.
     void log(const QString &module, const QString &operation) const;
+    // A document that couldn't be saved: its work number, its number, and what went wrong under which title. The same
+    // holds: what the user has to read is the first failure.
+    void WriteErrorMessage(const QString &gzid, const QString &djbh, const QString &error, const QString &title) const;
 
     QDateTime now() const; // by the server's clock
     QString today() const; // yyyy-mm-dd
@@ -67,6 +70,9 @@ public:
     static QString moduleCode() { return QStringLiteral("A"); } // mkbh
     const QString &title() const { return m_title; } // of every message
 
+    const QString &udiToken() const { return m_udiToken; } // for queries of medical devices; see Get_Token
+    void setUdiToken(const QString &token) { m_udiToken = token; }
+
     // fdbs, mkbh, clientid, username, ZhyID, zydengji: what database functions ask for by name.
     Values context() const;
 
@@ -76,6 +82,6 @@ private:
     User m_user;
     Branch m_branch, m_headOffice;
     QHash<QString, QString> m_settings; // "section/name"
-    QString m_clientId, m_computer, m_title;
+    QString m_clientId, m_computer, m_title, m_udiToken;
     qint64 m_serverAhead = 0; // milliseconds
 };
