@@ -299,9 +299,16 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
     return true;
 }
 
-void TClientMainFrm::openModule(const QString &name, const QString &caption)
+void TClientMainFrm::openModule(const QString &name, const QString &caption, const QString &parameter)
 {
-    RunModule({ .function = name, .caption = caption, .parameter = {} }, u"FRM"_s, name);
+    RunModule({ .function = name, .caption = caption, .parameter = parameter }, u"FRM"_s, name);
+}
+
+Workplace *Workplace::of(QWidget *window)
+{
+    while (window && !dynamic_cast<Workplace *>(window))
+        window = window->parentWidget();
+    return dynamic_cast<Workplace *>(window);
 }
 
 // Only these two, and only from the client's own folder.

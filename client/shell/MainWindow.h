@@ -18,6 +18,7 @@ public:
     bool open(const QString &function) override;
     void show(QWidget *window, const QString &caption) override;
     using QWidget::show;
+    void openModule(const QString &name, const QString &caption, const QString &parameter = {}) override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -33,7 +34,6 @@ private:
 
     bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
     bool startProgram(const QString &name);
-    void openModule(const QString &name, const QString &caption); // one without a menu entry
     int pageOf(const QString &caption) const;
 
     Session &m_session;

@@ -48,4 +48,9 @@ public:
     virtual bool open(const QString &function) = 0;
     // A window without a menu entry of its own, in a tab. A tab of the same caption comes to the front instead.
     virtual void show(QWidget *window, const QString &caption) = 0;
+    // A module without a menu entry, by its name. Refuses when there is none.
+    virtual void openModule(const QString &name, const QString &caption, const QString &parameter = {}) = 0;
+
+    // The one that a window or dialog belongs to; null when it stands alone.
+    static Workplace *of(QWidget *window);
 };

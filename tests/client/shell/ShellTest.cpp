@@ -1,3 +1,4 @@
+#include "client/shell/BillRedisplay.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/SystemLog.h"
@@ -173,6 +174,23 @@ private slots:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCOMPARE(pages->count(), 9);
         QVERIFY_THROWS_EXCEPTION(Refused, window.open(u"no such function"_s));
+    }
+
+    // From any window within the frame; retail bills aren't shown this way.
+    void redisplaysDocuments()
+    {
+        session.setUser(logIn(u"经理"_s));
+        QStringList shown;
+        Modules modules;
+        modules.add(u"CaXun_recur_Frm"_s, [&](Session &, const ModuleCall &call) {
+            shown += call.parameter;
+            return new QWidget;
+        });
+        TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
+        QWidget *const inside = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
+        for (const QString &number : { u"XL00000001"_s, u"XSE00000001"_s, QString(), u"XSF00000001"_s, u"JHA00000001"_s })
+            OpenBillRedisplay(inside, number);
+        QCOMPARE(shown, (QStringList { u"XSF00000001"_s, u"JHA00000001"_s }));
     }
 };
 
