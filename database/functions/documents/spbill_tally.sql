@@ -6,7 +6,7 @@ language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     head jsonb := document_head(gzid);
-    lines jsonb[] := document_lines(gzid, rule);
+    lines jsonb[] := signed_lines(gzid, rule);
     number constant text := head ->> 'djbh';
     reversal constant boolean := head ->> 'dj_chonghong' = '是';
     sources text[] := array(select distinct l ->> 'xgdjbh' from unnest(lines) l where l ->> 'xgdjbh' <> '');
@@ -30,9 +30,6 @@ begin
         perform release_document(number, rule);
     end if;
 
-    if rule.sign = -1 and rule.shlfld = 'shl' then
-        lines := array(select negated(l) from unnest(lines) l);
-    end if;
     if reversal then
         lines := array(select reversed_line(number, l) from unnest(lines) l);
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then

@@ -23,7 +23,7 @@ begin
     if head ->> 'dj_chonghong' <> '是' then
         for wanted in select s.xgdjbh, l ->> 'spid' as spid, sum(taken_by(rule, l)) as quantity, o.quantity as open
                       from (select distinct l ->> 'xgdjbh' as xgdjbh from unnest(lines) l where l ->> 'xgdjbh' <> '') s
-                      cross join open_lines(s.xgdjbh) o
+                      cross join open_lines(s.xgdjbh, head ->> 'djbh') o
                       join unnest(lines) l on l ->> 'xgdjbh' = s.xgdjbh and (l ->> 'recnum')::integer = o.line
                       group by s.xgdjbh, o.line, o.quantity, l ->> 'spid'
                       having sum(taken_by(rule, l)) > o.quantity limit 1 loop

@@ -1,5 +1,6 @@
 -- What later documents can still take from the lines of a stored one; nothing once it is withdrawn.
-create or replace function open_lines(djbh text) returns table (line integer, quantity numeric)
+-- except_by names a saved document that is being changed: what it took itself doesn't count.
+create or replace function open_lines(djbh text, except_by text default '') returns table (line integer, quantity numeric)
 language plpgsql stable as $$
 declare
     stored S_BillPosting;
@@ -10,8 +11,8 @@ begin
     end if;
     for line, quantity in execute format(
         'select s.dj_sn, case when h.is_zx = ''作废'' then 0 else abs(line_quantity(to_jsonb(s))) - coalesce(t.quantity, 0) end
-         from %I s join %I h using (djbh) left join taken_from($1) t on t.line = s.dj_sn where s.djbh = $1 order by s.dj_sn',
-        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh loop
+         from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.dj_sn where s.djbh = $1 order by s.dj_sn',
+        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, '') loop
         return next;
     end loop;
 end $$;

@@ -1,14 +1,14 @@
--- What stored documents have taken from the lines of another one. What an inspection rejects is taken too.
-create or replace function taken_from(xgdjbh text) returns table (line integer, quantity numeric)
+-- What stored documents, but for one, have taken from the lines of another one. What an inspection rejects is taken too.
+create or replace function taken_from(xgdjbh text, except_by text default '') returns table (line integer, quantity numeric)
 language sql stable as $$
     select t.line, sum(t.quantity) from (
-        select l.recnum as line, abs(sum(l.shl)) as quantity from jxddmx l where l.xgdjbh = taken_from.xgdjbh group by l.recnum
+        select l.recnum as line, abs(sum(l.shl)) as quantity from jxddmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
         union all
-        select l.recnum, abs(sum(l.shl)) from gsp_jxdjmx l where l.xgdjbh = taken_from.xgdjbh group by l.recnum
+        select l.recnum, abs(sum(l.shl)) from gsp_jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
         union all
-        select l.recnum, abs(sum(l.shl + l.jshshl)) from jxdjmx l where l.xgdjbh = taken_from.xgdjbh group by l.recnum
+        select l.recnum, abs(sum(l.shl + l.jshshl)) from jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
         union all
         select l.recnum, abs(sum(l.shl + l.diaorsl + l.diaocsl + l.baosshl + l.baoyshl)) from ywmxk l
-        where l.xgdjbh = taken_from.xgdjbh group by l.recnum
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
     ) t group by t.line;
 $$;

@@ -1,0 +1,45 @@
+-- Fills an open document with what is still open of a source document, each quantity spread over the batches that expire first.
+create or replace function SPBill_AutoApportion_pihao(djbh_tiqu text, clientid text, djlx text, djbs text, gzid text,
+                                                      fdbs text default '', mkbh text default 'A') returns void
+language plpgsql as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlx);
+    source S_BillPosting;
+    known boolean;
+    line jsonb;
+    rest numeric;
+    lot record;
+    filled jsonb[] := array[]::jsonb[];
+begin
+    select * into source from S_BillPosting b where b.djbs = left(djbh_tiqu, 3) and b.linetb <> '' order by b.djlx limit 1;
+    if found then
+        execute format('select exists (select from %I where djbh = $1)', lower(source.headtb)) into known using djbh_tiqu;
+    end if;
+    if known is not true then
+        perform refuse(2, format('没有单据 %s，请重新提取', djbh_tiqu));
+    end if;
+    for line, rest in execute format(
+            'select to_jsonb(s) as line, o.quantity from %I s join open_lines($1) o on o.line = s.dj_sn
+             where s.djbh = $1 and o.quantity > 0 order by s.dj_sn', lower(source.linetb)) using djbh_tiqu loop
+        for lot in select p.*, b.pihao, b.sxrq, b.baozhiqi, h.hwbh, h.huowname,
+                          coalesce(case when g.chbjs = '个别计价' then b.gebjj else s.chbdj end, 0) as cost, to_jsonb(g) as goods
+                   from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid', '', rest) p
+                   join spkfk g on g.spid = line ->> 'spid'
+                   left join Store_pihao_pici b on b.GuidPiCi = p.batch
+                   left join huoweizl h on h.hw = p.place
+                   left join hwsp s on s.hw = p.place and s.spid = g.spid loop
+            if lot.missing > 0 then
+                perform refuse(5, format('%s库存不足，还缺 %s%s，请先入库或改用自选批号', goods_label(line ->> 'spid'),
+                                         trim_scale(lot.missing), lot.goods ->> 'dw'));
+            end if;
+            filled := filled || (lot.goods || line || priced(line, lot.goods, lot.quantity, lot.cost) || jsonb_build_object(
+                'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', cardinality(filled) + 1, 'dj_sort', cardinality(filled) + 1,
+                'xgdjbh', djbh_tiqu, 'recnum', line -> 'dj_sn', 'guidpici', lot.batch, 'pihao', lot.pihao, 'sxrq', lot.sxrq,
+                'baozhiqi', lot.baozhiqi, 'hw', lot.place, 'hwbh', lot.hwbh, 'huowname', lot.huowname, 'chbdj', lot.cost));
+        end loop;
+    end loop;
+    if cardinality(filled) = 0 then
+        perform refuse(3, format('单据 %s 已全部提取，请选择另一张单据', djbh_tiqu));
+    end if;
+    perform set_document_lines(gzid, rule, filled);
+end $$;

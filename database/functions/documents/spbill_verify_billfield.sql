@@ -1,0 +1,34 @@
+-- Judges a typed cell of a document line: enough stock for what the document takes out altogether, and no more than the
+-- source document still has. Always one row: code 0 warns, 1 refuses, 2 has nothing to say.
+create or replace function SPBill_Verify_BillField(
+    djlxbs text, fieldname text, dzyid text, gzid text default '', dj_sn integer default 0, spid text default '', hw text default '',
+    pihao text default '', shl numeric default 0, hshj numeric default 0, chbdj numeric default 0, shlv numeric default 0,
+    xgdjbh text default '', recnum integer default 0, GuidPiCi text default '',
+    baosshl numeric default 0, diaorsl numeric default 0, diaocsl numeric default 0)
+returns table (message text, detail text, code integer)
+language plpgsql stable as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlxbs);
+    wanted constant numeric := case rule.shlfld when 'baosshl' then baosshl when 'diaorsl' then diaorsl when 'diaocsl' then diaocsl else shl end;
+    others constant jsonb[] := array(select l from unnest(document_lines(gzid, rule)) l where line_number(l, 'dj_sn') <> dj_sn);
+    rest numeric;
+    same numeric;
+begin
+    if xgdjbh <> '' then
+        select o.quantity into rest from open_lines(xgdjbh, document_head(gzid) ->> 'djbh') o where o.line = recnum;
+        select coalesce(sum(taken_by(rule, l)), 0) into same from unnest(others) l
+        where l ->> 'xgdjbh' = xgdjbh and line_number(l, 'recnum') = recnum;
+        if same + wanted > rest then
+            return query select format('%s在单据 %s 里只剩 %s 未提取', goods_label(spid), xgdjbh, trim_scale(rest - same)), '请减少数量', 1;
+            return;
+        end if;
+    end if;
+    if stock_use(rule.djbs) is not null and rule.sign * wanted > 0 or rule.djbs = 'JHC' then
+        select coalesce(sum(abs(line_number(l, rule.shlfld))), 0) into same from unnest(others) l
+        where l ->> 'spid' = spid and coalesce(l ->> 'hw', '') = hw
+          and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
+        return query select v.message, v.detail, v.code from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v;
+        return;
+    end if;
+    return query select '', '', 2;
+end $$;

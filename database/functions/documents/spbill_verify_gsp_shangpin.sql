@@ -1,0 +1,43 @@
+-- Quality rules for a finished line, before it is stored. Answers OK or a notice; refuses what the rules forbid.
+create or replace function SPBill_Verify_GSP_ShangPin(
+    djlxbs text, gzid text, dwbh text default '', clientid text default '', ZhyID text default '', zydengji text default '',
+    fdbs text default '', mkbh text default 'A', spid text default '', hw text default '', pihao text default '',
+    sxrq text default '', shl numeric default 0, GuidPiCi text default '', out strresult text)
+language plpgsql stable as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlxbs);
+    goods spkfk;
+    partner mchk;
+    verdict record;
+begin
+    select * into goods from spkfk g where g.spid = SPBill_Verify_GSP_ShangPin.spid;
+    if not found or goods.beactive <> '是' then
+        perform refuse(6, goods_label(spid) || '已停用，不能发生业务，请联系质管部');
+    end if;
+    if rule.djbs ~ '^(JH|XS|M)' and dwbh <> '' then
+        select * into partner from mchk d where d.dwbh = SPBill_Verify_GSP_ShangPin.dwbh;
+        if not in_scope(goods, partner) then
+            perform refuse(6, format('%s所属经营范围“%s”不在单位“%s”的经营范围中，请联系质管部', goods_label(spid), goods.businessscope, partner.dwmch));
+        end if;
+        select * into verdict from partner_verdict(dwbh) v where v.code = 1 limit 1;
+        if found then
+            perform refuse(6, verdict.message);
+        end if;
+    end if;
+    if rule.djbs in ('JHE', 'JHF', 'JHH', 'JHG', 'JHA') and goods.is_gsp = '是' and goods.isno_ShouYing <> '是'
+       and not exists (select from spkfjc f where f.spid = SPBill_Verify_GSP_ShangPin.spid and f.zhjj > 0) then
+        perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先办理首营药品审批');
+    end if;
+    strresult := 'OK';
+    if stock_use(rule.djbs) = 'sale' then
+        select * into verdict from stock_verdict('sale', spid, hw, GuidPiCi, pihao, shl) v;
+        if verdict.refusal = 6 then
+            perform refuse(6, verdict.message || '，' || verdict.detail);
+        elsif expired(sxrq) then
+            perform refuse(6, format('%s批号 %s 已过有效期（%s），不能销售', goods_label(spid), pihao, sxrq));
+        end if;
+    end if;
+    if sxrq <> '' and rule.djbs ~ '^(JH|XS|M)' and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
+        strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
+    end if;
+end $$;

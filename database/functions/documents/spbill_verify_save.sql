@@ -1,0 +1,25 @@
+-- The last look at an open document before it gets its number. Answers OK or a notice; refuses what can't be posted.
+create or replace function SPBill_Verify_Save(
+    gzid text, djlx text, djbs text, dwbh text default '', clientid text default '', ZhyID text default '', zydengji text default '',
+    fdbs text default '', mkbh text default 'A', out strresult text)
+language plpgsql stable as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlx);
+    head constant jsonb := document_head(gzid) || case when dwbh <> '' then jsonb_build_object('dwbh', dwbh) else '{}' end;
+    lines constant jsonb[] := signed_lines(gzid, rule);
+    verdict record;
+begin
+    perform check_document(rule, head, lines);
+    strresult := 'OK';
+    for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.djbs ~ '^(J|X|M)' order by code desc loop
+        if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then
+            perform refuse(6, verdict.message);
+        end if;
+        strresult := verdict.message;
+    end loop;
+    strresult := coalesce(
+        (select v.message || '。' || v.detail
+         from goods_leaving(rule, head, lines) g
+         cross join stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), g.spid, g.place, g.batch, '', g.quantity) v
+         where v.code = 0 limit 1), strresult);
+end $$;

@@ -1,0 +1,36 @@
+-- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the trace codes.
+create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, djbs text, clientid text,
+                                         fdbs text default '', mkbh text default 'A') returns void
+language plpgsql as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlx);
+    lines jsonb[] := document_lines(gzid, rule);
+    place record;
+    unknown text;
+    drug record;
+begin
+    select string_agg(distinct coalesce(nullif(d.prod_name, ''), d.drug_ent_base_info_id), '、') into unknown
+    from msfx_temp_lsyd_listupout_detail d
+    where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
+      and not exists (select from spkfk g where g.drug_ent_base_info_id = d.drug_ent_base_info_id and g.beactive = '是');
+    if unknown is not null then
+        perform refuse(2, format('随货单里的“%s”没有对应的商品，请先在商品资料里填写追溯平台药品标识', unknown));
+    end if;
+    select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.huowname = document_head(gzid) ->> 'huowname' limit 1;
+    for drug in
+        select to_jsonb(g) as goods, d.produce_batch_no, max(d.produce_date) as produce_date, max(d.valid_end_date) as valid_end_date,
+               sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity, string_agg(rtrim(d.code, ','), ',') as codes
+        from msfx_temp_lsyd_listupout_detail d
+        join lateral (select * from spkfk g where g.drug_ent_base_info_id = d.drug_ent_base_info_id and g.beactive = '是' order by g.spid limit 1) g on true
+        where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
+        group by g.*, d.produce_batch_no order by min(d.prod_seq_no) loop
+        lines := lines || (drug.goods || priced(drug.goods || jsonb_build_object('hshj', drug.goods -> 'hshjj'), drug.goods, drug.quantity, 0)
+            || jsonb_build_object(
+                'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', cardinality(lines) + 1, 'dj_sort', cardinality(lines) + 1,
+                'pihao', drug.produce_batch_no, 'baozhiqi', left(drug.produce_date, 10), 'sxrq', left(drug.valid_end_date, 10),
+                'ddshl', drug.quantity, 'dhshl', drug.quantity, 'hw', place.hw, 'hwbh', place.hwbh, 'huowname', place.huowname,
+                'gsp_check', '未检', 'msfx_tracecode', drug.codes));
+    end loop;
+    perform set_document_lines(gzid, rule, lines);
+    delete from msfx_temp_lsyd_listupout_detail d where d.clientid = SPCStore_pici.clientid;
+end $$;
