@@ -3,12 +3,18 @@
 create or replace function move_payment(owed text, book text, djbh text, dwbh text, amount numeric, zhy text default '',
                                         zph text default '', beizhu text default '') returns void
 language plpgsql as $$
+declare
+    account zhbuzl;
 begin
-    if exists (select from zhbuzl z where z.jsfsid = 'DJS00000110' and book in (z.jsfsid, z.jsfsbh)) then
-        perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, dwbh, -amount);
+    select * into account from zhbuzl z where book in (z.jsfsid, z.jsfsbh) order by z.jsfsid limit 1;
+    if not found or account.beactive <> '是' or account.iskzf <> '是' then
+        perform refuse(6, format('账簿“%s”不能收付款，请重新选择账簿', coalesce(account.jsfsmch, book)));
+    end if;
+    if account.jsfsid = 'DJS00000110' then
+        perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh, beizhu => beizhu);
     elsif owed = 'yshye' then
-        perform move_money(book, djbh, amount, 0, dwbh, zhy, zph => zph, beizhu => beizhu);
+        perform move_money(account.jsfsid, djbh, amount, 0, dwbh, zhy, zph => zph, beizhu => beizhu);
     else
-        perform move_money(book, djbh, 0, amount, dwbh, zhy, zph => zph, beizhu => beizhu);
+        perform move_money(account.jsfsid, djbh, 0, amount, dwbh, zhy, zph => zph, beizhu => beizhu);
     end if;
 end $$;

@@ -1,5 +1,5 @@
 -- Which batches give a quantity: the one asked for, else what expires first. use says for what: till, sale, back (to a
--- supplier, whose own batches go first) or stock (moves, losses, counts). Always answers the whole quantity; what no
+-- supplier, whose own batches go first), stock (moves, losses) or count. Always answers the whole quantity; what no
 -- batch holds is missing, and falls on the last one. A negative quantity comes back: into the newest batch of that pihao.
 -- An empty batch in the answer is one still to be made.
 create or replace function pick_batches(use text, spid text, hw text, shl numeric, GuidPiCi text default '',
@@ -32,7 +32,7 @@ begin
             exit when open = 0;
         end loop;
     end if;
-    if batch is null and (open > 0 or pihao <> '') then
+    if batch is null and (open > 0 or pihao <> '' or use = 'count') then
         select b.GuidPiCi, b.hw into batch, place from usable_batches(use, spid, hw, pihao) b
         order by b.rq desc, b.GuidPiCi desc limit 1;
     end if;

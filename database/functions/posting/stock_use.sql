@@ -4,5 +4,6 @@ create or replace function stock_use(djbs text) returns text
 language sql immutable as $$
     select case when djbs in ('XSA', 'XSG', 'MCB') then 'sale'
                 when djbs in ('JHC', 'JHT', 'JHK') then 'back'
+                when djbs = 'CPD' then 'count'
                 when djbs in ('CDB', 'CCK', 'CKD', 'CBS', 'MTA', 'MTB') then 'stock' end;
 $$;

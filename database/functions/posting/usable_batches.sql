@@ -1,5 +1,5 @@
 -- The batches of a goods that may be taken out for a use (see pick_batches): at one location, or anywhere in the own branch.
--- Sales and deliveries leave out expired and locked batches and the location of rejected goods.
+-- A count means exactly its pihao, even an empty one. Sales and deliveries leave out expired and locked batches and the location of rejected goods.
 create or replace function usable_batches(use text, spid text, hw text default '', pihao text default '')
 returns setof Store_pihao_pici
 language sql stable as $$
@@ -7,7 +7,7 @@ language sql stable as $$
     where b.spid = usable_batches.spid
       and case when coalesce(usable_batches.hw, '') <> '' then b.hw = usable_batches.hw
                else b.hw in (select h.hw from huoweizl h where h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())) end
-      and (coalesce(usable_batches.pihao, '') = '' or b.pihao = usable_batches.pihao)
+      and (b.pihao = usable_batches.pihao or coalesce(usable_batches.pihao, '') = '' and use <> 'count')
       and (use not in ('till', 'sale')
            or b.hw <> 'HWI00001001' and coalesce(b.dangqzht, '') in ('', '合格') and not expired(b.sxrq));
 $$;

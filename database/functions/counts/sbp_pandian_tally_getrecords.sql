@@ -1,0 +1,13 @@
+-- Opens a sheet for posting: its counted lines with their differences, for this workstation alone.
+create or replace function SBP_PanDian_Tally_GetRecords(djbh text, clientid text, fdbs text default '', mkbh text default 'A') returns void
+language plpgsql as $$
+declare
+    sheet constant Base_PanDian_New_hz := open_sheet(djbh);
+begin
+    delete from temp_PanDian_Tally_Records r where r.djbh = sheet.djbh;
+    insert into temp_PanDian_Tally_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
+                                            zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag)
+    select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, m.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj, m.shpchd, m.dw,
+           m.zhmshl, m.zhmje, m.shpshl, m.shpje, m.psshl, m.psje, m.chbdj, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh, m.jwhID, m.IsNo_PanDian, '否'
+    from Base_PanDian_New_mx m where m.djbh = sheet.djbh and m.IsNo_PanDian = '是';
+end $$;

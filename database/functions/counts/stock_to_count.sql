@@ -1,0 +1,12 @@
+-- The stock of a location by goods and batch number, as a count sheet shows it.
+create or replace function stock_to_count(hw text)
+returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, zhmje numeric, chbdj numeric)
+language sql stable as $$
+    select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl), round(sum(b.shl) * p.price, 2), p.price
+    from Store_pihao_pici b
+    join spkfk g on g.spid = b.spid
+    left join hwsp s on s.hw = b.hw and s.spid = b.spid
+    cross join lateral (select case when g.chbjs = '个别计价' then b.gebjj else coalesce(s.chbdj, 0) end as price) p
+    where b.hw = stock_to_count.hw
+    group by b.spid, b.pihao, p.price;
+$$;

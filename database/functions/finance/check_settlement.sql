@@ -1,0 +1,21 @@
+-- Refuses a settlement that has nothing to settle, or whose lines have changed since they were listed.
+create or replace function check_settlement(clientid text, dwbh text) returns void
+language plpgsql as $$
+declare
+    line record;
+begin
+    if not exists (select from tmp_js_mxls l where l.clientid = check_settlement.clientid and l.jiesje <> 0) then
+        perform refuse(1, '没有要结算的明细，请先勾兑单据');
+    end if;
+    for line in select l.*, o.hsje - o.yisfje as open, coalesce(o.dwbh, '') as owner, (o.hsje, o.yisfje) is distinct from (l.hsje, l.yisfje) as changed
+                from tmp_js_mxls l left join mxysyf o on (o.djbh, o.dj_sn) = (l.djbh, l.recnum)
+                where l.clientid = check_settlement.clientid order by l.djbh, l.recnum loop
+        if line.changed then
+            perform refuse(3, format('单据 %s 第 %s 行的未结金额已经变动，请重新勾兑', line.djbh, line.recnum));
+        elsif line.owner <> line.dwbh or dwbh <> '' and line.owner <> dwbh then
+            perform refuse(1, format('单据 %s 不属于所选单位，请重新勾兑', line.djbh));
+        elsif abs(line.jiesje) > abs(line.open) then
+            perform refuse(1, format('单据 %s 第 %s 行只有 %s 元未结，不能结 %s 元', line.djbh, line.recnum, trim_scale(line.open), trim_scale(line.jiesje)));
+        end if;
+    end loop;
+end $$;

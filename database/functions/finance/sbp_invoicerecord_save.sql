@@ -1,0 +1,38 @@
+-- Records an invoice over the documents that the workstation has collected.
+create or replace function SBP_InvoiceRecord_Save(clientid text, djbs text, fdbs text, mkbh text, dwbh text, InvoiceNo text,
+                                                  Remark text, username text, out djbh_new text)
+language plpgsql as $$
+declare
+    line record;
+    total numeric;
+begin
+    if coalesce(InvoiceNo, '') = '' then
+        perform refuse(1, '发票号不能为空，请重新填写');
+    end if;
+    select sum(r.NoIssueInvoiceAmount) into total from temp_Invoice_Records r where r.clientid = SBP_InvoiceRecord_Save.clientid;
+    if total is null then
+        select m.djbh into djbh_new from DAT_InvoiceMaster m
+        where m.clientid = SBP_InvoiceRecord_Save.clientid and m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo order by m.djbh desc limit 1;
+        if not found then
+            perform refuse(1, '没有准备开发票的单据，请先添加单据');
+        end if;
+        return;
+    end if;
+    djbh_new := next_number(coalesce(nullif(djbs, ''), 'FPH'));
+    for line in select r.djbh, r.dwbh, r.NoIssueInvoiceAmount as amount from temp_Invoice_Records r
+                where r.clientid = SBP_InvoiceRecord_Save.clientid order by r.djbh loop
+        if line.dwbh <> dwbh then
+            perform refuse(1, format('单据 %s 不属于所选单位，请删除后再保存', line.djbh));
+        end if;
+        update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount + line.amount,
+                         IsNo_IssueInvoice = case when abs(c.IssueInvoiceAmount + line.amount) >= abs(c.hsje) then '是' else '否' end
+        where c.djbh = line.djbh and line.amount * sign(c.hsje) > 0 and abs(c.IssueInvoiceAmount + line.amount) <= abs(c.hsje);
+        if not found then
+            perform refuse(3, format('单据 %s 的未开票金额不足 %s 元，请重新添加', line.djbh, trim_scale(line.amount)));
+        end if;
+        insert into DAT_InvoiceDetail (djbh, xgdjbh, je) values (djbh_new, line.djbh, line.amount);
+    end loop;
+    insert into DAT_InvoiceMaster (djbh, clientid, dwbh, InvoiceNo, je, Remark, username, fdbs)
+    values (djbh_new, clientid, dwbh, InvoiceNo, total, Remark, username, fdbs);
+    delete from temp_Invoice_Records r where r.clientid = SBP_InvoiceRecord_Save.clientid;
+end $$;

@@ -1,0 +1,55 @@
+-- Count sheets of both kinds and split packs, with the invariants behind each step.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/expect.sql
+\o /dev/null
+\set hall HWI00000001
+select zhhsp_spid as pack, chlsp_spid as loose, chlxs as units from chlspdymx order by zhhsp_spid limit 1 \gset
+select coalesce(sum(shl), 0) as had from Store_pihao_pici where spid = :'pack' and hw = :'hall' \gset
+select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw', :'hall'), jsonb_build_array(
+    jsonb_build_object('spid', :'pack', 'shl', 10, 'hshj', 11.3, 'hw', :'hall', 'pihao', 'N1', 'sxrq', '2040-01'),
+    jsonb_build_object('spid', :'pack', 'shl', 10, 'hshj', 11.3, 'hw', :'hall', 'pihao', 'N2', 'sxrq', '2041-01')));
+
+-- Made, counted at two workstations while the shop goes on selling, posted once.
+select SBP_PanDian_New_GetRecords('lock', 'jwh', :'hall', '否', 'ALL');
+select djbh_new as sheet from SBP_PanDian_New_SaveRecords('lock', '', '', '', :'hall', '', '否', 'ALL', 'ALL', '全部', '测试') \gset
+select expect('a repeat makes no second sheet', (select djbh_new from SBP_PanDian_New_SaveRecords('lock', '', '', '', :'hall', '', '否', 'ALL', 'ALL', '全部', '测试')), :'sheet'::text);
+select refused(format('select SBP_PanDian_Tally_pdb(%L, %L, %L, %L, %L, %L)', 'PC1', :'sheet', '', '', '', '测试'), '1', '还没有录入实盘');
+select SBP_PanDian_Input_GetRecords(:'sheet', 'PC1', '是'), SBP_PanDian_Input_GetRecords(:'sheet', 'PC2', '否');
+create function count(pc text, batch text, counted numeric) returns void
+language sql as $$
+    update temp_PanDian_Input_Records set shpshl = counted, shpje = counted * chbdj, psshl = zhmshl - counted, psje = zhmje - counted * chbdj,
+                                          IsNo_PanDian = '是', PanDian_Flag = '是' where clientid = pc and pihao = batch;
+$$;
+select count('PC1', 'N1', 7), count('PC2', 'N2', 12);
+select SBP_PanDian_Input_Save_pdb('PC1'), SBP_PanDian_Input_Save_pdb('PC2');
+select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jsonb_build_array(
+    jsonb_build_object('spid', :'pack', 'shl', 4, 'hshj', 20, 'hw', :'hall', 'guidpici', (select GuidPiCi from Store_pihao_pici where pihao = 'N1'))));
+select SBP_PanDian_Tally_GetRecords(:'sheet', 'PC1');
+select expect('lines to post', (select count(*) from temp_PanDian_Tally_Records), 2::bigint);
+select SBP_PanDian_Tally_pdb('PC1', :'sheet', '', '', '', '测试');
+select after('count posted');
+select expect('batches', (select string_agg(pihao || shl, ' ' order by pihao) from Store_pihao_pici where pihao in ('N1', 'N2')), 'N13.00 N212.00');
+select refused(format('select SBP_PanDian_Tally_pdb(%L, %L, %L, %L, %L, %L)', 'PC1', :'sheet', '', '', '', '测试'), '3', '已经记账');
+select refused(format('select SBP_PanDian_Input_GetRecords(%L, %L, %L)', :'sheet', 'PC1', '是'), '3', '已经记账');
+
+-- The older sheet: what nobody counted goes, the rest is posted.
+insert into pdhz (djbh, djbs, djlx, hw, pdbz) values ('CPD90000001', 'CPD', '324', :'hall', '否');
+insert into pdmx (djbh, dj_sn, hw, spid, pihao, psshl, psje, pdbz) values ('CPD90000001', 1, :'hall', :'pack', 'N2', 2, 20, '是'), ('CPD90000001', 2, :'hall', :'pack', 'N1', 3, 30, '否');
+select SBP_PanDian_jizhang('CPD90000001', '测试');
+select after('older count posted');
+select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx where djbh = h.djbh) from pdhz h where djbh = 'CPD90000001'), '是201');
+
+-- Split packs: as many as there are, at the same value.
+select kcje as value from spkfjc where spid = :'pack' \gset
+select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset
+select expect('opened by hand', (select "return" from SBP_ls_ChaiLing(:'pack', call_id => 'x')), '0');
+select expect('the same press opens no second one', (select "return" from SBP_ls_ChaiLing(:'pack', call_id => 'x')), '0');
+select after('pack opened');
+select expect('units', (select kcshl - :loose_before from spkfjc where spid = :'loose'), :units::numeric);
+select expect('value moved', (select kcje - :loose_value from spkfjc where spid = :'loose') + (select kcje from spkfjc where spid = :'pack'), :value);
+select expect('more than there are', (select split_pack(:'pack', 1000)) > 0, true);
+select after('all packs opened');
+select expect('none left', (select "return" from SBP_ls_ChaiLing(:'pack')), '666');
+\o
+select * from faults;

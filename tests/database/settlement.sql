@@ -1,0 +1,77 @@
+-- Debts, settlements, prepayments and invoices, with the invariants behind each step.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/expect.sql
+\o /dev/null
+\set goods SPH00000001
+\set hall HWI00000001
+update mchk set xsxde = 0;
+select min(dwbh) as one, max(dwbh) as two from mchk where dwbh <> 'DWI00010000' \gset
+select save('120', jsonb_build_object('dwbh', :'one', 'hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 10, 'hw', :'hall')));
+select save('220', jsonb_build_object('dwbh', :'one'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'hshj', 20, 'hw', :'hall'))) as first \gset
+select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall'))) as second \gset
+
+-- What the settlement window leaves in its work tables.
+create function choose(number text, share numeric default 1) returns void
+language sql as $$
+    insert into tmp_js_mxls (clientid, djbh, recnum, dwbh, hsje, yisfje, jiesje)
+    select 'PC1', djbh, dj_sn, dwbh, hsje, yisfje, round((hsje - yisfje) * share, 2) from mxysyf where djbh = number;
+$$;
+create function pay(book text, amount numeric) returns void
+language sql as $$ insert into tmp_jsmxk (clientid, jsfsid, jsfsbh, sjsz) select 'PC1', jsfsid, jsfsbh, amount from zhbuzl where jsfsbh = book $$;
+create function clear() returns void
+language sql as $$ delete from tmp_js_mxls; delete from tmp_jsmxk $$;
+
+select bqye as bank from zhbuzl where jsfsbh = '102' \gset
+select choose(:'first', 0.5), pay('102', 95);
+select djbh_new as part from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1') \gset
+select after('settlement with a discount');
+select expect('still owed', (select yshye from mchk where dwbh = :'one'), 100.00);
+select expect('bank', (select bqye - :bank from zhbuzl where jsfsbh = '102'), 95.00);
+select expect('a repeat settles nothing', (select djbh_new from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1')), :'part'::text);
+select clear();
+
+-- Two workstations listed the same line: the second is refused.
+select choose(:'first'), pay('102', 100);
+update tmp_js_mxls set yisfje = 0;
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'one'), '3', '重新勾兑');
+select clear();
+
+select SBP_jsd_ch('XSJ99999999', :'part', 'XSJ');
+select after('settlement reversed');
+select expect('bank as before', (select bqye - :bank from zhbuzl where jsfsbh = '102'), 0.00);
+select SBP_jsd_ch('XSJ99999999', :'part', 'XSJ');
+select refused(format($c$select SBP_jsd_ch('XSJ99999998', %L, 'XSJ')$c$, :'part'), '3', '已经冲红');
+
+-- A salesperson's customers at once: one settlement for each, the money shared to the cent.
+select choose(:'first'), choose(:'second'), pay('101', 100), pay('102', 199.99);
+select SBP_js_dj('240', 'XSJ', clientid => 'PC1');
+select after('two customers settled');
+select expect('settlements', (select string_agg(hsje || ' ' || je, ',' order by djbh) from cwk where djbs = 'XSJ' and dj_chonghong = '否'), '200.00 200.00,100.00 99.99');
+select clear();
+
+-- Paid in advance, then used up, never below nothing.
+select SBP_dwyfkls(:'two', '', '销售预付款', '102', 60, '测试', call_id => 'c1');
+select SBP_dwyfkls(:'two', '', '销售预付款', '102', 60, '测试', call_id => 'c1');
+select after('prepayment');
+select expect('prepaid', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
+select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall'))) as third \gset
+select choose(:'third'), pay('108', 100);
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '5', '只有 60 元');
+update tmp_jsmxk set sjsz = 50;
+update tmp_js_mxls set jiesje = 50;
+select djbh_new as advance from SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1') \gset
+select after('prepayment used');
+select expect('rest', (select xsyfkye from mchk where dwbh = :'two'), 10.00);
+select SBP_jsd_ch('XSJ99999997', :'advance', 'XSJ');
+select after('use of the prepayment reversed');
+select expect('prepaid again', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
+select clear();
+
+-- An invoice covers no more than the document.
+insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmount) values ('PC1', :'third', :'two', 100, 60);
+select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', :'two', 'F1', '', '测试');
+insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmount) values ('PC1', :'third', :'two', 100, 60);
+select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F2', '', '测试')$c$, :'two'), '3', '未开票金额不足');
+\o
+select * from faults;
