@@ -43,13 +43,13 @@ select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset
-select expect('opened by hand', (select "return" from SBP_ls_ChaiLing(:'pack', call_id => 'x')), '0');
-select expect('the same press opens no second one', (select "return" from SBP_ls_ChaiLing(:'pack', call_id => 'x')), '0');
+select expect('opened by hand', (select "return" from SBP_ls_ChaiLing(:'pack', 'WWW', call_id => 'x')), '0');
+select expect('the same press opens no second one', (select "return" from SBP_ls_ChaiLing(:'pack', 'WWW', call_id => 'x')), '0');
 select after('pack opened');
 select expect('units', (select kcshl - :loose_before from spkfjc where spid = :'loose'), :units::numeric);
 select expect('value moved', (select kcje - :loose_value from spkfjc where spid = :'loose') + (select kcje from spkfjc where spid = :'pack'), :value);
 select expect('more than there are', (select split_pack(:'pack', 1000)) > 0, true);
 select after('all packs opened');
-select expect('none left', (select "return" from SBP_ls_ChaiLing(:'pack')), '666');
+select expect('none left', (select "return" from SBP_ls_ChaiLing(:'pack', 'WWW')), '666');
 \o
 select * from faults;

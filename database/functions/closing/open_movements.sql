@@ -1,0 +1,16 @@
+-- What the ledger moved up to a day since the last closing, by goods, and by location if asked. There, what moves away to
+-- another place counts as an issue; for the goods as a whole it is no movement.
+create or replace function open_movements(day text, by_place boolean)
+returns table (hw text, spid text, rk numeric, rkje numeric, cg numeric, cgje numeric, ck numeric, ckje numeric,
+               xs numeric, xscb numeric, xse numeric, xsml numeric)
+language sql stable as $$
+    select case when by_place then s.hw else '' end, s.spid,
+           sum(s.rkshl) filter (where not k.away), sum(s.rkje) filter (where not k.away),
+           sum(s.rkshl) filter (where s.djbh like 'JH%'), sum(s.rkje) filter (where s.djbh like 'JH%'),
+           sum(s.chkshl - case when k.away then s.rkshl else 0 end), sum(s.chkje - case when k.away then s.rkje else 0 end),
+           sum(s.chkshl) filter (where s.djbh like 'XS%'), sum(s.chkje) filter (where s.djbh like 'XS%'),
+           sum(s.xshe) filter (where s.djbh like 'XS%'), sum(s.ml) filter (where s.djbh like 'XS%')
+    from splsk s cross join lateral (select by_place and s.rkshl < 0 and s.djbh not like 'J%' as away) k
+    where s.yjzh = '否' and s.rq <= day
+    group by 1, 2;
+$$;

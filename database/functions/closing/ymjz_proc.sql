@@ -1,0 +1,30 @@
+-- Closes a month: what was posted up to the day gets the closing's number, and the figures of goods, locations and partners
+-- are carried forward. Postings wait meanwhile; what comes later, even on that day, belongs to the next closing.
+create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text default '', on_rq text default '是') returns void
+language plpgsql as $$
+declare
+    day constant text := closing_day(jzrq);
+    last_one jzlsk;
+    number text;
+begin
+    if not pg_try_advisory_xact_lock(hashtext('month end')) then
+        perform refuse(4, '另一台电脑正在月末结转，请稍后再看结果');
+    end if;
+    perform pg_advisory_xact_lock(hashtext('closing'));
+    if exists (select from jzlsk j where (j.nian, j.yue) = (ymjz_proc.nian, ymjz_proc.yue)) then
+        perform refuse(3, format('%s 年 %s 月已经结转，不能重复结转', nian, yue));
+    end if;
+    select * into last_one from jzlsk j order by j.jzrq desc, j.jzhh desc limit 1;
+    if day <= last_one.jzrq then
+        perform refuse(3, format('关帐日期必须晚于上次结转日期 %s', last_one.jzrq));
+    end if;
+
+    number := next_number('JZH');
+    insert into maxbh (biaoshi, maxbh) values ('JZH', number) on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
+    perform close_goods(number, coalesce(last_one.jzhh, ''), day);
+    perform close_partners(number, day);
+    update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day;
+    update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;
+    insert into jzlsk (jzhh, nian, yue, jzrq, beizhu) values (number, nian, yue, day, beizhu);
+    perform write_log('', '月末结转', format('结转 %s 年 %s 月，关帐日期 %s', nian, yue, day));
+end $$;
