@@ -8,7 +8,6 @@ declare
     lot Store_pihao_pici;
     goods spkfk;
     held numeric;
-    waiting numeric;
     allowed boolean;
 begin
     message := '';
@@ -42,10 +41,7 @@ begin
 
     select coalesce(sum(b.shl), 0) into held from usable_batches(use, spid, hw, pihao) b
     where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi;
-    select coalesce(sum(w.shl), 0) into waiting from pos_mxls w
-    where w.spid = stock_verdict.spid and (coalesce(stock_verdict.hw, '') = '' or w.hw in ('', stock_verdict.hw))
-      and (coalesce(stock_verdict.GuidPiCi, '') = '' or w.GuidPiCi in ('', stock_verdict.GuidPiCi));
-    held := held - waiting;
+    held := held - waiting_anywhere(spid, hw);
     if use = 'till' and held < shl and setting('零售控制', '启用商品自动拆零', '否') = '是' then
         held := held + coalesce((select sum(p.kcshl * c.chlxs) from chlspdymx c join spkfjc p on p.spid = c.zhhsp_spid
                                  where c.chlsp_spid = stock_verdict.spid and p.kcshl > 0), 0);

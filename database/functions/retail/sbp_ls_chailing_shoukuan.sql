@@ -14,7 +14,7 @@ begin
                       where t.lshh = SBP_ls_ChaiLing_ShouKuan.lshh group by t.spid) l
                 join chlspdymx c on c.chlsp_spid = l.spid and c.chlxs > 1
                 cross join lateral (select coalesce((select sum(b.shl) from usable_batches('till', l.spid) b), 0)
-                                         - coalesce((select sum(w.shl) from pos_mxls w where w.spid = l.spid), 0) as shl) s
+                                         - waiting_anywhere(l.spid) as shl) s
                 where l.shl > s.shl order by c.chlsp_spid collate "C" loop
         if split_pack(lack.zhhsp_spid, lack.packs, fdbs) > 0 then
             perform choose_units(lshh, lack.chlsp_spid);

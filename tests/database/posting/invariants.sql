@@ -77,7 +77,10 @@ begin
     from (select djbh, dj_sn, yiwchsl from jxjhmx union all select djbh, dj_sn, yiwchsl from jxddmx
           union all select djbh, dj_sn, yiwchsl from gsp_jxdjmx union all select djbh, dj_sn, yiwchsl from jxdjmx
           union all select djbh, dj_sn, yiwchsl from ywmxk) s
-    left join lateral taken_from(s.djbh) t on t.line = s.dj_sn
+    left join (select d.source, f.line, f.quantity
+               from (select xgdjbh as source from jxddmx union select xgdjbh from gsp_jxdjmx union select xgdjbh from jxdjmx
+                     union select xgdjbh from ywmxk) d cross join taken_from(d.source) f
+               where d.source <> '') t on (t.source, t.line) = (s.djbh, s.dj_sn)
     where s.yiwchsl <> coalesce(t.quantity, 0)
     union all
     select 'invoiced quantity = what invoices say', concat_ws(' ', djbh, dj_sn)

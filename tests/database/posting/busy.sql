@@ -1,0 +1,119 @@
+-- A busy shop: each call does one thing that somebody in it might do at this moment, on the same few goods, partners and
+-- cards as everybody else. What the rules refuse is part of the day.
+create table steps (what text, refused text);
+create table busy_goods as select spid, spbh from spkfk where spbh in
+    (select spbh from spkfk join spkfjc using (spid) where kcshl > 20 and lshj < 100 order by spbh limit 150);
+create table busy_partners as select dwbh from mchk where dwbh <> 'DWI00010000' order by dwbh limit 8;
+create table busy_cards as select CardCode, CardID from Base_Info_Card where CardCode like '7%' limit 5;
+update gsetup set shurz = '否' where shezmc = '允许零售负库存';
+update mchk set xsxde = 0;
+
+create function any_of(most integer) returns integer language sql volatile as $$ select 1 + floor(random() * most)::integer $$;
+create function some_goods(most integer) returns setof busy_goods
+language plpgsql as $$
+declare
+    count constant integer := any_of(most);
+begin
+    return query select * from busy_goods order by random() limit count;
+end $$;
+
+create function some_lines(most integer, price numeric, more text default '{}', pieces integer default 5) returns jsonb
+language sql volatile as $$
+    select jsonb_agg(jsonb_build_object('spid', spid, 'shl', any_of(pieces), 'hshj', round((price * (0.8 + random() * 0.4))::numeric, 2), 'hw', 'HWI00000001') || more::jsonb)
+    from some_goods(most);
+$$;
+
+create function at_the_till() returns void
+language plpgsql as $$
+declare
+    bill constant text := open_bill();
+    member constant text := case when random() < 0.3 then (select CardCode from busy_cards order by random() limit 1) else '' end;
+begin
+    perform scan(bill, spbh, any_of(3)) from some_goods(8);
+    perform pay(bill, case when member <> '' and random() < 0.5 then '{"储值卡": 5}' else '{}' end::jsonb, member, at_once => random() < 0.8);
+end $$;
+
+create function bring_back() returns void
+language plpgsql as $$
+declare
+    sale retmast;
+    refund text;
+begin
+    select * into sale from retmast where djlx = '810' and sshje > 0 order by lshh desc offset any_of(30) limit 1;
+    if found then
+        delete from temp_posRefundmxls where clientid = pg_backend_pid()::text;
+        insert into temp_posRefundmxls
+        select r.* from SBP_ls_pos_RefundSelect(sale.rq, '小票号', sale.xiaoph, 'WWW') r limit 2;
+        update temp_posRefundmxls set clientid = pg_backend_pid()::text, shl = 1 where xiaoph = sale.xiaoph and clientid = '';
+        refund := (select lshh_new from SBP_ls_pos_RefundTally(pg_backend_pid()::text, sale.xiaoph, 'LSA', 'ZYI00000009', '早班', 'WWW'));
+        perform pay(refund);
+    end if;
+end $$;
+
+create function count_some() returns void
+language plpgsql as $$
+declare
+    sheet constant text := next_number('CPD');
+begin
+    insert into pdhz (djbh, djbs, djlx, hw) values (sheet, 'CPD', '324', 'HWI00000001');
+    insert into pdmx (djbh, dj_sn, hw, spid, pihao, pdbz) select sheet, row_number() over (), 'HWI00000001', spid, '', '是' from some_goods(5);
+    perform lock_for_posting(sheet, spids => array(select spid from pdmx where djbh = sheet));
+    update pdmx m set (pihao, psshl, psje) = (
+        select b.pihao, d.lost, d.lost * b.gebjj from usable_batches('count', m.spid, m.hw, '') b
+        cross join lateral (select least(any_of(4) - 2, b.shl - waiting_anywhere(b.spid)) as lost) d
+        order by b.shl desc limit 1) where djbh = sheet;
+    delete from pdmx where djbh = sheet and (psshl is null or pihao is null);
+    perform SBP_PanDian_jizhang(sheet, '测试');
+end $$;
+
+create function settle_some() returns void
+language plpgsql as $$
+declare
+    pc constant text := pg_backend_pid()::text;
+    line mxysyf;
+begin
+    select * into line from mxysyf where jieqing = '否' and djbh like 'XS%' order by random() limit 1;
+    delete from tmp_js_mxls where clientid = pc;
+    delete from tmp_jsmxk where clientid = pc;
+    insert into tmp_js_mxls (clientid, djbh, recnum, dwbh, hsje, yisfje, jiesje)
+    select pc, djbh, dj_sn, dwbh, hsje, yisfje, hsje - yisfje from mxysyf where djbh = line.djbh and jieqing = '否';
+    insert into tmp_jsmxk (clientid, jsfsid, sjsz) select pc, 'DJS00000002', sum(jiesje) from tmp_js_mxls where clientid = pc;
+    perform SBP_js_dj('240', 'XSJ', line.dwbh, clientid => pc);
+end $$;
+
+create function one_step(seed integer) returns void
+language plpgsql as $$
+declare
+    what text;
+    partner text;
+    detail text := '';
+begin
+    perform setseed((seed % 1000000) / 1000000.0);
+    partner := (select dwbh from busy_partners order by random() limit 1);
+    what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'purchase', 'purchase', 'sale', 'sale', 'sale',
+                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close'])[any_of(27)];
+    begin
+        case what
+        when 'till' then perform at_the_till();
+        when 'refund' then perform bring_back();
+        when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'), some_lines(12, 15, pieces => 50));
+        when 'sale' then perform save('220', jsonb_build_object('dwbh', partner), some_lines(8, 25));
+        when 'return' then perform save('123', jsonb_build_object('dwbh', partner), some_lines(3, 15));
+        when 'reversal' then perform red_reverse((select djbh from cwk where djbs in ('XSA', 'JHA', 'JHC') and dj_chonghong = '否' order by djbh desc offset any_of(20) limit 1));
+        when 'move' then perform save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', some_lines(4, 0));
+        when 'loss' then perform save('316', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baosshl": 1, "syje": 5}'));
+        when 'surplus' then perform save('317', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baoyshl": 1, "syje": -5}'));
+        when 'count' then perform count_some();
+        when 'price' then perform save('117', jsonb_build_object('dwbh', partner), some_lines(3, 0, '{"je": 3, "hsje": 3.39}'));
+        when 'settlement' then perform settle_some();
+        when 'settlement back' then perform SBP_jsd_ch(next_number('XSJ'), (select djbh from cwk where djbs = 'XSJ' and dj_chonghong = '否' order by random() limit 1), 'XSJ');
+        when 'pack' then perform split_pack((select zhhsp_spid from chlspdymx order by random() limit 1), 1);
+        when 'card' then perform SBP_ls_Card_ChongZhi(next_number('LCZ'), (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
+        when 'close' then perform SBP_ls_rq('*', 'WWW');
+        end case;
+    exception when sqlstate 'RF001' then
+        get stacked diagnostics detail = pg_exception_detail;
+        detail := detail || ' ' || sqlerrm;
+    end;
+    insert into steps values (what, detail);
+end $$;
