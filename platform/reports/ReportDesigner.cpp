@@ -74,8 +74,10 @@ public:
         m_canvas->onEdit = [this] { m_properties->editText(); };
         m_design.onChanged = [this] { refresh(); };
 
-        if (report.bands.isEmpty() && !data.sources.isEmpty())
+        if (report.bands.isEmpty() && !data.sources.isEmpty()) {
             makeAnew();
+            m_design.setSaved(); // nothing that the user has made
+        }
         resize(1366, 697);
         setWindowState(Qt::WindowMaximized);
         refresh();

@@ -73,14 +73,20 @@ void photograph(const QString &name, const std::function<void()> &open, const st
 void photographWindows()
 {
     const ReportData shop = sampleShop(60);
+    const TemplateStore nowhere { [](const QByteArray &) {}, [](const QByteArray &) {} };
+    const auto design = [&](const QString &name, const ReportTemplate &report, const QPoint &click) {
+        photograph(
+            name, [&] { designReport(nullptr, report, shop, nowhere); },
+            [click](QWidget *window) {
+                QTest::mouseClick(window->findChild<QWidget *>(u"canvas"_s), Qt::LeftButton, {}, click);
+            });
+    };
     photograph(u"preview"_s, [&] { previewReport(nullptr, templateFile(u"purchase-a4"_s), shop); });
-    const TemplateStore nowhere{ [](const QByteArray &) {}, [](const QByteArray &) {} };
-    photograph(
-        u"designer"_s, [&] { designReport(nullptr, templateFile(u"purchase-a4"_s), shop, nowhere); },
-        [](QWidget *window) {
-            QWidget *canvas = window->findChild<QWidget *>(u"canvas"_s);
-            QTest::mouseClick(canvas, Qt::LeftButton, {}, { 470, 220 - 34 });
-        });
+    photograph(u"preview-receipt"_s, [&] { previewReport(nullptr, templateFile(u"receipt-58"_s), sampleShop(5)); });
+    design(u"designer"_s, templateFile(u"purchase-a4"_s), { 470, 186 });
+    design(u"designer-receipt"_s, templateFile(u"receipt-58"_s), { 200, 30 });
+    design(u"designer-labels"_s, templateFile(u"labels"_s), { 20, 30 });
+    design(u"designer-new"_s, {}, { 300, 90 });
 }
 
 } // namespace
