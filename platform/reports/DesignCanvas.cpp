@@ -496,6 +496,11 @@ void DesignCanvas::paintEvent(QPaintEvent *)
         painter.fillRect(paper, look::surface);
         painter.setPen(look::line);
         painter.drawRect(paper.adjusted(-1, -1, 0, 0));
+        for (int beside = 1; beside < shown.band.across; ++beside) { // room of the next labels
+            const int x = gutter + width * beside / shown.band.across;
+            painter.fillRect(QRect(QPoint(x, paper.top()), paper.bottomRight()), look::panel);
+            painter.drawLine(x, paper.top(), x, paper.bottom());
+        }
         painter.setPen(isChosen ? look::accent : look::inkSoft);
         painter.drawText(QRect(0, shown.top, gutter - 8, std::max(paper.height(), 18)), Qt::AlignRight | Qt::AlignTop,
             bandName(shown.band.kind));

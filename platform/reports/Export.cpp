@@ -4,6 +4,7 @@
 #include "platform/data/Format.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
+#include "platform/reports/Sheet.h"
 
 #include <QRegularExpression>
 #include <QSaveFile>
@@ -145,10 +146,6 @@ void writeXml(QIODevice &file, const RowSource &rows, const QString &title, cons
 
 void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
-    if (format == ExportFormat::Excel) {
-        file.write(excelFile(rows, title, onStep));
-        return;
-    }
     if (format == ExportFormat::Xml)
         return writeXml(file, rows, title, onStep);
     QTextStream out(&file);
@@ -174,30 +171,11 @@ void exportRows(
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))
         refuseFile(file);
-    write(out, format, rows, title, onStep);
+    if (format != ExportFormat::Excel)
+        write(out, format, rows, title, onStep);
+    else
+        out.write(file.endsWith(u".xls", Qt::CaseInsensitive) ? oldExcelFile(rows, title, onStep)
+                                                              : excelFile(rows, title, onStep));
     if (!out.commit())
         refuseFile(file);
-}
-
-QVariant footerCell(const RowSource &rows, int column)
-{
-    const QVariant value = rows.footer(column);
-    return rows.columns.at(column).footer == RowSource::Footer::Count ? u"合计:%1条"_s.arg(value.toInt()) : value;
-}
-
-bool hasFooters(const RowSource &rows)
-{
-    return std::ranges::any_of(
-        rows.columns, [](const auto &column) { return column.footer != RowSource::Footer::None; });
-}
-
-void tellStep(const OnStep &onStep, int row, int of)
-{
-    if (row % 256 == 0 && onStep)
-        onStep(row, of);
-}
-
-void refuseFile(const QString &file)
-{
-    throw Refused(u"文件“%1”不能写入。请检查它是否正被别的程序打开、磁盘是否已满，或换一个位置保存。"_s.arg(file));
 }

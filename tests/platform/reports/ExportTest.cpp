@@ -23,14 +23,20 @@ class ExportTest : public QObject
         return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
     }
 
-    // A file inside an Excel sheet, which is a zip archive.
-    QString inside(const QString &sheet, const QString &part)
+    // What another program reads there.
+    static QString read(const QString &script, const QStringList &arguments)
     {
         QProcess python;
-        python.start(u"python3"_s,
-            { u"-c"_s, u"import sys,zipfile; sys.stdout.buffer.write(zipfile.ZipFile(sys.argv[1]).read(sys.argv[2]))"_s,
-                folder.filePath(sheet), part });
-        return python.waitForFinished() ? QString::fromUtf8(python.readAllStandardOutput()) : QString();
+        python.start(u"/usr/bin/python3"_s, QStringList{ u"-c"_s, script } + arguments);
+        python.waitForFinished();
+        return QString::fromUtf8(python.readAllStandardOutput() + python.readAllStandardError());
+    }
+
+    // A file inside an Excel sheet, which is a zip archive.
+    QString inside(const QString &sheet, const QString &part) const
+    {
+        return read(u"import sys, zipfile; sys.stdout.buffer.write(zipfile.ZipFile(sys.argv[1]).read(sys.argv[2]))"_s,
+            { folder.filePath(sheet), part });
     }
 
 private slots:
@@ -94,6 +100,25 @@ private slots:
         QVERIFY(sheet.contains(u"<v>2.5</v>"_s) && sheet.contains(u"<v>-9.75</v>"_s));
         QVERIFY(!sheet.contains(u"<f>"_s));
         QVERIFY(inside(u"a.xlsx"_s, u"xl/workbook.xml"_s).contains(u"name=\"价格表\""_s));
+    }
+
+    // With texts that go over several records.
+    void writesOldExcelSheets()
+    {
+        RowSource many = rows;
+        many.count = [] { return 3000; };
+        many.value = [this](int row, int column) {
+            return column == 1 ? QVariant(QString::number(row).repeated(row % 50 == 0 ? 9000 : 1))
+                               : rows.value(row % 2, column);
+        };
+        exportRows(folder.filePath(u"a.xls"_s), ExportFormat::Excel, many, u"价格/表"_s);
+        QCOMPARE(read(u"import sys, xlrd\n"
+                      "sheet = xlrd.open_workbook(sys.argv[1]).sheet_by_index(0)\n"
+                      "print(sheet.name, sheet.nrows, sheet.row_values(1)[0], sheet.row_values(2)[3])\n"
+                      "print(all(sheet.cell_value(i + 1, 1) == (str(i) * (9000 if i % 50 == 0 else 1))[:32767]"
+                      " for i in range(3000)), sheet.row_values(3001)[0])"_s,
+                     { folder.filePath(u"a.xls"_s) }),
+            u"价格表 3002 0001 -12.25\nTrue 合计:3000条\n"_s);
     }
 
     void writesPdf() { QVERIFY(exported(u"a.pdf"_s, ExportFormat::Pdf).startsWith(u"%PDF"_s)); }

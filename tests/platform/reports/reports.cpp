@@ -73,7 +73,7 @@ void photograph(const QString &name, const std::function<void()> &open, const st
 void photographWindows()
 {
     const ReportData shop = sampleShop(60);
-    const TemplateStore nowhere { [](const QByteArray &) {}, [](const QByteArray &) {} };
+    const TemplateStore nowhere{ [](const QByteArray &) {}, [](const QByteArray &) {} };
     const auto design = [&](const QString &name, const ReportTemplate &report, const QPoint &click) {
         photograph(
             name, [&] { designReport(nullptr, report, shop, nowhere); },
