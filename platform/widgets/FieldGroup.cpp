@@ -76,7 +76,7 @@ void FieldGroup::bind(Dataset &data)
         if (!m_data->isEditing())
             fillAll(true);
     });
-    connect(&data, &Dataset::collect, this, &FieldGroup::collect);
+    connect(&data, &Dataset::collect, this, &FieldGroup::writeAll);
     fillAll(true);
 }
 
@@ -108,7 +108,7 @@ void FieldGroup::write(Field &field)
     }
 }
 
-void FieldGroup::collect()
+void FieldGroup::writeAll()
 {
     for (Field *field : QList(m_fields)) {
         if (!field->isModified())
@@ -119,8 +119,13 @@ void FieldGroup::collect()
             returnTo(*field);
             throw;
         }
-        m_left.append({ field, true });
+        reportLeft(*field, true);
     }
+}
+
+void FieldGroup::collect()
+{
+    writeAll();
     finishLeaving();
 }
 
@@ -129,10 +134,17 @@ void FieldGroup::collect()
 void FieldGroup::leave(Field &field)
 {
     const bool changed = field.isModified();
-    if (changed
-        && !guarded(
-            m_window, [&] { write(field); }, field.widget()))
-        return;
+    const auto take = [&] {
+        if (changed)
+            write(field);
+    };
+    if (guarded(m_window, take, field.widget()))
+        reportLeft(field, changed);
+}
+
+// Not at once: no dialog may open while the focus or the current row is changing.
+void FieldGroup::reportLeft(Field &field, bool changed)
+{
     if (!onLeave)
         return;
     m_left.append({ &field, changed });
@@ -143,8 +155,6 @@ void FieldGroup::finishLeaving()
 {
     while (!m_left.isEmpty()) {
         const Left left = m_left.takeFirst();
-        if (!onLeave)
-            continue;
         try {
             onLeave(*left.field, left.changed);
         } catch (const Refused &) {
@@ -172,10 +182,10 @@ void FieldGroup::returnTo(Field &field)
     focus(field);
 }
 
-void FieldGroup::enter(Field &field)
+void FieldGroup::enter(Field *field)
 {
-    if (onEnter && field.widget()->hasFocus() && !field.isRefused())
-        guarded(m_window, [&] { onEnter(field); });
+    if (m_fields.contains(field) && field->widget()->hasFocus() && !field->isRefused())
+        guarded(m_window, [&] { onEnter(*field); });
 }
 
 void FieldGroup::focusFirst() { focusFrom(-1, 1); }
@@ -228,7 +238,7 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
     switch (event->type()) {
     case QEvent::FocusIn:
         if (onEnter && !m_isReturning)
-            QTimer::singleShot(0, field->widget(), [this, field] { enter(*field); });
+            QTimer::singleShot(0, this, [this, field] { enter(field); });
         return false;
     case QEvent::FocusOut: {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();

@@ -37,7 +37,7 @@ public:
 
     // Each may throw Refused and may open dialogs.
     std::function<void(Field &field)> onEnter; // the focus has come, and stays
-    std::function<void(Field &field, bool changed)> onLeave; // the focus has gone on already
+    std::function<void(Field &field, bool changed)> onLeave; // the focus has gone on already; also before saving
     std::function<void(Field &field)> onDoubleClick;
     std::function<bool(Field &field, QKeyEvent &key)> onKey; // true: the key is done with
     std::function<void(Field &field)> onReveal; // before a field gets the focus that may be out of sight
@@ -48,9 +48,11 @@ protected:
 
 private:
     void write(Field &field);
+    void writeAll();
     void leave(Field &field);
+    void reportLeft(Field &field, bool changed);
     void finishLeaving();
-    void enter(Field &field);
+    void enter(Field *field);
     void returnTo(Field &field);
     void fill(Field &field);
     void fillAll(bool alsoModified);

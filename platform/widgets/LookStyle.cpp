@@ -235,8 +235,7 @@ void LookStyle::polish(QWidget *widget)
             look::setText(titles, look::Text::Label);
     } else if (qobject_cast<QStatusBar *>(widget)) {
         look::setText(widget, look::Text::Small);
-    } else if (isTallField(widget)) {
-        auto *frame = static_cast<QFrame *>(widget);
+    } else if (auto *frame = qobject_cast<QFrame *>(widget); frame && isTallField(widget)) {
         frame->setFrameStyle(frame->frameStyle()); // its width was asked for before it was known what it is
     } else if (auto *button = qobject_cast<QPushButton *>(widget)) {
         if (button->isDefault())
@@ -495,6 +494,7 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_TabBarTabShiftVertical:
     case PM_TabBarTabVSpace:
         return 0;
+    case PM_SplitterWidth: // can be taken a little beside it
     case PM_MenuPanelWidth:
     case PM_ToolBarFrameWidth:
         return 1;
@@ -529,8 +529,6 @@ int LookStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
         return look::gridRow;
     case PM_TreeViewIndentation:
         return look::treeIndent;
-    case PM_SplitterWidth:
-        return 5;
     case PM_LayoutLeftMargin:
     case PM_LayoutTopMargin:
     case PM_LayoutRightMargin:
