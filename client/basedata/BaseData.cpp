@@ -1,6 +1,9 @@
 #include "client/basedata/BaseData.h"
 
 #include "client/basedata/MasterList.h"
+#include "client/basedata/Partners.h"
+#include "client/basedata/Roles.h"
+#include "client/basedata/StaffAndBranches.h"
 #include "client/basedata/StorageLocations.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -15,15 +18,13 @@ using enum MasterListKind::Codes;
 
 MasterListKind goods(Session &)
 {
-    return { .first = Few, .codes = AtOnce, .needsRequired = true, .alsoFound = u"sptm = :typed"_s, .onOpened = [](TPublicInfo &list) {
+    return { .first = Few, .codes = AtOnce, .needsRequired = true, .followsRow = true, .alsoFound = u"sptm = :typed"_s, .onOpened = [](TPublicInfo &list) {
                 for (const QStringView price : { u"lshj", u"huiytj", u"huiytj2", u"huiytj3", u"hshjj", u"jj", u"hshsj", u"shj" })
                     list.grid().changeColumn(price, [](GridColumn &column) { column.format = u"0.00##"_s; });
             } };
 }
 
-MasterListKind partners(Session &) { return { .first = Few, .codes = AtOnce, .needsRequired = true }; }
-
-MasterListKind departments(Session &) { return { .first = Few, .showsStoredAlone = false }; }
+MasterListKind departments(Session &) { return { .first = Few, .afterEntry = MasterListKind::AfterEntry::SameList }; }
 
 MasterListKind anyOther(Session &) { return {}; }
 
@@ -43,4 +44,9 @@ void registerBaseData(Modules &modules)
     add(u"FrmBase_Info_HuoWei"_s, storageLocations);
     add(u"FrmInfo_ShangPin"_s, goods);
     add(u"FrmInfo_DanWei"_s, partners);
+    add(u"FrmInfo_ZhiYuan"_s, staff);
+    add(u"FrmInfo_FenDian"_s, branches);
+    add(u"PublicRecord"_s, publicRecords);
+    add(u"FrmInfo_JueSe"_s, roles);
+    add(u"FrmInfo_QuanXian"_s, permissionGroups);
 }

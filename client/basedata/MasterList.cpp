@@ -1,6 +1,5 @@
 #include "client/basedata/MasterList.h"
 
-#include "client/basedata/RecordDialog.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
@@ -41,7 +40,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     , m_menu(m_grid)
 {
     m_table.openFirst(m_rows);
-    m_rows.setTarget(m_table.name(), { m_table.keyColumn() });
+    m_table.prepare(m_rows, [this] { return currentClass(); });
     m_grid->setReadOnly(!kind.isEditable);
     m_grid->setMultiSelect(true);
     m_grid->setFooter(true);
@@ -146,7 +145,7 @@ QWidget *TPublicInfo::makeBottom()
 void TPublicInfo::fillMenu()
 {
     const auto write = [this] { exportGrid(*m_grid, m_table.caption()); };
-    m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s, .work = write, .shortcut = QKeySequence(Qt::Key_F6) },
+    m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s, .name = u"export"_s, .work = write, .shortcut = QKeySequence(Qt::Key_F6) },
         { .caption = u"导出数据方法二"_s, .work = write },
         { .caption = u"显示/隐藏左侧树状图"_s, .work = [this] {
              if (m_classes)
@@ -202,19 +201,21 @@ void TPublicInfo::moveTo(const QString &classId)
 
 // --- what is done with them ---
 
-void TPublicInfo::Info_AddRecord() { addFilled({}); }
-
-void TPublicInfo::addFilled(const std::function<void(Dataset &)> &fill)
+void TPublicInfo::Info_AddRecord()
 {
+    followRow();
     const MasterClass to = currentClass();
     m_table.mayAdd(to);
-    Dataset row(m_session.database());
-    m_table.openOne(row, {});
-    m_table.prepare(row, [to] { return to; });
-    row.append();
-    if (fill)
-        fill(row);
-    enter(row, to.caption);
+    enter({ .to = to, .place = placeOf(to) });
+}
+
+void TPublicInfo::addFilled(
+    const std::function<void(Dataset &)> &fill, const std::function<void(const QString &)> &alsoStore)
+{
+    followRow();
+    const MasterClass to = currentClass();
+    m_table.mayAdd(to);
+    enter({ .to = to, .place = placeOf(to), .fill = fill, .alsoStore = alsoStore });
 }
 
 void TPublicInfo::Info_EditRecord()
@@ -224,25 +225,38 @@ void TPublicInfo::Info_EditRecord()
     const QString id = m_rows.text(m_table.keyColumn());
     if (id == u"admin"_s)
         throw Refused(u"系统管理员不允许编辑!"_s);
-    Dataset row(m_session.database());
-    m_table.openOne(row, id);
-    m_table.prepare(row, [] { return MasterClass(); });
-    enter(row, {});
+    followRow();
+    enter({ .id = id, .place = placeOf(m_table.kind().followsRow ? currentClass() : MasterClass()) });
 }
 
-void TPublicInfo::enter(Dataset &row, const QString &classCaption)
+// To the class of the current row, without listing it.
+void TPublicInfo::followRow()
 {
-    TPublicInfoGridAdd dialog(m_session, m_table, row, classCaption, this);
-    dialog.exec();
-    const QString id = dialog.lastStored();
+    const QString id = m_rows.text(u"FlfaID");
+    if (!m_table.kind().followsRow || !m_tree || !m_tree->item(id))
+        return;
+    m_shownClass = id;
+    m_tree->select(id);
+}
+
+QString TPublicInfo::placeOf(const MasterClass &shown) const
+{
+    return m_table.kind().followsRow ? u"<<->>"_s + shown.caption : u"<<"_s + shown.caption + u">>"_s;
+}
+
+void TPublicInfo::enter(const RecordEntry &entry)
+{
+    using enum MasterListKind::AfterEntry;
+    const QString id = enterRecord(this, m_session, m_table, entry);
     if (id.isEmpty())
         return;
-    m_shownClass.clear();
-    if (!m_table.kind().showsStoredAlone) {
+    const MasterListKind::AfterEntry shown = m_table.kind().afterEntry;
+    if (shown == SameList || (shown == ChangedRowAlone && entry.id.isEmpty())) {
         m_rows.refresh();
         if (m_rows.locate({ { m_table.keyColumn(), id } }))
             return;
     }
+    m_shownClass.clear();
     m_table.openOne(m_rows, id);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/basedata/MasterTable.h"
+#include "client/basedata/RecordDialog.h"
 #include "platform/data/Dataset.h"
 
 #include <QWidget>
@@ -17,14 +18,16 @@ class TPublicInfo : public QWidget
 public:
     TPublicInfo(Session &session, const MasterListKind &kind);
 
-    void Info_AddRecord(); // in the dialog
-    void addFilled(const std::function<void(Dataset &row)> &fill); // the same with a row that is begun already
+    void Info_AddRecord();
+    // The same with a row that doesn't begin empty. What else is to be changed goes into the same transaction.
+    void addFilled(const std::function<void(Dataset &row)> &fill, const std::function<void(const QString &id)> &alsoStore = {});
     void Info_EditRecord();
 
     Session &session() const { return m_session; }
     const MasterTable &table() const { return m_table; }
     Dataset &rows() { return m_rows; }
     Grid &grid() { return *m_grid; }
+    Commands &menu() { return m_menu; } // of the grid
     QHBoxLayout &bottom() { return *m_bottom; } // beside the find box
     void find(const QString &text, int atMost = 0);
 
@@ -37,7 +40,9 @@ private:
     MasterClass currentClass() const;
     void showClass();
     void moveTo(const QString &classId);
-    void enter(Dataset &row, const QString &classCaption);
+    void followRow();
+    QString placeOf(const MasterClass &shown) const;
+    void enter(const RecordEntry &entry);
     void save();
     void remove();
 

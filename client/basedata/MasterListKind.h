@@ -12,17 +12,20 @@ class TPublicInfoGridAdd;
 struct MasterListKind
 {
     enum class First { Few, Active, All }; // the first 25 in use; all in use; all, also those that aren't
-    enum class Codes { WhenStored, AtOnce, Typed };
+    enum class Codes { WhenStored, AtOnce, Typed }; // when a new row gets its code
     enum class Deletion { Mark, Remove };
+    enum class AfterEntry { RowAlone, ChangedRowAlone, SameList }; // what the list shows
 
     QString table = {};
     First first = First::Active;
-    Codes codes = Codes::WhenStored; // when a new row gets its code
+    Codes codes = Codes::WhenStored;
     Deletion deletion = Deletion::Mark;
+    AfterEntry afterEntry = AfterEntry::RowAlone;
     bool isEditable = false; // in the list itself, where its layout allows it
-    bool showsStoredAlone = true; // after an entry; else the list as it was
     bool needsRequired = false; // a row with an empty field that is marked as required isn't stored
+    bool followsRow = false; // a new row goes to the class of the current one
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
+    QString dialogTitle = QStringLiteral("信息快速录入维护");
 
     // Each may throw Refused.
     std::function<void()> beforeAdd = {};
@@ -33,9 +36,9 @@ struct MasterListKind
     std::function<void(const QString &id)> alsoDelete = {};
     std::function<void(const QStringList &ids, const QString &classId)> alsoMove = {};
 
-    std::function<void(TPublicInfo &list)> onOpened = {}; // for further fields beside the find box
     std::function<QList<Command>(TPublicInfo &list)> commands = {}; // after 刷新
+    std::function<void(TPublicInfo &list)> onOpened = {}; // for entries of the popup menu, fields beside the find box ...
     std::function<void(TPublicInfo &list)> onTaken = {}; // Enter or a double click on a row, in place of 编辑
-    std::function<QList<Command>(TPublicInfoGridAdd &dialog)> dialogCommands = {};
+    std::function<QList<Command>(TPublicInfoGridAdd &dialog)> newRowCommands = {}; // of its dialog, in place of 保存
     std::function<void(TPublicInfoGridAdd &dialog, const QString &field)> onChanged = {}; // the user has changed and left it
 };

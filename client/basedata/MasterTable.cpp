@@ -38,7 +38,7 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     m_key = needed(u"idkey", u"ID字段"_s);
     m_code = needed(u"codefld", u"编号字段"_s);
     m_name = needed(u"namefld", u"名称字段"_s);
-    if (row.text(u"InfoCodeRuleName").isEmpty())
+    if (row.text(u"InfoCodeRuleName").isEmpty() && kind.codes != MasterListKind::Codes::Typed)
         throw Refused(u"资料编码规则没有找打，请去表S_InfoCodeRule里添加"_s + kind.table);
     m_kind.table = row.text(u"tbname");
     m_series = row.text(u"codeflag");

@@ -1,6 +1,5 @@
 #include "client/basedata/RecordDialog.h"
 
-#include "client/basedata/MasterTable.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
@@ -17,15 +16,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Barcodes belong to one article only; an approval number may, after a question, stand on several.
-void checkGoodsNumber(TPublicInfoGridAdd &dialog, Database &database, const QString &field)
+// A barcode belongs to one article only; an approval number may, after a question, stand on several.
+void checkGoodsNumber(TPublicInfoGridAdd &dialog, const QString &field)
 {
     const QString number = dialog.row().text(field), column = field.toLower();
     if (number.isEmpty() || (column != u"sptm" && column != u"pizhwh"))
         return;
     if (column == u"sptm" && number.size() != 13)
         tell(&dialog, u"请注意条码位数不是13位,请检查,只提示不拦截！"_s);
-    if (database.run(u"select from spkfk where beactive = '是' and %1 = :number and spid <> :own limit 1"_s.arg(column),
+    if (dialog.session().database().run(
+            u"select from spkfk where beactive = '是' and %1 = :number and spid <> :own limit 1"_s.arg(column),
             { { u"number"_s, number }, { u"own"_s, dialog.row().text(u"spid") } }).isEmpty())
         return;
     if (column == u"sptm")
@@ -37,23 +37,39 @@ void checkGoodsNumber(TPublicInfoGridAdd &dialog, Database &database, const QStr
 
 } // namespace
 
+QString enterRecord(QWidget *at, Session &session, MasterTable &table, const RecordEntry &entry)
+{
+    Dataset row(session.database());
+    table.openOne(row, entry.id);
+    table.prepare(row, [to = entry.to] { return to; });
+    if (entry.alsoStore)
+        row.beforePost = [&row, &table, &entry, check = row.beforePost] {
+            check();
+            entry.alsoStore(row.text(table.keyColumn()));
+        };
+    if (entry.id.isEmpty())
+        row.append();
+    else if (row.isEmpty())
+        throw Refused(u"这条资料已被别人删除，请刷新。"_s);
+    if (entry.fill)
+        entry.fill(row);
+    TPublicInfoGridAdd dialog(at, session, table, row, entry);
+    dialog.exec();
+    return dialog.lastStored();
+}
+
 TPublicInfoGridAdd::TPublicInfoGridAdd(
-    Session &session, MasterTable &table, Dataset &row, const QString &classCaption, QWidget *at)
-    : Dialog(at, u"信息快速录入维护"_s)
-    , m_database(session.database())
+    QWidget *at, Session &session, MasterTable &table, Dataset &row, const RecordEntry &entry)
+    : Dialog(at, table.kind().dialogTitle)
+    , m_session(session)
     , m_table(table)
     , m_row(row)
+    , m_entry(entry)
     , m_form(makeRecordForm(session, table.name()))
     , m_commands(this)
 {
-    if (row.state() == Dataset::State::Insert)
-        m_commands.add({ .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } });
-    if (table.kind().dialogCommands)
-        m_commands.add(table.kind().dialogCommands(*this));
-    m_commands.add({ { .caption = u"保存(&S)"_s, .work = [this] { save(); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true } });
-
-    auto *const place = new QLabel(u"当前分类位置: <<"_s + classCaption + u">>"_s);
+    addCommands();
+    auto *const place = new QLabel(u"当前分类位置: "_s + entry.place);
     look::setText(place, look::Text::Label);
     auto *const page = new QVBoxLayout;
     page->setContentsMargins(look::dialogEdge, look::windowEdge, look::dialogEdge, look::dialogEdge);
@@ -65,52 +81,69 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     addConfirm(u"保  存"_s, [this] { save(); });
     addCancel(u"取  消"_s);
 
-    fillForm();
     const QSize room = screen()->availableSize();
     resize(qMax(860, room.width() * 65 / 100), room.height() * 82 / 100);
+    fillForm();
+    focusName();
+}
+
+void TPublicInfoGridAdd::addCommands()
+{
+    const bool isNew = m_entry.id.isEmpty();
+    if (isNew && !m_entry.fill)
+        m_commands.add({ .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } });
+    if (!m_table.kind().newRowCommands)
+        m_commands.add({ .caption = u"保存(&S)"_s, .work = [this] { save(); } });
+    else if (isNew)
+        m_commands.add(m_table.kind().newRowCommands(*this));
+    m_commands.add({ .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true });
 }
 
 void TPublicInfoGridAdd::fillForm()
 {
     FieldGroup &fields = m_form->fields();
     fields.bind(m_row);
-    for (const QString &name : { m_table.keyColumn(), u"CreateDateTime"_s, u"CreateUser"_s, u"LastModifyDateTime"_s, u"LastModifyUser"_s })
+    for (const QString &name :
+        { m_table.keyColumn(), u"CreateDateTime"_s, u"CreateUser"_s, u"LastModifyDateTime"_s, u"LastModifyUser"_s })
         if (Field *const field = fields.field(name))
             field->setReadOnly(true);
     fields.onLeave = [this](Field &field, bool changed) {
-        if (!changed)
-            return;
-        if (m_table.kind().onChanged)
-            m_table.kind().onChanged(*this, field.name());
-        else
-            checkGoodsNumber(*this, m_database, field.name());
+        if (changed)
+            m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name()) : checkGoodsNumber(*this, field.name());
     };
-    if (Field *const name = fields.field(m_table.nameColumn())) {
-        if (m_row.has(u"zjm"))
-            name->onEdited = [this, name] { m_row.set(u"zjm", GetPinyinInitials(name->text())); };
-        fields.focus(*name);
-    }
+    if (Field *const name = fields.field(m_table.nameColumn()); name && m_row.has(u"zjm"))
+        name->onEdited = [this, name] { m_row.set(u"zjm", GetPinyinInitials(name->text())); };
+}
+
+void TPublicInfoGridAdd::focusName()
+{
+    if (Field *const name = m_form->field(m_table.nameColumn()))
+        m_form->fields().focus(*name);
 }
 
 void TPublicInfoGridAdd::save()
 {
     m_form->fields().collect();
-    if (m_table.kind().needsRequired)
-        refuseMissing();
     if (!m_row.isEditing())
         return;
+    if (m_table.kind().needsRequired)
+        refuseMissing();
     m_table.store(m_row);
     m_lastStored = m_row.text(m_table.keyColumn());
 }
 
 void TPublicInfoGridAdd::refuseMissing()
 {
-    const QList<Field *> missing = m_form->missing();
-    if (missing.isEmpty())
-        return;
-    m_form->fields().focus(*missing.first());
-    missing.first()->setRefused(true);
-    throw Refused(u"带*号的项目必须填写!"_s);
+    for (Field *const field : m_form->missing()) {
+        if (!m_row.has(field->name()))
+            continue;
+        const Rows caption = m_session.database().run(uR"(
+            select FieldChineseName from S_TableFieldDisplayStyle where TableName = :table and lower(FieldName) = lower(:field))"_s,
+            { { u"table"_s, m_table.name() }, { u"field"_s, field->name() } });
+        m_form->fields().focus(*field);
+        field->setRefused(true);
+        throw Refused(caption.first().text(u"FieldChineseName") + u":不允许为空！"_s);
+    }
 }
 
 void TPublicInfoGridAdd::addAnother()
@@ -119,6 +152,5 @@ void TPublicInfoGridAdd::addAnother()
     if (m_row.isTouched())
         save();
     m_row.append();
-    if (Field *const name = m_form->field(m_table.nameColumn()))
-        m_form->fields().focus(*name);
+    focusName();
 }

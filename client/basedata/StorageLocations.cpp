@@ -22,7 +22,7 @@ void refuseUsed(Session &session, const QString &location)
 MasterListKind storageLocations(Session &session)
 {
     return { .first = MasterListKind::First::Few,
-        .showsStoredAlone = false,
+        .afterEntry = MasterListKind::AfterEntry::SameList,
         .beforeAdd = [&session] {
             if (!session.branch().isHeadOffice)
                 throw Refused(u"分店不允许建货位!"_s);

@@ -1,5 +1,6 @@
 #include "client/shell/RecordForm.h"
 
+#include "client/shell/FieldValueList.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldForm.h"
 
@@ -44,6 +45,8 @@ FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *paren
     for (Field *field : form->fields().fields()) {
         if (auto *const choice = dynamic_cast<ChoiceField *>(field))
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };
+        if (auto *const list = dynamic_cast<ListField *>(field))
+            list->valuesWanted = [&session, list] { return chosenFieldValues(list, session, list->name(), list->values()); };
         if (field->name().compare(u"cpbs", Qt::CaseInsensitive) == 0)
             field->widget()->setAttribute(Qt::WA_InputMethodEnabled, false); // a scanner types it
     }
