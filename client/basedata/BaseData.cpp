@@ -7,7 +7,6 @@
 #include "client/basedata/StorageLocations.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Grid.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,13 +17,20 @@ using enum MasterListKind::Codes;
 
 MasterListKind goods(Session &)
 {
-    return { .first = Few, .codes = AtOnce, .needsRequired = true, .followsRow = true, .alsoFound = u"sptm = :typed"_s, .onOpened = [](TPublicInfo &list) {
-                for (const QStringView price : { u"lshj", u"huiytj", u"huiytj2", u"huiytj3", u"hshjj", u"jj", u"hshsj", u"shj" })
-                    list.grid().changeColumn(price, [](GridColumn &column) { column.format = u"0.00##"_s; });
-            } };
+    return { .first = Few, .codes = AtOnce, .needsRequired = true, .followsRow = true, .alsoFound = u"sptm = :typed"_s,
+        .onOpened = [](TPublicInfo &list) { list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' ')); } };
 }
 
 MasterListKind departments(Session &) { return { .first = Few, .afterEntry = MasterListKind::AfterEntry::SameList }; }
+
+// A shelf goes together with what stands on it.
+MasterListKind shelves(Session &session)
+{
+    return { .deletion = MasterListKind::Deletion::Remove, .alsoDelete = [&session](const QString &id) {
+                for (const QString &map : { u"jwh_vs_hw"_s, u"jwh_vs_spid"_s })
+                    session.database().run(u"delete from %1 where jwhID = :id"_s.arg(map), { { u"id"_s, id } });
+            } };
+}
 
 MasterListKind anyOther(Session &) { return {}; }
 
@@ -34,8 +40,9 @@ void registerBaseData(Modules &modules)
 {
     const auto add = [&modules](const QString &name, MasterListKind (*kind)(Session &)) {
         modules.add(name, [kind](Session &session, const ModuleCall &call) {
-            MasterListKind own = kind(session);
-            own.table = call.parameter.trimmed(); // of the function in the menu
+            const QString table = call.parameter.trimmed(); // of the function in the menu
+            MasterListKind own = table == u"Base_Info_jwh"_s ? shelves(session) : kind(session);
+            own.table = table;
             return new TPublicInfo(session, own);
         });
     };

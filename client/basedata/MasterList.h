@@ -30,6 +30,7 @@ public:
     Commands &menu() { return m_menu; } // of the grid
     QHBoxLayout &bottom() { return *m_bottom; } // beside the find box
     void find(const QString &text, int atMost = 0);
+    void showMoney(const QStringList &columns); // with two decimals, more where there are more
 
 private:
     QWidget *makeTree();

@@ -83,7 +83,7 @@ void MasterTable::openAll(Dataset &rows) const { rows.open(statement(u"true"_s))
 
 void MasterTable::openOne(Dataset &rows, const QString &id) const
 {
-    rows.open(statement(quotedName(m_key) + u" = :id"_s), { { u"id"_s, id } });
+    rows.open(statement(quotedName(m_key) + u" = :id"_s), { { u"id"_s, id.isEmpty() ? QVariant() : id } });
 }
 
 void MasterTable::openClass(Dataset &rows, const MasterClass &of) const

@@ -70,6 +70,7 @@ void fetchEnterpriseId(TPublicInfo &list)
 void onOpened(TPublicInfo &list)
 {
     list.grid().setFilterRow(true);
+    list.showMoney(u"yshye yfye xsyfkye cgyfkye xsxde ghxde yshjzh yfjzh"_s.split(u' '));
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
     list.menu().add({ .caption = u"企业资质文件管理"_s, .work = [&list] { showFiles(list); } });
     if (list.session().isOn(u"码上放心"_s, u"启用码上放心"_s))

@@ -9,7 +9,9 @@
 #include "platform/widgets/Message.h"
 
 #include <QLabel>
+#include <QPushButton>
 #include <QScreen>
+#include <QShortcut>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
@@ -78,7 +80,9 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());
     content()->addLayout(page, 1);
-    addConfirm(u"保  存"_s, [this] { save(); });
+    QPushButton *const confirm = addConfirm(u"保  存"_s, [this] { save(); });
+    confirm->setToolTip(u"Ctrl+S"_s); // from any field of a long form
+    connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, confirm, &QPushButton::click);
     addCancel(u"取  消"_s);
 
     const QSize room = screen()->availableSize();
@@ -90,13 +94,15 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
 void TPublicInfoGridAdd::addCommands()
 {
     const bool isNew = m_entry.id.isEmpty();
+    QList<Command> commands;
     if (isNew && !m_entry.fill)
-        m_commands.add({ .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } });
+        commands += { .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } };
     if (!m_table.kind().newRowCommands)
-        m_commands.add({ .caption = u"保存(&S)"_s, .work = [this] { save(); } });
+        commands += { .caption = u"保存(&S)"_s, .work = [this] { save(); } };
     else if (isNew)
-        m_commands.add(m_table.kind().newRowCommands(*this));
-    m_commands.add({ .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true });
+        commands += m_table.kind().newRowCommands(*this);
+    commands += { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = !commands.isEmpty() };
+    m_commands.add(commands);
 }
 
 void TPublicInfoGridAdd::fillForm()

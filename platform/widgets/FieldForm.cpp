@@ -77,7 +77,8 @@ public:
         look::setText(this, text);
     }
 
-    int wantedWidth() const { return fontMetrics().horizontalAdvance(m_caption) + starWidth(); }
+    // Widths are fractions; a text that fits to the pixel would be cut.
+    int wantedWidth() const { return fontMetrics().horizontalAdvance(m_caption) + 1 + starWidth(); }
 
 protected:
     void paintEvent(QPaintEvent *) override

@@ -1,52 +1,12 @@
-#include "client/basedata/MasterList.h"
+#include "tests/client/basedata/OpenLists.h"
 
-#include "client/basedata/BaseData.h"
-#include "client/shell/Modules.h"
-#include "client/shell/Session.h"
-#include "platform/data/IniFile.h"
-#include "platform/widgets/Grid.h"
-#include "platform/widgets/Look.h"
-#include "tests/support/TestShop.h"
-#include "tests/support/TestUser.h"
-
-#include <QTest>
 #include <thread>
 
-using namespace Qt::StringLiterals;
-
-class MasterListTest : public QObject
+class MasterListTest : public QObject, OpenLists
 {
     Q_OBJECT
 
-private:
-    TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
-    Modules modules;
-
-    QString value(const QString &sql) { return shop.database().run(sql).first().value(0).toString(); }
-
-    std::unique_ptr<TPublicInfo> open(const QString &module, const QString &table)
-    {
-        const ModuleCall call { .function = {}, .caption = {}, .parameter = table };
-        std::unique_ptr<TPublicInfo> list(static_cast<TPublicInfo *>(modules.find(module)->make(session, call)));
-        list->resize(1170, 674);
-        list->show();
-        [&] { QVERIFY(QTest::qWaitForWindowActive(list.get())); }();
-        list->setFocus(); // as the main window does
-        return list;
-    }
-
 private slots:
-    void initTestCase()
-    {
-        applyLook(*qApp);
-        User user;
-        user.name = u"王丽华"_s;
-        session.setUser(user);
-        registerBaseData(modules);
-    }
-
     // A table that no line of the program knows.
     void aNewTableNeedsRowsInTheRegistryOnly()
     {
@@ -117,14 +77,32 @@ private slots:
         QCOMPARE(codes.first().text(u"last").toInt() - codes.first().text(u"first").toInt(), 2 * each - 1); // without gaps
     }
 
-    void pictures()
+    // Each list of the menu, its dialog for a new row, and that for an old one.
+    void everyListOpens()
     {
-        picture(open(u"FrmInfo_ShangPin"_s, u"spkfk"_s).get(), u"goods-list"_s);
-        picture(open(u"FrmInfo_DanWei"_s, u"mchk"_s).get(), u"partners"_s);
-        const auto locations = open(u"FrmBase_Info_HuoWei"_s, u"huoweizl"_s);
-        picture(locations.get(), u"locations"_s);
-        const Answer dialog(u"信息快速录入维护"_s, [] { picture(QApplication::activeWindow(), u"location-dialog"_s); press(u"Esc"_s); });
-        press(u"Alt+A"_s);
+        const Rows functions = shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s);
+        int opened = 0;
+        for (const Rows::Row function : functions) {
+            if (!modules.find(function.text(u"RunModuleName")) || function.text(u"RunPara").isEmpty())
+                continue;
+            const QString table = function.text(u"RunPara");
+            const auto list = open(function.text(u"RunModuleName"), table);
+            picture(list.get(), table + u"-list"_s);
+            const auto look = [&](const QString &name) {
+                return [=] {
+                    picture(QApplication::activeWindow(), table + name);
+                    press(u"Esc"_s);
+                };
+            };
+            const Answer dialog(u"信息快速录入维护"_s, look(u"-new"_s));
+            press(u"Alt+A"_s);
+            if (!list->rows().isEmpty() && list->rows().text(list->table().keyColumn()) != u"admin"_s) {
+                const Answer old(u"信息快速录入维护"_s, look(u"-edit"_s));
+                press(u"Alt+E"_s);
+            }
+            ++opened;
+        }
+        QVERIFY2(opened >= 14, qPrintable(QString::number(opened)));
     }
 };
 

@@ -1,0 +1,109 @@
+#include "tests/client/basedata/OpenLists.h"
+
+#include "platform/widgets/Tree.h"
+
+// What each of the smaller lists has of its own.
+class ListRulesTest : public QObject, OpenLists
+{
+    Q_OBJECT
+
+    // As the user does who finds the row, deletes it and says yes.
+    void remove(TPublicInfo &list, const QString &id)
+    {
+        QVERIFY(list.rows().locate({ { list.table().keyColumn(), id } }));
+        const Answer sure(u"确定要删除"_s, u"Tab, Return"_s);
+        const Answer done(u"删除成功!"_s);
+        press(u"Alt+D"_s);
+    }
+
+private slots:
+    void refusals_data()
+    {
+        QTest::addColumn<QString>("module");
+        QTest::addColumn<QString>("table");
+        QTest::addColumn<QString>("row");
+        QTest::addColumn<QString>("keys");
+        QTest::addColumn<bool>("isHeadOffice");
+        QTest::addColumn<bool>("isAsked"); // before it is refused
+        QTest::addColumn<QString>("said");
+        const auto row = [](const char *name, const QString &module, const QString &table, const QString &id, const QString &keys,
+                             bool isHeadOffice, bool isAsked, const QString &said) {
+            QTest::newRow(name) << module << table << id << keys << isHeadOffice << isAsked << said;
+        };
+        const QString places = u"FrmBase_Info_HuoWei"_s, place = u"huoweizl"_s, add = u"Alt+A"_s, remove = u"Alt+D"_s;
+        row("a branch makes no location", places, place, {}, add, false, false, u"分店不允许建货位!"_s);
+        row("nor deletes one", places, place, {}, remove, false, false, u"分店不能删除资料!"_s);
+        row("a location with stock", places, place, u"HWI00000001"_s, remove, true, true, u"此商品货位库存大于零不能删除"_s);
+        row("the location of split packs", places, place, u"HWI00001000"_s, remove, true, true, u"拆零库不允许删除!"_s);
+        row("the one of rejects", places, place, u"HWI00001001"_s, remove, true, true, u"不合格品区不允许删除!"_s);
+        row("the administrator stays", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, remove, true, false, u"系统管理员不允许删除!"_s);
+        row("as she is", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, u"Alt+E"_s, true, false, u"系统管理员不允许编辑!"_s);
+        row("the own shop stays", u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s, {}, remove, true, true, u"总店和本店不允许删除!"_s);
+    }
+    void refusals()
+    {
+        QFETCH(QString, module);
+        QFETCH(QString, table);
+        QFETCH(QString, row);
+        QFETCH(QString, keys);
+        QFETCH(bool, isHeadOffice);
+        QFETCH(bool, isAsked);
+        QFETCH(QString, said);
+        setHeadOffice(isHeadOffice);
+        shop.database().run(u"update hwsp set hwshl = 0 where hw in ('HWI00001000', 'HWI00001001')"_s);
+        const QString all = u"select md5(string_agg(t::text, '' order by t::text)) from %1 t"_s.arg(table), before = value(all);
+        const auto list = open(module, table);
+        QVERIFY(row.isEmpty() || list->rows().locate({ { list->table().keyColumn(), row } }));
+        const Answer refused(said);
+        std::optional<Answer> question;
+        if (isAsked)
+            question.emplace(u"确定要删除"_s, u"Tab, Return"_s);
+        press(keys);
+        QCOMPARE(value(all), before);
+        setHeadOffice(true);
+    }
+
+    void staffLoseTheirLogin()
+    {
+        const QString id = value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s);
+        remove(*open(u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s), id);
+        QCOMPARE(value(u"select concat_ws(',', ZhyCode, ZhyName, LoginName, isno_czy, beactive) from S_Info_ZhiYuan where ZhyID = '%1'"_s.arg(id)),
+            u"DEL0000000001,周瑞宁(删),,否,清"_s);
+    }
+
+    void aRoleGoesWithItsMembersAndRights()
+    {
+        const QString id = value(u"select jsID from S_Info_JueSe where jsName = '收银员'"_s);
+        remove(*open(u"FrmInfo_JueSe"_s, u"S_Info_JueSe"_s), id);
+        QCOMPARE(value(u"select (select count(*) from S_Info_JueSe where jsID = '%1') + (select count(*) from S_JueSe_UserList where jsID = '%1') "
+                       "+ (select count(*) from S_JueSe_QuanXianList where jsID = '%1')"_s.arg(id)), u"0"_s);
+    }
+
+    void aRecordBegunFromSomebodyOfTheStaff()
+    {
+        const auto list = open(u"PublicRecord"_s, u"GSP_ZhiYuan_JianKang"_s);
+        const Answer staff(u"职员信息管理"_s, u"Down, Return"_s);
+        const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
+        for (QAction *const action : list->actions())
+            if (action->text() == u"提取资料"_s)
+                action->trigger();
+        QCOMPARE(list->rows().count(), 1);
+        QVERIFY(!list->rows().text(u"ZhyName").isEmpty() && list->rows().text(u"RowGuid").size() == 38);
+        QCOMPARE(list->rows().text(u"yishj") + list->rows().text(u"CreateUser"), u"是王丽华"_s);
+    }
+
+    void rowsMoveToAnotherClass()
+    {
+        const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);
+        auto *const classes = static_cast<Tree *>(list->findChild<QTreeWidget *>());
+        const QString to = value(u"select ID from S_Info_Flfamx where FlfaCode = 'mchk' and FlCode = '0202'"_s);
+        const int there = value(u"select count(*) from mchk where FlfaID = '%1'"_s.arg(to)).toInt();
+        list->grid().selectAll();
+        classes->onRowsDropped(to);
+        QCOMPARE(list->rows().count(), there + 25);
+        QCOMPARE(classes->currentId(), to);
+    }
+};
+
+QTEST_MAIN(ListRulesTest)
+#include "ListRulesTest.moc"
