@@ -42,6 +42,8 @@ public:
         m_bar->setTextVisible(false);
         m_cancel = new QPushButton(u"取消(&X)"_s);
         m_cancel->setVisible(canCancel);
+        m_cancel->setAutoDefault(false); // the Enter of a scanner must not cancel
+        m_cancel->setFocusPolicy(Qt::NoFocus);
         connect(m_cancel, &QPushButton::clicked, this, [this] { reject(); });
         rows->addWidget(m_text);
         rows->addWidget(m_bar);

@@ -3,6 +3,7 @@
 #include "tests/support/TestShop.h"
 
 #include <QApplication>
+#include <QPushButton>
 #include <QTest>
 #include <QThread>
 #include <QTimer>
@@ -25,6 +26,8 @@ private:
         QTimer::singleShot(after, qApp, [] {
             QWidget *box = QApplication::activeModalWidget();
             QVERIFY(box);
+            QTest::keyClick(box, Qt::Key_Return); // a scanner's
+            QVERIFY(box->findChild<QPushButton *>()->isEnabled());
             QTest::keyClick(box, Qt::Key_Escape);
         });
     }

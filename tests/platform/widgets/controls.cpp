@@ -5,6 +5,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
 #include "platform/widgets/Tree.h"
 
 #include <QApplication>
@@ -19,6 +20,7 @@
 #include <QStandardItemModel>
 #include <QTabBar>
 #include <QTableView>
+#include <QThread>
 #include <QTimer>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -524,5 +526,9 @@ int main(int argc, char **argv)
     }
     photographPopups();
     photographMessages();
+    Progress progress(nullptr, u"正在重算库存..."_s, Progress::CanCancel);
+    QThread::msleep(1050);
+    progress.step(40, 100);
+    save(QApplication::activeModalWidget()->grab(), u"progress"_s);
     return 0;
 }
