@@ -10,6 +10,7 @@
 #include <fcntl.h>
 #include <libpq-fe.h>
 #include <pwd.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -44,6 +45,12 @@ QString programFolder(const QString &version)
     if (!elsewhere.isEmpty())
         return QFileInfo(elsewhere).canonicalPath();
     throw DatabaseFault(u"本机没有安装数据库程序 PostgreSQL %1，请先安装。"_s.arg(version), u"no PostgreSQL "_s + version);
+}
+
+// Empty when there is no such process, or only what is left of it.
+QString workingFolder(qint64 process)
+{
+    return process > 0 ? QFile::symLinkTarget(u"/proc/%1/cwd"_s.arg(process)) : QString();
 }
 
 DatabaseFault cannotStart(const QString &said)
@@ -118,11 +125,9 @@ PrivateServer::~PrivateServer()
     // Whoever comes meanwhile waits for its lock until the server has stopped.
     if (!m_clients->tryExclusive())
         return;
-    try {
-        run(u"pg_ctl"_s, { u"stop"_s, u"-D"_s, m_data, u"-m"_s, u"fast"_s, u"-w"_s });
-    } catch (const DatabaseFault &) {
-        // The next client finds it, running or not.
-    }
+    if (isServerAlive() && kill(serverProcess(), SIGINT) == 0)
+        for (int i = 0; i < 6000 && isServerAlive(); ++i)
+            QThread::msleep(10);
     if (m_socketFolder != m_folder)
         QDir().rmdir(m_socketFolder);
 }
@@ -136,42 +141,44 @@ void PrivateServer::start()
 {
     const QByteArray host = QFile::encodeName(m_socketFolder);
     const char *keys[] = { "host", nullptr }, *values[] = { host, nullptr };
-    QString failure;
+    qint64 started = 0;
     QElapsedTimer time;
     time.start();
     while (PQpingParams(keys, values, 0) != PQPING_OK) {
-        // After a power cut it may have much to repair. Processes of a killed one take a moment to end.
-        const bool alive = isOurServerAlive();
-        if (time.elapsed() > (alive ? 300000 : 10000))
-            throw cannotStart(failure);
-        if (!alive)
-            failure = startServer();
-        if (alive || !failure.isEmpty())
-            QThread::msleep(50);
+        if (!isServerAlive() && workingFolder(started).isEmpty()) {
+            // The processes of a killed server take a moment to end, and hold its memory until then.
+            const QString said = QString::fromUtf8(content(m_folder + u"/log"_s));
+            if (started > 0 && (time.elapsed() > 10000 || !said.contains(u"shared memory block"_s)))
+                throw cannotStart(said);
+            started = startServer();
+        }
+        QThread::msleep(10);
+        if (m_whileWaiting)
+            m_whileWaiting(); // after a power cut there may be much to repair
     }
     Database database(connectionTo(u"postgres"_s));
     if (database.run(u"select from pg_database where datname = 'shop'"_s).isEmpty())
         database.run(u"create database shop template template0"_s);
 }
 
-// Returns what went wrong, in the server's words.
-QString PrivateServer::startServer()
+qint64 PrivateServer::startServer()
 {
     if (!QFile::exists(m_data))
         makeData();
     forgetDeadServer();
-    const QString log = m_folder + u"/log"_s;
-    QFile::remove(log);
-    const QString settings = u"-k '%1' -c listen_addresses='' -c shared_buffers=64MB -c max_connections=20 -c jit=off"
-                             " -c max_locks_per_transaction=256 -c wal_level=minimal -c max_wal_senders=0"
-                             " -c max_parallel_workers=0 -c wal_compression=on -c checkpoint_timeout=15min"
-                             " -c dynamic_shared_memory_type=mmap"_s.arg(m_socketFolder);
-    try {
-        run(u"pg_ctl"_s, { u"start"_s, u"-D"_s, m_data, u"-l"_s, log, u"-w"_s, u"-o"_s, settings });
-        return {};
-    } catch (const DatabaseFault &fault) {
-        return fault.details + QString::fromUtf8(content(log));
-    }
+    QStringList arguments { u"-D"_s, m_data, u"-k"_s, m_socketFolder };
+    for (const auto *setting : { "listen_addresses=", "shared_buffers=64MB", "max_connections=20", "jit=off",
+             "max_locks_per_transaction=256", "wal_level=minimal", "max_wal_senders=0", "max_parallel_workers=0",
+             "wal_compression=on", "checkpoint_timeout=15min", "dynamic_shared_memory_type=mmap" })
+        arguments += { u"-c"_s, QString::fromLatin1(setting) };
+    QProcess server;
+    prepare(server, u"postgres"_s, arguments);
+    server.setStandardInputFile(QProcess::nullDevice());
+    server.setStandardOutputFile(m_folder + u"/log"_s);
+    qint64 process = 0;
+    if (!server.startDetached(&process))
+        throw cannotStart(server.errorString());
+    return process;
 }
 
 // In a folder of another name until it is complete, so that a half-made one is never used. Each try has its own: the
@@ -183,18 +190,30 @@ void PrivateServer::makeData()
         QDir(folder.filePath(unfinished)).removeRecursively();
     const QString made = folder.filePath(u"new-%1"_s.arg(QDateTime::currentMSecsSinceEpoch()));
     // Sorted by bytes, so that an index finds codes that begin alike; with all characters, so that Chinese can be searched.
-    run(u"initdb"_s, { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s,
-        u"--lc-collate=C"_s });
+    QProcess initdb;
+    prepare(initdb, u"initdb"_s,
+        { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s,
+            u"--lc-collate=C"_s });
+    initdb.start();
+    while (!initdb.waitForFinished(100) && initdb.state() != QProcess::NotRunning)
+        if (m_whileWaiting)
+            m_whileWaiting();
+    if (initdb.exitStatus() != QProcess::NormalExit || initdb.exitCode() != 0)
+        throw cannotStart(initdb.errorString() + u'\n' + QString::fromUtf8(initdb.readAll()));
     if (!QDir().rename(made, m_data))
         throw cannotStart(u"can't rename "_s + made);
 }
 
-// A server works in its data folder, which tells it from another program that has got its number.
-bool PrivateServer::isOurServerAlive() const
+int PrivateServer::serverProcess() const
 {
-    const QByteArray number = content(m_data + u"/postmaster.pid"_s).split('\n').first();
-    const QString folder = QFile::symLinkTarget(u"/proc/%1/cwd"_s.arg(QString::fromLatin1(number)));
-    return !number.isEmpty() && folder == QFileInfo(m_data).canonicalFilePath();
+    return content(m_data + u"/postmaster.pid"_s).split('\n').first().toInt();
+}
+
+// A server works in its data folder, which tells it from another program that has got its number.
+bool PrivateServer::isServerAlive() const
+{
+    const QString folder = workingFolder(serverProcess());
+    return !folder.isEmpty() && folder == QFileInfo(m_data).canonicalFilePath();
 }
 
 // A server refuses to start while the number of the last one belongs to any living process. The files stay, because they
@@ -213,19 +232,13 @@ void PrivateServer::forgetDeadServer()
     }
 }
 
-void PrivateServer::run(const QString &program, const QStringList &arguments) const
+void PrivateServer::prepare(QProcess &process, const QString &program, const QStringList &arguments) const
 {
     const QString path = programFolder(QString::fromUtf8(content(m_data + u"/PG_VERSION"_s)).trimmed()) + u'/' + program;
-    QProcess process;
-    process.setWorkingDirectory(u"/"_s);
+    const QString account = QString::fromLatin1(serverAccount);
+    const QStringList asAccount { u"--reuid"_s, account, u"--regid"_s, account, u"--init-groups"_s, path };
+    process.setProgram(isRoot() ? u"setpriv"_s : path);
+    process.setArguments(isRoot() ? asAccount + arguments : arguments);
+    process.setWorkingDirectory(u"/"_s); // one that the account may enter
     process.setProcessChannelMode(QProcess::MergedChannels);
-    if (isRoot())
-        process.start(u"runuser"_s, QStringList { u"-u"_s, QString::fromLatin1(serverAccount), u"--"_s, path } + arguments);
-    else
-        process.start(path, arguments);
-    while (!process.waitForFinished(100) && process.state() != QProcess::NotRunning)
-        if (m_whileWaiting)
-            m_whileWaiting();
-    if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0)
-        throw cannotStart(process.errorString() + u'\n' + QString::fromUtf8(process.readAll()));
 }

@@ -2,6 +2,8 @@
 
 #include "platform/data/Database.h"
 
+class QProcess;
+
 // PostgreSQL in a folder of this user's, for a shop without a server. All clients of the user on this machine share it:
 // the first one starts it, the last one to leave stops it, and one that a crash left behind is found and used.
 class PrivateServer
@@ -34,11 +36,12 @@ private:
 
     Connection connectionTo(const QString &database) const;
     void start();
-    QString startServer();
+    qint64 startServer();
     void makeData();
-    bool isOurServerAlive() const;
+    int serverProcess() const;
+    bool isServerAlive() const;
     void forgetDeadServer();
-    void run(const QString &program, const QStringList &arguments) const;
+    void prepare(QProcess &process, const QString &program, const QStringList &arguments) const;
 
     QString m_folder;
     QString m_data;
