@@ -137,7 +137,7 @@ private slots:
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("written");
         QTest::newRow("with its ending") << u"goods.XLSX"_s << u"goods.XLSX"_s;
-        QTest::newRow("with another ending") << u"goods.txt"_s << u"goods.txt.xlsx"_s;
+        QTest::newRow("with another ending") << u"goods.txt"_s << u"goods.txt.xls"_s;
     }
     void exportsWhatTheGridShows()
     {
