@@ -12,6 +12,8 @@ namespace {
 
 using Kind = ReportBand::Kind;
 
+constexpr int leastRoom = 500; // for a line of text
+
 // A data band with the bands that belong to it.
 struct Section
 {
@@ -43,12 +45,12 @@ public:
     {
         beginPage();
         for (BandPrinter *head : m_heads)
-            place(*head);
+            printBand(*head);
         for (Section *section : m_sections)
             print(*section, m_all.value(section->source).rows);
         m_scope.places = m_all;
         for (BandPrinter *foot : m_feet)
-            place(*foot);
+            printBand(*foot);
         endPage();
         printPageBands();
     }
@@ -143,28 +145,28 @@ private:
         const bool isMain = section.source == 0;
         if (section.source < 0 || (rows.isEmpty() && !isMain))
             return;
-        ReportScope::Place &place = m_scope.places[section.source];
-        place = { .row = rows.value(0), .number = 0, .rows = rows, .from = 0, .to = int(rows.size()) };
+        ReportScope::Place &now = m_scope.places[section.source];
+        now = { .row = rows.value(0), .number = 0, .rows = rows, .from = 0, .to = int(rows.size()) };
         m_scope.nearest = section.source;
 
-        m_open.append(&section);
         int keep = section.data->band().height;
         for (BandPrinter *group : section.groups)
             keep += group->band().height;
         for (BandPrinter *title : section.titles)
-            this->place(*title, keep);
+            printBand(*title, keep);
+        m_open.append(&section);
         printGroups(section, 0, 0, int(rows.size()));
         setSums(section, 0, int(rows.size()));
         for (BandPrinter *total : section.totals)
-            this->place(*total);
+            printBand(*total);
         m_open.removeLast();
     }
 
     void setSums(const Section &section, int from, int to)
     {
-        ReportScope::Place &place = m_scope.places[section.source];
-        place.from = from;
-        place.to = to;
+        ReportScope::Place &now = m_scope.places[section.source];
+        now.from = from;
+        now.to = to;
         m_scope.nearest = section.source;
     }
 
@@ -173,9 +175,9 @@ private:
         if (level == section.groups.size())
             return printRows(section, from, to);
         BandPrinter &group = *section.groups[level];
-        ReportScope::Place &place = m_scope.places[section.source];
+        ReportScope::Place &now = m_scope.places[section.source];
         const auto valueAt = [&](int at) {
-            place.row = place.rows.at(at);
+            now.row = now.rows.at(at);
             return group.group(m_scope);
         };
         int keep = section.data->band().height;
@@ -186,16 +188,16 @@ private:
             const QString value = valueAt(begin);
             while (end < to && valueAt(end) == value)
                 ++end;
-            place.row = place.rows.at(begin);
+            now.row = now.rows.at(begin);
             setSums(section, begin, end);
             if (group.band().newPage && begin > 0)
                 nextPage();
-            this->place(group, keep);
+            printBand(group, keep);
             printGroups(section, level + 1, begin, end);
             setSums(section, begin, end);
             for (BandPrinter *groupEnd : section.groupEnds)
                 if (groupEnd->band().by == group.band().by)
-                    this->place(*groupEnd);
+                    printBand(*groupEnd);
         }
     }
 
@@ -203,17 +205,17 @@ private:
     {
         const int across = section.data->band().across;
         for (int at = from; at < to; ++at) {
-            ReportScope::Place &place = m_scope.places[section.source];
-            place.row = place.rows.at(at);
-            place.number = at + 1;
-            setSums(section, 0, int(place.rows.size()));
+            ReportScope::Place &now = m_scope.places[section.source];
+            now.row = now.rows.at(at);
+            now.number = at + 1;
+            setSums(section, 0, int(now.rows.size()));
             if (section.data->band().newPage && at > 0)
                 nextPage();
             if (across > 1)
                 placeAcross(*section.data, (at - from) % across, at + 1 == to);
             else
-                this->place(*section.data);
-            m_printed[section.source].append(place.row);
+                printBand(*section.data);
+            m_printed[section.source].append(now.row);
             tellStep();
             if (!section.inner.isEmpty())
                 printInner(section);
@@ -243,20 +245,23 @@ private:
     // --- places on the paper ---
 
     int left() const { return m_design.margins.left(); }
-    bool isEmptyPage() const { return m_y == m_top; }
+    bool isFresh() const { return m_y == m_top || m_isNew; }
 
     // `keep` is the height of what must follow on the same page.
-    void place(BandPrinter &band, int keep = 0)
+    void printBand(BandPrinter &band, int keep = 0)
     {
         if (!band.isWanted(m_scope))
             return;
         BandPrinter::Printed printed = band.print(m_scope);
-        if (m_y + printed.height + keep > m_bottom && !isEmptyPage() && !m_isNew) {
+        const bool fits = m_y + printed.height + keep <= m_bottom;
+        if (!fits && !isFresh() && printed.height <= m_bottom - m_top) {
             nextPage();
             printed = band.print(m_scope);
         }
-        while (m_y + printed.height > m_bottom && m_bottom - m_y > 500) {
-            put(cut(printed, m_bottom - m_y), left());
+        // What is higher than a page goes over several.
+        while (m_y + printed.height > m_bottom && !(isFresh() && m_bottom - m_y < leastRoom)) {
+            if (m_bottom - m_y >= leastRoom)
+                put(cut(printed, m_bottom - m_y), left());
             nextPage();
         }
         put(printed.items, left());
@@ -266,12 +271,13 @@ private:
 
     void placeAcross(BandPrinter &band, int column, bool isLast)
     {
-        if (column == 0 && m_y + band.band().height > m_bottom && !isEmptyPage())
+        if (column == 0 && m_y + band.band().height > m_bottom && !isFresh())
             nextPage();
         if (band.isWanted(m_scope))
             put(band.print(m_scope).items, left() + column * (m_design.printableWidth() / band.band().across));
         if (column + 1 == band.band().across || isLast)
             m_y += band.band().height;
+        m_isNew = false;
     }
 
     void put(const QList<PrintedItem> &items, int x)
@@ -333,7 +339,7 @@ private:
             if (isReserved(*head))
                 m_y += head->band().height;
         m_bottom = m_design.isRoll() ? INT_MAX / 2 : m_design.paper.height() - m_design.margins.bottom() - m_footHeight;
-        m_bottom = std::max(m_bottom, m_y + 500);
+        m_bottom = std::max(m_bottom, m_y + leastRoom);
         m_top = m_y;
     }
 

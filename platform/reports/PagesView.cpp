@@ -17,6 +17,7 @@ constexpr double fullSize = 96 / 2540.0;
 PagesView::PagesView(QWidget *parent)
     : QAbstractScrollArea(parent)
 {
+    setObjectName("pages");
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::StrongFocus);
     viewport()->setCursor(Qt::ArrowCursor);

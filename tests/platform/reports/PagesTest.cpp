@@ -66,6 +66,17 @@ private slots:
         QCOMPARE(printed(list, numbered(0)), QStringList({ u"1/1 号 共0 页0"_s }));
     }
 
+    // Its titles would fit, its first row wouldn't.
+    void beginsATableOnTheNextPage()
+    {
+        ReportData data = numbered(3);
+        data.setRows(u"more"_s, RowSource::of(QList<Values>{ { { u"m"_s, u"a"_s } } }));
+        QCOMPARE(printed(design(u"data height=25\ntext text=[n]\n"
+                                "titles height=10\ntext text=题\ndata rows=more height=20\ntext text=[m]"_s),
+                     data),
+            QStringList({ u"1 2 3"_s, u"题 a"_s }));
+    }
+
     void groupsRows()
     {
         const QString bands = u"group by=class height=5 %1\ntext text=[class]\n"
@@ -139,7 +150,8 @@ private slots:
         ReportData data;
         data.setRows(
             u"lines"_s, RowSource::of(QList<Values>{ { { u"memo"_s, u"病史一二三四五六七 "_s.repeated(100'000) } } }));
-        const PrintedReport report = layOut(design(u"data height=5\ntext box=0,0,100,5 grow=yes text=[memo]"_s), data);
+        const PrintedReport report
+            = layOut(design(u"head height=50\ndata height=5\ntext box=0,0,100,5 grow=yes text=[memo]"_s), data);
         qsizetype letters = 0;
         for (const PrintedPage &page : report.pages) {
             letters += page.items.first().text.count(u'史');
