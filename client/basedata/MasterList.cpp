@@ -122,6 +122,7 @@ QWidget *TPublicInfo::makeBottom()
     auto *const label = new QLabel(u"输入助记码/名称查找(&F) "_s);
     look::setText(label, look::Text::Label);
     m_wanted = new QLineEdit;
+    m_wanted->setObjectName(u"cxtxtdt_Find"_s);
     m_wanted->setFixedWidth(220);
     m_wanted->setClearButtonEnabled(true);
     label->setBuddy(m_wanted);
@@ -191,6 +192,8 @@ void TPublicInfo::find(const QString &text, int atMost)
 {
     m_shownClass.clear();
     m_table.openFound(m_rows, text.trimmed(), atMost);
+    if (atMost > 0 && m_rows.count() == atMost)
+        m_grid->setFooterNote(u"只显示前%1条，按回车显示全部"_s.arg(atMost));
 }
 
 void TPublicInfo::moveTo(const QString &classId)

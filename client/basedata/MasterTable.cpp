@@ -74,9 +74,14 @@ QString MasterTable::statement(const QString &which) const
         quotedName(name()), m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(m_code));
 }
 
+// True for every row, and lets the server walk its index of codes until it has enough.
+QString MasterTable::hasCode() const { return quotedName(m_code) + u" <> ''"_s; }
+
 void MasterTable::openFirst(Dataset &rows) const
 {
-    rows.open(statement(u"true"_s) + (m_kind.first == MasterListKind::First::Few ? u" limit 25"_s : QString()));
+    if (m_kind.first != MasterListKind::First::Few)
+        return openAll(rows);
+    rows.open(statement(hasCode()) + u" limit 25"_s);
 }
 
 void MasterTable::openAll(Dataset &rows) const { rows.open(statement(u"true"_s)); }
@@ -101,6 +106,8 @@ void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) cons
         QString which = u"%1 ilike :text or %2 ilike :text or zjm ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
         if (!m_kind.alsoFound.isEmpty())
             which += u" or "_s + m_kind.alsoFound;
+        if (atMost > 0)
+            which = u"(%1) and %2"_s.arg(which, hasCode());
         return rows.open(statement(which) + limit, values);
     }
     for (const QString &name : parsed(m_search).names)

@@ -48,6 +48,7 @@ public:
 
 private:
     QString statement(const QString &which) const;
+    QString hasCode() const;
     void giveDefaults(Dataset &row, const MasterClass &to) const;
     void check(Dataset &row, const MasterClass &to);
     void refuseUsedCode(const Dataset &row) const;

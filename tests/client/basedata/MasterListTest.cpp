@@ -77,6 +77,29 @@ private slots:
         QCOMPARE(codes.first().text(u"last").toInt() - codes.first().text(u"first").toInt(), 2 * each - 1); // without gaps
     }
 
+    void goodsByKeyboardAlone()
+    {
+        const auto list = open(u"FrmInfo_ShangPin"_s, u"spkfk"_s);
+        {
+            const Answer entry(u"信息快速录入维护"_s, [] {
+                // name, common name, specification, unit, maker, holder, approval, mnemonic, prices, tax, kind, scope
+                for (const QString &typed : { u"布洛芬混悬滴剂"_s, u""_s, u"15ml:0.6g"_s, u"瓶"_s, u"恒远药业"_s, u""_s, u""_s, u""_s, u"25.8"_s, u""_s,
+                         u"１６"_s, u"13"_s, u"甲类OTC"_s, u"化学药"_s }) {
+                    type(typed);
+                    press(u"Return"_s);
+                }
+                picture(QApplication::activeWindow(), u"goods-entry"_s);
+                press(u"Ctrl+S"_s);
+            });
+            press(u"Alt+A"_s);
+        }
+        type(u"blfhxdj"_s);
+        QCOMPARE(list->rows().count(), 1);
+        const Dataset &goods = list->rows();
+        QCOMPARE(goods.text(u"spbh").first(4) + goods.text(u"dw") + goods.text(u"chflx"), u"0101瓶甲类OTC"_s);
+        QCOMPARE(goods.number(u"lshj") - goods.number(u"hshjj"), 9.8);
+    }
+
     // Each list of the menu, its dialog for a new row, and that for an old one.
     void everyListOpens()
     {
