@@ -1,7 +1,11 @@
 #include "client/shell/RecordPicker.h"
 
 #include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+
+#include <QAction>
 
 using namespace Qt::StringLiterals;
 
@@ -37,6 +41,9 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
               .storeLayout = [this, &session, layout = layoutOf(layoutName, title)](
                                  const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
 {
+    auto *const write = new QAction(u"导出数据"_s, &grid());
+    connect(write, &QAction::triggered, this, [this, title] { guarded(this, [&] { exportGrid(grid(), title); }); });
+    grid().addAction(write);
 }
 
 bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title)

@@ -27,6 +27,7 @@ private slots:
     {
         const std::unique_ptr<FieldForm> form(makeRecordForm(session, u"spkfk"_s));
         form->resize(900, 560);
+        form->show();
         picture(form.get(), u"record-form"_s);
         QVERIFY(dynamic_cast<NumberField *>(form->field(u"lshj")));
         QVERIFY(form->field(u"spid")->isReadOnly());

@@ -1,3 +1,4 @@
+#include "client/shell/text/ReceiptTemplates.h"
 #include "client/shell/text/TextReceipt.h"
 
 #include "platform/data/Errors.h"
@@ -106,6 +107,23 @@ private slots:
         QFile::remove(folder.filePath(u"付款方式分类汇总.txt"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, PrintPosReceipt(folder.path(), u"broken.txt"_s, bill));
         QVERIFY(read(u"broken.txt"_s).endsWith(u"2.00\r\n"_s)); // up to the missing one
+    }
+
+    // A new till prints at once, and its lines fit the paper.
+    void firstTemplates()
+    {
+        const QTemporaryDir fresh;
+        const QString till = fresh.filePath(u"pos_set"_s);
+        provideReceiptTemplates(till, u"安和大药房+'城东店'"_s);
+        PrintPosReceipt(till, u"last.txt"_s, bill);
+        const QByteArray receipt = readFile(till + u"/last.txt"_s).value();
+        for (const QByteArray &line : receipt.split('\n'))
+            QVERIFY2(line.size() <= 33, line); // with the CR
+        QVERIFY(fromCodePage(receipt).startsWith(u"        安和大药房城东店\r\n单号：XS001\r\n"_s));
+
+        QVERIFY(writeFile(till + u"/小票头.txt"_s, "'own'"));
+        provideReceiptTemplates(till, u"another"_s);
+        QCOMPARE(readFile(till + u"/小票头.txt"_s).value(), "'own'");
     }
 };
 

@@ -1,0 +1,78 @@
+#include "client/shell/text/ReceiptTemplates.h"
+
+#include "platform/data/Errors.h"
+#include "shared/parcel/CodePage.h"
+#include "shared/parcel/Files.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int paperWidth = 32;
+
+struct TextFile
+{
+    QString name;
+    QString text;
+};
+
+const QList<TextFile> files { { u"POSdevice.INI"_s, uR"([打印小票]
+打印段数=4
+打印段0=小票头
+打印段1=商品明细
+打印段2=付款方式分类汇总
+打印段3=小票尾
+[小票头]
+数据源=小票头
+[商品明细]
+数据源=商品明细
+[付款方式分类汇总]
+数据源=付款方式分类汇总
+[小票尾]
+数据源=小票尾
+)"_s },
+    { u"小票头.txt"_s, uR"('{shop}'
+'单号：'+formatS('%s',[djbh])
+'时间：'+formatS('%s',[rq])+' '+formatS('%s',[ontime])
+'收银员：'+formatS('%s',[shky])
+'--------------------------------'
+)"_s },
+    { u"商品明细.txt"_s, uR"(formatS('%.32s',[spmch])
+formatN('%8.2f',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
+)"_s },
+    { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
+)"_s },
+    { u"小票尾.txt"_s, uR"('--------------------------------'
+'应收金额'+formatN('%24.2f',[ysje])
+'实收金额'+formatN('%24.2f',[sshje])
+'顾客付款'+formatN('%24.2f',[shkje])
+'找零'+formatN('%28.2f',[zhaol])
+'谢谢惠顾，祝您健康！'
+
+
+)"_s } };
+
+// Signs that mean something in a template can't stand in its texts.
+QString centred(QString name)
+{
+    name.remove(u'+').remove(u'\'');
+    return QString(std::max<qsizetype>(0, paperWidth - toCodePage(name).size()) / 2, u' ') + name;
+}
+
+} // namespace
+
+void provideReceiptTemplates(const QString &folder, const QString &shopName)
+{
+    QDir().mkpath(folder);
+    for (const TextFile &file : files) {
+        const QString path = folder + u'/' + file.name;
+        if (QFile::exists(path))
+            continue;
+        QString text = file.text;
+        text.replace(u"{shop}"_s, centred(shopName)).replace(u"\n"_s, u"\r\n"_s);
+        if (!writeFile(path, toCodePage(text)))
+            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+    }
+}
