@@ -13,7 +13,4 @@ void OpenCashDrawerByPrinter()
     }
 }
 
-void OpenCashDrawerPort(const QString &port)
-{
-    sendTo(port, QByteArray::fromHex("1B70003CFF"));
-}
+void OpenCashDrawerPort(const QString &port) { sendTo(port, QByteArray::fromHex("1B70003CFF")); }

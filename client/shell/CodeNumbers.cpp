@@ -7,10 +7,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool isDigit(QChar letter)
-{
-    return letter >= u'0' && letter <= u'9';
-}
+bool isDigit(QChar letter) { return letter >= u'0' && letter <= u'9'; }
 
 // How many of the last characters are digits.
 qsizetype digitsAtEnd(const QString &code)
@@ -50,22 +47,28 @@ QString nextCode(Session &session, const QString &table, const QString &head)
                exists (select from pg_attribute
                        where attrelid = to_regclass(lower(t.tbname)) and attname = 'beactive') as marksdeleted
         from S_InfoCodeRule r join tblist t on lower(t.tbname) = lower(r.InfoCodeRuleName)
-        where lower(r.InfoCodeRuleName) = lower(:table))"_s, { { u"table"_s, table } });
+        where lower(r.InfoCodeRuleName) = lower(:table))"_s,
+        { { u"table"_s, table } });
     if (rules.isEmpty() || digitsAtEnd(rules.first().text(u"FirstCodeNumber")) == 0)
         throw Refused(u"找不到编号编码规则"_s);
     const Series series = seriesOf(rules.first(), head.trimmed(), session.branch().id);
     const QString code = quotedName(rules.first().text(u"codefld")), rows = quotedName(table);
 
-    const QString greatest = database.run(uR"(
+    const QString greatest
+        = database
+              .run(uR"(
         select max(%1 collate "C") as code from %2
-        where %1 ^@ :beginning and length(%1) = :length and right(%1, :digits) !~ '[^0-9]' %3)"_s.arg(
-        code, rows, rules.first().value(u"marksdeleted").toBool() ? u"and beactive = '是'"_s : QString()),
-        { { u"beginning"_s, series.beginning }, { u"length"_s, series.beginning.size() + series.first.size() },
-            { u"digits"_s, series.first.size() } }).first().text(u"code");
+        where %1 ^@ :beginning and length(%1) = :length and right(%1, :digits) !~ '[^0-9]' %3)"_s.arg(code, rows,
+                       rules.first().value(u"marksdeleted").toBool() ? u"and beactive = '是'"_s : QString()),
+                  { { u"beginning"_s, series.beginning },
+                      { u"length"_s, series.beginning.size() + series.first.size() },
+                      { u"digits"_s, series.first.size() } })
+              .first()
+              .text(u"code");
 
     QString number = greatest.isEmpty() ? series.first : IncrementTrailingNumber(greatest.last(series.first.size()));
     for (;; number = IncrementTrailingNumber(number)) {
-        const Values candidate { { u"tbl"_s, table }, { u"code"_s, series.beginning + number },
+        const Values candidate{ { u"tbl"_s, table }, { u"code"_s, series.beginning + number },
             { u"within_transaction"_s, database.inTransaction() } };
         if (database.call(u"reserve_code"_s, candidate).first().value(0).toBool()
             && database.run(u"select from %1 where %2 = :code limit 1"_s.arg(rows, code), candidate).isEmpty())

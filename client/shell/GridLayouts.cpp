@@ -36,11 +36,13 @@ template <class Columns> auto *find(Columns &columns, const QString &field)
 
 int usualWidth(const QString &field)
 {
-    static const QHash<int, QStringList> widths {
-        { 50, u"kcshl hshjj huiytj zdshj shl dj lshj shkje bm sjsz yisfje sxrq ywy ml chbje chbdj hshj rkshl chkshl "
-              "zdhsje jlgg zhjj zdjj kxts rkdj maolv"_s.split(u' ') },
-        { 60, u"spbh hshsj danwbh sshje ysje je huowname hsje lshje helkc cgshl cgje xshje rijxs yjtc1 jingd"_s.split(
-                  u' ') },
+    static const QHash<int, QStringList> widths{
+        { 50,
+            u"kcshl hshjj huiytj zdshj shl dj lshj shkje bm sjsz yisfje sxrq ywy ml chbje chbdj hshj rkshl chkshl "
+            "zdhsje jlgg zhjj zdjj kxts rkdj maolv"_s.split(u' ') },
+        { 60,
+            u"spbh hshsj danwbh sshje ysje je huowname hsje lshje helkc cgshl cgje xshje rijxs yjtc1 jingd"_s.split(
+                u' ') },
         { 70, u"pihao rkje chkje xshe zhjhrq"_s.split(u' ') },
         { 80, u"shpgg"_s.split(u' ') },
         { 100, u"shpchd"_s.split(u' ') },
@@ -155,8 +157,9 @@ Values titleFor(Database &database, const KeptLayout &layout)
     if (!layout.title.isEmpty())
         return { { column, layout.title } };
     const LayoutTable table = tableOf(layout.store);
-    const Rows known = database.run(
-        u"select max(%1) as title from %2 where %3 = :name"_s.arg(column, table.table, table.key), { { u"name"_s, layout.name } });
+    const Rows known
+        = database.run(u"select max(%1) as title from %2 where %3 = :name"_s.arg(column, table.table, table.key),
+            { { u"name"_s, layout.name } });
     const QString title = known.first().text(u"title");
     return { { column, title.isEmpty() ? layout.name : title } };
 }
@@ -165,8 +168,9 @@ Values titleFor(Database &database, const KeptLayout &layout)
 void bringDialogInLine(Database &database, const KeptLayout &layout)
 {
     const LayoutTable list = tableOf(layout.store);
-    const Values values { { u"name"_s, layout.name }, { u"title"_s, layout.title } };
-    if (layout.store == KeptLayout::Lists && !GridLayout(database, LayoutTable::masterLists()).read(layout.name).isEmpty())
+    const Values values{ { u"name"_s, layout.name }, { u"title"_s, layout.title } };
+    if (layout.store == KeptLayout::Lists
+        && !GridLayout(database, LayoutTable::masterLists()).read(layout.name).isEmpty())
         return; // a picker of the table; its dialog follows the master list
     database.run(uR"(
         insert into S_TableFieldDisplayStyle (TableName, TableChineseName, RowID, FieldName, FieldChineseName, DisplayStyle)
@@ -175,12 +179,14 @@ void bringDialogInLine(Database &database, const KeptLayout &layout)
           and (not exists (select from S_TableFieldDisplayStyle s where s.TableName = l.TableName)
                or exists (select from S_TableFieldDisplayStyle s
                           where (s.TableName, s.FieldName) = (l.TableName, l.FieldName)))
-        on conflict (TableName, FieldName) do update set RowID = excluded.RowID)"_s.arg(list.table), values);
+        on conflict (TableName, FieldName) do update set RowID = excluded.RowID)"_s.arg(list.table),
+        values);
     database.run(uR"(
         insert into S_TableFieldDisplayTabSheet (TableName, TableChineseName, TabSheetCode, TabSheetName)
         select distinct TableName, cast(:title as text), TabSheetCode, '基础资料[' || substr(TabSheetCode, 9, 1) || ']'
         from S_TableFieldDisplayStyle where TableName = :name
-        on conflict do nothing)"_s, values);
+        on conflict do nothing)"_s,
+        values);
 }
 
 } // namespace
@@ -191,19 +197,26 @@ QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, cons
     return kept.isEmpty() ? usualColumns(rows, session.database(), layout.name) : kept;
 }
 
-void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
+static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
 {
     const QList<GridColumn> kept = keptColumns(session.database(), layout);
     if (!kept.isEmpty()) {
-        QList<GridColumn> columns = arranged(grid.columns(), kept, tableOf(layout.store));
-        if (layout.store == KeptLayout::OwnColumns && grid.hasOwnColumns())
-            for (const GridColumn &column : grid.columns())
-                if (!find(kept, column.field))
-                    columns += column;
+        const QList<GridColumn> own = grid.columns();
+        QList<GridColumn> columns = arranged(own, kept, tableOf(layout.store));
+        if (layout.store == KeptLayout::OwnColumns && grid.hasOwnColumns()) {
+            columns.removeIf([&](const GridColumn &column) { return !find(own, column.field); });
+            std::copy_if(own.cbegin(), own.cend(), std::back_inserter(columns),
+                [&](const GridColumn &column) { return !find(kept, column.field); });
+        }
         grid.setColumns(columns);
     } else if (!grid.hasOwnColumns()) {
         grid.setColumns(usualColumns(grid.dataset(), session.database(), layout.name));
     }
+}
+
+void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
+{
+    showLayout(grid, session, layout);
     offerStoring(grid, session, layout);
 }
 
@@ -221,7 +234,7 @@ void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
         if (layout.store == KeptLayout::Lists || layout.store == KeptLayout::MasterLists)
             bringDialogInLine(database, layout);
     });
-    applyLayout(grid, session, layout);
+    showLayout(grid, session, layout);
     tell(&grid, u"网格字体宽度颜色大小保存完成,方案号为:"_s + layout.name, Sign::Info);
 }
 

@@ -21,8 +21,8 @@ struct KeptLayout
     QString title = {}; // what people call it
 };
 
-// Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What the
-// window has said of a column stays: its format, boxes and choices. Without a kept layout the grid keeps its own
+// Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What
+// the window has said of a column stays: its format, boxes and choices. Without a kept layout the grid keeps its own
 // columns, or shows all that the rows have.
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout);
 

@@ -10,7 +10,7 @@ namespace {
 
 FieldSpec::Kind kindOf(const Rows::Row &row)
 {
-    static const QHash<QString, FieldSpec::Kind> kinds { { u"ComboBox"_s, FieldSpec::Choice },
+    static const QHash<QString, FieldSpec::Kind> kinds{ { u"ComboBox"_s, FieldSpec::Choice },
         { u"Date"_s, FieldSpec::Date }, { u"DateTime"_s, FieldSpec::DateTime }, { u"Time"_s, FieldSpec::Time },
         { u"ListView"_s, FieldSpec::List }, { u"Memo"_s, FieldSpec::Memo } };
     return kinds.value(row.text(u"DisplayStyle"), row.isYes(u"isnumber") ? FieldSpec::Number : FieldSpec::Text);
@@ -25,7 +25,8 @@ QList<FieldSpec> fieldsOf(Database &database, const QString &table)
                                    and t.typcategory = 'N') then '是' end as isnumber
         from S_TableFieldDisplayStyle s left join S_TableFieldDisplayTabSheet p using (TableName, TabSheetCode)
         where lower(s.TableName) = lower(:table)
-        order by length(s.TabSheetCode), s.TabSheetCode, s.RowID)"_s, { { u"table"_s, table } });
+        order by length(s.TabSheetCode), s.TabSheetCode, s.RowID)"_s,
+        { { u"table"_s, table } });
     QList<FieldSpec> fields;
     for (const Rows::Row row : rows)
         fields += { .name = row.text(u"FieldName"),
@@ -56,12 +57,15 @@ FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *paren
 QStringList fieldValues(Session &session, const QString &field)
 {
     Database &database = session.database();
-    const Values name { { u"field"_s, field } };
-    const QString statement = database.run(
-        u"select zdysqls from S_Info_FieldValueCustomSQL where lower(FieldName) = lower(:field)"_s, name)
-                                  .first().text(u"zdysqls");
+    const Values name{ { u"field"_s, field } };
+    const QString statement
+        = database.run(u"select zdysqls from S_Info_FieldValueCustomSQL where lower(FieldName) = lower(:field)"_s, name)
+              .first()
+              .text(u"zdysqls");
     const Rows rows = statement.isEmpty()
-        ? database.run(u"select FieldDictValue from S_Info_FieldDictList where lower(FieldName) = lower(:field) order by RowID"_s, name)
+        ? database.run(
+            u"select FieldDictValue from S_Info_FieldDictList where lower(FieldName) = lower(:field) order by RowID"_s,
+            name)
         : database.run(statement, session.context());
     QStringList values;
     for (const Rows::Row row : rows)

@@ -11,10 +11,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-KeptLayout layoutOf(const QString &name, const QString &title)
-{
-    return { KeptLayout::Lists, name, title };
-}
+KeptLayout layoutOf(const QString &name, const QString &title) { return { KeptLayout::Lists, name, title }; }
 
 // What isn't shown isn't searched either, but for the mnemonic code that people type.
 QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const KeptLayout &layout)
@@ -33,13 +30,13 @@ QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const K
 TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &session, Dataset &rows,
     const QString &layoutName, const QString &title, const RecordChoice &choice)
     : RowPicker(at, rows,
-          { .title = title + u"<<-->>"_s + layoutName,
-              .columns = searchedColumns(session, rows, layoutOf(layoutName, title)),
-              .multiSelect = choice.several,
-              .tickKey = choice.tickKey,
-              .check = choice.check,
-              .storeLayout = [this, &session, layout = layoutOf(layoutName, title)](
-                                 const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
+        { .title = title + u"<<-->>"_s + layoutName,
+            .columns = searchedColumns(session, rows, layoutOf(layoutName, title)),
+            .multiSelect = choice.several,
+            .tickKey = choice.tickKey,
+            .check = choice.check,
+            .storeLayout = [this, &session, layout = layoutOf(layoutName, title)](
+                               const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
 {
     auto *const write = new QAction(u"导出数据"_s, &grid());
     connect(write, &QAction::triggered, this, [this, title] { guarded(this, [&] { exportGrid(grid(), title); }); });

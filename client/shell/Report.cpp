@@ -16,11 +16,15 @@
 
 using namespace Qt::StringLiterals;
 
-Report::Report(Session &session, const ReportCode &templates) : m_session(session), m_code(templates) { }
+Report::Report(Session &session, const ReportCode &templates)
+    : m_session(session)
+    , m_code(templates)
+{
+}
 
 Report::Report(Session &session, const ReportFolder &templates)
     : m_session(session)
-    , m_folder { dataFolder() + u'/' + templates.folder, templates.beginning }
+    , m_folder{ dataFolder() + u'/' + templates.folder, templates.beginning }
 {
 }
 
@@ -56,9 +60,9 @@ void Report::design(QWidget *at)
     ReportTemplate design = ReportTemplate::parse(chosen->text);
     if (design.title.isEmpty())
         design.title = QFileInfo(chosen->name).completeBaseName();
-    designReport(at, design, data,
-        { .save = chosen->save,
-            .saveAs = [at, name = chosen->name](const QByteArray &text) { exportTemplate(at, text, name); } });
+    designReport(at, design, data, { .save = chosen->save, .saveAs = [at, name = chosen->name](const QByteArray &text) {
+                                        exportTemplate(at, text, name);
+                                    } });
 }
 
 // What nobody has designed prints as a list.
@@ -86,15 +90,18 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
     if (!toDesign && templates.isEmpty()) {
         if (data.sources.isEmpty())
             throw Refused(u"没有发现报表文件，请在打印设计里增加!"_s);
-        return Chosen {};
+        return Chosen{};
     }
     if ((toDesign || templates.count() > 1) && select.exec() != QDialog::Accepted)
         return {};
     const QString id = templates.text(u"ReportID");
-    return Chosen { reportText(m_session.database(), id), templates.text(u"ReportFileName"),
+    return Chosen{ reportText(m_session.database(), id), templates.text(u"ReportFileName"),
         [this, id](const QByteArray &text) {
-            const Values row { { u"text"_s, text }, { u"id"_s, id } };
-            if (m_session.database().run(u"update S_Report set ReportData = :text where ReportID = :id"_s, row).affected() == 0)
+            const Values row{ { u"text"_s, text }, { u"id"_s, id } };
+            if (m_session.database()
+                    .run(u"update S_Report set ReportData = :text where ReportID = :id"_s, row)
+                    .affected()
+                == 0)
                 throw Refused(u"这张报表已经被删除，请用“另存为”保存到文件。"_s);
         } };
 }
@@ -102,7 +109,8 @@ std::optional<Report::Chosen> Report::chooseCoded(QWidget *at, bool toDesign)
 std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
 {
     QStringList files;
-    for (QDirIterator found(m_folder.folder, { m_folder.beginning + u"*.frf"_s }, QDir::Files, QDirIterator::Subdirectories);
+    for (QDirIterator found(
+             m_folder.folder, { m_folder.beginning + u"*.frf"_s }, QDir::Files, QDirIterator::Subdirectories);
          found.hasNext();)
         files += found.next();
     if (files.size() == 1)
@@ -116,7 +124,7 @@ std::optional<Report::Chosen> Report::chooseFile(QWidget *at, bool toDesign)
         return file(m_folder.folder + u'/' + m_folder.beginning + u"_1.frf"_s);
     if (data.sources.isEmpty())
         throw Refused(u"缺少打印文件，设计打印文件"_s + m_folder.folder + u'/' + m_folder.beginning + u"_*.frf"_s);
-    return Chosen {};
+    return Chosen{};
 }
 
 Report::Chosen Report::file(const QString &path)

@@ -31,7 +31,10 @@ QByteArray checkedTemplate(const QString &file)
 } // namespace
 
 TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCode &code)
-    : Dialog(at, u"报表选择"_s), m_session(session), m_code(code), m_templates(session.database())
+    : Dialog(at, u"报表选择"_s)
+    , m_session(session)
+    , m_code(code)
+    , m_templates(session.database())
 {
     m_templates.open(uR"(
         select ReportID, ReportName, ReportFileName, LastModifyDateTime from S_Report
@@ -41,11 +44,13 @@ TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCo
 
     auto *const commands = new Commands(this);
     commands->add({ { .caption = u"新建(&A)"_s,
-                        .work = [this] {
-                            const QString name = askName();
-                            add(name, {}, m_code.code + u'_' + name + u".frf"_s);
-                        } },
-        { .caption = u"复制"_s, .work = [this] { copy(); } }, { .caption = u"编辑(&E)"_s, .work = [this] { rename(); } },
+                        .work =
+                            [this] {
+                                const QString name = askName();
+                                add(name, {}, m_code.code + u'_' + name + u".frf"_s);
+                            } },
+        { .caption = u"复制"_s, .work = [this] { copy(); } },
+        { .caption = u"编辑(&E)"_s, .work = [this] { rename(); } },
         { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
         { .caption = u"报表导入"_s, .work = [this] { importFile(); }, .startsGroup = true },
         { .caption = u"报表导出"_s, .work = [this] { exportFile(); } },
@@ -140,7 +145,8 @@ void TFrmReportSelect::importFile()
 void TFrmReportSelect::exportFile()
 {
     requireRow();
-    exportTemplate(this, reportText(m_session.database(), m_templates.text(u"ReportID")), m_templates.text(u"ReportFileName"));
+    exportTemplate(
+        this, reportText(m_session.database(), m_templates.text(u"ReportID")), m_templates.text(u"ReportFileName"));
 }
 
 void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName)
@@ -158,5 +164,7 @@ void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName
 QByteArray reportText(Database &database, const QString &reportId)
 {
     return database.run(u"select ReportData from S_Report where ReportID = :id"_s, { { u"id"_s, reportId } })
-        .first().value(u"ReportData").toByteArray();
+        .first()
+        .value(u"ReportData")
+        .toByteArray();
 }

@@ -13,7 +13,7 @@ const QString mark = u"rsa:"_s, keySection = u"系统信息"_s, keyName = u"设�
 std::optional<RsaKeys> keysOf(const Session &session)
 {
     const QByteArrayList parts = session.setting(keySection, keyName).toLatin1().split(' ');
-    return parts.size() == 3 ? std::optional(RsaKeys { parts.at(0), parts.at(1), parts.at(2) }) : std::nullopt;
+    return parts.size() == 3 ? std::optional(RsaKeys{ parts.at(0), parts.at(1), parts.at(2) }) : std::nullopt;
 }
 
 RsaKeys keysFor(Session &session)
@@ -26,7 +26,8 @@ RsaKeys keysFor(Session &session)
             on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = excluded.ChildItemInputValue
             where S_ConfigList.ChildItemInputValue = '')"_s,
             { { u"section"_s, keySection }, { u"name"_s, keyName },
-                { u"keys"_s, QString::fromLatin1(made.modulus + ' ' + made.publicExponent + ' ' + made.privateExponent) } });
+                { u"keys"_s,
+                    QString::fromLatin1(made.modulus + ' ' + made.publicExponent + ' ' + made.privateExponent) } });
         session.readSettings(); // another workstation may have been first
     }
     return keysOf(session).value();
@@ -40,15 +41,17 @@ QString secretSetting(const Session &session, const QString &section, const QStr
     if (!stored.startsWith(mark))
         return stored; // typed into the table by hand
     const std::optional<RsaKeys> keys = keysOf(session);
-    return keys ? QString::fromUtf8(RsaDecrypt(stored.sliced(mark.size()).toLatin1(), keys->privateExponent, keys->modulus))
-                : QString();
+    return keys
+        ? QString::fromUtf8(RsaDecrypt(stored.sliced(mark.size()).toLatin1(), keys->privateExponent, keys->modulus))
+        : QString();
 }
 
 void storeSecretSetting(Session &session, const QString &section, const QString &name, const QString &text)
 {
     const RsaKeys keys = keysFor(session);
-    const QString stored
-        = text.isEmpty() ? QString() : mark + QString::fromLatin1(RsaEncrypt(text.toUtf8(), keys.publicExponent, keys.modulus));
+    const QString stored = text.isEmpty()
+        ? QString()
+        : mark + QString::fromLatin1(RsaEncrypt(text.toUtf8(), keys.publicExponent, keys.modulus));
     session.database().run(uR"(
         insert into S_ConfigList (RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue, ChildItemType)
         values (:section, :name, :text, :text, '字符型')

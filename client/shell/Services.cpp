@@ -17,10 +17,7 @@ QHash<QString, Service> &replacements()
     return services;
 }
 
-TParcel failure(const QString &text)
-{
-    return { { u"msg_code"_s, QString() }, { u"msg_info"_s, text } };
-}
+TParcel failure(const QString &text) { return { { u"msg_code"_s, QString() }, { u"msg_info"_s, text } }; }
 
 TParcel callLibrary(const QString &service, const TParcel &request)
 {
@@ -54,17 +51,15 @@ TParcel callService(const QString &service, const QString &function, const TParc
     return callLibrary(service, named);
 }
 
-void installService(const QString &service, const Service &replacement)
-{
-    replacements().insert(service, replacement);
-}
+void installService(const QString &service, const Service &replacement) { replacements().insert(service, replacement); }
 
 Service recordedService(const QString &file)
 {
     return [records = TJSon::fromFile(file, true, 65001)](const QString &function, const TParcel &request) {
         if (const TJSonArray *const replies = records.OptJSonArray(function)) {
             for (const TJSonValue &each : *replies) {
-                if (!each.object() || !each.object()->OptJSon(u"reply") || !agrees(each.object()->OptJSon(u"when"), request))
+                if (!each.object() || !each.object()->OptJSon(u"reply")
+                    || !agrees(each.object()->OptJSon(u"when"), request))
                     continue;
                 TParcel reply;
                 for (const TJSon::Member &value : *each.object()->OptJSon(u"reply"))

@@ -11,9 +11,10 @@ QString MoneyToChineseCapital(double amount)
     static const QString digitWords = u"零壹贰叁肆伍陆柒捌玖"_s;
     static const QString unitWords = u"分角元拾佰仟万拾佰仟亿拾佰仟万"_s; // from the right
     using Change = std::array<QString, 2>;
-    static const std::array<Change, 12> changes { { { u"零仟"_s, u"零"_s }, { u"零佰"_s, u"零"_s }, { u"零拾"_s, u"零"_s },
-        { u"零角"_s, u"零"_s }, { u"零分"_s, u"整"_s }, { u"零零"_s, u"零"_s }, { u"零零"_s, u"零"_s }, { u"零亿"_s, u"亿"_s },
-        { u"零万"_s, u"万"_s }, { u"零元"_s, u"元"_s }, { u"亿万"_s, u"亿零"_s }, { u"零整"_s, u"整"_s } } };
+    static const std::array<Change, 12> changes{ { { u"零仟"_s, u"零"_s }, { u"零佰"_s, u"零"_s },
+        { u"零拾"_s, u"零"_s }, { u"零角"_s, u"零"_s }, { u"零分"_s, u"整"_s }, { u"零零"_s, u"零"_s },
+        { u"零零"_s, u"零"_s }, { u"零亿"_s, u"亿"_s }, { u"零万"_s, u"万"_s }, { u"零元"_s, u"元"_s },
+        { u"亿万"_s, u"亿零"_s }, { u"零整"_s, u"整"_s } } };
 
     const double cents = std::abs(rounded(amount)) * 100;
     const QString digits = QString::number(cents, 'f', 0);

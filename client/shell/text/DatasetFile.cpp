@@ -124,7 +124,7 @@ bool SaveDataSetToJsonFile(const Dataset &rows, const QString &fileName)
     for (int column = 0; column < rows.columns().size(); ++column) {
         const auto &[name, kind] = rows.columns().at(column);
         const TFieldType type = typeOf(kind);
-        fields.put(TJSon { { u"FieldName"_s, name }, { u"FieldType"_s, int(type) },
+        fields.put(TJSon{ { u"FieldName"_s, name }, { u"FieldType"_s, int(type) },
             { u"FieldSize"_s, type == ftString ? longestText(rows, column) : 0 } });
     }
     for (int row = 0; row < rows.count(); ++row) {
@@ -133,9 +133,10 @@ bool SaveDataSetToJsonFile(const Dataset &rows, const QString &fileName)
             record.PutOpt(rows.columns().at(column).name, valueOf(rows, row, column));
         records.put(record);
     }
-    return TJSon { { u"FieldCount"_s, fields.length() }, { u"FieldDefs"_s, fields }, { u"RecordCount"_s, records.length() },
-        { u"Records"_s, records } }
-        .SaveToFile(fileName, Compact, utf8);
+    return TJSon{
+        { u"FieldCount"_s, fields.length() }, { u"FieldDefs"_s, fields }, { u"RecordCount"_s, records.length() },
+        { u"Records"_s, records }
+    }.SaveToFile(fileName, Compact, utf8);
 }
 
 std::unique_ptr<Dataset> LoadDataSetFromJsonFile(const QString &fileName)

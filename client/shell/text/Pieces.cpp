@@ -18,7 +18,4 @@ QString StripControlChars(const QString &text)
     return rest.removeIf([](QChar letter) { return letter < u' '; });
 }
 
-QString NewGuid()
-{
-    return QUuid::createUuid().toString().toUpper();
-}
+QString NewGuid() { return QUuid::createUuid().toString().toUpper(); }

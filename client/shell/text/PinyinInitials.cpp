@@ -24,8 +24,9 @@ public:
         UErrorCode status = U_ZERO_ERROR;
         const icu::UnicodeString text(static_cast<UChar32>(character));
         const auto *const letter = m_index ? m_index->getBucket(m_index->getBucketIndex(text, status)) : nullptr;
-        return letter && letter->getLabelType() == U_ALPHAINDEX_NORMAL ? QString(QChar(letter->getLabel().charAt(0))).toLower()
-                                                                       : QString();
+        return letter && letter->getLabelType() == U_ALPHAINDEX_NORMAL
+            ? QString(QChar(letter->getLabel().charAt(0))).toLower()
+            : QString();
     }
 
 private:
@@ -40,9 +41,9 @@ struct Word
 
 const QList<Word> &wordsOfPharmacies()
 {
-    static const QList<Word> words { { u"参"_s, u"s"_s }, { u"芎"_s, u"x"_s }, { u"调"_s, u"t"_s }, { u"枸橼"_s, u"jy"_s },
-        { u"白术"_s, u"bz"_s }, { u"苍术"_s, u"cz"_s }, { u"莪术"_s, u"ez"_s }, { u"阿胶"_s, u"ej"_s },
-        { u"蛤蚧"_s, u"gj"_s }, { u"重组"_s, u"cz"_s }, { u"重楼"_s, u"cl"_s } };
+    static const QList<Word> words{ { u"参"_s, u"s"_s }, { u"芎"_s, u"x"_s }, { u"调"_s, u"t"_s },
+        { u"枸橼"_s, u"jy"_s }, { u"白术"_s, u"bz"_s }, { u"苍术"_s, u"cz"_s }, { u"莪术"_s, u"ez"_s },
+        { u"阿胶"_s, u"ej"_s }, { u"蛤蚧"_s, u"gj"_s }, { u"重组"_s, u"cz"_s }, { u"重楼"_s, u"cl"_s } };
     return words;
 }
 

@@ -18,7 +18,7 @@ struct TextFile
     QString text;
 };
 
-const QList<TextFile> files { { u"POSdevice.INI"_s, uR"([打印小票]
+const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
 打印段数=4
 打印段0=小票头
 打印段1=商品明细

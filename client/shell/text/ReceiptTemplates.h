@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// Puts what is missing for text receipts into a till's folder: settings and templates for paper of 58 mm, 32 letters wide.
-// Files that are there stay as they are.
+// Puts what is missing for text receipts into a till's folder: settings and templates for paper of 58 mm, 32 letters
+// wide. Files that are there stay as they are.
 void provideReceiptTemplates(const QString &folder, const QString &shopName);

@@ -68,10 +68,7 @@ QByteArray filled(const Format &format, const QByteArray &value)
     return toCodePage(format.before) + (format.type == 0 ? QByteArray() : placed) + toCodePage(format.after);
 }
 
-[[noreturn]] void refuseFormat(const QString &format)
-{
-    throw Refused(u"小票模板中的格式不对: "_s + format);
-}
+[[noreturn]] void refuseFormat(const QString &format) { throw Refused(u"小票模板中的格式不对: "_s + format); }
 
 QByteArray formatted(const QString &text, const QString &value)
 {
@@ -107,7 +104,11 @@ QByteArray formatted(const QString &text, double value)
 class Record
 {
 public:
-    Record(const RowSource &rows, int row) : m_rows(rows), m_row(row) { }
+    Record(const RowSource &rows, int row)
+        : m_rows(rows)
+        , m_row(row)
+    {
+    }
 
     QVariant value(QStringView name) const
     {
@@ -211,7 +212,8 @@ void PrintPosReceipt(const QString &folder, const QString &file, const ReceiptRo
     if (!QDir(folder).exists())
         throw Refused(u"缺少文件"_s + shownFolder + u" 不能完成打印请重新设置目录"_s);
     if (!QFile::exists(settingsFile))
-        throw Refused(u"缺少文件"_s + QDir::toNativeSeparators(settingsFile) + u"不能完成打印，请重新创建POSdevice.INI"_s);
+        throw Refused(
+            u"缺少文件"_s + QDir::toNativeSeparators(settingsFile) + u"不能完成打印，请重新创建POSdevice.INI"_s);
 
     const IniFile settings(settingsFile);
     const QString receipt = u"打印小票"_s;

@@ -15,8 +15,8 @@ class CodeNumbersTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
     void addDepartment(const QString &code, const QString &active = u"是"_s)
     {

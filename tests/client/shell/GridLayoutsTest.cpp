@@ -18,8 +18,8 @@ class GridLayoutsTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
     QStringList shownIn(const Grid &grid)
     {
@@ -45,7 +45,7 @@ private slots:
     void keepsWhatTheUserArranged()
     {
         QFETCH(KeptLayout::Store, store);
-        const KeptLayout layout { store, u"test"_s, u"试验"_s };
+        const KeptLayout layout{ store, u"test"_s, u"试验"_s };
         Dataset goods(shop.database());
         goods.open(u"select spid, spbh, spmch, lshj from spkfk limit 3"_s);
         Grid grid;
@@ -54,7 +54,7 @@ private slots:
             { .field = u"lshj"_s, .title = u"designed"_s, .width = 66, .format = u"0.00"_s },
             { .field = u"spbh"_s, .title = u"designed"_s } });
         applyLayout(grid, session, layout);
-        QCOMPARE(shownIn(grid), (QStringList { u"spmch"_s, u"lshj"_s, u"spbh"_s })); // nothing stored yet
+        QCOMPARE(shownIn(grid), (QStringList{ u"spmch"_s, u"lshj"_s, u"spbh"_s })); // nothing stored yet
         {
             const Answer stored(u"网格字体宽度颜色大小保存完成,方案号为:test"_s);
             grid.actions().constLast()->trigger();
@@ -62,9 +62,10 @@ private slots:
 
         Grid next;
         next.setDataset(&goods);
-        next.setColumns({ { .field = u"spbh"_s }, { .field = u"lshj"_s, .format = u"0.00"_s }, { .field = u"spmch"_s } });
+        next.setColumns(
+            { { .field = u"spbh"_s }, { .field = u"lshj"_s, .format = u"0.00"_s }, { .field = u"spmch"_s } });
         applyLayout(next, session, layout);
-        QCOMPARE(shownIn(next), (QStringList { u"spmch"_s, u"lshj"_s, u"spbh"_s }));
+        QCOMPARE(shownIn(next), (QStringList{ u"spmch"_s, u"lshj"_s, u"spbh"_s }));
         QCOMPARE(next.columns().at(0).title, u"商品名称"_s);
         QCOMPARE(next.columns().at(0).width, 130);
         QCOMPARE(next.columns().at(1).format, u"0.00"_s);
@@ -74,8 +75,11 @@ private slots:
     void recordDialogOutlivesLayouts()
     {
         const auto dialog = [&] {
-            return shop.database().run(uR"(select string_agg(FieldName, ' ' order by TabSheetCode, RowID) as fields
-                from S_TableFieldDisplayStyle where TableName = 'spkfk')"_s).first().text(u"fields");
+            return shop.database()
+                .run(uR"(select string_agg(FieldName, ' ' order by TabSheetCode, RowID) as fields
+                from S_TableFieldDisplayStyle where TableName = 'spkfk')"_s)
+                .first()
+                .text(u"fields");
         };
         const QString before = dialog();
         QVERIFY(before.contains(u"spmch"_s));
@@ -84,14 +88,18 @@ private slots:
             goods.open(u"select spbh, spmch, 1 as counted from spkfk limit 3"_s);
             Grid grid;
             grid.setDataset(&goods);
-            const KeptLayout layout { store, u"spkfk"_s };
+            const KeptLayout layout{ store, u"spkfk"_s };
             applyLayout(grid, session, layout);
             const Answer stored(u"方案号为:spkfk"_s);
             storeLayout(grid, session, layout);
         }
         QCOMPARE(dialog(), before);
-        QCOMPARE(shop.database().run(u"select distinct TableChineseName as t from S_GridColumnFieldWidthSet_Info "
-                                     "where TableName = 'spkfk'"_s).first().text(u"t"), u"商品信息管理"_s);
+        QCOMPARE(shop.database()
+                     .run(u"select distinct TableChineseName as t from S_GridColumnFieldWidthSet_Info "
+                          "where TableName = 'spkfk'"_s)
+                     .first()
+                     .text(u"t"),
+            u"商品信息管理"_s);
     }
 
     void pickerFindsAndRemembersItsColumns()

@@ -17,8 +17,8 @@ class RecordFormTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
 private slots:
     void initTestCase() { applyLook(*qApp); }
@@ -38,7 +38,7 @@ private slots:
 
     void valuesComeFromAStatementOrAList()
     {
-        QCOMPARE(fieldValues(session, u"IsNo_Card_zhksp"_s), (QStringList { u"是"_s, u"否"_s }));
+        QCOMPARE(fieldValues(session, u"IsNo_Card_zhksp"_s), (QStringList{ u"是"_s, u"否"_s }));
         QVERIFY(fieldValues(session, u"custom_bzname"_s).contains(u"早班"_s));
         QVERIFY(fieldValues(session, u"nothing"_s).isEmpty());
     }

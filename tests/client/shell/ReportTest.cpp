@@ -24,16 +24,20 @@ class ReportTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
-    Dataset goods { shop.database() };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+    Dataset goods{ shop.database() };
     QWidget window;
     Grid *const grid = new Grid(&window);
 
     QString templatesOf(const QString &code)
     {
-        return shop.database().run(u"select string_agg(ReportFileName, ' ' order by ReportName) as names from S_Report "
-                                   "where ReportCode = :code"_s, { { u"code"_s, code } }).first().text(u"names");
+        return shop.database()
+            .run(u"select string_agg(ReportFileName, ' ' order by ReportName) as names from S_Report "
+                 "where ReportCode = :code"_s,
+                { { u"code"_s, code } })
+            .first()
+            .text(u"names");
     }
 
 private slots:
@@ -53,7 +57,7 @@ private slots:
     // A list prints before anybody has designed anything, with the columns that its grid shows.
     void previewsAList()
     {
-        Report report(session, ReportCode { u"test"_s, u"基础信息"_s });
+        Report report(session, ReportCode{ u"test"_s, u"基础信息"_s });
         report.addRows(u"goods"_s, *grid, u"商品信息"_s);
         const Answer seen(u"打印预览 - 商品信息"_s, [] {
             picture(qApp->activeModalWidget(), u"preview"_s);
@@ -64,8 +68,8 @@ private slots:
 
     void withoutRowsAndTemplatesItRefuses()
     {
-        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportCode { u"none"_s, {} }).preview(&window));
-        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportFolder { u"none"_s, u"FPH"_s }).print(&window));
+        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportCode{ u"none"_s, {} }).preview(&window));
+        QVERIFY_THROWS_EXCEPTION(Refused, Report(session, ReportFolder{ u"none"_s, u"FPH"_s }).print(&window));
     }
 
     void managesTemplates()
@@ -76,7 +80,7 @@ private slots:
                 press(u"Return"_s);
             };
         };
-        Report report(session, ReportCode { u"JHA"_s, u"单据报表"_s });
+        Report report(session, ReportCode{ u"JHA"_s, u"单据报表"_s });
         report.addRows(u"goods"_s, *grid, u"进货单"_s);
         const Answer managed(u"报表选择"_s, [&] {
             {
@@ -115,7 +119,7 @@ private slots:
     // What the designer saves is what prints next.
     void designsAFile()
     {
-        const ReportFolder place { u"pos_set"_s, u"810mx"_s };
+        const ReportFolder place{ u"pos_set"_s, u"810mx"_s };
         QDir(dataFolder() + u"/pos_set"_s).removeRecursively();
         Report report(session, place);
         report.addRows(u"goods"_s, *grid, u"小票"_s);

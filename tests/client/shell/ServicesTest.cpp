@@ -18,8 +18,8 @@ class ServicesTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
     QTemporaryDir folder;
 
 private slots:
@@ -51,8 +51,9 @@ private slots:
 
     void getsTheTokenOfDevices()
     {
-        const QString replies = u"{ UDI_Get_Token: [ { when: { appid: 42, URL: udi }, reply: { msg_code: 1, token: abc } },"
-                                "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ] }"_s;
+        const QString replies
+            = u"{ UDI_Get_Token: [ { when: { appid: 42, URL: udi }, reply: { msg_code: 1, token: abc } },"
+              "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ] }"_s;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s), replies.toUtf8()));
         installService(u"PartnerGate"_s, recordedService(folder.filePath(u"replies.json"_s)));
         try {

@@ -20,7 +20,7 @@ private slots:
     {
         Dataset bill({ { u"spmch"_s }, { u"recnum"_s, Rows::Kind::Integer }, { u"je"_s, Rows::Kind::Number },
             { u"paid"_s, Rows::Kind::Boolean }, { u"made"_s, Rows::Kind::Time } });
-        const Values full { { u"spmch"_s, u"\"阿莫西林\"\n胶囊"_s }, { u"recnum"_s, 9'007'199'254'740'993LL },
+        const Values full{ { u"spmch"_s, u"\"阿莫西林\"\n胶囊"_s }, { u"recnum"_s, 9'007'199'254'740'993LL },
             { u"je"_s, 12345678901.2345 }, { u"paid"_s, true }, { u"made"_s, u"2026-01-05 23:59:59"_s } };
         bill.append();
         bill.set(full);

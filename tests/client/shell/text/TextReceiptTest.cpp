@@ -1,5 +1,5 @@
-#include "client/shell/text/ReceiptTemplates.h"
 #include "client/shell/text/TextReceipt.h"
+#include "client/shell/text/ReceiptTemplates.h"
 
 #include "platform/data/Errors.h"
 #include "shared/parcel/CodePage.h"
@@ -17,12 +17,13 @@ class TextReceiptTest : public QObject
 
 private:
     QTemporaryDir folder;
-    const ReceiptRows bill {
-        .head = RowSource::of(QList<Values> { { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 },
-            { u"spmch"_s, u"阿莫西林"_s } } }),
-        .tenders = RowSource::of(QList<Values> { { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
+    const ReceiptRows bill{
+        .head = RowSource::of(QList<Values>{
+            { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 }, { u"spmch"_s, u"阿莫西林"_s } } }),
+        .tenders = RowSource::of(QList<Values>{ { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
             { { u"jsfsmch"_s, u"会员卡"_s }, { u"sshje"_s, 0.0 } } }),
-        .lines = RowSource::of(QList<Values> { { { u"spmch"_s, u"阿莫西林胶囊"_s }, { u"shl"_s, 2 }, { u"sshje"_s, 8.0 } },
+        .lines
+        = RowSource::of(QList<Values>{ { { u"spmch"_s, u"阿莫西林胶囊"_s }, { u"shl"_s, 2 }, { u"sshje"_s, 8.0 } },
             { { u"spmch"_s, u"创口贴"_s }, { u"shl"_s, 1 }, { u"sshje"_s, 2.0 } } }),
     };
 
@@ -38,7 +39,8 @@ private slots:
         QTest::addColumn<QString>("line");
         QTest::addColumn<QString>("printed");
         const auto row = [](const char16_t *line, const char16_t *printed) {
-            QTest::newRow(qPrintable(QString::fromUtf16(line))) << QString::fromUtf16(line) << QString::fromUtf16(printed);
+            QTest::newRow(qPrintable(QString::fromUtf16(line)))
+                << QString::fromUtf16(line) << QString::fromUtf16(printed);
         };
         row(u"'No:'+formatS('%-6s',[djbh])+'|'", u"No:XS001 |");
         row(u"formatS('%-4s',[spmch])+'|'", u"阿莫西林|");
@@ -67,7 +69,8 @@ private slots:
     // Formats are data, not programs.
     void refusesOddFormats()
     {
-        for (const auto &line : { u"formatN('%d',[ysje])"_s, u"formatS('%n',[djbh])"_s, u"formatS('%2.2f',[djbh])"_s }) {
+        for (const auto &line :
+            { u"formatN('%d',[ysje])"_s, u"formatS('%n',[djbh])"_s, u"formatS('%2.2f',[djbh])"_s }) {
             write(u"one.txt"_s, line);
             QVERIFY_THROWS_EXCEPTION(Refused, receiptBand(folder.filePath(u"one.txt"_s), Band::Once, bill.head));
         }
@@ -75,11 +78,14 @@ private slots:
 
     void wholeReceipt()
     {
-        write(u"POSdevice.INI"_s, u"[打印小票]\r\n打印段数=4\r\n打印段0=头\r\n打印段1=明细\r\n打印段2=付款\r\n打印段3=尾\r\n"
-                                   "[头]\r\n数据源=小票头\r\n[明细]\r\n数据源=商品明细\r\n"
-                                   "[付款]\r\n数据源=付款方式分类汇总\r\n[尾]\r\n数据源=小票尾\r\n"_s);
-        write(u"小票头.txt"_s, u"'      安和大药房'\r\n'单号：'+formatS('%s',[djbh])\r\n'--------------------------------'\r\n"_s);
-        write(u"商品明细.txt"_s, u"formatS('%s',[spmch])\r\n'   x'+formatN('%-6.0f',[shl])+formatN('%22.2f',[sshje])\r\n"_s);
+        write(u"POSdevice.INI"_s,
+            u"[打印小票]\r\n打印段数=4\r\n打印段0=头\r\n打印段1=明细\r\n打印段2=付款\r\n打印段3=尾\r\n"
+            "[头]\r\n数据源=小票头\r\n[明细]\r\n数据源=商品明细\r\n"
+            "[付款]\r\n数据源=付款方式分类汇总\r\n[尾]\r\n数据源=小票尾\r\n"_s);
+        write(u"小票头.txt"_s,
+            u"'      安和大药房'\r\n'单号：'+formatS('%s',[djbh])\r\n'--------------------------------'\r\n"_s);
+        write(u"商品明细.txt"_s,
+            u"formatS('%s',[spmch])\r\n'   x'+formatN('%-6.0f',[shl])+formatN('%22.2f',[sshje])\r\n"_s);
         write(u"付款方式分类汇总.txt"_s, u"formatS('%-10s',[jsfsmch])+formatN('%22.2f',[sshje])"_s);
         write(u"小票尾.txt"_s, u"'实收金额'+formatN('%24.2f',[sshje])\r\n formatS('%s',[cap_sshje])"_s);
         PrintPosReceipt(folder.path(), u"最后一张小票.txt"_s, bill);

@@ -64,10 +64,12 @@ private slots:
 
     void pieces()
     {
-        QCOMPARE(SplitText(u"a@@b@"_s, u"@"_s), (QStringList { u"a"_s, u"b"_s, u""_s }));
+        QCOMPARE(SplitText(u"a@@b@"_s, u"@"_s), (QStringList{ u"a"_s, u"b"_s, u""_s }));
         QCOMPARE(SplitText(u""_s, u"->>"_s), QStringList(u""_s));
-        QCOMPARE(SplitText(u"x->>->>y"_s, u"->>"_s), (QStringList { u"x"_s, u"y"_s }));
-        QCOMPARE(StripControlChars(u"\x1d" "8100\r\n"_s), u"8100"_s);
+        QCOMPARE(SplitText(u"x->>->>y"_s, u"->>"_s), (QStringList{ u"x"_s, u"y"_s }));
+        QCOMPARE(StripControlChars(u"\x1d"
+                                   "8100\r\n"_s),
+            u"8100"_s);
     }
 };
 
