@@ -1,0 +1,77 @@
+-- Fills a new shop with a year of business: 50,000 goods, 200,000 cards, 200,000 bills with 2,000,000 sold lines, all as if
+-- it had been posted. Takes a minute or two. Run it in a fresh copy of the starter shop.
+set client_min_messages = warning;
+set synchronous_commit = off;
+set work_mem = '256MB';
+set maintenance_work_mem = '512MB';
+select setseed(0.5);
+
+-- Indexes come back at the end, which is much quicker.
+create temp table big_indexes as
+select indexname, indexdef from pg_indexes
+where schemaname = 'public' and tablename in ('splsk', 'retmxls', 'retmast', 'retjels', 'spkfk', 'base_info_card')
+  and indexname not in (select conname from pg_constraint);
+select format('drop index %I', indexname) from big_indexes \gexec
+
+create temp table drug as
+select n, 'SPB' || lpad(n::text, 8, '0') as spid, '88' || lpad(n::text, 6, '0') as spbh, round((2 + random() * 60)::numeric, 2) as cost,
+       (array['阿莫西林', '头孢克肟', '布洛芬', '维生素', '感冒灵', '板蓝根', '甘草', '氯雷他定', '蒙脱石', '奥美拉唑'])[1 + n % 10]
+           || (array['胶囊', '片', '颗粒', '口服液', '滴丸', '软膏', '喷雾剂'])[1 + n % 7] || n as spmch
+from generate_series(1, 50000) n;
+insert into spkfk (spid, spbh, sptm, spmch, suming, zjm, shpgg, dw, shengccj, shlv, hshjj, jj, lshj, huiytj, chbjs, jingd, businessscope, chflx, fdbs, GuidLock)
+select spid, spbh, '69' || lpad(n::text, 11, '0'), spmch, spmch, lower('yp' || to_hex(n)), 10 + n % 30 || '片', '盒', '厂家' || n % 300, 13,
+       round(cost * 1.13, 2), cost, round(cost * 1.6, 1), round(cost * 1.5, 1), '加权移动', '经销', '化学药', '非处方药', 'WWW', spid
+from drug;
+
+insert into Base_Info_Card (CardID, CardCode, CardName, zjm, PhoneNumber, CardType, MemberLevel, fdbs, GuidLock)
+select 'CIB' || lpad(n::text, 8, '0'), '8' || lpad(n::text, 8, '0'), '会员' || n, 'hy' || n, '13' || lpad(n::text, 9, '0'), '积分卡', '', 'WWW', 'CIB' || lpad(n::text, 8, '0')
+from generate_series(1, 200000) n;
+
+-- Ten goods a bill, the popular ones more often, one box or two.
+create temp table sold as
+select bill, line, d.spid, d.spmch, d.spbh, d.cost, d.n, 1 + (random() < 0.2)::integer as shl, round(d.cost * 1.6, 1) as dj,
+       to_char(current_date - 365 + bill / 550, 'yyyy-mm-dd') as rq
+from generate_series(1, 200000) bill cross join generate_series(1, 10) line
+join drug d on d.n = 1 + (bill * 7919 + line * 5003 + (bill % 13) * line) % 50000;
+create temp table received as
+select d.*, coalesce(sum(s.shl), 0) + 5 + d.n % 40 as shl, 5 + d.n % 40 as rest from drug d left join sold s using (spid)
+group by d.n, d.spid, d.spbh, d.cost, d.spmch;
+
+-- The ledger: the opening stock, then sale by sale.
+create temp table first_number as select last_value as serial from ledger_serial;
+create temp table before_it as select (select coalesce(max(jcje), 0) from zhbuzhye where false) as nothing;
+insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime, rkshl, rkdj, rkje, chbdj, hwjcsh, hwjcer, jcshl, jcje, username)
+select 'ZWWW' || lpad((f.serial + n)::text, 10, '0'), 'JCL9' || lpad((n / 500)::text, 7, '0'), 1 + n % 500, 'JCL', spid, 'HWI00000001', '{B' || spid || '}', 'B' || n % 1000,
+       to_char(current_date - 366, 'yyyy-mm-dd'), '08:00:00', shl, cost, shl * cost, cost, shl, shl * cost, shl, shl * cost, '期初'
+from received, first_number f;
+insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime, chkshl, chkje, chbdj, xshe, xshje, ml, hwjcsh, hwjcer, jcshl, jcje, username, zhy)
+select 'ZWWW' || lpad((f.serial + 50000 + bill * 10 + line)::text, 10, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), line, 'XSL', spid, 'HWI00000001',
+       '{B' || spid || '}', 'B' || n % 1000, rq, '12:00:00', s.shl, s.shl * cost, cost, je, je, je - s.shl * cost, had, had * cost, had, had * cost, '收款员', '零售'
+from (select s.*, round(s.shl * s.dj / 1.13, 2) as je, r.shl - sum(s.shl) over (partition by s.spid order by s.bill, s.line) as had
+      from sold s join received r using (spid)) s, first_number f;
+select setval('ledger_serial', (select serial + 50000 + 2000010 from first_number)) \g /dev/null
+
+insert into retmxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, ysje, sshje, je, she, chbdj, chbje, ml, hw, GuidPiCi, pihao, djbh, xiaoph, rq, shlv, sktid, xshy)
+select 'POS9' || lpad(bill::text, 7, '0'), line, spid, spbh, spmch, shl, dj, dj, shl * dj, shl * dj, je, shl * dj - je, cost, shl * cost, je - shl * cost,
+       'HWI00000001', '{B' || spid || '}', 'B' || n % 1000, 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), rq, 13, 'LSB', '尹小满'
+from (select *, round(shl * dj / 1.13, 2) as je from sold) s;
+insert into retmast (lshh, djbh, xiaoph, djlx, sktid, rq, ontime, shky, ysje, sshje, shkje, moling, yhje, fdbs, cardid)
+select 'POS9' || lpad(bill::text, 7, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), '810', 'LSB', min(rq), '12:00:00', '收款员',
+       sum(shl * dj), sum(shl * dj), sum(shl * dj), 0, 0, 'WWW', case when bill % 3 = 0 then 'CIB' || lpad(bill::text, 8, '0') else '' end
+from sold group by bill;
+insert into retjels (lshh, jsfsid, jsfsmch, sshje, shkje, ysje, xiaoph, rq, shky, RowID)
+select lshh, 'DJS00000001', '现金', sshje, sshje, sshje, xiaoph, rq, shky, 1 from retmast where lshh like 'POS9%';
+
+-- Stock, and the books behind it.
+insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_from, pihao, sxrq, rq)
+select '{B' || spid || '}', 'HWI00000001', spid, cost, rest, '{B' || spid || '}', 'B' || n % 1000, to_char(current_date + 200 + n % 700, 'yyyy-mm-dd'),
+       to_char(current_date - 366, 'yyyy-mm-dd') from received;
+insert into hwsp (hw, spid, hwshl, hwje, chbdj) select 'HWI00000001', spid, rest, rest * cost, cost from received;
+insert into spkfjc (spid, kcshl, kcje, chbdj, zhjj, fdbs) select spid, rest, rest * cost, cost, round(cost * 1.13, 2), 'WWW' from received;
+begin;
+select move_money('135', 'JCL90000000', sum(rkje), sum(chkje)), move_money('511', 'JCL90000000', sum(chkje)) from splsk where spid like 'SPB%' \g /dev/null
+select move_money('DJS00000001', 'JCL90000000', sum(sshje)) from retmast where lshh like 'POS9%' \g /dev/null
+commit;
+
+select indexdef from big_indexes \gexec
+vacuum (analyze);
