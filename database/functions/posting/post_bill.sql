@@ -24,15 +24,12 @@ begin
         line.chbje := case when line.sale_xiaoph <> '' then take_back(bill, line) else take_out(bill, line) end;
         line.chbdj := coalesce(round(line.chbje / nullif(line.shl, 0), 5), 0);
         line.ml := line.je - line.chbje;
-        insert into retmxls
-        select * from jsonb_populate_record(null::retmxls, to_jsonb(line) || jsonb_build_object(
-            'djbh', bill.djbh, 'rq', bill.rq, 'isno_upload', '否', 'lastmodifydatetime', clock_timestamp()));
+        update pos_mxls l set (chbje, chbdj, ml) = (line.chbje, line.chbdj, line.ml) where l.lshh = line.lshh and l.plh = line.plh;
     end loop;
-    insert into retjels
-    select r.* from pos_jels j, jsonb_populate_record(null::retjels, to_jsonb(j) || jsonb_build_object(
-        'ysje', j.sshje + j.moling, 'xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky)) r
-    where j.lshh = post_bill.lshh;
-    insert into retmast select * from jsonb_populate_record(null::retmast, to_jsonb(bill));
+    perform copy_rows('pos_mxls', 'retmxls', 'lshh', bill.lshh, jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
+    perform copy_rows('pos_jels', 'retjels', 'lshh', bill.lshh, jsonb_build_object('xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky));
+    update retjels r set ysje = r.sshje + r.moling where r.lshh = bill.lshh;
+    perform copy_rows('pos_mast', 'retmast', 'lshh', bill.lshh);
 
     delete from pos_mxls l where l.lshh = post_bill.lshh;
     delete from pos_jels j where j.lshh = post_bill.lshh;

@@ -1,7 +1,8 @@
 -- How much of a goods paid bills still wait to take from whatever batch is there.
 create or replace function waiting_anywhere(spid text, hw text default '') returns numeric
-language sql stable as $$
-    select coalesce(sum(m.shl), 0) from pos_mxls m
+language plpgsql stable as $$
+begin
+    return (select coalesce(sum(m.shl), 0) from pos_mxls m
     where m.spid = waiting_anywhere.spid and m.shl > 0 and coalesce(m.GuidPiCi, '') = ''
-      and (coalesce(waiting_anywhere.hw, '') = '' or m.hw in ('', waiting_anywhere.hw));
-$$;
+      and (coalesce(waiting_anywhere.hw, '') = '' or m.hw in ('', waiting_anywhere.hw)));
+end $$;
