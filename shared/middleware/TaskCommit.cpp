@@ -5,6 +5,7 @@
 #include "shared/parcel/Errors.h"
 #include "shared/parcel/Fish.h"
 
+#include <QThread>
 #include <cxxabi.h>
 
 using namespace Qt::StringLiterals;
@@ -62,14 +63,19 @@ static CommitError exchange(const TUserConnection &connection, int socket, QByte
     }
 }
 
-static CommitResult commit(const TUserConnection &connection, const TUserConnection::Place &node,
-    const QByteArray &body, int timeout, bool allowRedirect, CommitError withoutRequest)
+static CommitResult commit(TUserConnection &connection, const TUserConnection::Place &node, const QByteArray &body,
+    int timeout, bool allowRedirect, CommitError withoutRequest)
 {
     int socket = SPool().AllocSocket(node.address, node.taskPort);
     if (socket < 0)
         return failed(u"Connect to %1:%2 fails."_s.arg(node.address).arg(node.taskPort));
+    const bool isOwnThread = QThread::currentThread() == connection.thread();
+    if (isOwnThread)
+        connection.IsTaskExecuting = true;
     CommitResult result;
     const CommitError error = exchange(connection, socket, body, timeout, allowRedirect, withoutRequest, result.reply);
+    if (isOwnThread)
+        connection.IsTaskExecuting = false;
     if (error >= Exception)
         SPool().FreeAndCloseSocket(socket);
     else

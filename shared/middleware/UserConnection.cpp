@@ -30,7 +30,9 @@ TUserConnection::TUserConnection(const TParcel &host, QObject *parent)
     ConnectTimeout = 30;
 }
 
-TUserConnection::~TUserConnection()
+TUserConnection::~TUserConnection() { close(); }
+
+void TUserConnection::close()
 {
     OnDisconnect = {};
     OnHeartbeat = {};
@@ -387,14 +389,14 @@ void TUserConnection::take(const TParcel &response)
         takeRegistration(response);
 }
 
-void TUserConnection::passMessage(const TParcel &message)
+void TUserConnection::passMessage(const TParcel &message, const QString &sender)
 {
     if (message.GoodsExists(u"P2SP_RPC_Request")) {
         if (RpcBroker)
             RpcBroker(message.GetStringGoods(u"_PluginName"), message);
     } else if (MessageBroker) {
-        const QString sender = message.GoodsExists(u"FromPluginId") ? u"FromPluginId"_s : u"FromUserId"_s;
-        MessageBroker(message, secretText(message, sender));
+        const QString named = message.GoodsExists(u"FromPluginId") ? u"FromPluginId"_s : u"FromUserId"_s;
+        MessageBroker(message, sender.isEmpty() ? secretText(message, named) : sender);
     }
 }
 

@@ -32,7 +32,8 @@ public:
     ~TUserConnection() override;
 
     // --- where and who; set before Connect() ---
-    Text<sameText> TransferKey = QStringLiteral("p39k@2t7v^6-2hb11m&=qy"); // what nodes and programs encipher with
+    static inline const QString DefaultTransferKey = QStringLiteral("p39k@2t7v^6-2hb11m&=qy");
+    Text<sameText> TransferKey = DefaultTransferKey; // what nodes and programs encipher with
     Text<sameTrimmedName> RootNodeId;
     Text<sameTrimmedName> RootNodeAddress;
     std::atomic<int> RootNodeAddressingPort = 5880;
@@ -66,6 +67,7 @@ public:
     std::atomic<qint64> ConnectionId = 0;
     std::atomic<qint64> PublicSessionId = 0;
     std::atomic<bool> LoadBalanceEnabled = false;
+    std::atomic<bool> IsTaskExecuting = false; // this object's thread waits for a node
     std::atomic<int> RootWebPort = 0;
     std::atomic<int> RootWsPort = 0;
     std::atomic<int> ThisWebPort = 0;
@@ -133,18 +135,20 @@ public:
 protected:
     enum class Link { None, Opening, Open, Broken };
 
+    void close(); // what each destructor begins with: the thread calls virtual functions
     bool fail(const QString &code, const QString &text);
     // Lets the windows live, but takes no keys and clicks.
     static bool waitFor(const std::function<bool()> &condition, std::chrono::milliseconds limit);
     virtual bool openMessages();
     Link openLink(); // one attempt
+    bool hasLink() const { return m_link == Link::Open; }
     void endThread();
     virtual void teardown();
     virtual void take(const TParcel &response);
     void takeNodeState(const TParcel &reply);
     void takeRegistration(const TParcel &reply);
+    void passMessage(const TParcel &message, const QString &sender = {}); // empty: as the message says
     TParcel messageRequest(int requestId) const;
-    bool send(const TParcel &request);
     virtual void beat(); // in the thread, when nothing has been heard for a while
     void heard();
     std::optional<TParcel> runTask(int id, const QList<TaskGoods> &goods, bool keepsNodeError = true);
@@ -154,10 +158,7 @@ private:
     bool isComplete() const;
     bool connectToHost();
     bool findUserNode();
-    bool login();
     void startThread(bool withMessages);
-    void takeResponses();
-    void passMessage(const TParcel &message);
 
     const Build m_build;
     std::optional<TAPIObjects> m_host;

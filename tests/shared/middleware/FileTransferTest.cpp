@@ -258,7 +258,7 @@ void FileTransferTest::tellsWhatFailed()
     node->answerTasks([](const TParcel &task) {
         if (task.integer(u"TaskId") != 34)
             return TestNode::failure("7", "full");
-        return TParcel { { u"ProcessResult"_s, true } };
+        return TParcel{ { u"ProcessResult"_s, true } };
     });
     QVERIFY(!files->UploadFile(path(u"up"_s), u"f"_s));
     QCOMPARE(error(), u"0250106-full"_s);

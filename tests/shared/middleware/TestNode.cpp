@@ -160,6 +160,10 @@ void TestNode::talkMessages(int socket)
         }
         if (message.GetIntegerGoods(u"RequestId") == 9999)
             greet();
+        const auto told = copyOf(m_answerMessage);
+        const TParcel answer = told ? told(message) : TParcel();
+        if (!answer.isEmpty())
+            sendAll(socket, answer.SaveToStringWithLength());
     }
 }
 
@@ -242,6 +246,12 @@ void TestNode::setRegistration(const TParcel &registration)
 {
     const std::lock_guard lock(m_lock);
     m_registration = registration;
+}
+
+void TestNode::answerMessages(const std::function<TParcel(const TParcel &)> &answer)
+{
+    const std::lock_guard lock(m_lock);
+    m_answerMessage = answer;
 }
 
 void TestNode::knowNode(const QByteArray &nodeId, const TParcel &whereabouts)

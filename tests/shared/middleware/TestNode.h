@@ -40,6 +40,7 @@ public:
     void mangleAddresses(const std::function<QByteArray(const QByteArray &reply)> &mangle);
     // What is sent as soon as somebody connects for messages; empty: nothing.
     void setRegistration(const TParcel &registration);
+    void answerMessages(const std::function<TParcel(const TParcel &message)> &answer); // no goods: no answer
     void knowNode(const QByteArray &nodeId, const TParcel &whereabouts);
 
     void sendMessage(const QByteArray &bytes);
@@ -70,6 +71,7 @@ private:
     std::function<TParcel(const TParcel &)> m_answer;
     std::function<QByteArray(const QByteArray &)> m_mangle;
     std::function<QByteArray(const QByteArray &)> m_mangleAddress;
+    std::function<TParcel(const TParcel &)> m_answerMessage;
     TParcel m_registration = registration();
     std::map<QByteArray, TParcel> m_nodes;
     QList<Request> m_tasks;

@@ -1,0 +1,93 @@
+#include "shared/middleware/MiddlewareSettings.h"
+
+#include "shared/middleware/TaskCommit.h"
+#include "shared/parcel/Errors.h"
+#include "shared/parcel/HexCipher.h"
+#include "shared/parcel/JSon.h"
+
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+static QString fileIn(const QString &folder) { return folder + u"/MEDOVAQ8.sys"_s; }
+
+static QString plain(const QString &secret)
+{
+    return fromCodePage(Decrypt(secret.toLatin1(), MiddlewareSettings::FileKey));
+}
+
+static QString enciphered(const QString &secret)
+{
+    return QString::fromLatin1(Encrypt(toCodePage(secret), MiddlewareSettings::FileKey));
+}
+
+MiddlewareSettings MiddlewareSettings::read(const QString &folder)
+{
+    const TJSon file = TJSon::fromFile(fileIn(folder), false);
+    return { .IsNoConnectRemoteCloud = file.GetInt(u"IsNoConnectRemoteCloud"),
+        .TransferKey = plain(file.GetString(u"TransferKey")),
+        .RootNodeId = file.GetString(u"RootNodeId"),
+        .RootNodeAddress = file.GetString(u"RootNodeAddress"),
+        .NodeAddressingPort = file.GetInt(u"NodeAddressingPort"),
+        .UserNodeId = file.GetString(u"UserNodeId"),
+        .UserNodeAddress = file.GetString(u"UserNodeAddress"),
+        .UserNodeMsgPort = file.GetInt(u"UserNodeMsgPort"),
+        .UserNodeTaskPort = file.GetInt(u"UserNodeTaskPort"),
+        .ModuleConfigFile = file.GetString(u"ModuleConfigFile"),
+        .UserNodeDataBaseID = file.GetString(u"UserNodeDataBaseID"),
+        .RootNodeDataBaseID = file.GetString(u"RootNodeDataBaseID"),
+        .RemotingProxy = file.GetInt(u"RemotingProxy"),
+        .UserId = file.OptString(u"UserId"),
+        .UserPassword = plain(file.OptString(u"UserPassword")) };
+}
+
+bool MiddlewareSettings::write(const QString &folder) const
+{
+    const TJSon file{ { u"IsNoConnectRemoteCloud"_s, IsNoConnectRemoteCloud },
+        { u"TransferKey"_s, enciphered(TransferKey) }, { u"RootNodeId"_s, RootNodeId },
+        { u"RootNodeAddress"_s, RootNodeAddress }, { u"NodeAddressingPort"_s, NodeAddressingPort },
+        { u"UserNodeId"_s, UserNodeId }, { u"UserNodeAddress"_s, UserNodeAddress },
+        { u"UserNodeMsgPort"_s, UserNodeMsgPort }, { u"UserNodeTaskPort"_s, UserNodeTaskPort },
+        { u"ModuleConfigFile"_s, ModuleConfigFile }, { u"UserNodeDataBaseID"_s, UserNodeDataBaseID },
+        { u"RootNodeDataBaseID"_s, RootNodeDataBaseID }, { u"RemotingProxy"_s, RemotingProxy }, { u"UserId"_s, UserId },
+        { u"UserPassword"_s, enciphered(UserPassword) } };
+    return file.SaveToFile(fileIn(folder), Indented)
+        && QFile::setPermissions(fileIn(folder), QFile::ReadOwner | QFile::WriteOwner);
+}
+
+bool MiddlewareSettings::prepare(const QString &folder)
+{
+    return QFile::exists(fileIn(folder)) || MiddlewareSettings().write(folder);
+}
+
+bool ClientMiddleware::start(const QString &folder, const ShowInfoBox &show)
+{
+    MiddlewareSettings settings;
+    try {
+        settings = MiddlewareSettings::read(folder);
+    } catch (const ParcelError &) {
+        show(u"对不起,MEDOVAQ8.sys配置文件错误"_s, u"错误提示"_s);
+        return false;
+    }
+    if (settings.IsNoConnectRemoteCloud != 1)
+        return false;
+
+    UserConn.TransferKey = settings.TransferKey;
+    UserConn.RootNodeId = settings.RootNodeId;
+    UserConn.RootNodeAddress = settings.RootNodeAddress;
+    UserConn.RootNodeAddressingPort = settings.NodeAddressingPort;
+    UserConn.UserNodeId = settings.UserNodeId;
+    UserConn.UserNodeAddress = settings.UserNodeAddress;
+    UserConn.UserNodeMsgPort = settings.UserNodeMsgPort;
+    UserConn.UserNodeTaskPort = settings.UserNodeTaskPort;
+    UserConn.UserId = settings.UserId;
+    UserConn.UserPassword = settings.UserPassword;
+    UserConn.RemotingProxy = settings.RemotingProxy != 0;
+    UserNodeDataBaseID = settings.UserNodeDataBaseID;
+    RootNodeDataBaseID = settings.RootNodeDataBaseID;
+    SPool().Settings.SendBufferSize = SPool().Settings.ReceiveBufferSize = 65536;
+    const bool connected = UserConn.Connect();
+    if (!connected)
+        show(u"连接中间件失败！"_s, u"aaa"_s);
+    return connected;
+}
