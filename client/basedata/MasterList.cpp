@@ -46,6 +46,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     m_grid->setFooter(true);
     m_grid->setDataset(&m_rows);
     applyLayout(*m_grid, session, layoutOf(m_table));
+    m_grid->changeColumn(m_table.keyColumn(), [](GridColumn &column) { column.visible = false; });
     m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
     fillMenu();
 
@@ -54,7 +55,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
         report.addRows(m_table.name(), *m_grid, m_table.caption());
         return report;
     };
-    m_commands.add({ { .caption = u"增加(&A)"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+    m_commands.add({ { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
         { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
         { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { m_shownClass.clear(); m_table.openAll(m_rows); }, .startsGroup = true } });
@@ -65,6 +66,8 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
         { .caption = u"打印设计(&P)"_s, .work = [this, report] { report().design(this); } },
         { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, layoutOf(m_table)); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+    if (m_table.hasClasses())
+        m_commands.action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
     const auto followState = [this] { m_commands.setUsable(u"save", m_rows.isEditing()); };
     connect(&m_rows, &Dataset::stateChanged, this, followState);
     followState();

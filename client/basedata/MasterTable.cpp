@@ -23,7 +23,8 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
 {
     const Rows rows = session.database().run(uR"(
         select t.*, r.InfoCodeRuleName, r.IsNo_TreeView, r.IsNo_FlCode, r.IsNo_FlCodeAddFlName, r.FlfaCode, r.CodeHead, z.zdysqls,
-               exists (select from pg_attribute where attrelid = to_regclass(lower(t.tbname)) and attname = 'beactive') as hasstates
+               (select string_agg(quote_ident(attname), ',' order by attnum) from pg_attribute
+                where attrelid = to_regclass(lower(t.tbname)) and attnum > 0 and not attisdropped) as columns
         from (values (lower(:table))) wanted (name)
         left join tblist t on lower(t.tbname) = name
         left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name
@@ -43,7 +44,9 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     m_kind.table = row.text(u"tbname");
     m_series = row.text(u"codeflag");
     m_search = row.text(u"zdysqls");
-    m_hasStates = kind.first != MasterListKind::First::All && row.value(u"hasstates").toBool();
+    m_columns = row.text(u"columns").split(u',');
+    m_columns.removeOne(u"pass"_s); // no list shows passwords
+    m_hasStates = kind.first != MasterListKind::First::All && m_columns.contains(u"beactive");
     if (!row.isYes(u"IsNo_TreeView"))
         return;
     m_scheme = row.text(u"FlfaCode");
@@ -66,12 +69,20 @@ Rows MasterTable::classes() const
         { { u"scheme"_s, m_scheme }, { u"codes"_s, m_showsClassCodes } });
 }
 
+MasterClass MasterTable::classOf(const QString &code) const
+{
+    for (const Rows rows = classes(); const Rows::Row row : rows)
+        if (row.text(u"FlCode") == code)
+            return { row.text(u"ID"), code, row.text(u"FlName"), row.text(u"caption") };
+    throw Refused(u"没有这个分类: "_s + code);
+}
+
 // --- lists ---
 
 QString MasterTable::statement(const QString &which) const
 {
-    return u"select * from %1 where %2(%3) order by %4"_s.arg(
-        quotedName(name()), m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(m_code));
+    return u"select %1 from %2 where %3(%4) order by %5"_s.arg(m_columns.join(u','), quotedName(name()),
+        m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(m_code));
 }
 
 // True for every row, and lets the server walk its index of codes until it has enough.
@@ -103,7 +114,9 @@ void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) cons
     const QString limit = atMost > 0 ? u" limit %1"_s.arg(atMost) : QString();
     Values values { { u"text"_s, u'%' + text + u'%' }, { u"typed"_s, text } };
     if (m_search.isEmpty()) {
-        QString which = u"%1 ilike :text or %2 ilike :text or zjm ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
+        QString which = u"%1 ilike :text or %2 ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
+        if (m_columns.contains(u"zjm"))
+            which += u" or zjm ilike :text"_s;
         if (!m_kind.alsoFound.isEmpty())
             which += u" or "_s + m_kind.alsoFound;
         if (atMost > 0)

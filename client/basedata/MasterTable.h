@@ -29,6 +29,7 @@ public:
     bool hasClasses() const { return !m_scheme.isEmpty(); }
     QString classesCaption() const;
     Rows classes() const; // with the column caption
+    MasterClass classOf(const QString &code) const;
 
     // --- lists; each opens the rows ---
     void openFirst(Dataset &rows) const;
@@ -58,6 +59,7 @@ private:
     Session &m_session;
     MasterListKind m_kind;
     QString m_caption, m_key, m_code, m_name, m_series;
+    QStringList m_columns;
     QString m_scheme; // of the classes; empty when there are none
     QString m_search; // the find box's own statement
     bool m_codesByClass = false, m_showsClassCodes = false;

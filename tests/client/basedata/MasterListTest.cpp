@@ -1,5 +1,12 @@
 #include "tests/client/basedata/OpenLists.h"
 
+#include "client/basedata/MemberCards.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/SystemLog.h"
+#include "platform/widgets/FieldForm.h"
+
+#include <QTabWidget>
+#include <QTemporaryDir>
 #include <thread>
 
 class MasterListTest : public QObject, OpenLists
@@ -56,8 +63,7 @@ private slots:
             Database database(shop.connection());
             Session own(database, ini);
             MasterTable goods(own, { .table = u"spkfk"_s, .codes = MasterListKind::Codes::AtOnce });
-            const Rows classes = goods.classes();
-            const MasterClass to { classes.text(1, u"ID"), classes.text(1, u"FlCode"), classes.text(1, u"FlName") };
+            const MasterClass to = goods.classOf(u"0101"_s);
             Dataset row(database);
             goods.openOne(row, {});
             goods.prepare(row, [&] { return to; });
@@ -98,6 +104,41 @@ private slots:
         const Dataset &goods = list->rows();
         QCOMPARE(goods.text(u"spbh").first(4) + goods.text(u"dw") + goods.text(u"chflx"), u"0101瓶甲类OTC"_s);
         QCOMPARE(goods.number(u"lshj") - goods.number(u"hshjj"), 9.8);
+    }
+
+    // As a till does, without a list.
+    void aMemberCardMadeQuickly()
+    {
+        MasterTable cards(session, memberCards());
+        const Answer entry(u"卡信息快速录入维护"_s, [] {
+            auto &dialog = *static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget());
+            QVERIFY(dialog.form().field(u"ye")->isReadOnly());
+            QVERIFY(dynamic_cast<ChoiceField *>(dialog.form().field(u"xshy"))->valuesWanted().contains(u"白若兰"_s));
+            type(u"周会员"_s);
+            press(u"Ctrl+S"_s);
+        });
+        const QString id = enterRecord(nullptr, session, cards, { .to = cards.classOf(u"6"_s) });
+        QCOMPARE(value(u"select left(CardCode, 4) || zjm from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"6WWWzhy"_s);
+    }
+
+    void opensAndClosesAsATab()
+    {
+        const QTemporaryDir folder;
+        SystemLog log(folder.path());
+        User administrator = session.user();
+        administrator.isAdministrator = true;
+        session.setUser(administrator);
+        TClientMainFrm window(session, modules, log, u"安和堂大药房 城东店"_s);
+        window.resize(1366, 697);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(window.open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'FrmInfo_ShangPin'"_s)));
+        auto *const tabs = window.findChild<QTabWidget *>();
+        QCOMPARE(tabs->count(), 2);
+        type(u"bl"_s);
+        picture(&window, u"main-window"_s);
+        press(u"Alt+Q"_s);
+        QTRY_COMPARE(tabs->count(), 1);
     }
 
     // Each list of the menu, its dialog for a new row, and that for an old one.
