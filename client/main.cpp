@@ -1,6 +1,7 @@
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
 #include "client/basedata/BaseData.h"
+#include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
@@ -54,6 +55,7 @@ void registerModules(Modules &modules)
 {
     registerAdministration(modules);
     registerBaseData(modules);
+    registerRetail(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.

@@ -1,0 +1,11 @@
+#include "client/retail/Retail.h"
+
+#include "client/retail/till/TillWindow.h"
+#include "client/shell/Modules.h"
+
+using namespace Qt::StringLiterals;
+
+void registerRetail(Modules &modules)
+{
+    modules.add(u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
+}

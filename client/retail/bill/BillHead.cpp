@@ -1,0 +1,106 @@
+#include "client/retail/bill/BillHead.h"
+
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+
+using namespace Qt::StringLiterals;
+
+BillHead::BillHead(Session &session, const TillSettings &settings, const QStringList &fields)
+    : m_session(session)
+    , m_settings(settings)
+    , m_fields(fields)
+    , m_row(session.database())
+{
+    m_row.setTarget(u"tmp_pos_mast"_s);
+}
+
+void BillHead::open(const QString &lshh)
+{
+    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+}
+
+void BillHead::greet()
+{
+    const User &user = m_session.user();
+    const QString chosen = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_settings.defaultSeller);
+    m_row.set({ { u"shky"_s, user.name }, { u"bzname"_s, user.team }, { u"huowname"_s, m_settings.location },
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_settings.defaultSeller }, { u"bm"_s, m_settings.department } });
+}
+
+// --- what the fields say ---
+
+void BillHead::check()
+{
+    const QList<std::pair<QStringView, void (BillHead::*)()>> checks { { u"xshy2", &BillHead::checkSeller },
+        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkCard }, { u"yshname", &BillHead::checkDoctor } };
+    if (m_row.text(u"shky").isEmpty())
+        throw FieldRefused(u"shky"_s, u"收款员不能为空"_s);
+    for (const QString &field : std::as_const(m_fields))
+        for (const auto &[name, check] : checks)
+            if (name.compare(field, Qt::CaseInsensitive) == 0)
+                (this->*check)();
+}
+
+void BillHead::checkSeller()
+{
+    const QString name = m_row.text(u"xshy2");
+    if (name.isEmpty())
+        throw FieldRefused(u"xshy2"_s, u"销售员不能为空"_s);
+    const Rows staff = m_session.database().run(
+        u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name limit 1"_s,
+        { { u"name"_s, name } });
+    if (staff.isEmpty())
+        throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！"_s);
+    m_sellerId = staff.first().text(u"ZhyID");
+    m_sellerName = staff.first().text(u"ZhyName");
+}
+
+void BillHead::checkTeam()
+{
+    const QString team = m_row.text(u"bzname");
+    if (team.isEmpty())
+        throw FieldRefused(u"bzname"_s, u"班组不能为空"_s);
+    if (m_session.database().run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s,
+            { { u"team"_s, team } }).isEmpty())
+        throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
+}
+
+void BillHead::checkCard()
+{
+    const QString code = m_row.text(u"CardCode");
+    const std::optional<double> doctorRate = m_buyer.doctorRate;
+    m_buyer = Buyer { .doctorRate = doctorRate };
+    if (code.isEmpty())
+        return;
+    const Rows cards = m_session.database().run(
+        u"select CardID, koul, MemberLevel from Base_Info_Card where CardCode = :code and beactive = '是' limit 1"_s,
+        { { u"code"_s, code } });
+    if (cards.isEmpty())
+        throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
+    m_buyer.cardId = cards.first().text(u"CardID");
+    m_buyer.rate = cards.first().number(u"koul");
+    m_buyer.level = cards.first().text(u"MemberLevel");
+}
+
+void BillHead::checkDoctor()
+{
+    m_buyer.doctorRate.reset();
+    const QString name = m_row.text(u"yshname");
+    if (name.isEmpty())
+        return;
+    const Rows doctors = m_session.database().run(
+        u"select koul from Base_Info_YiShi where beactive = '是' and YshName = :name limit 1"_s, { { u"name"_s, name } });
+    if (!doctors.isEmpty())
+        m_buyer.doctorRate = doctors.first().number(u"koul");
+}
+
+void BillHead::store()
+{
+    const QString time = m_session.time();
+    m_row.set({ { u"lgnname"_s, m_session.user().loginName }, { u"cardid"_s, m_buyer.cardId }, { u"ontime"_s, time },
+        { u"onhour"_s, time.left(2) }, { u"bm"_s, m_settings.department }, { u"shkyid"_s, m_session.user().id },
+        { u"guard_sn"_s, shift }, { u"jzid"_s, m_settings.account }, { u"rq"_s, m_session.today() } });
+    m_row.post();
+}

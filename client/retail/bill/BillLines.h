@@ -1,0 +1,80 @@
+#pragma once
+
+#include "client/retail/bill/BillHead.h"
+#include "client/retail/bill/Counter.h"
+
+class Definition;
+
+// The goods of an open bill. Each line gets its price, its checks and its amounts whenever it is stored, whoever stores
+// it; see findPrice() for the order of the prices.
+class BillLines
+{
+public:
+    BillLines(Session &session, const RetailProfile &profile, const TillSettings &settings, const Definition &definition,
+        BillHead &head, Counter &counter);
+
+    Dataset &rows() { return m_rows; }
+    void open(); // those of the head's bill
+
+    // --- the line under way ---
+    void start(); // checks the head first
+    void store();
+    void dropUnfinished(); // a line without goods
+    // What was typed into a field of the line: fills the line with what it stands for. False when there is no such thing,
+    // or the cashier has chosen none.
+    bool lookUp(const QString &field, const QString &typed);
+    bool hasLookup(const QString &field) const;
+    // A price that the cashier has typed. Throws when it is too low and nobody allows it.
+    void takePrice(double price);
+
+    void remove(); // the current one
+    void removeAll();
+    // Other lines may change with a stored one, by promotions: shows them as they now are.
+    void showChanges();
+
+    struct Totals
+    {
+        double listed = 0;
+        double paid = 0;
+        double quantity = 0;
+        int count = 0;
+    };
+    Totals totals() const;
+
+private:
+    // storing
+    void giveDefaults();
+    void priceAndCheck();
+    void afterStored();
+    void checkCopies();
+    PricedLine asPriced() const;
+    void checkCode();
+    void checkQuantity();
+    void checkPrice();
+    void checkAmount();
+    double unitCost();
+    void setAmounts(double cost);
+    void checkCost(double cost);
+    // promotions over several lines
+    void renewGifts(const QString &spid, const Promotion &promotion);
+    void priceAll(const QString &spid, double price);
+    // finding
+    Rows find(const QString &field, const Scheme &scheme, const QString &typed);
+    void take(const Values &found, bool isGoods);
+
+    Session &m_session;
+    const RetailProfile &m_profile;
+    const TillSettings &m_settings;
+    const Definition &m_definition;
+    BillHead &m_head;
+    Counter &m_counter;
+    Dataset m_rows;
+    QStringList m_fields; // of the line, on the screen
+    QHash<QString, Scheme> m_schemes; // by field
+
+    PricedLine m_priced; // the line that is being stored
+    Offers m_offers; // on it
+    bool m_isPriceKept = false;
+    bool m_isGift = false; // the cashier has said so
+    bool m_hasChanged = false; // rows behind the ones shown
+};

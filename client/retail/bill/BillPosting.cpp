@@ -1,0 +1,120 @@
+#include "client/retail/bill/BillPosting.h"
+
+#include "client/retail/bill/BillHead.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/shell/BillBackups.h"
+#include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+using namespace Qt::StringLiterals;
+
+BillPosting::BillPosting(Session &session, const TillSettings &settings, const PayableBill &bill)
+    : m_session(session)
+    , m_settings(settings)
+    , m_bill(bill)
+{
+}
+
+void BillPosting::post(const Tenders &tenders)
+{
+    if (m_isUncertain && isPosted())
+        return;
+    writeTotals(tenders);
+    backUp();
+    try {
+        m_session.database().transaction([this] { postAtOnce(); });
+    } catch (const ConnectionLost &) {
+        m_isUncertain = true;
+        if (!isPosted())
+            throw;
+    } catch (const DatabaseFault &fault) {
+        m_session.WriteErrorMessage(m_bill.head.lshh(), m_bill.head.djbh(), fault.details, u"存储过程返回错误号"_s);
+        throw;
+    }
+}
+
+// Waits for a posting that the server may still be finishing.
+bool BillPosting::isPosted()
+{
+    bool isPosted = false;
+    m_session.database().transaction([&] {
+        const Values bill { { u"lshh"_s, m_bill.head.lshh() } };
+        m_session.database().run(u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill);
+        isPosted = m_session.database().run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool();
+    });
+    m_isUncertain = false;
+    return isPosted;
+}
+
+void BillPosting::writeTotals(const Tenders &tenders)
+{
+    QJsonArray given;
+    int count = 0;
+    for (int row = 0; row < m_bill.tenders.count(); ++row) {
+        QJsonObject tender;
+        for (const QString &column : { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s })
+            tender.insert(column, m_bill.tenders.textAt(row, column));
+        given += tender;
+        count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0 || m_bill.tenders.textAt(row, u"jsfsid") == Tenders::cash;
+    }
+    const Values totals { { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() }, { u"zhaol"_s, tenders.change() },
+        { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() }, { u"ysje"_s, tenders.listed() },
+        { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) }, { u"jels_count"_s, count },
+        { u"mxls_count"_s, m_bill.lines.count() } };
+    m_bill.head.row().set(totals);
+    m_bill.head.row().post();
+    m_session.database().run(uR"(
+        update tmp_pos_jels j set shkje = g.shkje, sshje = g.sshje, zhaol = g.zhaol, moling = g.moling
+        from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric)
+        where j.lshh = :lshh and j.RowID = g.rowid)"_s,
+        { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) }, { u"lshh"_s, m_bill.head.lshh() } });
+}
+
+// For the day on which the database is lost. A bill is sold without them too.
+void BillPosting::backUp() const
+{
+    const QString day = m_session.today(), number = m_bill.head.djbh();
+    backUpBill(day, number, u"mast"_s, m_bill.head.row());
+    backUpBill(day, number, u"jels"_s, m_bill.tenders);
+    backUpBill(day, number, u"mxls"_s, m_bill.lines);
+}
+
+void BillPosting::postAtOnce()
+{
+    Database &database = m_session.database();
+    Values bill = m_session.context();
+    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"lshh_id"_s, m_bill.head.lshh() }, { u"djbh"_s, m_bill.head.djbh() },
+        { u"djlx"_s, m_bill.type }, { u"djbs"_s, m_bill.prefix }, { u"ktid"_s, m_settings.ktid }, { u"xiaoph_old"_s, m_bill.oldSlip } });
+    database.callDeclared(u"SBP_ls_rq_check"_s, bill); // holds the bill and its goods until all is done
+    if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
+        return;
+    if (m_session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s))
+        database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
+    database.callDeclared(u"SBP_ls_rq_submit"_s, bill);
+    if (m_settings.postsStockAtOnce)
+        database.callDeclared(u"SBP_ls_rq_cjkc_new"_s, bill);
+    if (m_settings.runsOwnStep)
+        database.callDeclared(u"SBP_ls_rq_zdy"_s, bill);
+    rememberLimits();
+}
+
+// Which goods a member has bought at a price for members that comes only so often.
+void BillPosting::rememberLimits()
+{
+    const QString card = m_bill.head.row().text(u"cardid");
+    bool hasLimited = false;
+    for (int row = 0; row < m_bill.lines.count(); ++row)
+        hasLimited = hasLimited || m_bill.lines.valueAt(row, u"youxj").toInt() == MemberLimit;
+    if (card.isEmpty() || !hasLimited)
+        return;
+    m_session.database().run(uR"(
+        insert into Retail_Promotion_hyxgspsl as bought (CardID, spid, rq, xsshl)
+        select :card, l.spid, :day, sum(l.shl) from tmp_pos_mxls l where l.lshh = :lshh and l.youxj = 96 group by l.spid
+        on conflict (CardID, spid, rq) do update set xsshl = bought.xsshl + excluded.xsshl)"_s,
+        { { u"card"_s, card }, { u"day"_s, m_bill.head.row().text(u"rq") }, { u"lshh"_s, m_bill.head.lshh() } });
+}

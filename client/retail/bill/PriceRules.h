@@ -1,0 +1,122 @@
+#pragma once
+
+#include "client/retail/bill/RetailProfile.h"
+
+#include <QDate>
+#include <QStringList>
+#include <optional>
+
+// What a line's price comes from, as stored with it (youxj).
+enum PriceKind {
+    ListPrice = 0,
+    TimeLimited = 1,
+    QuantityLimited = 2,
+    BuyAndGet = 3,
+    Bundle = 4,
+    SpendAndGet = 5,
+    MemberPrice = 6,
+    BuyAndSave = 7,
+    EverySecondHalf = 8,
+    ManyBoxes = 95,
+    MemberLimit = 96,
+    DoctorPrice = 97,
+    Gift = 98,
+    SpecialPrice = 99,
+};
+
+// A promotion of an article; what quantity, amount and price mean depends on its kind.
+struct Promotion
+{
+    int kind = 0;
+    double price = 0;
+    double quantity = 0;
+    double amount = 0;
+    double gift = 0; // units for each `quantity` bought
+    double rate = 100; // percent
+    QString from = {}, until = {}; // yyyy-mm-ddHH:MM:SS
+    QString name = {};
+};
+
+// Members pay `price` for so many a day.
+struct DayLimit
+{
+    double quantity = 0;
+    double price = 0;
+    double bought = 0; // today, in other bills
+};
+
+// Members pay `price` again only after so many days.
+struct DaysLimit
+{
+    int days = 0;
+    double quantity = 0;
+    double price = 0;
+    QDate lastBought = {};
+};
+
+// What the shop offers on one article today, to this customer.
+struct Offers
+{
+    bool isMemberDay = false;
+    bool lowestMemberPriceWins = false;
+    std::optional<DayLimit> dayLimit = {};
+    std::optional<Promotion> promotion = {};
+    QList<Promotion> manyBoxes = {}; // the greatest quantity first
+    std::optional<DaysLimit> daysLimit = {};
+};
+
+struct Buyer
+{
+    QString cardId = {}; // empty: no member
+    double rate = 100; // of the card, percent
+    QString level = {}; // of the member: name@column of the price
+    std::optional<double> doctorRate = {}; // of the doctor who prescribed herbs, percent
+
+    bool isMember() const { return !cardId.isEmpty(); }
+};
+
+// A line of a bill while its price is being found.
+struct PricedLine
+{
+    // --- the article ---
+    double listPrice = 0;
+    double memberPrice = 0;
+    double dayPrice = 0; // on a member day
+    bool hasMemberPrice = false;
+    bool joinsMemberDay = false;
+    bool joinsCardRate = false;
+    bool isSpecial = false;
+    bool isHerb = false;
+
+    // --- the line ---
+    double quantity = 1;
+    double price = 0;
+    int kind = ListPrice;
+    QString kindText = {};
+    bool isPriceKept = false; // the cashier has typed it over a promotion
+
+    // --- the bill's other lines ---
+    double others = 0; // of the same article
+    double othersPaid = 0; // without gifts
+    double spent = 0; // on all but special prices
+
+    // --- found besides ---
+    QString hint = {}; // for the line below the grid
+    QStringList warnings = {};
+    std::optional<double> priceOfAll = {}; // all lines of the article change to this
+    bool bringsGifts = false;
+
+    double memberFallback() const { return hasMemberPrice ? memberPrice : listPrice; }
+};
+
+struct PriceFacts
+{
+    Offers offers;
+    Buyer buyer;
+    RetailProfile profile;
+    QString now; // yyyy-mm-ddHH:MM:SS
+};
+
+// Goes through the rules in their order; each may change what the ones before have found. Throws Withdrawn when the line
+// can't be sold so.
+void findPrice(PricedLine &line, const PriceFacts &facts);

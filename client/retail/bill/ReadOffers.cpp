@@ -1,0 +1,90 @@
+#include "client/retail/bill/ReadOffers.h"
+
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView section = u"零售控制";
+
+bool isOn(const Session &session, QStringView name) { return session.isOn(section.toString(), name.toString()); }
+
+Promotion promotionOf(const Rows::Row &row)
+{
+    return { .kind = row.integer(u"youxj"),
+        .price = row.number(u"cxjg"),
+        .quantity = row.number(u"cxshl"),
+        .amount = row.number(u"cxje"),
+        .gift = row.number(u"zengpshl"),
+        .rate = row.number(u"cxkoul"),
+        .from = row.text(u"cxksrq") + row.text(u"cxkssj"),
+        .until = row.text(u"cxjsrq") + row.text(u"cxjssj"),
+        .name = row.text(u"spmch") + u'*' + row.text(u"shpgg") };
+}
+
+bool isMemberDay(const Session &session)
+{
+    const QDate today = session.now().date();
+    const Values day { { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } };
+    return !session.database().run(u"select from cuxhyr where (youxj = 1 and hyr = :day) or (youxj = 2 and hyr = :weekday) limit 1"_s, day)
+                .isEmpty();
+}
+
+std::optional<DayLimit> dayLimit(Database &database, const Values &what)
+{
+    const Rows limits = database.run(uR"(
+        select l.xgshl, l.cxjg, coalesce(b.xsshl, 0) as bought
+        from hyxgspmx l left join hyxgspcs b on (b.cardid, b.spid, b.rq) = (:card, l.spid, :today)
+        where l.spid = :spid and :today between l.cxksrq and l.cxjsrq)"_s, what);
+    if (limits.isEmpty())
+        return {};
+    const Rows::Row row = limits.first();
+    return DayLimit { row.number(u"xgshl"), row.number(u"cxjg"), row.number(u"bought") };
+}
+
+std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
+{
+    const Rows limits = database.run(uR"(
+        select l.cxts, l.cxshl, l.cxjg, (select max(b.rq) from Retail_Promotion_hyxgspsl b
+                                         where (b.CardID, b.spid) = (:card, l.spid) and :card <> '') as last
+        from Promotion_hyxg l where l.spid = :spid)"_s, what);
+    if (limits.isEmpty())
+        return {};
+    const Rows::Row row = limits.first();
+    return DaysLimit { row.integer(u"cxts"), row.number(u"cxshl"), row.number(u"cxjg"),
+        QDate::fromString(row.text(u"last"), Qt::ISODate) };
+}
+
+void readPromotions(Database &database, const Values &what, Offers &offers)
+{
+    const Rows rows = database.run(u"select * from cuxfamx where spid = :spid order by youxj, cxfabh, plh"_s, what);
+    if (rows.isEmpty())
+        return;
+    offers.promotion = promotionOf(rows.first());
+    if (offers.promotion->kind != ManyBoxes)
+        return;
+    for (const Rows::Row row : rows)
+        offers.manyBoxes += promotionOf(row);
+    std::stable_sort(offers.manyBoxes.begin(), offers.manyBoxes.end(),
+        [](const Promotion &a, const Promotion &b) { return a.quantity > b.quantity; });
+}
+
+} // namespace
+
+Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
+{
+    Database &database = session.database();
+    const Values what { { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() } };
+    Offers offers;
+    offers.lowestMemberPriceWins = isOn(session, u"会员日折扣价高于会员价使用会员价");
+    if (buyer.isMember() && isOn(session, u"启用商品打折"))
+        offers.isMemberDay = isMemberDay(session);
+    if (buyer.isMember() && isOn(session, u"启用会员限购商品"))
+        offers.dayLimit = dayLimit(database, what);
+    if (isOn(session, u"启用商品促销"))
+        readPromotions(database, what, offers);
+    if (isOn(session, u"会员按天数设置限购商品数量"))
+        offers.daysLimit = daysLimit(database, what);
+    return offers;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "client/retail/bill/PriceRules.h"
+
+class Session;
+
+// What promotions and member prices say of an article now, as far as the shop has switched them on.
+Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer);

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/data/Errors.h"
+
+// The cashier can mend it in this field.
+class FieldRefused : public Refused
+{
+public:
+    FieldRefused(const QString &field, const QString &text) : Refused(text), field(field) { }
+
+    QString field;
+};
+
+// The line goes back to what it was before.
+class Withdrawn : public Refused
+{
+public:
+    using Refused::Refused;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QString>
+
+class Session;
+struct TillSettings;
+
+// A cashier's time at a till, from the opening of the screen to leaving or handing over; a row of retskyls.
+class Shift
+{
+public:
+    Shift(Session &session, const TillSettings &settings) : m_session(session), m_settings(settings) { }
+
+    void begin(const QString &djbh, const QString &lshh); // of the first bill
+    int number() const { return m_number; } // guard_sn
+    void leave() { end(QStringLiteral("离岗")); }
+    void handOver();
+
+private:
+    void end(const QString &how);
+
+    Session &m_session;
+    const TillSettings &m_settings;
+    QString m_djbh, m_firstBill;
+    int m_number = 0;
+};

@@ -1,0 +1,92 @@
+#include "client/retail/bill/SoldBill.h"
+
+#include "client/retail/bill/TillSettings.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/CapitalAmount.h"
+#include "client/shell/text/TextReceipt.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Tables
+{
+    QString head, lines, tenders;
+};
+
+Tables tablesOf(BillPlace place)
+{
+    switch (place) {
+    case BillPlace::Open:
+        return { u"tmp_pos_mast"_s, u"tmp_pos_mxls"_s, u"tmp_pos_jels"_s };
+    case BillPlace::Paid:
+        return { u"pos_mast"_s, u"pos_mxls"_s, u"pos_jels"_s };
+    case BillPlace::Posted:
+        break;
+    }
+    return { u"retmast"_s, u"retmxls"_s, u"retjels"_s };
+}
+
+} // namespace
+
+SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
+{
+    const Tables tables = tablesOf(place);
+    const Values bill { { u"lshh"_s, lshh } };
+    Database &database = session.database();
+    return { .head = database.run(u"select * from %1 where lshh = :lshh"_s.arg(tables.head), bill),
+        .lines = database.run(
+            u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(tables.lines), bill),
+        .tenders = database.run(u"select t.*, z.jsfsbh, z.jsfsmch, z.PrintCopies from %1 t join zhbuzl z on z.jsfsid = t.jsfsid "
+                                "where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid"_s.arg(tables.tenders), bill),
+        .classes = database.run(uR"(
+            select c.FlCode, c.FlName, s.shl, s.ysje, s.sshje
+            from (select g.FlfaID, sum(l.shl) as shl, sum(l.ysje) as ysje, sum(l.sshje) as sshje
+                  from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh group by g.FlfaID) s
+            left join S_Info_Flfamx c on c.ID = s.FlfaID and c.FlfaCode = 'spkfk' order by c.FlCode)"_s.arg(tables.lines), bill) };
+}
+
+QString lastSale(Session &session, BillPlace place, const QString &ktid)
+{
+    return session.database().run(u"select lshh from %1 where sktid = :till order by lshh desc limit 1"_s.arg(tablesOf(place).head),
+        { { u"till"_s, ktid } }).first().text(u"lshh");
+}
+
+void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
+{
+    PrintPosReceipt(settings.folder, settings.lastReceipt(),
+        { .head = RowSource::of(bill.head), .tenders = RowSource::of(bill.tenders), .lines = RowSource::of(bill.lines),
+            .classes = RowSource::of(bill.classes) },
+        inBatch ? Copies::Batch : Copies::Single);
+}
+
+void printLastReceipt(const TillSettings &settings)
+{
+    CopyTextFile(settings.folder + u'/' + settings.lastReceipt(), settings.printerPort);
+}
+
+Report receiptReport(Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch)
+{
+    Report report(session, ReportFolder { QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
+    report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
+    report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);
+    report.data.setRows(u"frDBDataSet_jels"_s, RowSource::of(bill.tenders), u"付款方式"_s);
+    report.data.setRows(u"frDBDataSet_spflhz"_s, RowSource::of(bill.classes), u"商品分类汇总"_s);
+    const QString category = u" 单据变量"_s;
+    for (const QString &column : bill.head.columns())
+        report.data.setVariable(category, column.toLower() + u'#' + column.toLower(), bill.head.first().text(column));
+    report.data.setVariable(
+        category, u"cap_sshje#cap_sshje"_s, MoneyToChineseCapital(bill.head.first().number(u"sshje")));
+    return report;
+}
+
+void printReceipt(QWidget *at, Report &report, const SoldBill &bill)
+{
+    int copies = 1;
+    for (const Rows::Row tender : bill.tenders)
+        copies = std::max(copies, tender.integer(u"PrintCopies"));
+    report.print(at, copies);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/data/Rows.h"
+
+class Session;
+struct TillSettings;
+class Report;
+class QWidget;
+
+// Where a bill is at the moment.
+enum class BillPlace {
+    Open, // tmp_pos_...: on a screen
+    Paid, // pos_...: until its goods leave the stock
+    Posted, // ret...
+};
+
+// All that a receipt shows.
+struct SoldBill
+{
+    Rows head;
+    Rows lines;
+    Rows tenders;
+    Rows classes; // sums by class of goods
+};
+
+SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
+// The serial of the till's last sale; empty when there is none.
+QString lastSale(Session &session, BillPlace place, const QString &ktid);
+
+// --- as a text, on plain printers ---
+void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
+void printLastReceipt(const TillSettings &settings);
+
+// --- by templates: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of a prescription ---
+Report receiptReport(
+    Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch = false);
+// As many copies as the ways to pay ask for.
+void printReceipt(QWidget *at, Report &report, const SoldBill &bill);

@@ -1,0 +1,101 @@
+#include "client/retail/bill/Tenders.h"
+
+#include "client/retail/bill/Refusals.h"
+#include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+[[noreturn]] void refuse(const QString &text) { throw FieldRefused(u"shkje"_s, text); }
+
+} // namespace
+
+Tenders::Tenders(Dataset &rows, double listed, double sum)
+    : m_rows(rows)
+    , m_listed(rounded(listed))
+    , m_sum(rounded(sum))
+    , m_paid(rounded(m_sum, 1))
+    , m_roundOff(rounded(m_sum - m_paid))
+{
+    if (rows.isEmpty())
+        throw Refused(u"收款方式不能为空,请重新结账！"_s);
+    rows.eachRow([&] { rows.set({ { u"shkje"_s, 0 }, { u"sshje"_s, 0 }, { u"zhaol"_s, 0 }, { u"moling"_s, 0 } }); });
+}
+
+double Tenders::due() const { return rounded(m_paid - m_rebate); }
+
+double Tenders::change() const { return rounded(tendered() - due()); }
+
+double Tenders::sumOf(QStringView column) const
+{
+    double sum = 0;
+    for (int row = 0; row < m_rows.count(); ++row)
+        sum += m_rows.valueAt(row, column).toDouble();
+    return rounded(sum);
+}
+
+double Tenders::others(const QString &method) const
+{
+    double sum = 0;
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (m_rows.textAt(row, u"jsfsmch") != method)
+            sum += m_rows.valueAt(row, u"shkje").toDouble();
+    return rounded(sum);
+}
+
+void Tenders::setRebate(double rebate)
+{
+    if (m_paid > 0 && rebate > m_paid)
+        throw FieldRefused(u"yhje"_s, u"优惠金额不能大于实收金额,请重新填写！"_s);
+    m_rebate = rounded(rebate);
+}
+
+void Tenders::choose(const QString &method)
+{
+    double rest = rounded(due() - others(method));
+    const bool isCovered = due() >= 0 ? rest <= 0 : rest >= 0;
+    if (isCovered)
+        rest = due();
+    m_rows.eachRow([&] {
+        const bool isChosen = m_rows.text(u"jsfsmch").compare(method, Qt::CaseInsensitive) == 0;
+        const bool isCash = m_rows.text(u"jsfsid") == cash;
+        if (isChosen)
+            m_rows.set({ { u"shkje"_s, rest }, { u"sshje"_s, isCash ? rest : 0 }, { u"zhaol"_s, 0 },
+                { u"moling"_s, isCash ? rounded(m_roundOff + m_rebate) : 0 } });
+        else if (isCovered)
+            m_rows.set({ { u"shkje"_s, 0 }, { u"sshje"_s, 0 }, { u"zhaol"_s, 0 }, { u"moling"_s, 0 } });
+    });
+    if (!m_rows.locate({ { u"jsfsmch"_s, method } }))
+        throw Refused(u"结算方式定位错误,请重新结账!"_s);
+}
+
+void Tenders::settle()
+{
+    double otherwise = 0; // than in cash
+    m_rows.eachRow([&] {
+        if (m_rows.text(u"jsfsid") == cash)
+            return;
+        const double given = rounded(m_rows.number(u"shkje"));
+        otherwise += given;
+        m_rows.set({ { u"sshje"_s, given }, { u"zhaol"_s, 0 } });
+    });
+    otherwise = rounded(otherwise);
+    const double wanted = due();
+    if (wanted >= 0 ? otherwise > wanted : otherwise < wanted)
+        refuse(u"非现金实收金额汇总不能大于单据总实收总额!"_s);
+
+    m_rows.eachRow([&] {
+        if (m_rows.text(u"jsfsid") == cash)
+            m_rows.set({ { u"sshje"_s, rounded(wanted - otherwise) }, { u"moling"_s, m_roundOff }, { u"zhaol"_s, change() } });
+    });
+    if (const double collected = sumOf(u"sshje"); collected != wanted)
+        refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(formatted(wanted), formatted(collected)));
+    if (m_paid > 0 && change() < 0)
+        refuse(u"找零不能为负请重新输入,请重新核对钱物"_s);
+    if (m_paid < 0 && change() > 0)
+        refuse(u"退货时找零不能为正请重新输入,请重新核对钱物"_s);
+    if (m_paid == 0 && change() != 0)
+        refuse(u"收款金额为零时找零只能为零，重新输入,请重新核对钱物"_s);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+
+// How a bill is being paid: the ways to pay with their amounts, round-off, rebate and change. Cash takes the rest and
+// gives the change.
+class Tenders
+{
+public:
+    // `rows` as in tmp_pos_jels, kept in memory; `listed` and `sum` are what the lines come to.
+    Tenders(Dataset &rows, double listed, double sum);
+
+    double listed() const { return m_listed; }
+    double paid() const { return m_paid; } // to the tenth of a yuan
+    double roundOff() const { return m_roundOff; }
+    double rebate() const { return m_rebate; }
+    double due() const;
+    double tendered() const { return sumOf(u"shkje"); }
+    double change() const;
+
+    void setRebate(double rebate);
+    // The rest falls to this way to pay. What is covered already, it takes over.
+    void choose(const QString &method);
+    // What was typed comes into order. Throws FieldRefused when it doesn't add up.
+    void settle();
+
+    inline static const QString cash = QStringLiteral("DJS00000001");
+    inline static const QString storedValue = QStringLiteral("DJS00000100");
+    inline static const QString points = QStringLiteral("DJS00000103");
+    inline static const QString credit = QStringLiteral("DJS00000109");
+
+private:
+    double sumOf(QStringView column) const;
+    double others(const QString &method) const; // given in other ways
+
+    Dataset &m_rows;
+    double m_listed, m_sum, m_paid, m_roundOff;
+    double m_rebate = 0;
+};

@@ -1,0 +1,107 @@
+#include "client/retail/bill/TillSettings.h"
+
+#include "client/shell/Session.h"
+#include "client/shell/text/ReceiptTemplates.h"
+#include "platform/data/DataFolder.h"
+#include "platform/data/IniFile.h"
+
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制";
+
+// LSA, or the next one that no other till of the shop uses these days.
+QString freeTill(Database &database)
+{
+    for (char16_t letter = u'A'; letter < u'Z'; ++letter) {
+        const QString name = u"LS"_s + QChar(letter);
+        if (database.run(u"select from tmp_pos_mast where sktid = :till limit 1"_s, { { u"till"_s, name } }).isEmpty())
+            return name;
+    }
+    return u"LSZ"_s;
+}
+
+// So that a new till sells and prints at once.
+void setUp(Session &session, const QString &folder)
+{
+    const QString shop = session.branch().company.isEmpty() ? session.branch().name : session.branch().company;
+    provideReceiptTemplates(folder, shop);
+    IniFile ini(folder + u"/POSdevice.INI"_s);
+    const auto set = [&](QStringView section, const QString &key, const QString &value) { ini.set(section.toString(), key, value); };
+    set(till, u"款台标识"_s, freeTill(session.database()));
+    set(till, u"客户名称"_s, shop);
+    set(till, u"缺省记帐ID"_s, u"FDID"_s);
+    set(work, u"最大数量保护"_s, u"5000"_s);
+    set(work, u"最大单价保护"_s, u"5000"_s);
+    set(work, u"收款后焦点去向"_s, u"mx.spbh"_s);
+    set(work, u"打印小票"_s, u"是"_s);
+    set(work, u"打印前提示"_s, u"是"_s);
+    set(work, u"使用万能打印"_s, u"否"_s);
+    set(work, u"自动提交"_s, u"是"_s);
+    set(work, u"取消回车自动收款"_s, u"否"_s);
+    set(u"打印机", u"端口"_s, u"LPT1"_s);
+    set(u"默认值", u"部门"_s, u"零售部"_s);
+    ini.save();
+}
+
+} // namespace
+
+TillSettings readTillSettings(Session &session, const RetailProfile &profile)
+{
+    const QString folder = dataFolder() + u'/' + profile.settingsFolder, file = folder + u"/POSdevice.INI"_s;
+    if (!QFile::exists(file))
+        setUp(session, folder);
+    const IniFile devices(file);
+    const auto text = [](const IniFile &ini, QStringView section, QStringView key, const QString &usual = {}) {
+        return ini.value(section, key, usual).trimmed();
+    };
+    const auto isYes = [&](const IniFile &ini, QStringView section, QStringView key, const QString &usual) {
+        return text(ini, section, key, usual) == u"是"_s;
+    };
+    const auto number = [&](QStringView section, QStringView key, double usual) {
+        bool isNumber = false;
+        const double value = text(devices, section, key).toDouble(&isNumber);
+        return isNumber ? value : usual;
+    };
+    const IniFile &ini = session.ini();
+    const QString yes = u"是"_s, no = u"否"_s;
+
+    const TillSettings settings { .folder = folder,
+        .ktid = text(devices, till, u"款台标识", u"LSA"_s).toUpper(),
+        .shopName = text(devices, till, u"客户名称", u"药店零售POS系统"_s),
+        .maxQuantity = number(work, u"最大数量保护", 5000),
+        .maxPrice = number(work, u"最大单价保护", 5000),
+        .focusAfterCheckout = text(devices, work, u"收款后焦点去向", u"mx.spbh"_s),
+        .printerPort = text(devices, u"打印机", u"端口", u"LPT1"_s),
+        .printsReceipt = isYes(devices, work, u"打印小票", no),
+        .asksBeforePrinting = isYes(devices, work, u"打印前提示", yes),
+        .printsByTemplate = isYes(devices, work, u"使用万能打印", no),
+        .cashBoxType = text(devices, u"钱箱", u"设备类型"),
+        .cashBoxPort = text(devices, u"钱箱", u"端口", u"LPT1"_s),
+        .displayType = text(devices, u"顾客显示牌", u"设备类型"),
+        .displayPort = text(devices, u"顾客显示牌", u"端口", u"COM1"_s),
+        .submitsAtOnce = isYes(devices, work, u"自动提交", yes),
+        .enterPays = !isYes(devices, work, u"取消回车自动收款", no),
+        .account = text(devices, till, u"缺省记帐ID", u"FDID"_s),
+        .locationId = text(devices, u"默认值", u"货位ID"),
+        .location = text(devices, u"默认值", u"货位"),
+        .department = text(devices, u"默认值", u"部门", u"零售部"_s),
+        .blocksBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价拦截", no),
+        .warnsBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价提示", yes),
+        .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no),
+        .blocksPrescription = isYes(ini, shown, u"零售拦截处方药", yes),
+        .printPromptDefault = text(ini, shown, u"打印前提示默认按钮", u"不打印"_s),
+        .printsHerbsInBatch = isYes(ini, shown, u"零售中药购买多副是否控制打印", no),
+        .defaultSeller = text(ini, shown, u"销售员", u"系统管理员"_s),
+        .keepsChosenSeller = isYes(ini, shown, u"零售收款增加商品后是否更新销售员", no),
+        .asksSupervisorForEachReturn = isYes(ini, shown, u"零售退货每单提示高级口令", yes),
+        .showsAllSellers = isYes(ini, shown, u"零售按F2选择销售员全部显示", no),
+        .postsStockAtOnce = isYes(ini, shown, u"零售收款后直接减库存", yes),
+        .runsOwnStep = isYes(ini, shown, u"零售收款后执行存储过程SBP_ls_rq_zdy", no) };
+    if (settings.ktid.size() != 3)
+        throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
+    return settings;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "client/retail/bill/RetailProfile.h"
+
+class Session;
+
+// How a screen for retail bills is set up at its workstation, read when it opens.
+struct TillSettings
+{
+    // --- POSdevice.INI in the folder of the screen ---
+    QString folder;
+    QString ktid; // the till, three letters
+    QString shopName;
+    double maxQuantity = 5000;
+    double maxPrice = 5000;
+    QString focusAfterCheckout; // mx.field of the line, hz.field of the head
+    QString printerPort;
+    bool printsReceipt = false;
+    bool asksBeforePrinting = true;
+    bool printsByTemplate = false;
+    QString cashBoxType; // empty: no drawer
+    QString cashBoxPort;
+    QString displayType; // empty: no display for the customer
+    QString displayPort;
+    bool submitsAtOnce = true; // a scanned article completes its line
+    bool enterPays = true; // on an empty goods code
+    QString account; // jzid
+    QString locationId, location, department;
+
+    // --- Software_Set.ini ---
+    bool blocksBelowCost = false;
+    bool warnsBelowCost = true;
+    bool showsCost = false;
+    bool blocksPrescription = true; // of drugs that need one
+    QString printPromptDefault;
+    bool printsHerbsInBatch = false;
+    QString defaultSeller;
+    bool keepsChosenSeller = false; // new lines take the one last chosen
+    bool asksSupervisorForEachReturn = true;
+    bool showsAllSellers = false;
+    bool postsStockAtOnce = true;
+    bool runsOwnStep = false; // SBP_ls_rq_zdy
+
+    QString lastReceipt() const { return QStringLiteral("最后一张小票.txt"); } // in the folder
+};
+
+// Refuses a till whose name isn't three letters long. A new till gets its files first.
+TillSettings readTillSettings(Session &session, const RetailProfile &profile);

@@ -1,0 +1,36 @@
+#include "client/retail/till/BuyerIdentity.h"
+
+#include "platform/data/Errors.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+std::optional<BuyerIdentity> askBuyer(QWidget *at)
+{
+    Dialog dialog(at, u"检查身份证号"_s);
+    auto *const form = new FieldForm({ { .name = u"idcard"_s, .caption = u"请输入身份证号："_s, .width = 2 },
+                                         { .name = u"idcardName"_s, .caption = u"姓名："_s, .width = 2 },
+                                         { .name = u"lxrdh"_s, .caption = u"联系电话："_s, .width = 2 } },
+        FieldForm::Dialog);
+    dialog.content()->addWidget(look::makeLabel(u"购买管制商品，请出示身份证存档"_s, look::Text::Heading));
+    dialog.content()->addWidget(form);
+    BuyerIdentity buyer;
+    dialog.addConfirm(u"确 定"_s, [&] {
+        const FieldGroup &fields = form->fields();
+        buyer = { fields.text(u"idcard"), fields.text(u"idcardName"), fields.text(u"lxrdh") };
+        if (buyer.name.isEmpty())
+            throw Refused(u"姓名不能为空,请重新输入!"_s);
+        if (buyer.idNumber.size() != 18)
+            throw Refused(u"身份证号长度不等于18位,请重新输入!"_s);
+        if (buyer.phone.isEmpty())
+            throw Refused(u"联系电话不能为空,请重新输入!"_s);
+    });
+    dialog.addCancel(u"取 消"_s);
+    dialog.resize(460, 260);
+    form->fields().focusFirst();
+    return dialog.exec() == QDialog::Accepted ? std::optional(buyer) : std::nullopt;
+}

@@ -1,0 +1,83 @@
+#include "client/retail/till/CashierLock.h"
+
+#include "client/shell/Passwords.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class LockDialog : public Dialog
+{
+public:
+    LockDialog(QWidget *at, Session &session, const QString &title, const QString &label, bool mayLeave)
+        : Dialog(at, title)
+        , m_mayLeave(mayLeave)
+    {
+        auto *const password = new QLineEdit;
+        password->setEchoMode(QLineEdit::Password);
+        password->setMinimumSize(280, look::dialogField);
+        content()->addWidget(look::makeLabel(label));
+        content()->addWidget(password);
+        addConfirm(u"确定(&Z)"_s, [&session, password] {
+            const Rows staff = session.database().run(u"select pass from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+                { { u"id"_s, session.user().id } });
+            const QString key = session.setting(u"系统信息"_s, u"职员密码密钥"_s);
+            if (staff.isEmpty() || !passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
+                throw Refused(u"口令错误，请重新输入"_s);
+        });
+        if (mayLeave)
+            addCancel();
+        else
+            setWindowFlag(Qt::WindowCloseButtonHint, false);
+        password->setFocus();
+    }
+
+protected:
+    void reject() override
+    {
+        if (m_mayLeave)
+            Dialog::reject();
+    }
+
+private:
+    bool m_mayLeave;
+};
+
+} // namespace
+
+void lockTill(QWidget *at, Session &session)
+{
+    LockDialog(at, session, u"锁定工作站"_s, u"请输入收款员口令解锁-->>"_s, false).exec();
+}
+
+bool passwordTyped(QWidget *at, Session &session)
+{
+    return LockDialog(at, session, u"交班锁定"_s, u"请输入交班口令："_s, true).exec() == QDialog::Accepted;
+}
+
+Leaving askHowToLeave(QWidget *at)
+{
+    Dialog dialog(at, u"系统退出提示"_s);
+    dialog.content()->addWidget(look::makeLabel(u"选择《是》为离岗，选择《否》交班！"_s, look::Text::Message));
+    Leaving answer = Leaving::Stay;
+    const auto add = [&](const QString &caption, Leaving meaning) {
+        return dialog.addButton(caption, [&answer, &dialog, meaning] {
+            answer = meaning;
+            dialog.accept();
+        });
+    };
+    add(u"是(&Y)"_s, Leaving::Away);
+    add(u"否(&N)"_s, Leaving::HandOver);
+    QPushButton *const stay = dialog.addCancel(u"取消"_s);
+    stay->setDefault(true);
+    stay->setFocus();
+    dialog.exec();
+    return answer;
+}

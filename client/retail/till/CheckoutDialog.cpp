@@ -1,0 +1,354 @@
+#include "client/retail/till/CheckoutDialog.h"
+
+#include "client/retail/bill/BillHead.h"
+#include "client/retail/bill/Refusals.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QShortcut>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize dialogSize(720, 562);
+constexpr int bandHeight = 112;
+constexpr int edge = 24;
+
+QString amount(double number) { return formatted(number, u"0.00"_s); }
+
+double sumOf(const Dataset &rows, QStringView column)
+{
+    double sum = 0;
+    for (int row = 0; row < rows.count(); ++row)
+        sum += rows.valueAt(row, column).toDouble();
+    return sum;
+}
+
+} // namespace
+
+TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, const PayableBill &bill,
+    const std::function<void(QStringView item, const QString &value)> &display)
+    : Dialog(at, u"收款结帐"_s)
+    , m_session(session)
+    , m_bill(bill)
+    , m_display(display)
+    , m_tenders(bill.tenders, sumOf(bill.lines, u"ysje"), sumOf(bill.lines, u"sshje"))
+    , m_posting(session, settings, m_bill)
+{
+    setFixedSize(dialogSize);
+    setEdges(0);
+    makeGrid();
+    auto *const middle = new QVBoxLayout;
+    middle->setContentsMargins(edge, look::windowEdge, edge, look::windowEdge);
+    middle->setSpacing(10);
+    middle->addWidget(makeChoice());
+    middle->addWidget(m_grid, 1);
+    middle->addWidget(makeResults());
+    content()->setSpacing(0);
+    content()->addWidget(makeBand());
+    content()->addLayout(middle, 1);
+
+    m_confirm = addButton(u"确定(&Z)"_s, [this] { pay(); });
+    QPushButton *const cancel = addCancel();
+    for (QPushButton *const button : { m_confirm, cancel }) {
+        button->setFixedSize(138, look::checkoutButton);
+        button->setAutoDefault(false);
+    }
+    m_confirm->setDefault(true);
+    connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this] { cbb_shkfs->setFocus(); });
+    connect(new QShortcut(Qt::Key_F7, this), &QShortcut::activated, this, [this] { cxtxtdt_yhje->setFocus(); });
+    showAmounts();
+    m_change->setText(amount(0)); // nobody has given anything yet
+    cbb_shkfs->setFocus();
+}
+
+// --- its parts ---
+
+QWidget *TLs_Pos_ShouKuan::makeBand()
+{
+    auto *const band = new QWidget;
+    band->setProperty("band", true);
+    band->setFixedHeight(bandHeight);
+    auto *const columns = new QHBoxLayout(band);
+    columns->setContentsMargins(edge, 0, edge, 0);
+    auto *const small = new QGridLayout;
+    small->setHorizontalSpacing(look::buttonGap);
+    small->setContentsMargins(0, edge, 0, edge);
+    columns->addLayout(small);
+    const auto add = [&](int row, const QString &name) {
+        QLabel *const value = look::makeLabel(u"0.00"_s, look::Text::TillValue);
+        small->addWidget(look::makeLabel(name, look::Text::TillLabel), row, 0);
+        small->addWidget(value, row, 1, Qt::AlignRight);
+        return value;
+    };
+    add(0, u"应收金额:"_s)->setText(amount(m_tenders.listed()));
+    m_roundOff = add(1, u"抹零:"_s);
+    columns->addStretch();
+    columns->addWidget(look::makeLabel(u"实收金额:"_s, look::Text::TillLabel));
+    columns->addWidget(m_due = look::makeLabel({}, look::Text::AmountToCollect));
+    return band;
+}
+
+QWidget *TLs_Pos_ShouKuan::makeChoice()
+{
+    cbb_shkfs = new ChoiceField(u"cbb_shkfs"_s);
+    cbb_shkfs->setEditable(false);
+    QStringList methods;
+    for (int row = 0; row < m_bill.tenders.count(); ++row)
+        methods += m_bill.tenders.textAt(row, u"RowID") + u'-' + m_bill.tenders.textAt(row, u"jsfsmch");
+    cbb_shkfs->setValues(methods);
+    cbb_shkfs->setCurrentIndex(-1);
+    cbb_shkfs->setFixedSize(190, 38);
+    cxtxtdt_yhje = new NumberField(u"yhje"_s);
+    cxtxtdt_yhje->setText(u"0.00"_s);
+    cxtxtdt_yhje->setReadOnly(!m_bill.mayRebate);
+    cxtxtdt_yhje->setFixedSize(120, 38);
+    for (QWidget *const field : { static_cast<QWidget *>(cbb_shkfs), static_cast<QWidget *>(cxtxtdt_yhje) }) {
+        look::setText(field, look::Text::TillLabel);
+        field->setForegroundRole(QPalette::Text);
+        field->installEventFilter(this);
+    }
+    m_remark = look::makeLabel({}, look::Text::Note);
+
+    auto *const choice = new QWidget;
+    auto *const row = new QHBoxLayout(choice);
+    row->setContentsMargins({});
+    row->setSpacing(look::labelGap);
+    row->addWidget(look::makeLabel(u"收款方式(F6)"_s, look::Text::TillLabel));
+    row->addWidget(cbb_shkfs);
+    row->addWidget(m_remark, 1);
+    row->addWidget(look::makeLabel(u"优惠金额(F7):"_s, look::Text::TillLabel));
+    row->addWidget(cxtxtdt_yhje);
+    return choice;
+}
+
+void TLs_Pos_ShouKuan::makeGrid()
+{
+    m_grid = new Grid;
+    m_grid->setSize(Grid::Size::Checkout);
+    m_grid->setFooter(false);
+    m_grid->setPostsWhenLeft(false);
+    m_grid->setAlwaysMarked(true);
+    m_grid->setColumns({ { .field = u"RowID"_s, .title = u"行号"_s, .width = 60 },
+        { .field = u"jsfsmch"_s, .title = u"收款方式"_s, .width = 160 },
+        { .field = u"shkje"_s, .title = u"收款金额"_s, .width = 150, .format = u"0.00"_s, .editable = true },
+        { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 150, .format = u"0.00"_s },
+        { .field = u"moling"_s, .title = u"抹零&优惠"_s, .width = 128, .format = u"0.00"_s } });
+    m_grid->setDataset(&m_bill.tenders);
+    m_grid->textColour = [this](int row, const QString &field) {
+        const bool isAmount = field == u"shkje" || field == u"sshje" || field == u"moling";
+        if (isAmount && m_bill.tenders.valueAt(row, field).toDouble() == 0)
+            return look::inkOff;
+        return field == u"sshje" ? QColor(Qt::darkGreen) : QColor();
+    };
+    m_bill.tenders.onTyped = [this](const QString &column, const QVariant &typed) { return takeTyped(column, typed); };
+    m_grid->onEnter = [this](const QString &) {
+        ShouKuan_ZhaoLing_Exit();
+        m_confirm->setFocus();
+        return true;
+    };
+}
+
+QWidget *TLs_Pos_ShouKuan::makeResults()
+{
+    auto *const results = new QWidget;
+    auto *const row = new QHBoxLayout(results);
+    row->setContentsMargins({});
+    row->setSpacing(look::fieldGap);
+    results->setFixedHeight(64);
+    row->addWidget(look::makeLabel(u"收款金额"_s, look::Text::TillLabel));
+    row->addWidget(m_tendered = look::makeLabel({}, look::Text::Amount));
+    row->addStretch();
+    row->addWidget(look::makeLabel(u"找       零"_s, look::Text::TillLabel));
+    row->addWidget(m_change = look::makeLabel({}, look::Text::AmountToCollect));
+    m_change->setObjectName(u"change"_s);
+    m_change->setForegroundRole(QPalette::Link);
+    return results;
+}
+
+void TLs_Pos_ShouKuan::showAmounts()
+{
+    m_due->setText(amount(m_tenders.due()));
+    m_roundOff->setText(amount(m_tenders.roundOff()));
+    m_tendered->setText(amount(m_tenders.tendered()));
+    m_change->setText(amount(m_tenders.change()));
+}
+
+void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
+{
+    Dialog::showEvent(event);
+    m_display(u"初始", formatted(m_tenders.paid()));
+    m_display(u"应收", formatted(m_tenders.paid()));
+    guarded(this, [this] { offerRewards(); });
+}
+
+// Enter in an amount only ends the typing.
+void TLs_Pos_ShouKuan::keyPressEvent(QKeyEvent *event)
+{
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isEnter || m_confirm->hasFocus())
+        Dialog::keyPressEvent(event);
+}
+
+// Bills above an amount bring a rebate; of several, the last one found counts.
+void TLs_Pos_ShouKuan::offerRewards()
+{
+    if (!m_session.isOn(u"零售控制"_s, u"启用满一定金额优惠促销"_s))
+        return;
+    const bool asks = m_session.isOn(u"零售控制"_s, u"满一定金额优惠促销结果是否提示并可以选择"_s);
+    Values bill = m_session.context();
+    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"djbh"_s, m_bill.head.djbh() } });
+    for (const Rows::Row priority : m_session.database().run(u"select distinct youxj from Retail_Promotion_MeetMoney order by youxj"_s)) {
+        bill.set(u"youxj"_s, priority.integer(u"youxj"));
+        const Rows answer = m_session.database().callDeclared(u"SPRetail_Promotion_MeetMoney"_s, bill);
+        const Rows::Row reward = answer.first();
+        if (reward.number(u"lscx_yhje") <= 0 || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
+            continue;
+        m_tenders.setRebate(reward.number(u"lscx_yhje"));
+        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        m_remark->setText(reward.text(u"Remark"));
+    }
+    showAmounts();
+}
+
+// --- ways to pay ---
+
+void TLs_Pos_ShouKuan::mayPayWith(const QString &method)
+{
+    Dataset &tenders = m_bill.tenders;
+    for (int row = 0; row < tenders.count(); ++row) {
+        if (tenders.textAt(row, u"jsfsmch") != method)
+            continue;
+        const QString id = tenders.textAt(row, u"jsfsid");
+        const bool isMobile = m_session.database().run(u"select from zhbuzl where jsfsid = :id and IsNo_MobilePay = '是'"_s,
+            { { u"id"_s, id } }).count() > 0;
+        if (isMobile || id == Tenders::storedValue || id == Tenders::points)
+            throw Refused(u"“%1”收款功能尚未开放，请选择其他收款方式。"_s.arg(method));
+        if (id == Tenders::credit)
+            QianKuan_pos();
+    }
+}
+
+// Somebody must owe it: the member, or whoever is named.
+void TLs_Pos_ShouKuan::QianKuan_pos()
+{
+    if (m_tenders.paid() <= 0)
+        throw Refused(u"实收金额小于等于零，不能收款"_s);
+    Dataset &head = m_bill.head.row();
+    if (!head.text(u"CardName").isEmpty() || !head.text(u"idcardName").isEmpty())
+        return;
+    const std::optional<QString> name = askText(this, u"欠款"_s, u"欠款人姓名："_s, {}, [](const QString &typed) {
+        if (typed.isEmpty())
+            throw Refused(u"姓名不能为空,请重新输入!"_s);
+    });
+    if (!name)
+        throw Refused();
+    head.set(u"idcardName", *name);
+}
+
+void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
+{
+    const QString method = cbb_shkfs->text().section(u'-', 1);
+    if (method.isEmpty())
+        throw Refused(u"收款方式不能为空,请重新填写!"_s);
+    try {
+        mayPayWith(method);
+    } catch (const Refused &) {
+        cbb_shkfs->setCurrentIndex(-1);
+        throw;
+    }
+    m_tenders.choose(method);
+    showAmounts();
+    m_grid->setFocus();
+    m_grid->setCurrentField(u"shkje"_s);
+    m_grid->editCell();
+}
+
+std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const QVariant &typed)
+{
+    bool isNumber = false;
+    const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
+    if (!isNumber && !typed.toString().trimmed().isEmpty())
+        throw Refused(u"请输入数字"_s);
+    if (column == u"shkje" && given != 0)
+        mayPayWith(m_bill.tenders.text(u"jsfsmch"));
+    return given;
+}
+
+void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
+{
+    if (cbb_shkfs->currentIndex() < 0) {
+        cbb_shkfs->setFocus();
+        throw Refused(u"收款方式不能为空,请重新填写!"_s);
+    }
+    try {
+        m_tenders.settle();
+    } catch (const FieldRefused &) {
+        m_grid->setFocus();
+        showAmounts();
+        throw;
+    }
+    showAmounts();
+    m_display(u"找零", amount(m_tenders.change()));
+}
+
+void TLs_Pos_ShouKuan::takeRebate()
+{
+    bool isNumber = false;
+    const double rebate = cxtxtdt_yhje->text().toDouble(&isNumber);
+    if (!isNumber) {
+        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        throw Refused(u"优惠金额填写错误,请重新填写！"_s);
+    }
+    m_tenders.setRebate(rebate);
+    showAmounts();
+}
+
+bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress && (object == cbb_shkfs || object == cxtxtdt_yhje)) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key != Qt::Key_Return && key != Qt::Key_Enter)
+            return false;
+        if (object == cbb_shkfs)
+            guarded(this, [this] { ShouKuan_ZhaoLing_Enter(); }, cbb_shkfs);
+        else
+            cbb_shkfs->setFocus();
+        return true;
+    }
+    if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje && cxtxtdt_yhje->isModified()) {
+        cxtxtdt_yhje->setModified(false);
+        guarded(this, [this] { takeRebate(); }, cxtxtdt_yhje);
+    }
+    return Dialog::eventFilter(object, event);
+}
+
+// --- taking the money ---
+
+void TLs_Pos_ShouKuan::pay()
+{
+    if (m_isPaying)
+        return;
+    const QScopedValueRollback paying(m_isPaying, true);
+    ShouKuan_ZhaoLing_Exit();
+    m_confirm->setEnabled(false);
+    const auto ready = qScopeGuard([this] { m_confirm->setEnabled(true); });
+    m_posting.post(m_tenders);
+    accept();
+}
+
+// Nobody leaves a bill of which it isn't known whether it was paid.
+void TLs_Pos_ShouKuan::reject()
+{
+    guarded(this, [this] { m_posting.isUncertain() && m_posting.isPosted() ? accept() : Dialog::reject(); });
+}

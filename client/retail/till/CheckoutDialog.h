@@ -1,0 +1,55 @@
+#pragma once
+
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/Tenders.h"
+#include "platform/widgets/Dialog.h"
+
+class ChoiceField;
+class Grid;
+class NumberField;
+class QLabel;
+class QPushButton;
+
+// Takes the money for a work bill and posts it. Accepted: the bill is sold.
+class TLs_Pos_ShouKuan : public Dialog
+{
+public:
+    TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, const PayableBill &bill,
+        const std::function<void(QStringView item, const QString &value)> &display);
+
+    const Tenders &tenders() const { return m_tenders; }
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void reject() override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    QWidget *makeBand();
+    QWidget *makeChoice();
+    void makeGrid();
+    QWidget *makeResults();
+    void offerRewards();
+    void ShouKuan_ZhaoLing_Enter();
+    void ShouKuan_ZhaoLing_Exit();
+    void takeRebate();
+    std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
+    void mayPayWith(const QString &method);
+    void QianKuan_pos();
+    void pay();
+    void showAmounts();
+
+    Session &m_session;
+    const PayableBill m_bill;
+    std::function<void(QStringView item, const QString &value)> m_display;
+    Tenders m_tenders;
+    BillPosting m_posting;
+
+    ChoiceField *cbb_shkfs;
+    NumberField *cxtxtdt_yhje;
+    Grid *m_grid;
+    QPushButton *m_confirm;
+    QLabel *m_due, *m_roundOff, *m_remark, *m_tendered, *m_change;
+    bool m_isPaying = false; // CheckoutRunning
+};

@@ -1,0 +1,296 @@
+// The commands of the till, and how it is left.
+
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/till/BuyerIdentity.h"
+#include "client/retail/till/CashierLock.h"
+#include "client/retail/till/PrintPrompt.h"
+#include "client/retail/till/TillWindow.h"
+#include "client/shell/CashDrawer.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/GridLayout.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QProcess>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString mainMenu = u"POS主菜单"_s, otherMenu = u"辅助功能"_s;
+
+struct Right
+{
+    QString code;
+    QStringList commands;
+};
+const QList<Right> rights { { u"20002"_s, { u"act_ZhengDanZheKou"_s } }, { u"20003"_s, { u"TBItem16"_s } },
+    { u"20005"_s, { u"act_GuaZhang"_s } }, { u"20006"_s, { u"TB202"_s } }, { u"20008"_s, { u"TB204"_s } },
+    { u"20009"_s, { u"TB205"_s } }, { u"20011"_s, { u"act_DanPinDaZhe"_s } } };
+
+} // namespace
+
+void TLs_Pos_Frm::addCommands()
+{
+    // Those whose windows are still to come have a name only; run() says so.
+    const auto key = [](const char *keys) { return QKeySequence(QString::fromLatin1(keys)); };
+    const QList<Command> main { { .caption = u"删除单品"_s, .name = u"act_Delete_one_mxsp"_s, .work = [this] { act_Delete_one_mxspExecute(); }, .shortcut = key("Ctrl+Del") },
+        { .caption = u"取消整单交易"_s, .name = u"act_DeleteAll"_s, .work = [this] { act_DeleteAllExecute(); }, .shortcut = key("Ctrl+F12") },
+        { .caption = u"零售挂账(F10)"_s, .name = u"act_GuaZhang"_s },
+        { .caption = u"重复打印最后一张小票"_s, .name = u"TB204"_s, .work = [this] { reprint(); }, .shortcut = key("Ctrl+Alt+P") },
+        { .caption = u"打开钱箱"_s, .name = u"TB202"_s, .work = [this] { openDrawer(); }, .shortcut = key("F4") },
+        { .caption = u"捆绑促销"_s, .name = u"ls_pos_cuxiao_kunbang"_s, .shortcut = key("Ctrl+K") },
+        { .caption = u"收款"_s, .name = u"TB205"_s, .work = [this] { LS_ShouKuan(); }, .shortcut = key("F12"), .isMain = true },
+        { .caption = u"锁定工作站"_s, .name = u"TBItem7"_s, .work = [this] { log(u"锁定工作站"_s); lockTill(this, m_session); }, .shortcut = key("Ctrl+F7") },
+        { .caption = u"选择销售员"_s, .name = u"tbtm_mainupdatexshy"_s, .work = [this] { chooseInHead(u"xshy2"_s); }, .shortcut = key("F2") },
+        { .caption = u"更新销售员"_s, .name = u"tbtm_xshy"_s, .shortcut = key("Ctrl+F2") },
+        { .caption = u"班组"_s, .name = u"Action_banzu"_s, .work = [this] { log(u"选择班组"_s); chooseInHead(u"bzname"_s); }, .shortcut = key("F1") },
+        { .caption = u"会员卡选择"_s, .name = u"Action_hyk"_s, .work = [this] { log(u"选择会员卡"_s); chooseInHead(u"cardcode"_s); }, .shortcut = key("F3") },
+        { .caption = u"处方单录入"_s, .name = u"act_chufanginput"_s, .shortcut = key("Ctrl+L") },
+        { .caption = u"会员卡快速录入"_s, .name = u"Action_hykkslr"_s, .shortcut = key("Alt+C") },
+        { .caption = u"选择数量"_s, .name = u"tbtm_shl"_s, .work = [this] { up_selectshl(); } },
+        { .caption = u"更换会员卡"_s, .name = u"act_Chang_hyk"_s, .shortcut = key("Ctrl+F3") },
+        { .caption = u"购买商品多份"_s, .name = u"act_copys"_s, .shortcut = key("Ctrl+F5") },
+        { .caption = u"单品折扣"_s, .name = u"act_DanPinDaZhe"_s, .shortcut = key("F8") },
+        { .caption = u"整单折扣"_s, .name = u"act_ZhengDanZheKou"_s, .shortcut = key("F7") },
+        { .caption = u"录入追溯码"_s, .name = u"tbtm_msfx"_s, .shortcut = key("F11") } };
+    const QList<Command> others { { .caption = u"保存网格字段宽度"_s, .name = u"TBItem15"_s, .work = [this] { storeWidths(); } },
+        { .caption = u"万能打印设计"_s, .name = u"TBItem4"_s, .work = [this] { log(u"万能打印设计"_s); designReceipt(false); } },
+        { .caption = u"万能打印设计（一批）"_s, .name = u"TBItem17"_s, .work = [this] { designReceipt(true); } },
+        { .caption = u"提取零售历史单据"_s, .name = u"tbtm_ExtractHistoryBill"_s } };
+
+    m_commands.run = [this](const QString &name) { notYet(m_commands.action(name)->text()); };
+    const auto addMenu = [this](const QString &caption, const QString &menu, QList<Command> commands) {
+        m_commands.add({ .caption = caption });
+        for (Command &command : commands)
+            command.parent = menu;
+        m_commands.add(commands);
+    };
+    addMenu(u"POS主菜单(&A)"_s, mainMenu, main);
+    addMenu(otherMenu, otherMenu, others);
+    m_commands.add({ { .caption = u"计算器(F5)"_s, .work = [this] { startCalculator(); } },
+        { .caption = u"零售划价单修改(F9)"_s, .name = u"tbtm_tiqu_huajia"_s },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
+}
+
+// Popup menu of the lines and the key that has no menu entry.
+void TLs_Pos_Frm::addHiddenCommands()
+{
+    m_commands.add({ .caption = u"零售退货"_s, .name = u"TBItem16"_s,
+        .work = [this] { tell(this, refundsElsewhere(), Sign::Info); }, .shortcut = Qt::Key_F6 });
+    for (const QString &name : { u"act_Delete_one_mxsp"_s, u"act_DeleteAll"_s, u"act_chufanginput"_s, u""_s, u"act_copys"_s,
+             u"act_DanPinDaZhe"_s, u"act_ZhengDanZheKou"_s, u"tbtm_xshy"_s }) {
+        QAction *command = m_commands.action(name);
+        if (name.isEmpty()) {
+            command = new QAction(m_grid);
+            command->setSeparator(true);
+        }
+        m_grid->addAction(command);
+    }
+    m_grid->addAction(m_commands.add({ .caption = u"药品拆零1盒"_s, .name = u"act_ChaiLing"_s, .shortcut = QKeySequence(u"Shift+F3"_s) }));
+}
+
+void TLs_Pos_Frm::Setup_GongNeng()
+{
+    const QStringList codes = m_session.operationCodes(m_function);
+    for (const Right &right : rights)
+        for (const QString &command : right.commands)
+            m_commands.setAllowed(command, codes.contains(right.code));
+    m_mayReturn = codes.contains(u"20003"_s);
+    const bool mayChangePrice = codes.contains(u"20001"_s);
+    m_grid->changeColumn(u"dj", [=](GridColumn &column) { column.editable = mayChangePrice; });
+    if (Field *const price = m_lineFields->field(u"dj"))
+        price->setReadOnly(!mayChangePrice);
+}
+
+void TLs_Pos_Frm::notYet(const QString &command)
+{
+    throw Refused(u"“%1”功能尚未开放。"_s.arg(command));
+}
+
+void TLs_Pos_Frm::chooseInHead(const QString &field)
+{
+    if (Field *const target = m_headFields->field(field))
+        m_headFields->focus(*target);
+    lookUpHead(field, {}, false);
+}
+
+void TLs_Pos_Frm::startCalculator()
+{
+    const QString program = m_session.ini().value(u"界面控制", u"计算器"_s, u"kcalc"_s);
+    if (!QProcess::startDetached(program, {}))
+        throw Refused(u"不能启动计算器："_s + program);
+}
+
+QString TLs_Pos_Frm::refundsElsewhere() const
+{
+    return u"当你看到此提示,这是新版本,此处已经不能退货了,有专门的退货模块,请联系"_s
+        + m_session.setting(u"系统信息"_s, u"技术服务电话"_s);
+}
+
+// --- the open bill ---
+
+void TLs_Pos_Frm::act_Delete_one_mxspExecute()
+{
+    m_lines.dropUnfinished();
+    if (m_lines.rows().isEmpty())
+        throw Refused(u"没有商品可以删除!"_s);
+    if (!ask(this, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
+        return;
+    m_lines.remove();
+    log(u"删除明细商品"_s);
+    mxls_hz_sshje();
+    hint(u"删除成功！"_s);
+    m_lineFields->focusFirst();
+}
+
+void TLs_Pos_Frm::act_DeleteAllExecute()
+{
+    log(u"全部删除"_s);
+    if (ask(this, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
+        m_lines.removeAll();
+        mxls_hz_sshje();
+        m_lineFields->focusFirst();
+    }
+    log(u"取消整单交易"_s);
+}
+
+// Some drugs are sold only to people who show who they are.
+void TLs_Pos_Frm::requireBuyer()
+{
+    const QStringList controlled { u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
+    const Dataset &rows = m_lines.rows();
+    bool isControlled = false;
+    for (int row = 0; row < rows.count(); ++row)
+        isControlled = isControlled || controlled.contains(rows.textAt(row, u"gsp_yshshx"));
+    if (!isControlled)
+        return;
+    const std::optional<BuyerIdentity> buyer = askBuyer(this);
+    if (!buyer)
+        throw Refused();
+    m_head.row().set({ { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+}
+
+void TLs_Pos_Frm::chooseFromList(const QString &column)
+{
+    if (Field *const quantity = m_lineFields->field(u"shl"))
+        m_lineFields->focus(*quantity);
+    if (column != u"ywyfyl" && column != u"shfxmlx")
+        return;
+    Dataset values(m_session.database());
+    values.open(u"select * from S_Info_FieldDictList where FieldName = :column order by RowID"_s, { { u"column"_s, column } });
+    if (values.isEmpty() || !pickRecord(this, m_session, values, column, column + u"<-->字段值"_s))
+        return;
+    m_lines.rows().set(column, values.text(u"FieldDictValue"));
+    m_lines.store();
+}
+
+// --- receipts and drawer ---
+
+void TLs_Pos_Frm::handOut(const SoldBill &bill, double copies)
+{
+    const bool byTemplate = m_settings.printsByTemplate;
+    const auto printed = [this](const std::function<void()> &work) {
+        try {
+            work();
+        } catch (const Refused &refused) {
+            warnSoon(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
+        }
+    };
+    if (!m_settings.cashBoxType.isEmpty() && !byTemplate)
+        printed([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
+    printed([&] { composeReceipt(m_settings, bill); });
+    if (!m_settings.printsReceipt)
+        return;
+
+    PrintAnswer answer = byTemplate && copies > 1 ? PrintAnswer::Batch : PrintAnswer::Receipt;
+    if (m_settings.asksBeforePrinting)
+        answer = askToPrint(this, m_settings.printsHerbsInBatch && copies > 1 ? u"打印一批"_s : m_settings.printPromptDefault);
+    const bool inBatch = answer == PrintAnswer::Batch;
+    if (answer == PrintAnswer::None) {
+        if (byTemplate && !m_settings.cashBoxType.isEmpty())
+            OpenCashDrawerByPrinter();
+        return;
+    }
+    printed([&] {
+        if (byTemplate) {
+            Report report = receiptReport(m_session, m_settings, m_definition.key(), bill, inBatch);
+            return printReceipt(this, report, bill);
+        }
+        if (inBatch)
+            composeReceipt(m_settings, bill, true);
+        printLastReceipt(m_settings);
+    });
+}
+
+void TLs_Pos_Frm::reprint()
+{
+    log(u"重复打印最后一张小票"_s);
+    if (!m_settings.printsByTemplate)
+        return printLastReceipt(m_settings);
+    const BillPlace place = m_settings.postsStockAtOnce ? BillPlace::Posted : BillPlace::Paid;
+    const SoldBill bill = readBill(m_session, place, lastSale(m_session, place, m_settings.ktid));
+    if (bill.head.isEmpty())
+        throw Refused(u"本款台还没有收过款，没有小票可以打印。"_s);
+    receiptReport(m_session, m_settings, m_definition.key(), bill).print(this);
+}
+
+void TLs_Pos_Frm::openDrawer()
+{
+    log(u"打开钱箱"_s);
+    if (m_settings.printsByTemplate)
+        OpenCashDrawerByPrinter();
+    else
+        OpenCashDrawerPort(m_settings.cashBoxPort);
+}
+
+void TLs_Pos_Frm::designReceipt(bool inBatch)
+{
+    m_lines.store();
+    receiptReport(m_session, m_settings, m_definition.key(), readBill(m_session, BillPlace::Open, m_head.lshh()), inBatch).design(this);
+}
+
+void TLs_Pos_Frm::storeWidths()
+{
+    for (const GridColumn &column : m_grid->columns())
+        m_session.database().run(u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
+            { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() }, { u"field"_s, column.field } });
+    tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
+}
+
+// --- leaving ---
+
+void TLs_Pos_Frm::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(false);
+    guarded(this, [&] { event->setAccepted(mayLeave()); });
+}
+
+bool TLs_Pos_Frm::mayLeave()
+{
+    m_lines.dropUnfinished();
+    if (!m_lines.rows().isEmpty())
+        throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);
+    switch (askHowToLeave(this)) {
+    case Leaving::Away:
+        m_shift.leave();
+        return true;
+    case Leaving::HandOver:
+        if (!passwordTyped(this, m_session))
+            return false;
+        m_shift.handOver();
+        QProcess::startDetached(QApplication::applicationFilePath(), {});
+        QTimer::singleShot(0, qApp, [] { QApplication::quit(); });
+        return true;
+    case Leaving::Stay:
+        break;
+    }
+    return false;
+}

@@ -1,0 +1,208 @@
+// How the till is laid out.
+
+#include "client/retail/till/TillWindow.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int bandHeight = 84;
+constexpr int resultsWidth = 520;
+
+// An amount on the right of what it is called.
+QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
+{
+    row->addWidget(look::makeLabel(name, look::Text::TillLabel));
+    row->addSpacing(look::labelGap);
+    QLabel *const amount = look::makeLabel(u"0.00"_s, text);
+    row->addWidget(amount);
+    return amount;
+}
+
+} // namespace
+
+QWidget *TLs_Pos_Frm::makeToolBar()
+{
+    QToolBar *const bar = m_commands.makeToolBar();
+    auto *const gap = new QWidget;
+    gap->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    bar->addWidget(gap);
+    QLabel *const name = look::makeLabel(u"POS收银系统--"_s + m_settings.shopName, look::Text::Value);
+    name->setContentsMargins(0, 0, look::windowEdge + 10, 0);
+    bar->addWidget(name);
+    return bar;
+}
+
+// All in one row, each as wide as what it holds.
+QWidget *TLs_Pos_Frm::makeHeadFields()
+{
+    static const QHash<QString, int> widths { { u"xiaoph"_s, 106 }, { u"bzname"_s, 60 }, { u"xshy2"_s, 90 }, { u"cardcode"_s, 104 },
+        { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
+    auto *const strip = new QWidget;
+    auto *const row = new QHBoxLayout(strip);
+    row->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);
+    row->setSpacing(6);
+    for (const FieldSpec &spec : m_definition.fields(u"B")) {
+        auto *const field = new TextField(spec.name, strip);
+        field->setCaption(spec.caption);
+        field->setReadOnly(spec.readOnly);
+        field->setFixedSize(widths.value(spec.name, 66), look::field);
+        m_headFields->add(field);
+        if (spec.width > 0) {
+            row->addWidget(look::makeLabel(spec.caption));
+            row->addWidget(field);
+            row->addSpacing(6);
+        } else {
+            field->hide();
+        }
+    }
+    row->addStretch();
+    FieldGroup &fields = *m_headFields;
+    fields.bind(m_head.row());
+    fields.onKey = [this](Field &field, QKeyEvent &key) { return handleHeadKey(field, key); };
+    fields.onDoubleClick = [this](Field &field) { lookUpHead(field.name(), {}, false); };
+    return strip;
+}
+
+QWidget *TLs_Pos_Frm::makeLineFields()
+{
+    static const QStringList numbers { u"shl"_s, u"dj"_s, u"kcshl"_s };
+    QList<FieldSpec> specs = m_definition.fields(u"L", [](const Rows::Row &field) {
+        return numbers.contains(field.text(u"fieldname")) ? FieldSpec::Number : FieldSpec::Text;
+    });
+    for (FieldSpec &spec : specs)
+        spec.readOnly = m_definition.head(spec.name).text(u"canedit") != u"Y"_s;
+    auto *const form = new FieldForm(specs, FieldForm::Till);
+    m_lineFields = &form->fields();
+    FieldGroup &fields = *m_lineFields;
+    fields.bind(m_lines.rows());
+    fields.onKey = [this](Field &field, QKeyEvent &key) { return handleLineKey(field, key); };
+    fields.onEnter = [this](Field &field) {
+        if (field.name() == u"spbh" && m_isReady)
+            beginLine();
+        m_isReady = true;
+    };
+    fields.onLeave = [this](Field &field, bool) {
+        if (field.name() == u"spbh")
+            m_lines.dropUnfinished();
+    };
+    fields.onEnd = [this] { m_lineFields->focusFirst(); };
+    setFocusProxy(m_lineFields->field(u"spbh")->widget());
+    return form;
+}
+
+void TLs_Pos_Frm::makeGrid()
+{
+    QList<GridColumn> columns = m_definition.columns();
+    columns.removeIf([](const GridColumn &column) { return column.field == u"dj_sort" || column.field == u"plh"; });
+    for (GridColumn &column : columns) {
+        const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj", isAmount = column.field == u"sshje";
+        column.editable = isQuantity || isPrice;
+        if (isPrice || isAmount)
+            column.format = u"0.00;-0.00;"_s; // nothing yet in the new line
+        column.colour = isQuantity || isPrice || isAmount ? QColor(Qt::yellow) : QColor();
+        column.textColour = isQuantity ? QColor(Qt::darkGreen) : isPrice ? QColor(Qt::blue) : isAmount ? QColor(Qt::red) : QColor();
+    }
+    m_grid = new Grid;
+    m_grid->setColumns(columns);
+    m_grid->setRowNumbers(true);
+    m_grid->setSize(Grid::Size::Till);
+    m_grid->setAlwaysMarked(true);
+    m_grid->setPostsWhenLeft(false);
+    m_grid->setFooter(false);
+    m_grid->setDataset(&m_lines.rows());
+    const auto needsPrescription = [this](int row) { return m_lines.rows().textAt(row, u"chflx") == u"处方药"_s; };
+    m_grid->rowColour = [=](int row) { return needsPrescription(row) ? QColor(Qt::yellow) : QColor(); };
+    m_grid->textColour = [=, this](int row, const QString &field) {
+        if (field == u"chflx" && needsPrescription(row))
+            return QColor(Qt::magenta);
+        for (const GridColumn &column : m_grid->columns())
+            if (column.field == field)
+                return column.textColour;
+        return QColor();
+    };
+    m_grid->onEnter = [this](const QString &) {
+        attempt([this] { m_lines.store(); });
+        m_lineFields->focusFirst();
+        return true;
+    };
+    m_grid->onKey = [this](const QString &field, QKeyEvent *key) { return field == u"shl" && !mayTypeQuantity(key->text()); };
+    m_grid->onDoubleClick = [this](const QString &column) {
+        chooseFromList(column);
+        return true;
+    };
+}
+
+QWidget *TLs_Pos_Frm::makeTotals()
+{
+    auto *const band = new QWidget;
+    band->setProperty("band", true);
+    band->setFixedHeight(bandHeight);
+    auto *const row = new QHBoxLayout(band);
+    row->setContentsMargins(20, 0, 24, 0);
+    row->setSpacing(0);
+    lbl_tishi = look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel);
+    row->addWidget(lbl_tishi, 1);
+    m_quantity = addAmount(row, u"数量合计"_s, look::Text::Amount);
+    row->addSpacing(36);
+    m_listed = addAmount(row, u"应收金额"_s, look::Text::Amount);
+    row->addSpacing(36);
+    m_paid = addAmount(row, u"实收金额"_s, look::Text::AmountToCollect);
+    return band;
+}
+
+// The last bill: the change stays readable until the next one is paid.
+QWidget *TLs_Pos_Frm::makeResults()
+{
+    auto *const panel = new QWidget;
+    panel->setFixedWidth(resultsWidth);
+    auto *const columns = new QHBoxLayout(panel);
+    columns->setContentsMargins(24, 10, 24, 10);
+    auto *const amounts = new QGridLayout;
+    columns->addLayout(amounts);
+    columns->addStretch();
+    const auto addRow = [&](int row, const QString &name) {
+        amounts->addWidget(look::makeLabel(name, look::Text::TillLabel), row, 0);
+        QLabel *const amount = look::makeLabel({}, look::Text::TillValue);
+        amount->setForegroundRole(look::softRole);
+        amount->setMinimumWidth(100);
+        amounts->addWidget(amount, row, 1, Qt::AlignRight);
+        return amount;
+    };
+    lbl_sshje = addRow(0, u"实收金额:"_s);
+    lbl_shkje = addRow(1, u"收款金额:"_s);
+    lbl_yhje = addRow(2, u"优惠金额:"_s);
+
+    auto *const change = new QVBoxLayout;
+    columns->addLayout(change);
+    change->addWidget(look::makeLabel(u"找      零:"_s, look::Text::TillLabel), 0, Qt::AlignRight);
+    lbl_zhaol = look::makeLabel({}, look::Text::AmountToCollect);
+    lbl_zhaol->setObjectName(u"lbl_zhaol"_s);
+    change->addWidget(lbl_zhaol, 1, Qt::AlignRight | Qt::AlignVCenter);
+    return panel;
+}
+
+QWidget *TLs_Pos_Frm::makeKeys()
+{
+    auto *const strip = new QWidget;
+    auto *const keys = new QHBoxLayout(strip);
+    keys->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    keys->setSpacing(6);
+    for (const QString &name : { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
+             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s })
+        keys->addWidget(m_commands.makeKeyButton(name));
+    keys->addStretch();
+    QPushButton *const pay = m_commands.makeKeyButton(u"TB205");
+    pay->setMinimumWidth(130);
+    keys->addWidget(pay);
+    return strip;
+}

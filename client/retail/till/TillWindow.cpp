@@ -1,0 +1,392 @@
+#include "client/retail/till/TillWindow.h"
+
+#include "client/retail/bill/CustomerDisplay.h"
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/till/CheckoutDialog.h"
+#include "client/retail/till/LookupDialogs.h"
+#include "client/shell/CashDrawer.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/CellDelegate.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(double number) { return formatted(number, u"0.00"_s); }
+
+QStringList headFields(const Definition &definition)
+{
+    QStringList fields;
+    for (const Rows::Row field : definition.heads())
+        if (field.text(u"lx") == u"B"_s)
+            fields += field.text(u"fieldname");
+    return fields;
+}
+
+bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
+} // namespace
+
+TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
+    : m_session(session)
+    , m_function(call.function)
+    , m_settings(readTillSettings(session, m_profile))
+    , m_definition(session, m_profile.type)
+    , m_head(session, m_settings, headFields(m_definition))
+    , m_lines(session, m_profile, m_settings, m_definition, m_head, m_counter)
+    , m_tenders(session.database())
+    , m_shift(session, m_settings)
+    , m_commands(this)
+    , m_headFields(new FieldGroup(this))
+    , m_hasDisplay(!m_settings.displayType.isEmpty())
+{
+    setProperty("fillsWindow", true);
+    listen();
+    openBill();
+    addCommands();
+    makeGrid();
+
+    auto *const lower = new QHBoxLayout;
+    lower->setSpacing(0);
+    lower->addWidget(makeLineFields(), 1);
+    lower->addWidget(look::makeLine(Qt::Vertical));
+    lower->addWidget(makeResults());
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(makeToolBar());
+    all->addWidget(makeHeadFields());
+    all->addWidget(m_grid, 1);
+    all->addWidget(makeTotals());
+    all->addLayout(lower);
+    all->addWidget(look::makeLine(Qt::Horizontal));
+    all->addWidget(makeKeys());
+    addHiddenCommands();
+    Setup_GongNeng();
+
+    m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
+    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
+        mxls_hz_sshje();
+        QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_lines.showChanges(); }); });
+    });
+    connect(&m_lines.rows(), &Dataset::opened, this, [this] { mxls_hz_sshje(); });
+    connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
+    m_clock.start(1000);
+    m_counter.show(u"初始", u"0.00"_s);
+}
+
+void TLs_Pos_Frm::listen()
+{
+    m_counter.hint = [this](const QString &text) { hint(text); };
+    m_counter.warn = [this](const QString &text) { warnSoon(text); };
+    m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
+    m_counter.supervisorAllows = [this] {
+        warnSoon(u"“高级口令认证”功能尚未开放。"_s);
+        return false;
+    };
+    m_counter.choose = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
+    m_counter.show = [this](QStringView item, const QString &value) {
+        if (!m_hasDisplay)
+            return;
+        try {
+            ShowCustomerDisplay(m_settings.displayPort, item, value);
+        } catch (const Refused &refused) { // say it once, not with every article
+            m_hasDisplay = false;
+            warnSoon(u"显示错误："_s + refused.text);
+        }
+    };
+}
+
+void TLs_Pos_Frm::openBill()
+{
+    Values bill = m_session.context();
+    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
+    const QString lshh = m_session.database().callDeclared(u"SBP_ls_rq_LoginInitializeBill"_s, bill).first().text(u"lshh_new");
+    m_head.open(lshh);
+    m_head.greet();
+    m_lines.open();
+    m_shift.begin(m_head.djbh(), lshh);
+    m_head.shift = m_shift.number();
+}
+
+void TLs_Pos_Frm::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    mxls_hz_sshje();
+}
+
+// --- lines ---
+
+// The focus goes to what was refused. A line that was taken back makes place for another one.
+bool TLs_Pos_Frm::attempt(const std::function<void()> &work)
+{
+    QWidget *back = m_lineFields->field(u"spbh")->widget();
+    try {
+        work();
+        return true;
+    } catch (const FieldRefused &refused) {
+        for (const FieldGroup *const fields : { m_headFields, m_lineFields })
+            if (const Field *const field = fields->field(refused.field); field && !field->isReadOnly())
+                back = field->widget();
+        showCaught(this, back);
+    } catch (...) {
+        showCaught(this, back);
+    }
+    return false;
+}
+
+void TLs_Pos_Frm::beginLine()
+{
+    attempt([this] {
+        Dataset &rows = m_lines.rows();
+        if (rows.state() != Dataset::State::Insert || rows.isTouched())
+            m_lines.start();
+    });
+}
+
+bool TLs_Pos_Frm::handleLineKey(Field &field, const QKeyEvent &key)
+{
+    const QString name = field.name(), typed = field.text();
+    if (name == u"spbh" && key.key() == Qt::Key_Up) {
+        up_selectshl();
+        return true;
+    }
+    if (name == u"shl" && !mayTypeQuantity(key.text()))
+        return true;
+    if (!isEnter(key))
+        return false;
+    if (name == u"spbh" && !typed.isEmpty())
+        enterGoods(typed);
+    else if (name == u"spbh" && m_settings.enterPays)
+        LS_ShouKuan();
+    if (name == u"spbh")
+        return true;
+    bool isNumber = true;
+    if (name == u"shl" || name == u"dj")
+        typed.toDouble(&isNumber);
+    if (!isNumber)
+        throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
+    if (m_lines.hasLookup(name) && !attempt([&] { m_lines.lookUp(name, typed); }))
+        return true;
+    return false; // on to the next field
+}
+
+void TLs_Pos_Frm::enterGoods(const QString &typed)
+{
+    Dataset &rows = m_lines.rows();
+    m_lineFields->setText(u"spbh", {});
+    const bool isWell = attempt([&] {
+        if (rows.state() != Dataset::State::Insert || rows.isTouched())
+            m_lines.start();
+        if (!m_lines.lookUp(u"spbh"_s, typed))
+            return;
+        if (!m_settings.submitsAtOnce)
+            return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
+        if (rows.text(u"jingd") != u"联营"_s && !m_lines.lookUp(u"pihao"_s, {}))
+            return;
+        m_lines.store();
+    });
+    if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))
+        beginLine();
+}
+
+void TLs_Pos_Frm::up_selectshl()
+{
+    m_lines.dropUnfinished();
+    if (m_lines.rows().isEmpty())
+        return;
+    m_lines.rows().last();
+    m_grid->setFocus();
+    m_grid->setCurrentField(u"shl"_s);
+}
+
+// Goods come back in the refund window. With a supervisor's leave a till takes them too.
+bool TLs_Pos_Frm::mayTypeQuantity(const QString &key)
+{
+    const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
+    if (!isOther || m_mayReturn)
+        return true;
+    warnSoon(u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
+    m_mayReturn = m_counter.supervisorAllows();
+    return m_mayReturn;
+}
+
+std::optional<QVariant> TLs_Pos_Frm::ColumnsUpdateData(const QString &column, const QVariant &typed)
+{
+    if (column == u"spbh") // only what is found goes into the line
+        return {};
+    const double number = typed.toDouble();
+    if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
+        throw Refused(refundsElsewhere());
+    if (column == u"dj" && number != m_lines.rows().number(u"dj"))
+        m_lines.takePrice(number);
+    return typed;
+}
+
+void TLs_Pos_Frm::mxls_hz_sshje()
+{
+    const BillLines::Totals totals = m_lines.totals();
+    m_listed->setText(amount(totals.listed));
+    m_paid->setText(amount(totals.paid));
+    m_quantity->setText(formatted(totals.quantity));
+    if (m_head.copies() > 1)
+        hint(u"购买份数:%1份"_s.arg(formatted(m_head.copies())));
+}
+
+// --- head ---
+
+bool TLs_Pos_Frm::handleHeadKey(Field &field, const QKeyEvent &key)
+{
+    const QChar typed = key.text().isEmpty() ? QChar() : key.text().at(0);
+    if (field.name() == u"koul" && typed.isPrint() && !typed.isDigit() && typed != u'.')
+        throw Refused(u"请输入数字"_s);
+    if (!isEnter(key))
+        return false;
+    if (!static_cast<QLineEdit *>(field.widget())->text().isEmpty())
+        lookUpHead(field.name(), field.text(), true);
+    else if (field.name().compare(u"cardcode"_s, Qt::CaseInsensitive) == 0)
+        m_lineFields->focusFirst();
+    return true;
+}
+
+// Fills the head with what the text of one of its fields stands for.
+void TLs_Pos_Frm::lookUpHead(const QString &field, const QString &typed, bool takesOnly)
+{
+    const QString hook = m_definition.head(field).text(takesOnly ? u"onexitfunc" : u"ondblfunc");
+    if (hook.isEmpty())
+        return;
+    const Scheme scheme = schemeOf(m_session.database(), hook);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
+    const Rows found = StatementValues(m_session)
+                           .with(u"v_get"_s, typed + u'%')
+                           .withFields(u"hz"_s, [this](const QString &column) { return m_head.row().text(column); })
+                           .withFields(u"mx"_s, [this](const QString &column) { return m_lines.rows().text(column); })
+                           .with(u"spid"_s, m_lines.rows().text(u"spid"))
+                           .otherwise(typed)
+                           .run(scheme.statement);
+    if (found.isEmpty())
+        throw Refused(u"记录数为零"_s);
+    const std::optional<Values> chosen
+        = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
+    if (!chosen)
+        return;
+    for (const Values::Value &each : *chosen)
+        if (Field *const target = m_headFields->field(each.name)) {
+            target->setModified(false);
+            m_head.row().set(each.name, each.value);
+        }
+    m_lineFields->focusFirst();
+}
+
+// --- paying ---
+
+void TLs_Pos_Frm::LS_ShouKuan()
+{
+    if (!m_commands.action(u"TB205")->isEnabled())
+        throw Refused(u"对不起，你没有收款权限"_s);
+    const bool isReady = attempt([this] {
+        m_lines.dropUnfinished();
+        m_lines.store();
+        requireBuyer();
+        m_head.checkCard();
+        m_head.store();
+        if (m_lines.rows().isEmpty())
+            throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
+    });
+    if (!isReady)
+        return;
+    m_tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, m_head.lshh() } });
+    TLs_Pos_ShouKuan checkout(this, m_session, m_settings,
+        { .head = m_head, .lines = m_lines.rows(), .tenders = m_tenders, .type = m_definition.type(),
+            .prefix = m_definition.prefix(), .mayRebate = m_session.mayDo(m_function, u"20004"_s) },
+        m_counter.show);
+    if (checkout.exec() == QDialog::Accepted)
+        finishSale(checkout);
+    else
+        beginLine();
+}
+
+void TLs_Pos_Frm::finishSale(const TLs_Pos_ShouKuan &checkout)
+{
+    const Tenders &tenders = checkout.tenders();
+    lbl_sshje->setText(amount(tenders.due()));
+    lbl_shkje->setText(amount(tenders.tendered()));
+    lbl_zhaol->setText(amount(tenders.change()));
+    lbl_yhje->setText(amount(tenders.rebate()));
+    if (m_settings.asksSupervisorForEachReturn)
+        m_mayReturn = m_session.mayDo(m_function, u"20003"_s);
+
+    const double copies = m_head.copies();
+    const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
+    Initialization_Next_new_dj();
+    handOut(bill, copies);
+    focusAfterCheckout();
+}
+
+void TLs_Pos_Frm::Initialization_Next_new_dj()
+{
+    Dataset &head = m_head.row();
+    const QString slip = m_session.database().run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s,
+        { { u"lshh"_s, m_head.lshh() } }).first().text(u"xiaoph");
+    const Values kept { { u"xshy2"_s, head.text(u"xshy2") }, { u"bzname"_s, head.text(u"bzname") }, { u"shky"_s, head.text(u"shky") } };
+    const QString prescription = head.text(u"chfdjbh");
+    Values bill = m_session.context();
+    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid },
+        { u"lshh"_s, m_head.lshh() }, { u"djbh"_s, m_head.djbh() } });
+    QString next;
+    m_session.database().transaction([&] {
+        for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
+            if (!prescription.isEmpty())
+                m_session.database().run(u"update %1 set is_zx = '是' where djbh = :djbh"_s.arg(table), { { u"djbh"_s, prescription } });
+        next = m_session.database().callDeclared(u"SBP_ls_rq_InitializeNextBill"_s, bill).first().text(u"lshh_new");
+    });
+    m_head.open(next);
+    m_head.greet();
+    head.set(kept);
+    if (m_settings.keepsChosenSeller)
+        head.set(u"xshy2", m_settings.defaultSeller);
+    head.set(u"xiaoph", slip);
+    m_lines.open();
+    mxls_hz_sshje();
+}
+
+void TLs_Pos_Frm::focusAfterCheckout()
+{
+    const QString where = m_settings.focusAfterCheckout;
+    FieldGroup *const fields = where.startsWith(u"mx") ? m_lineFields : where.startsWith(u"hz") ? m_headFields : nullptr;
+    if (Field *const field = fields ? fields->field(where.sliced(std::min<qsizetype>(3, where.size()))) : nullptr)
+        fields->focus(*field);
+    if (where == u"mx.spbh")
+        beginLine();
+}
+
+// --- saying ---
+
+void TLs_Pos_Frm::hint(const QString &text) { lbl_tishi->setText(text); }
+
+// Several warnings of one line make one box, and it opens when the line is done.
+void TLs_Pos_Frm::warnSoon(const QString &text)
+{
+    m_warnings += text;
+    if (m_warnings.size() > 1)
+        return;
+    QTimer::singleShot(0, this, [this] {
+        const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s);
+        tell(this, all);
+    });
+}
+
+void TLs_Pos_Frm::log(const QString &caption) const { m_session.log(caption, u"开始进入"_s); }
