@@ -67,6 +67,10 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     rzpgcntrl_Main->addTab(new StartPage(session.title()), u"起始页"_s);
     rzpgcntrl_Main->tabBar()->setTabButton(0, QTabBar::RightSide, nullptr); // it stays
     connect(rzpgcntrl_Main, &QTabWidget::tabCloseRequested, this, [this](int page) { rzpgcntrl_MainClose(page); });
+    connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] { // a till needs all the room
+        const QWidget *const page = rzpgcntrl_Main->currentWidget();
+        rzpnl_Left->setVisible(!page || !page->property("fillsWindow").toBool());
+    });
 
     auto *const middle = new QHBoxLayout;
     middle->setSpacing(0);
