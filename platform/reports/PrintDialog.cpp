@@ -19,13 +19,18 @@ std::optional<PrintChoice> askHowToPrint(QWidget *at, const PrintedReport &repor
     Dialog dialog(at, u"打印"_s);
     FieldForm form(
         { { .name = u"printer"_s, .caption = u"打印机"_s, .kind = FieldSpec::Choice, .width = 2, .values = names },
-            { .name = u"pages"_s, .caption = u"页码范围"_s, .kind = FieldSpec::Choice, .values = { all, current } },
+            { .name = u"pages"_s,
+                .caption = u"页码范围"_s,
+                .kind = FieldSpec::Choice,
+                .width = 2,
+                .values = { all, current } },
             { .name = u"copies"_s, .caption = u"份数"_s, .kind = FieldSpec::Number } },
         FieldForm::Dialog);
     FieldGroup &fields = form.fields();
     const QString usual = printerFor(report);
     fields.setValues({ { u"printer"_s, usual }, { u"pages"_s, all }, { u"copies"_s, 1 } });
     dialog.content()->addWidget(&form);
+    dialog.resize(400, 224);
 
     PrintChoice choice;
     dialog.addConfirm(u"打印(&P)"_s, [&] {

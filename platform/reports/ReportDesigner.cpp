@@ -43,12 +43,21 @@ int placeOf(Kind kind, const ReportTemplate &report, int current)
     return at;
 }
 
+// Enough rows to see what a change does, at once.
+ReportData sampleOf(ReportData data)
+{
+    for (ReportData::NamedRows &source : data.sources)
+        source.rows.count = [count = source.rows.count] { return std::min(count(), 300); };
+    return data;
+}
+
 class Designer : public QDialog
 {
 public:
     Designer(QWidget *at, const ReportTemplate &report, const ReportData &data, const TemplateStore &store)
         : QDialog(at ? at->window() : nullptr, Qt::Window)
         , m_data(data)
+        , m_sample(sampleOf(data))
         , m_store(store)
         , m_design(report)
     {
@@ -66,7 +75,7 @@ public:
         columns->addWidget(m_scroll = new QScrollArea, 1);
         columns->addWidget(m_properties = new DesignProperties(m_design, m_data));
         m_scroll->setFrameShape(QFrame::NoFrame);
-        m_scroll->setWidget(m_canvas = new DesignCanvas(m_design, m_data));
+        m_scroll->setWidget(m_canvas = new DesignCanvas(m_design, m_sample));
         m_scroll->setBackgroundRole(QPalette::Window);
         m_scroll->setFocusPolicy(Qt::NoFocus);
         m_properties->setFixedWidth(272);
@@ -312,6 +321,7 @@ private:
     }
 
     const ReportData m_data;
+    const ReportData m_sample;
     const TemplateStore m_store;
     Design m_design;
     Commands m_commands{ this };

@@ -3,6 +3,7 @@
 #include "platform/data/Errors.h"
 #include "platform/reports/Pages.h"
 
+#include <QTemporaryDir>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -158,6 +159,29 @@ private slots:
             QVERIFY(page.items.first().box.bottom() < 10000);
         }
         QCOMPARE(letters, 100'000);
+    }
+
+    void findsPictures()
+    {
+        QImage red(2, 2, QImage::Format_RGB32), blue(3, 3, QImage::Format_RGB32);
+        red.fill(Qt::red);
+        blue.fill(Qt::blue);
+        const QTemporaryDir folder;
+        QVERIFY(red.save(folder.filePath(u"a.png"_s)));
+        QFile file(folder.filePath(u"a.png"_s));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        ReportData data;
+        data.setRows(u"lines"_s,
+            RowSource::of(QList<Values> { { { u"photo"_s, file.readAll() }, { u"file"_s, file.fileName() } } }));
+        data.pictures.insert(u"picture1"_s, blue);
+        const PrintedReport report = layOut(design(u"data\npicture name=picture1\npicture text=[photo]\n"
+                                                   "picture text=[file]\npicture text=/nowhere.png"_s),
+            data);
+        QList<int> widths;
+        for (const PrintedItem &item : report.pages.first().items)
+            widths.append(item.picture.width());
+        QCOMPARE(widths, QList({ 3, 2, 2, 0 }));
+        QCOMPARE(report.problems, QStringList { u"图片“/nowhere.png”打不开"_s });
     }
 
     void knowsTheNumberOfPagesInTheBody()
