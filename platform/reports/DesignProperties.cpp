@@ -130,6 +130,11 @@ QString headingOf(const Design &design)
     return spot.band >= 0 ? bandName(design.report().bands.at(spot.band).kind) : u"纸张和边距"_s;
 }
 
+bool holdsNames(const Property &property)
+{
+    return property.name == u"text" || property.name == u"if" || property.name == u"by";
+}
+
 std::unique_ptr<QWidget> makeField(const Property &property)
 {
     switch (property.kind) {
@@ -252,7 +257,7 @@ QString DesignProperties::value(const Property &property) const
             return shown;
     if (property.kind == Property::Check)
         return value == u"yes" ? u"是"_s : u"否"_s;
-    return property.name == u"text" ? m_names.shown(value) : value;
+    return holdsNames(property) ? m_names.shown(value) : value;
 }
 
 void DesignProperties::take(const Property &property, Field &field)
@@ -263,7 +268,7 @@ void DesignProperties::take(const Property &property, Field &field)
             value = stored;
             break;
         }
-    if (property.name == u"text" || property.name == u"if" || property.name == u"by")
+    if (holdsNames(property))
         value = m_names.stored(value);
     field.setRefused(!set(property, value));
 }

@@ -12,9 +12,10 @@ std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, Exp
         QString ending;
         ExportFormat format;
     };
-    static const QList<Kind> kinds { { u"EXCEL电子表格 (*.xls)"_s, u".xls"_s, ExportFormat::Excel },
+    static const QList<Kind> kinds{ { u"EXCEL电子表格 (*.xls)"_s, u".xls"_s, ExportFormat::Excel },
         { u"EXCEL工作簿 (*.xlsx)"_s, u".xlsx"_s, ExportFormat::Excel },
-        { u"HTML网页 (*.htm)"_s, u".htm"_s, ExportFormat::Html }, { u"XML文件 (*.xml)"_s, u".xml"_s, ExportFormat::Xml },
+        { u"HTML网页 (*.htm)"_s, u".htm"_s, ExportFormat::Html },
+        { u"XML文件 (*.xml)"_s, u".xml"_s, ExportFormat::Xml },
         { u"文本文件 (*.txt)"_s, u".txt"_s, ExportFormat::Text }, { u"CSV (*.csv)"_s, u".csv"_s, ExportFormat::Csv },
         { u"PDF文件 (*.pdf)"_s, u".pdf"_s, ExportFormat::Pdf } };
 
@@ -29,5 +30,5 @@ std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, Exp
     const bool hasEnding = std::ranges::any_of(kinds, [&](const Kind &each) {
         return each.format == kind.format && file.endsWith(each.ending, Qt::CaseInsensitive);
     });
-    return ExportFile { hasEnding ? file : file + kind.ending, kind.format };
+    return ExportFile{ hasEnding ? file : file + kind.ending, kind.format };
 }

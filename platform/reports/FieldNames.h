@@ -8,6 +8,7 @@ class FieldNames
 public:
     explicit FieldNames(const ReportData &data);
 
+    // Only what stands in [ ].
     QString shown(const QString &text) const { return replaced(text, m_captions); }
     QString stored(const QString &text) const { return replaced(text, m_names); }
 

@@ -55,7 +55,7 @@ public:
         printPageBands();
     }
 
-    // The body shows the number of pages, which is known only now.
+    // The body shows the number of pages, which is known only now(section).
     bool mustRunAgain() const
     {
         return std::ranges::any_of(m_bands, [](const BandPrinter &printer) {
@@ -145,8 +145,7 @@ private:
         const bool isMain = section.source == 0;
         if (section.source < 0 || (rows.isEmpty() && !isMain))
             return;
-        ReportScope::Place &now = m_scope.places[section.source];
-        now = { .row = rows.value(0), .number = 0, .rows = rows, .from = 0, .to = int(rows.size()) };
+        now(section) = { .row = rows.value(0), .number = 0, .rows = rows, .from = 0, .to = int(rows.size()) };
         m_scope.nearest = section.source;
 
         int keep = section.data->band().height;
@@ -162,11 +161,13 @@ private:
         m_open.removeLast();
     }
 
+    // Never kept: rows inside others replace all places.
+    ReportScope::Place &now(const Section &section) { return m_scope.places[section.source]; }
+
     void setSums(const Section &section, int from, int to)
     {
-        ReportScope::Place &now = m_scope.places[section.source];
-        now.from = from;
-        now.to = to;
+        now(section).from = from;
+        now(section).to = to;
         m_scope.nearest = section.source;
     }
 
@@ -175,20 +176,15 @@ private:
         if (level == section.groups.size())
             return printRows(section, from, to);
         BandPrinter &group = *section.groups[level];
-        ReportScope::Place &now = m_scope.places[section.source];
-        const auto valueAt = [&](int at) {
-            now.row = now.rows.at(at);
-            return group.group(m_scope);
-        };
         int keep = section.data->band().height;
         for (qsizetype i = level + 1; i < section.groups.size(); ++i)
             keep += section.groups[i]->band().height;
 
-        for (int begin = from, end = from; begin < to; begin = end) {
-            const QString value = valueAt(begin);
-            while (end < to && valueAt(end) == value)
-                ++end;
-            now.row = now.rows.at(begin);
+        int begin = from;
+        for (const QList<int> &rows : gathered(section, group, from, to)) {
+            const int end = begin + int(rows.size());
+            std::ranges::copy(rows, now(section).rows.begin() + begin);
+            now(section).row = rows.first();
             setSums(section, begin, end);
             if (group.band().newPage && begin > 0)
                 nextPage();
@@ -198,24 +194,43 @@ private:
             for (BandPrinter *groupEnd : section.groupEnds)
                 if (groupEnd->band().by == group.band().by)
                     printBand(*groupEnd);
+            begin = end;
         }
+    }
+
+    // Rows with one value come together, in the order in which the first of them stand.
+    QList<QList<int>> gathered(const Section &section, const BandPrinter &group, int from, int to)
+    {
+        QList<QList<int>> groups;
+        QHash<QString, qsizetype> places;
+        const QList<int> rows = now(section).rows.mid(from, to - from);
+        for (const int row : rows) {
+            now(section).row = row;
+            const QString value = group.group(m_scope);
+            const qsizetype at = places.value(value, groups.size());
+            if (at == groups.size()) {
+                places.insert(value, at);
+                groups.append(QList<int>());
+            }
+            groups[at].append(row);
+        }
+        return groups;
     }
 
     void printRows(Section &section, int from, int to)
     {
         const int across = section.data->band().across;
         for (int at = from; at < to; ++at) {
-            ReportScope::Place &now = m_scope.places[section.source];
-            now.row = now.rows.at(at);
-            now.number = at + 1;
-            setSums(section, 0, int(now.rows.size()));
+            now(section).row = now(section).rows.at(at);
+            now(section).number = at + 1;
+            setSums(section, 0, int(now(section).rows.size()));
             if (section.data->band().newPage && at > 0)
                 nextPage();
             if (across > 1)
                 placeAcross(*section.data, (at - from) % across, at + 1 == to);
             else
                 printBand(*section.data);
-            m_printed[section.source].append(now.row);
+            m_printed[section.source].append(now(section).row);
             tellStep();
             if (!section.inner.isEmpty())
                 printInner(section);

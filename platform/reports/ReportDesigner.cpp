@@ -252,10 +252,19 @@ private:
 
     void addSum()
     {
-        const Design::Spot spot = m_design.current();
+        Design::Spot spot = m_design.current();
         const ReportItem *cell = m_design.item(spot);
+        // Below the title that was chosen.
+        if (cell && m_design.report().bands.at(spot.band).kind == Kind::Titles) {
+            const int left = cell->box.x();
+            while (m_design.report().bands.at(spot.band).kind != Kind::Data)
+                ++spot.band;
+            const QList<ReportItem> &cells = m_design.report().bands.at(spot.band).items;
+            const auto below = std::ranges::find_if(cells, [left](const auto &each) { return each.box.x() == left; });
+            cell = below == cells.end() ? nullptr : &*below;
+        }
         if (!cell || m_design.report().bands.at(spot.band).kind != Kind::Data)
-            throw Refused(u"请先在数据行里点中要合计的那一列。"_s);
+            throw Refused(u"请先点中要合计的那一列。"_s);
         ReportItem sum = *cell;
         sum.text = u"[合计(%1)]"_s.arg(cell->text.section(u'[', 1).section(u']', 0, 0));
         sum.across = Qt::AlignRight;

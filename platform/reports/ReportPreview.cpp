@@ -117,8 +117,8 @@ private:
 
     void saveAs()
     {
-        const std::optional<ExportFile> file = askForExportFile(
-            this, m_design.title.isEmpty() ? u"报表"_s : m_design.title, ExportFormat::Pdf);
+        const std::optional<ExportFile> file
+            = askForExportFile(this, m_design.title.isEmpty() ? u"报表"_s : m_design.title, ExportFormat::Pdf);
         if (!file)
             return;
         {

@@ -45,7 +45,7 @@ QVariant RowSource::footer(int column) const
 
 RowSource RowSource::listed() const
 {
-    RowSource result { .count = count };
+    RowSource result{ .count = count };
     QList<int> places;
     for (int i = 0; i < columns.size(); ++i) {
         if (columns.at(i).hidden)

@@ -149,6 +149,28 @@ private slots:
         QCOMPARE(cells(saved.bands.at(2)), u"[spbh] 30|[spmch] 40"_s);
     }
 
+    void addsSumsAndGroups()
+    {
+        design([](QWidget *window) {
+            DesignCanvas *canvas = canvasOf(window);
+            auto *fields = window->findChild<QTreeWidget *>();
+            fields->setFocus();
+            fields->setCurrentItem(fields->findItems(u"数量"_s, Qt::MatchRecursive).first());
+            press(u"Return"_s);
+            QTest::mouseClick(canvas, Qt::LeftButton, {}, canvas->rectOf({ 2, 2 }).center());
+            window->findChild<QAction *>(u"给所选列加合计"_s)->trigger();
+            fields->setCurrentItem(fields->findItems(u"生产厂家"_s, Qt::MatchRecursive).first());
+            window->findChild<QAction *>(u"按左边所选字段分组"_s)->trigger();
+        });
+        QStringList bands;
+        for (const ReportBand &band : saved.bands)
+            bands.append(bandName(band.kind) + u' ' + band.items.last().text);
+        QCOMPARE(bands,
+            QStringList({ u"页头 [djbh]"_s, u"列标题 数量"_s, u"分组头 生产厂家：[shpchd]"_s, u"数据行 [shl]"_s,
+                u"分组尾 [合计(shl)]"_s, u"合计行 [合计(shl)]"_s }));
+        QCOMPARE(saved.bands.at(5).items.last().box.x(), 7000);
+    }
+
     void keepsEverythingWhenSavingFails()
     {
         const Answer answer(u"报表设计"_s, [&] {

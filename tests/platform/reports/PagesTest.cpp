@@ -95,6 +95,22 @@ private slots:
         QCOMPARE(printed(groups, numbered(4)), QStringList({ u"甲 1 2 3"_s, u"乙 4"_s }));
     }
 
+    void gathersWhatBelongsTogether()
+    {
+        ReportData data;
+        data.setRows(u"bills"_s,
+            RowSource::of(QList<Values>{ { { u"day"_s, u"二"_s }, { u"djbh"_s, u"A"_s } },
+                { { u"day"_s, u"一"_s }, { u"djbh"_s, u"B"_s } }, { { u"day"_s, u"二"_s }, { u"djbh"_s, u"C"_s } } }));
+        data.setRows(u"lines"_s,
+            RowSource::of(
+                QList<Values>{ { { u"djbh"_s, u"C"_s }, { u"n"_s, 1 } }, { { u"djbh"_s, u"A"_s }, { u"n"_s, 2 } } }));
+        QCOMPARE(printed(design(u"group by=day height=5\ntext text=[day]\ndata height=5\ntext text=\"[行号][djbh]\"\n"
+                                "groupend by=day height=5\ntext text=\"=[计数()]\"\n"
+                                "data rows=lines within=bills link=djbh height=5\ntext text=[n]"_s),
+                     data),
+            QStringList{ u"二 1A 2 2C 1 =2 一 3B =1"_s });
+    }
+
     void printsLinkedRows()
     {
         ReportData data;
@@ -172,7 +188,7 @@ private slots:
         QVERIFY(file.open(QIODevice::ReadOnly));
         ReportData data;
         data.setRows(u"lines"_s,
-            RowSource::of(QList<Values> { { { u"photo"_s, file.readAll() }, { u"file"_s, file.fileName() } } }));
+            RowSource::of(QList<Values>{ { { u"photo"_s, file.readAll() }, { u"file"_s, file.fileName() } } }));
         data.pictures.insert(u"picture1"_s, blue);
         const PrintedReport report = layOut(design(u"data\npicture name=picture1\npicture text=[photo]\n"
                                                    "picture text=[file]\npicture text=/nowhere.png"_s),
@@ -181,7 +197,7 @@ private slots:
         for (const PrintedItem &item : report.pages.first().items)
             widths.append(item.picture.width());
         QCOMPARE(widths, QList({ 3, 2, 2, 0 }));
-        QCOMPARE(report.problems, QStringList { u"图片“/nowhere.png”打不开"_s });
+        QCOMPARE(report.problems, QStringList{ u"图片“/nowhere.png”打不开"_s });
     }
 
     void knowsTheNumberOfPagesInTheBody()

@@ -8,11 +8,13 @@
 #include "platform/widgets/Look.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QTest>
 #include <QTimer>
+#include <QTreeWidget>
 #include <QWidget>
 #include <iostream>
 
@@ -64,7 +66,7 @@ void photograph(const QString &name, const std::function<void()> &open, const st
             if (use)
                 use(window);
             window->grab().save(folder + u'/' + name + u".png"_s);
-            window->close();
+            qobject_cast<QDialog *>(window)->done(0); // without a question
         });
     });
     open();
@@ -86,7 +88,15 @@ void photographWindows()
     design(u"designer"_s, templateFile(u"purchase-a4"_s), { 470, 186 });
     design(u"designer-receipt"_s, templateFile(u"receipt-58"_s), { 200, 30 });
     design(u"designer-labels"_s, templateFile(u"labels"_s), { 20, 30 });
-    design(u"designer-new"_s, {}, { 300, 90 });
+    photograph(
+        u"designer-new"_s, [&] { designReport(nullptr, {}, shop, nowhere); },
+        [](QWidget *window) { // groups and sums, as a user would ask for them
+            auto *fields = window->findChild<QTreeWidget *>();
+            QTest::mouseClick(window->findChild<QWidget *>(u"canvas"_s), Qt::LeftButton, {}, { 880, 80 });
+            window->findChild<QAction *>(u"给所选列加合计"_s)->trigger();
+            fields->setCurrentItem(fields->findItems(u"生产厂家"_s, Qt::MatchRecursive).first());
+            window->findChild<QAction *>(u"按左边所选字段分组"_s)->trigger();
+        });
 }
 
 } // namespace
