@@ -145,6 +145,19 @@ private slots:
         QVERIFY2(!menuGroups(menu).contains(doesNotSee), qPrintable(menuGroups(menu).join(u' ')));
     }
 
+    void warnings()
+    {
+        const auto state = [this] {
+            return shop.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, u"总部"_s } }).first().text(u"ZhuangTai");
+        };
+        QCOMPARE(state(), u"提示"_s); // the starter shop has stock near its end
+        shop.database().transaction([&] {
+            shop.database().run(u"update Store_pihao_pici set sxrq = '2020-01' where GuidPiCi = "
+                                "(select min(GuidPiCi) from Store_pihao_pici where shl > 0)"_s);
+            QCOMPARE(state(), u"锁定"_s);
+        });
+    }
+
     void openWindows()
     {
         session.setUser(logIn(u"经理"_s));
