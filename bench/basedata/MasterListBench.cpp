@@ -20,13 +20,13 @@ int main(int argc, char **argv)
     applyLook(application);
     const GoodsShop shop;
     Database database(shop.connection());
-    IniFile ini { {} };
+    IniFile ini{ {} };
     Session session(database, ini);
     Modules modules;
     registerBaseData(modules);
     const auto bare = [&](const QString &sql) { return measured([&](int) { database.run(sql); }); };
 
-    const ModuleCall call { .function = {}, .caption = {}, .parameter = u"spkfk"_s };
+    const ModuleCall call{ .function = {}, .caption = {}, .parameter = u"spkfk"_s };
     std::unique_ptr<TPublicInfo> list;
     const double opened = measured([&](int) {
         list.reset(static_cast<TPublicInfo *>(modules.find(u"FrmInfo_ShangPin"_s)->make(session, call)));
@@ -41,17 +41,20 @@ int main(int argc, char **argv)
         list->grid().repaint();
     });
     report(u"list all goods"_s, all, bare(u"select * from spkfk where beactive = '是' order by spbh"_s));
-    QTextStream(stdout) << u"memory with them open"_s.leftJustified(44) << QString::number(megabytes()).rightJustified(8) << " MB\n";
+    QTextStream(stdout) << u"memory with them open"_s.leftJustified(44)
+                        << QString::number(megabytes()).rightJustified(8) << " MB\n";
 
     auto *const wanted = list->findChild<QLineEdit *>(u"cxtxtdt_Find"_s);
-    for (const QString &text : { u"b"_s, u"bl"_s, u"blf"_s, u"blf1234"_s, u"布洛"_s, u"布洛芬12"_s, u"6900000012345"_s }) {
+    for (const QString &text :
+        { u"b"_s, u"bl"_s, u"blf"_s, u"blf1234"_s, u"布洛"_s, u"布洛芬12"_s, u"6900000012345"_s }) {
         const double found = measured([&](int) {
             wanted->setText(text);
             emit wanted->textEdited(text);
             list->grid().repaint();
         });
         report(u"find "_s + text, found,
-            bare(u"select * from spkfk where beactive = '是' and (spbh ilike '%%1%' or spmch ilike '%%1%' or zjm ilike '%%1%' "
+            bare(u"select * from spkfk where beactive = '是' and (spbh ilike '%%1%' or spmch ilike '%%1%' or zjm ilike "
+                 u"'%%1%' "
                  "or sptm = '%1') order by spbh limit 100"_s.arg(text)));
     }
     return 0;

@@ -1,5 +1,6 @@
 #include "client/basedata/BaseData.h"
 
+#include "client/basedata/Goods.h"
 #include "client/basedata/MasterList.h"
 #include "client/basedata/Partners.h"
 #include "client/basedata/Roles.h"
@@ -12,18 +13,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-using enum MasterListKind::First;
-using enum MasterListKind::Codes;
-
-MasterListKind goods(Session &)
+MasterListKind departments(Session &)
 {
-    return { .first = Few, .codes = AtOnce, .needsRequired = true, .followsRow = true, .alsoFound = u"sptm = :typed"_s,
-        .onOpened = [](TPublicInfo &list) { list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' ')); } };
+    return { .first = MasterListKind::First::Few, .afterEntry = MasterListKind::AfterEntry::SameList };
 }
 
-MasterListKind departments(Session &) { return { .first = Few, .afterEntry = MasterListKind::AfterEntry::SameList }; }
-
-// A shelf goes together with what stands on it.
+// A shelf takes its places in the maps along.
 MasterListKind shelves(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove, .alsoDelete = [&session](const QString &id) {

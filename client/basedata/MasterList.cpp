@@ -27,8 +27,6 @@ KeptLayout layoutOf(const MasterTable &table)
     return { table.kind().isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, table.name(), table.caption() };
 }
 
-ReportCode templatesOf(const MasterTable &table) { return { table.name(), u"基础信息"_s }; }
-
 } // namespace
 
 TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
@@ -39,38 +37,9 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     , m_grid(new Grid)
     , m_menu(m_grid)
 {
-    m_table.openFirst(m_rows);
-    m_table.prepare(m_rows, [this] { return currentClass(); });
-    m_grid->setReadOnly(!kind.isEditable);
-    m_grid->setMultiSelect(true);
-    m_grid->setFooter(true);
-    m_grid->setDataset(&m_rows);
-    applyLayout(*m_grid, session, layoutOf(m_table));
-    m_grid->changeColumn(m_table.keyColumn(), [](GridColumn &column) { column.visible = false; });
-    m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
+    fillGrid();
     fillMenu();
-
-    const auto report = [this] {
-        Report report(m_session, templatesOf(m_table));
-        report.addRows(m_table.name(), *m_grid, m_table.caption());
-        return report;
-    };
-    m_commands.add({ { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
-        { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
-        { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
-        { .caption = u"刷新(&R)"_s, .work = [this] { m_shownClass.clear(); m_table.openAll(m_rows); }, .startsGroup = true } });
-    if (kind.commands)
-        m_commands.add(kind.commands(*this));
-    m_commands.add({ { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
-        { .caption = u"打印预览(&V)"_s, .work = [this, report] { report().preview(this); }, .startsGroup = true },
-        { .caption = u"打印设计(&P)"_s, .work = [this, report] { report().design(this); } },
-        { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, layoutOf(m_table)); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
-    if (m_table.hasClasses())
-        m_commands.action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
-    const auto followState = [this] { m_commands.setUsable(u"save", m_rows.isEditing()); };
-    connect(&m_rows, &Dataset::stateChanged, this, followState);
-    followState();
+    addCommands();
 
     auto *const middle = new QSplitter;
     middle->setChildrenCollapsible(false);
@@ -95,10 +64,49 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
 
 // --- its parts ---
 
+void TPublicInfo::fillGrid()
+{
+    m_table.openFirst(m_rows);
+    m_table.prepare(m_rows, [this] { return currentClass(); });
+    m_grid->setReadOnly(!m_table.kind().isEditable);
+    m_grid->setMultiSelect(true);
+    m_grid->setFooter(true);
+    m_grid->setDataset(&m_rows);
+    applyLayout(*m_grid, m_session, layoutOf(m_table));
+    m_grid->changeColumn(m_table.keyColumn(), [](GridColumn &column) { column.visible = false; });
+    m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
+}
+
+void TPublicInfo::addCommands()
+{
+    m_commands.add(
+        { { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+            { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
+            { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
+            { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } });
+    if (m_table.kind().commands)
+        m_commands.add(m_table.kind().commands(*this));
+    m_commands.add({ { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
+        { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
+        { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } },
+        { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, layoutOf(m_table)); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+    if (m_table.hasClasses())
+        m_commands.action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
+    m_commands.setUsable(u"save", false);
+    connect(&m_rows, &Dataset::stateChanged, this, [this] { m_commands.setUsable(u"save", m_rows.isEditing()); });
+}
+
+Report TPublicInfo::report()
+{
+    Report report(m_session, ReportCode{ m_table.name(), u"基础信息"_s });
+    report.addRows(m_table.name(), *m_grid, m_table.caption());
+    return report;
+}
+
 QWidget *TPublicInfo::makeTree()
 {
-    auto *const title = new QLabel(m_table.classesCaption());
-    look::setText(title, look::Text::Label);
+    QLabel *const title = look::makeLabel(m_table.classesCaption());
     title->setFixedHeight(look::titleRow);
     title->setContentsMargins(look::windowEdge, 0, 0, 0);
     m_tree = new Tree(look::classTreeRow);
@@ -122,19 +130,17 @@ QWidget *TPublicInfo::makeTree()
 
 QWidget *TPublicInfo::makeBottom()
 {
-    auto *const label = new QLabel(u"输入助记码/名称查找(&F) "_s);
-    look::setText(label, look::Text::Label);
+    QLabel *const label = look::makeLabel(u"输入助记码/名称查找(&F) "_s);
     m_wanted = new QLineEdit;
     m_wanted->setObjectName(u"cxtxtdt_Find"_s);
     m_wanted->setFixedWidth(220);
     m_wanted->setClearButtonEnabled(true);
     label->setBuddy(m_wanted);
-    connect(m_wanted, &QLineEdit::textEdited, this, [this](const QString &text) {
-        guarded(this, [&] { text.trimmed().isEmpty() ? m_table.openFirst(m_rows) : find(text, foundWhileTyping); });
-    });
+    connect(m_wanted, &QLineEdit::textEdited, this,
+        [this](const QString &text) { guarded(this, [&] { find(text, foundWhileTyping); }); });
     connect(m_wanted, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { find(m_wanted->text()); }); });
-    connect(new QShortcut(Qt::Key_Down, m_wanted, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, m_grid->view(),
-        [this] { m_grid->view()->setFocus(); });
+    connect(new QShortcut(Qt::Key_Down, m_wanted, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
+        m_grid->view(), [this] { m_grid->view()->setFocus(); });
 
     auto *const bottom = new QWidget;
     m_bottom = new QHBoxLayout(bottom);
@@ -149,12 +155,17 @@ QWidget *TPublicInfo::makeBottom()
 void TPublicInfo::fillMenu()
 {
     const auto write = [this] { exportGrid(*m_grid, m_table.caption()); };
-    m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s, .name = u"export"_s, .work = write, .shortcut = QKeySequence(Qt::Key_F6) },
+    m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s,
+                     .name = u"export"_s,
+                     .work = write,
+                     .shortcut = QKeySequence(Qt::Key_F6) },
         { .caption = u"导出数据方法二"_s, .work = write },
-        { .caption = u"显示/隐藏左侧树状图"_s, .work = [this] {
-             if (m_classes)
-                 m_classes->setVisible(!m_classes->isVisible());
-         } },
+        { .caption = u"显示/隐藏左侧树状图"_s,
+            .work =
+                [this] {
+                    if (m_classes)
+                        m_classes->setVisible(!m_classes->isVisible());
+                } },
         { .caption = u"全选"_s, .work = [this] { m_grid->selectAll(); }, .shortcut = QKeySequence::SelectAll } });
 }
 
@@ -191,9 +202,17 @@ void TPublicInfo::showClass()
     });
 }
 
+void TPublicInfo::showAll()
+{
+    m_shownClass.clear();
+    m_table.openAll(m_rows);
+}
+
 void TPublicInfo::find(const QString &text, int atMost)
 {
     m_shownClass.clear();
+    if (atMost > 0 && text.trimmed().isEmpty())
+        return m_table.openFirst(m_rows);
     m_table.openFound(m_rows, text.trimmed(), atMost);
     if (atMost > 0 && m_rows.count() == atMost)
         m_grid->setFooterNote(u"只显示前%1条，按回车显示全部"_s.arg(atMost));
@@ -249,6 +268,7 @@ void TPublicInfo::followRow()
         return;
     m_shownClass = id;
     m_tree->select(id);
+    m_shownClass.clear();
 }
 
 QString TPublicInfo::placeOf(const MasterClass &shown) const
@@ -284,6 +304,8 @@ void TPublicInfo::remove()
         return;
     if (m_rows.text(m_table.keyColumn()) == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
+    if (m_table.kind().onlyHeadOfficeDeletes && !m_session.branch().isHeadOffice)
+        throw Refused(u"分店不能删除资料!"_s);
     if (m_table.kind().beforeDelete)
         m_table.kind().beforeDelete(m_rows);
     if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s, { .buttons = Question::OkCancel }))

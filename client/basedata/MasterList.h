@@ -9,6 +9,7 @@
 class Grid;
 class QHBoxLayout;
 class QLineEdit;
+class Report;
 class Tree;
 
 // The list of one table of master data: its classes, its rows, a find box. It refuses to open when the registry lacks
@@ -20,7 +21,8 @@ public:
 
     void Info_AddRecord();
     // The same with a row that doesn't begin empty. What else is to be changed goes into the same transaction.
-    void addFilled(const std::function<void(Dataset &row)> &fill, const std::function<void(const QString &id)> &alsoStore = {});
+    void addFilled(
+        const std::function<void(Dataset &row)> &fill, const std::function<void(const QString &id)> &alsoStore = {});
     void Info_EditRecord();
 
     Session &session() const { return m_session; }
@@ -33,6 +35,9 @@ public:
     void showMoney(const QStringList &columns); // with two decimals, more where there are more
 
 private:
+    void fillGrid();
+    void addCommands();
+    Report report();
     QWidget *makeTree();
     QWidget *makeBottom();
     void fillMenu();
@@ -40,6 +45,7 @@ private:
 
     MasterClass currentClass() const;
     void showClass();
+    void showAll();
     void moveTo(const QString &classId);
     void followRow();
     QString placeOf(const MasterClass &shown) const;

@@ -21,6 +21,7 @@ struct MasterListKind
     Codes codes = Codes::WhenStored;
     Deletion deletion = Deletion::Mark;
     AfterEntry afterEntry = AfterEntry::RowAlone;
+    bool onlyHeadOfficeDeletes = false;
     bool isEditable = false; // in the list itself, where its layout allows it
     bool needsRequired = false; // a row with an empty field that is marked as required isn't stored
     bool followsRow = false; // a new row goes to the class of the current one
@@ -37,8 +38,10 @@ struct MasterListKind
     std::function<void(const QStringList &ids, const QString &classId)> alsoMove = {};
 
     std::function<QList<Command>(TPublicInfo &list)> commands = {}; // after 刷新
-    std::function<void(TPublicInfo &list)> onOpened = {}; // for entries of the popup menu, fields beside the find box ...
+    std::function<void(TPublicInfo &list)> onOpened
+        = {}; // for entries of the popup menu, fields beside the find box ...
     std::function<void(TPublicInfo &list)> onTaken = {}; // Enter or a double click on a row, in place of 编辑
     std::function<QList<Command>(TPublicInfoGridAdd &dialog)> newRowCommands = {}; // of its dialog, in place of 保存
-    std::function<void(TPublicInfoGridAdd &dialog, const QString &field)> onChanged = {}; // the user has changed and left it
+    std::function<void(TPublicInfoGridAdd &dialog, const QString &field)> onChanged
+        = {}; // the user has changed and left it
 };

@@ -19,7 +19,8 @@ bool isPlaceholder(const QString &text) { return text.startsWith(u'{'); }
 } // namespace
 
 MasterTable::MasterTable(Session &session, const MasterListKind &kind)
-    : m_session(session), m_kind(kind)
+    : m_session(session)
+    , m_kind(kind)
 {
     const Rows rows = session.database().run(uR"(
         select t.*, r.InfoCodeRuleName, r.IsNo_TreeView, r.IsNo_FlCode, r.IsNo_FlCodeAddFlName, r.FlfaCode, r.CodeHead, z.zdysqls,
@@ -28,7 +29,8 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
         from (values (lower(:table))) wanted (name)
         left join tblist t on lower(t.tbname) = name
         left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name
-        left join zl_sel_fa z on lower(z.fangabh) = name)"_s, { { u"table"_s, kind.table } });
+        left join zl_sel_fa z on lower(z.fangabh) = name)"_s,
+        { { u"table"_s, kind.table } });
     const Rows::Row row = rows.first();
     const auto needed = [&](QStringView column, const QString &what) {
         if (row.text(column).isEmpty())
@@ -57,8 +59,10 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
 
 QString MasterTable::classesCaption() const
 {
-    return m_session.database().run(u"select FlfaName from S_Info_Flfahz where FlfaCode = :scheme"_s,
-        { { u"scheme"_s, m_scheme } }).first().text(u"FlfaName");
+    return m_session.database()
+        .run(u"select FlfaName from S_Info_Flfahz where FlfaCode = :scheme"_s, { { u"scheme"_s, m_scheme } })
+        .first()
+        .text(u"FlfaName");
 }
 
 Rows MasterTable::classes() const
@@ -104,7 +108,8 @@ void MasterTable::openOne(Dataset &rows, const QString &id) const
 
 void MasterTable::openClass(Dataset &rows, const MasterClass &of) const
 {
-    const QString unclassified = u"not exists (select from S_Info_Flfamx c where c.FlfaCode = :scheme and c.ID = FlfaID)"_s;
+    const QString unclassified
+        = u"not exists (select from S_Info_Flfamx c where c.FlfaCode = :scheme and c.ID = FlfaID)"_s;
     rows.open(statement(of.isUnclassified() ? u"FlfaID = :class or "_s + unclassified : u"FlfaID = :class"_s),
         { { u"scheme"_s, m_scheme }, { u"class"_s, of.id } });
 }
@@ -112,7 +117,7 @@ void MasterTable::openClass(Dataset &rows, const MasterClass &of) const
 void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) const
 {
     const QString limit = atMost > 0 ? u" limit %1"_s.arg(atMost) : QString();
-    Values values { { u"text"_s, u'%' + text + u'%' }, { u"typed"_s, text } };
+    Values values{ { u"text"_s, u'%' + text + u'%' }, { u"typed"_s, text } };
     if (m_search.isEmpty()) {
         QString which = u"%1 ilike :text or %2 ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
         if (m_columns.contains(u"zjm"))
@@ -178,14 +183,20 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
         throw Refused(u"编号不能为空"_s);
     if (row.text(m_name).isEmpty())
         throw Refused(u"名称不能为空"_s);
-    row.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"LastModifyUser"_s, m_session.user().name }, { u"yishj"_s, u"否"_s } });
+    row.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"LastModifyUser"_s, m_session.user().name },
+        { u"yishj"_s, u"否"_s } });
     if (m_kind.beforeSave)
         m_kind.beforeSave(row);
 
     if (isPlaceholder(row.text(m_key))) {
         m_placeholders.set(m_key, row.text(m_key));
-        row.set(m_key, m_session.database().call(u"SOF_getmaxbh_fdbs"_s, { { u"fdbs"_s, m_session.branch().id },
-            { u"biaoshi"_s, m_series }, { u"addflag"_s, 1 }, { u"mkbh"_s, Session::moduleCode() } }).first().text(u"maxbh"));
+        row.set(m_key,
+            m_session.database()
+                .call(u"SOF_getmaxbh_fdbs"_s,
+                    { { u"fdbs"_s, m_session.branch().id }, { u"biaoshi"_s, m_series }, { u"addflag"_s, 1 },
+                        { u"mkbh"_s, Session::moduleCode() } })
+                .first()
+                .text(u"maxbh"));
     }
     if (m_kind.codes != MasterListKind::Codes::Typed && isPlaceholder(row.text(m_code))) {
         m_placeholders.set(m_code, row.text(m_code));
@@ -205,11 +216,13 @@ QString MasterTable::codeFor(const MasterClass &to) const
 void MasterTable::refuseUsedCode(const Dataset &row) const
 {
     Database &database = m_session.database();
-    const Values code { { u"tbl"_s, name() }, { u"code"_s, row.text(m_code) }, { u"id"_s, row.text(m_key) }, { u"within_transaction"_s, true } };
+    const Values code{ { u"tbl"_s, name() }, { u"code"_s, row.text(m_code) }, { u"id"_s, row.text(m_key) },
+        { u"within_transaction"_s, true } };
     const bool isReserved = !database.callDeclared(u"reserve_code"_s, code).first().value(0).toBool();
     const Rows others = database.run(uR"(
-        select bool_or(%1 = :id) as isitsown, bool_or(%1 <> :id) as isused from %2 where %3 = :code and beactive = '是')"_s.arg(
-        quotedName(m_key), quotedName(name()), quotedName(m_code)), code);
+        select bool_or(%1 = :id) as isitsown, bool_or(%1 <> :id) as isused from %2 where %3 = :code and beactive = '是')"_s
+                                         .arg(quotedName(m_key), quotedName(name()), quotedName(m_code)),
+        code);
     if (!others.first().value(u"isitsown").toBool() && (isReserved || others.first().value(u"isused").toBool()))
         throw Refused(u"编号 %1 已被使用，请重新填写！"_s.arg(row.text(m_code)));
 }
@@ -229,7 +242,7 @@ void MasterTable::store(Dataset &row)
 void MasterTable::remove(const Dataset &rows) const
 {
     Database &database = m_session.database();
-    const Values row { { u"id"_s, rows.text(m_key) }, { u"name"_s, rows.text(m_name) + u"(删)"_s },
+    const Values row{ { u"id"_s, rows.text(m_key) }, { u"name"_s, rows.text(m_name) + u"(删)"_s },
         { u"now"_s, m_session.now() }, { u"user"_s, m_session.user().name } };
     database.transaction([&] {
         if (m_kind.alsoDelete)
@@ -256,8 +269,12 @@ QString MasterTable::codeOfDeleted() const
     Database &database = m_session.database();
     const QString first = u"DEL0000000000"_s;
     database.call(u"reserve_code"_s, { { u"tbl"_s, name() }, { u"code"_s, first }, { u"within_transaction"_s, true } });
-    const QString greatest = database.run(u"select max(%1 collate \"C\") as code from %2 where beactive = '清' and %1 like 'DEL%'"_s.arg(
-        quotedName(m_code), quotedName(name()))).first().text(u"code");
+    const QString greatest
+        = database
+              .run(u"select max(%1 collate \"C\") as code from %2 where beactive = '清' and %1 like 'DEL%'"_s.arg(
+                  quotedName(m_code), quotedName(name())))
+              .first()
+              .text(u"code");
     return IncrementTrailingNumber(greatest.isEmpty() ? first : greatest);
 }
 

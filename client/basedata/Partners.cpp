@@ -36,11 +36,15 @@ void addFromApproval(TPublicInfo &list, const Approvals &approvals)
             row.copyRow(approved, { u"dwbh"_s, u"beactive"_s, u"FlfaID"_s });
             if (row.text(u"danwbh").isEmpty())
                 row.set(u"danwbh", code);
-            row.set({ { u"zjm"_s, GetPinyinInitials(approved.text(u"dwmch")) }, { u"is_gsp"_s, u"是"_s }, { u"isno_ShouYing"_s, u"是"_s } });
+            row.set({ { u"zjm"_s, GetPinyinInitials(approved.text(u"dwmch")) }, { u"is_gsp"_s, u"是"_s },
+                { u"isno_ShouYing"_s, u"是"_s } });
         },
         [&](const QString &) {
-            database.run(u"update %1 set is_gsp = '是' where djbh = :djbh"_s.arg(approvals.table),
+            const Rows taken = database.run(
+                u"update %1 set is_gsp = '是' where djbh = :djbh and is_gsp = '否'"_s.arg(approvals.table),
                 { { u"djbh"_s, approved.text(u"djbh") } });
+            if (taken.affected() == 0)
+                throw Refused(u"这份审批已被别人提取建档!"_s);
         });
 }
 
@@ -59,7 +63,8 @@ void fetchEnterpriseId(TPublicInfo &list)
     const TParcel reply = callService(
         u"VZ_DurUdurir"_s, u"drugtrace_lsyd_getentinfo"_s, { { u"ent_name"_s, list.rows().text(u"dwmch") } });
     if (reply.text(u"msg_code") != u"SUCCESS")
-        throw Refused(reply.text(u"msg_info") + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
+        throw Refused(
+            reply.text(u"msg_info") + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
     const QString enterprise = reply.text(u"ref_ent_id");
     list.session().database().run(u"update mchk set ref_ent_id = :ref, ent_id = :ent where dwbh = :dwbh"_s,
         { { u"ref"_s, enterprise }, { u"ent"_s, reply.text(u"ent_id") }, { u"dwbh"_s, list.rows().text(u"dwbh") } });
@@ -77,28 +82,33 @@ void onOpened(TPublicInfo &list)
         list.menu().add({ .caption = u"更新码上放心企业唯一ID"_s, .work = [&list] { fetchEnterpriseId(list); } });
 }
 
+QList<Command> commands(TPublicInfo &list)
+{
+    const Approvals suppliers{ u"GSP_ShouYingQiYe_Info"_s, u"DanWei_shouyingqy"_s, u"首营企业审批表"_s };
+    const Approvals customers{ u"GSP_KeHuZiZhi_Info"_s, u"DanWei_KeHuZiZhi"_s, u"客户资质审核表"_s };
+    return { { .caption = u"提取首营企业建档(F6)"_s,
+                 .work = [&list, suppliers] { addFromApproval(list, suppliers); },
+                 .startsGroup = true },
+        { .caption = u"提取客户资质建档(F7)"_s, .work = [&list, customers] { addFromApproval(list, customers); } } };
+}
+
+QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
+{
+    return { { .caption = u"云下载往来单位"_s, .work = [&dialog] {
+                  takeFromCloud(dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
+              } } };
+}
+
 } // namespace
 
-MasterListKind partners(Session &session)
+MasterListKind partners(Session &)
 {
     return { .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
+        .onlyHeadOfficeDeletes = true,
         .needsRequired = true,
         .followsRow = true,
-        .beforeDelete = [&session](const Dataset &) {
-            if (!session.branch().isHeadOffice)
-                throw Refused(u"分店不能删除资料!"_s);
-        },
-        .commands = [](TPublicInfo &list) {
-            const Approvals suppliers { u"GSP_ShouYingQiYe_Info"_s, u"DanWei_shouyingqy"_s, u"首营企业审批表"_s };
-            const Approvals customers { u"GSP_KeHuZiZhi_Info"_s, u"DanWei_KeHuZiZhi"_s, u"客户资质审核表"_s };
-            return QList<Command> {
-                { .caption = u"提取首营企业建档(F6)"_s, .work = [&list, suppliers] { addFromApproval(list, suppliers); }, .startsGroup = true },
-                { .caption = u"提取客户资质建档(F7)"_s, .work = [&list, customers] { addFromApproval(list, customers); } } };
-        },
+        .commands = commands,
         .onOpened = onOpened,
-        .newRowCommands = [](TPublicInfoGridAdd &dialog) {
-            return QList<Command> { { .caption = u"云下载往来单位"_s,
-                .work = [&dialog] { takeFromCloud(dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s }); } } };
-        } };
+        .newRowCommands = newRowCommands };
 }

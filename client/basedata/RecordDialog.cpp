@@ -26,9 +26,11 @@ void checkGoodsNumber(TPublicInfoGridAdd &dialog, const QString &field)
         return;
     if (column == u"sptm" && number.size() != 13)
         tell(&dialog, u"请注意条码位数不是13位,请检查,只提示不拦截！"_s);
-    if (dialog.session().database().run(
-            u"select from spkfk where beactive = '是' and %1 = :number and spid <> :own limit 1"_s.arg(column),
-            { { u"number"_s, number }, { u"own"_s, dialog.row().text(u"spid") } }).isEmpty())
+    if (dialog.session()
+            .database()
+            .run(u"select from spkfk where beactive = '是' and %1 = :number and spid <> :own limit 1"_s.arg(column),
+                { { u"number"_s, number }, { u"own"_s, dialog.row().text(u"spid") } })
+            .isEmpty())
         return;
     if (column == u"sptm")
         throw Refused(u"商品条码重复，请检查后重新填写！"_s);
@@ -71,11 +73,9 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     , m_commands(this)
 {
     addCommands();
-    auto *const place = new QLabel(u"当前分类位置: "_s + entry.place);
-    look::setText(place, look::Text::Label);
     auto *const page = new QVBoxLayout;
     page->setContentsMargins(look::dialogEdge, look::windowEdge, look::dialogEdge, look::dialogEdge);
-    page->addWidget(place);
+    page->addWidget(look::makeLabel(u"当前分类位置: "_s + entry.place));
     page->addWidget(m_form, 1);
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());
@@ -115,7 +115,8 @@ void TPublicInfoGridAdd::fillForm()
             field->setReadOnly(true);
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
-            m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name()) : checkGoodsNumber(*this, field.name());
+            m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name())
+                                     : checkGoodsNumber(*this, field.name());
     };
     if (Field *const name = fields.field(m_table.nameColumn()); name && m_row.has(u"zjm"))
         name->onEdited = [this, name] { m_row.set(u"zjm", GetPinyinInitials(name->text())); };

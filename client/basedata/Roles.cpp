@@ -24,32 +24,37 @@ template <class Dialog> void openFor(TPublicInfo &list)
     Dialog(list.session(), list.rows().text(list.table().keyColumn()), &list).exec();
 }
 
+constexpr auto showRights = openFor<TFrmPermissionSettings_JueSe>;
+constexpr auto showMenu = openFor<TFrmPermissionSettings_CaoZuo>;
+constexpr auto showOperations = openFor<TFrmPermissionList_gnbh_CaoZuo>;
+
 } // namespace
 
 MasterListKind roles(Session &session)
 {
-    const auto rights = openFor<TFrmPermissionSettings_JueSe>;
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .alsoDelete = deleteFrom(session, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
-        .commands = [rights](TPublicInfo &list) {
-            return QList<Command> { { .caption = u"功能权限(&G)"_s, .work = [&list, rights] { rights(list); }, .startsGroup = true } };
+        .commands = [](TPublicInfo &list) -> QList<Command> {
+            return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },
-        .onTaken = rights };
+        .onTaken = showRights };
 }
 
 MasterListKind permissionGroups(Session &session)
 {
-    const auto menu = openFor<TFrmPermissionSettings_CaoZuo>;
-    const auto operations = openFor<TFrmPermissionList_gnbh_CaoZuo>;
+    const QStringList links{ u"S_JueSe_QuanXianList"_s, u"S_QuanXian_FunctionList"_s, u"S_PermissionMenu"_s,
+        u"S_PermissionList_gnbh_CaoZuo"_s };
+    const auto commands = [](TPublicInfo &list) -> QList<Command> {
+        return { { .caption = u"功能菜单设置"_s,
+                     .work = [&list] { showMenu(list); },
+                     .shortcut = QKeySequence(u"Ctrl+U"_s),
+                     .startsGroup = true },
+            { .caption = u"功能对应操作项设置"_s, .work = [&list] { showOperations(list); } } };
+    };
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .alsoDelete = deleteFrom(session, u"qxID"_s,
-            { u"S_JueSe_QuanXianList"_s, u"S_QuanXian_FunctionList"_s, u"S_PermissionMenu"_s, u"S_PermissionList_gnbh_CaoZuo"_s }),
-        .commands = [menu, operations](TPublicInfo &list) {
-            return QList<Command> { { .caption = u"功能菜单设置"_s, .work = [&list, menu] { menu(list); },
-                                        .shortcut = QKeySequence(u"Ctrl+U"_s), .startsGroup = true },
-                { .caption = u"功能对应操作项设置"_s, .work = [&list, operations] { operations(list); } } };
-        },
-        .onTaken = menu };
+        .alsoDelete = deleteFrom(session, u"qxID"_s, links),
+        .commands = commands,
+        .onTaken = showMenu };
 }

@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-TFrmInfo_FieldValueListView::TFrmInfo_FieldValueListView(QWidget *at, const QStringList &values, const QStringList &ticked)
+TFrmInfo_FieldValueListView::TFrmInfo_FieldValueListView(
+    QWidget *at, const QStringList &values, const QStringList &ticked)
     : Dialog(at, u"字段值列表"_s)
     , lstv_FieldDictList(new QListWidget)
 {

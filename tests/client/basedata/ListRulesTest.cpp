@@ -1,5 +1,6 @@
 #include "tests/client/basedata/OpenLists.h"
 
+#include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Tree.h"
 
 // What each of the smaller lists has of its own.
@@ -26,19 +27,25 @@ private slots:
         QTest::addColumn<bool>("isHeadOffice");
         QTest::addColumn<bool>("isAsked"); // before it is refused
         QTest::addColumn<QString>("said");
-        const auto row = [](const char *name, const QString &module, const QString &table, const QString &id, const QString &keys,
-                             bool isHeadOffice, bool isAsked, const QString &said) {
+        const auto row = [](const char *name, const QString &module, const QString &table, const QString &id,
+                             const QString &keys, bool isHeadOffice, bool isAsked, const QString &said) {
             QTest::newRow(name) << module << table << id << keys << isHeadOffice << isAsked << said;
         };
         const QString places = u"FrmBase_Info_HuoWei"_s, place = u"huoweizl"_s, add = u"Alt+A"_s, remove = u"Alt+D"_s;
         row("a branch makes no location", places, place, {}, add, false, false, u"分店不允许建货位!"_s);
         row("nor deletes one", places, place, {}, remove, false, false, u"分店不能删除资料!"_s);
-        row("a location with stock", places, place, u"HWI00000001"_s, remove, true, true, u"此商品货位库存大于零不能删除"_s);
+        row("a location with stock", places, place, u"HWI00000001"_s, remove, true, true,
+            u"此商品货位库存大于零不能删除"_s);
         row("the location of split packs", places, place, u"HWI00001000"_s, remove, true, true, u"拆零库不允许删除!"_s);
         row("the one of rejects", places, place, u"HWI00001001"_s, remove, true, true, u"不合格品区不允许删除!"_s);
-        row("the administrator stays", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, remove, true, false, u"系统管理员不允许删除!"_s);
-        row("as she is", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, u"Alt+E"_s, true, false, u"系统管理员不允许编辑!"_s);
-        row("the own shop stays", u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s, {}, remove, true, true, u"总店和本店不允许删除!"_s);
+        row("the administrator stays", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, remove, true, false,
+            u"系统管理员不允许删除!"_s);
+        row("as she is", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, u"Alt+E"_s, true, false,
+            u"系统管理员不允许编辑!"_s);
+        row("goods in stock", u"FrmInfo_ShangPin"_s, u"spkfk"_s, {}, remove, true, false,
+            u"此商品有库存大于零不能删除"_s);
+        row("the own shop stays", u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s, {}, remove, true, true,
+            u"总店和本店不允许删除!"_s);
     }
     void refusals()
     {
@@ -51,7 +58,8 @@ private slots:
         QFETCH(QString, said);
         setHeadOffice(isHeadOffice);
         shop.database().run(u"update hwsp set hwshl = 0 where hw in ('HWI00001000', 'HWI00001001')"_s);
-        const QString all = u"select md5(string_agg(t::text, '' order by t::text)) from %1 t"_s.arg(table), before = value(all);
+        const QString all = u"select md5(string_agg(t::text, '' order by t::text)) from %1 t"_s.arg(table),
+                      before = value(all);
         const auto list = open(module, table);
         QVERIFY(row.isEmpty() || list->rows().locate({ { list->table().keyColumn(), row } }));
         const Answer refused(said);
@@ -63,11 +71,51 @@ private slots:
         setHeadOffice(true);
     }
 
+    void numbersThatOtherGoodsHave_data()
+    {
+        QTest::addColumn<QString>("field");
+        QTest::addColumn<QString>("number"); // empty: that of the first goods
+        QTest::addColumn<QString>("said");
+        QTest::addColumn<QString>("answer");
+        QTest::addColumn<bool>("isTaken");
+        const QString barcode = u"sptm"_s, approval = u"pizhwh"_s, known = u"此批准文号已经存在"_s, ok = u"Return"_s;
+        QTest::newRow("a barcode") << barcode << QString() << u"商品条码重复，请检查后重新填写！"_s << ok << false;
+        QTest::newRow("a short one") << barcode << u"690000000001"_s << u"请注意条码位数不是13位"_s << ok << true;
+        QTest::newRow("an approval, a slip") << approval << QString() << known << ok << false;
+        QTest::newRow("an approval, meant so") << approval << QString() << known << u"Esc"_s << true;
+    }
+    void numbersThatOtherGoodsHave()
+    {
+        QFETCH(QString, field);
+        QFETCH(QString, number);
+        QFETCH(QString, said);
+        QFETCH(QString, answer);
+        QFETCH(bool, isTaken);
+        const auto list = open(u"FrmInfo_ShangPin"_s, u"spkfk"_s);
+        const Answer entry(u"信息快速录入维护"_s, [&] {
+            Field *const typed
+                = static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget())->form().field(field);
+            typed->widget()->setFocus();
+            type(number.isEmpty() ? list->rows().text(field) : number);
+            {
+                const Answer box(said, answer);
+                press(u"Tab"_s);
+            }
+            QCOMPARE(typed->isRefused(), !isTaken);
+            QCOMPARE(typed->widget()->hasFocus(), !isTaken);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+A"_s);
+    }
+
     void staffLoseTheirLogin()
     {
         const QString id = value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s);
         remove(*open(u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s), id);
-        QCOMPARE(value(u"select concat_ws(',', ZhyCode, ZhyName, LoginName, isno_czy, beactive) from S_Info_ZhiYuan where ZhyID = '%1'"_s.arg(id)),
+        QCOMPARE(
+            value(
+                u"select concat_ws(',', ZhyCode, ZhyName, LoginName, isno_czy, beactive) from S_Info_ZhiYuan where ZhyID = '%1'"_s
+                    .arg(id)),
             u"DEL0000000001,周瑞宁(删),,否,清"_s);
     }
 
@@ -75,8 +123,10 @@ private slots:
     {
         const QString id = value(u"select jsID from S_Info_JueSe where jsName = '收银员'"_s);
         remove(*open(u"FrmInfo_JueSe"_s, u"S_Info_JueSe"_s), id);
-        QCOMPARE(value(u"select (select count(*) from S_Info_JueSe where jsID = '%1') + (select count(*) from S_JueSe_UserList where jsID = '%1') "
-                       "+ (select count(*) from S_JueSe_QuanXianList where jsID = '%1')"_s.arg(id)), u"0"_s);
+        QCOMPARE(value(u"select (select count(*) from S_Info_JueSe where jsID = '%1') + (select count(*) from "
+                       u"S_JueSe_UserList where jsID = '%1') "
+                       "+ (select count(*) from S_JueSe_QuanXianList where jsID = '%1')"_s.arg(id)),
+            u"0"_s);
     }
 
     void aRecordBegunFromSomebodyOfTheStaff()

@@ -39,7 +39,8 @@ private slots:
             });
             press(u"Alt+A"_s);
         }
-        QCOMPARE(value(u"select string_agg(concat_ws(' ', FridgeID, FridgeCode, FridgeName, zjm, litres, beactive, CreateUser), '; ' "
+        QCOMPARE(value(u"select string_agg(concat_ws(' ', FridgeID, FridgeCode, FridgeName, zjm, litres, beactive, "
+                       u"CreateUser), '; ' "
                        "order by FridgeID) from Info_Fridge"_s),
             u"LCI00010000 LC001 医用冷藏柜 yylcg 250 是 王丽华; LCI00010001 LC002 药品冰箱 ypbx 是 王丽华"_s);
         QCOMPARE(list->rows().text(u"FridgeCode"), u"LC002"_s);
@@ -76,11 +77,13 @@ private slots:
         std::thread other(client, 1);
         client(2);
         other.join();
-        const Rows codes = shop.database().run(u"select count(distinct spbh) as codes, count(distinct spid) as ids, max(spbh) as last, "
-                                               "min(spbh) as first from spkfk where spmch like '新商品%'"_s);
+        const Rows codes = shop.database().run(
+            u"select count(distinct spbh) as codes, count(distinct spid) as ids, max(spbh) as last, "
+            "min(spbh) as first from spkfk where spmch like '新商品%'"_s);
         QCOMPARE(codes.first().integer(u"codes"), 2 * each);
         QCOMPARE(codes.first().integer(u"ids"), 2 * each);
-        QCOMPARE(codes.first().text(u"last").toInt() - codes.first().text(u"first").toInt(), 2 * each - 1); // without gaps
+        QCOMPARE(
+            codes.first().text(u"last").toInt() - codes.first().text(u"first").toInt(), 2 * each - 1); // without gaps
     }
 
     void goodsByKeyboardAlone()
@@ -89,8 +92,8 @@ private slots:
         {
             const Answer entry(u"信息快速录入维护"_s, [] {
                 // name, common name, specification, unit, maker, holder, approval, mnemonic, prices, tax, kind, scope
-                for (const QString &typed : { u"布洛芬混悬滴剂"_s, u""_s, u"15ml:0.6g"_s, u"瓶"_s, u"恒远药业"_s, u""_s, u""_s, u""_s, u"25.8"_s, u""_s,
-                         u"１６"_s, u"13"_s, u"甲类OTC"_s, u"化学药"_s }) {
+                for (const QString &typed : { u"布洛芬混悬滴剂"_s, u""_s, u"15ml:0.6g"_s, u"瓶"_s, u"恒远药业"_s, u""_s,
+                         u""_s, u""_s, u"25.8"_s, u""_s, u"１６"_s, u"13"_s, u"甲类OTC"_s, u"化学药"_s }) {
                     type(typed);
                     press(u"Return"_s);
                 }
@@ -118,7 +121,8 @@ private slots:
             press(u"Ctrl+S"_s);
         });
         const QString id = enterRecord(nullptr, session, cards, { .to = cards.classOf(u"6"_s) });
-        QCOMPARE(value(u"select left(CardCode, 4) || zjm from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"6WWWzhy"_s);
+        QCOMPARE(
+            value(u"select left(CardCode, 4) || zjm from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"6WWWzhy"_s);
     }
 
     void opensAndClosesAsATab()
@@ -132,7 +136,8 @@ private slots:
         window.resize(1366, 697);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        QVERIFY(window.open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'FrmInfo_ShangPin'"_s)));
+        QVERIFY(
+            window.open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'FrmInfo_ShangPin'"_s)));
         auto *const tabs = window.findChild<QTabWidget *>();
         QCOMPARE(tabs->count(), 2);
         type(u"bl"_s);

@@ -30,7 +30,7 @@ public:
 
     std::unique_ptr<TPublicInfo> open(const QString &module, const QString &table)
     {
-        const ModuleCall call { .function = {}, .caption = {}, .parameter = table };
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = table };
         std::unique_ptr<TPublicInfo> list(static_cast<TPublicInfo *>(modules.find(module)->make(session, call)));
         list->resize(1170, 674);
         list->show();
@@ -50,7 +50,7 @@ public:
     }
 
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
     Modules modules;
 };

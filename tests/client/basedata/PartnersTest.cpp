@@ -5,6 +5,7 @@
 #include "shared/parcel/Files.h"
 
 #include <QTemporaryDir>
+#include <QTreeWidget>
 
 class PartnersTest : public QObject, OpenLists
 {
@@ -13,7 +14,10 @@ class PartnersTest : public QObject, OpenLists
 private:
     std::unique_ptr<TPublicInfo> open() { return OpenLists::open(u"FrmInfo_DanWei"_s, u"mchk"_s); }
 
-    static TPublicInfoGridAdd &dialog() { return *static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget()); }
+    static TPublicInfoGridAdd &dialog()
+    {
+        return *static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget());
+    }
     // What the picker of the multi-value field would do.
     static void chooseScope()
     {
@@ -56,14 +60,21 @@ private slots:
             press(u"Esc"_s);
         });
         press(u"Alt+A"_s);
-        QCOMPARE(value(u"select danwbh || zjm || (businessscope <> '') || yishj || fdbs from mchk where dwmch = '青岚大药房'"_s),
+        QCOMPARE(
+            value(
+                u"select danwbh || zjm || (businessscope <> '') || yishj || fdbs from mchk where dwmch = '青岚大药房'"_s),
             u"01010099qldyftrue否WWW"_s);
         QCOMPARE(list->rows().text(u"dwmch"), u"青岚大药房"_s);
+
+        const auto *const classes = list->findChild<QTreeWidget *>(); // on the new partner's class
+        click(classes->viewport(), classes->visualItemRect(classes->currentItem()).center());
+        QVERIFY(list->rows().count() > 1);
     }
 
     void anApprovalMakesOnePartner()
     {
-        shop.database().run(u"insert into GSP_ShouYingQiYe_Info (djbh, dwmch, is_gsp) values ('SYQ1', '望溪制药', '否')"_s);
+        shop.database().run(
+            u"insert into GSP_ShouYingQiYe_Info (djbh, dwmch, is_gsp) values ('SYQ1', '望溪制药', '否')"_s);
         const auto list = open();
         for (const bool isStored : { false, true }) {
             const Answer approvals(u"首营企业审批表"_s);
@@ -84,11 +95,14 @@ private slots:
     void servicesFillWhatTheyKnow()
     {
         QTemporaryDir folder;
-        QVERIFY(writeFile(folder.filePath(u"replies.json"_s), uR"({
+        QVERIFY(writeFile(folder.filePath(u"replies.json"_s),
+            uR"({
             "CloudGet_DanWei": [ { "reply": { "ProcessResult": 801, "dwbh": "C1", "danwbh": "C1", "dwmch": "松汀医药", "frdb": "钟明" } } ],
             "drugtrace_lsyd_getentinfo": [ { "when": { "ent_name": "松汀医药" },
-                                             "reply": { "msg_code": "SUCCESS", "ref_ent_id": "R7", "ent_id": "E7" } } ] })"_s.toUtf8()));
-        shop.database().run(u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用码上放心'"_s);
+                                             "reply": { "msg_code": "SUCCESS", "ref_ent_id": "R7", "ent_id": "E7" } } ] })"_s
+                .toUtf8()));
+        shop.database().run(
+            u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用码上放心'"_s);
         session.readSettings();
         const auto list = open();
         const Answer entry(u"信息快速录入维护"_s, [&] {
@@ -102,7 +116,9 @@ private slots:
             press(u"Ctrl+S"_s);
         });
         press(u"Alt+A"_s);
-        QCOMPARE(list->rows().text(u"dwmch") + list->rows().text(u"frdb") + list->rows().text(u"PublicCloudUploadState"), u"松汀医药钟明已上传"_s);
+        QCOMPARE(
+            list->rows().text(u"dwmch") + list->rows().text(u"frdb") + list->rows().text(u"PublicCloudUploadState"),
+            u"松汀医药钟明已上传"_s);
         QVERIFY(list->rows().text(u"danwbh") != u"C1"_s && list->rows().text(u"dwbh") != u"C1"_s);
 
         installService(u"VZ_DurUdurir"_s, recordedService(folder.filePath(u"replies.json"_s)));

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "client/basedata/MasterListKind.h"
+
+MasterListKind goods(Session &session);
