@@ -117,6 +117,46 @@ select red_reverse(:'paid');
 select after('part-paid sale reversed');
 select expect('slip open again', (select is_zx from jxdjhz where djbh = :'slip'), '否');
 
+-- A branch asks, the shop ships what it has: earliest expiry first, and the request is done.
+select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 8))) as request \gset
+insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PC', 'djbh', 'MCB草稿');
+select SPBill_AutoApportion_pihao(:'request', 'PC1', '420', 'MCB', 'PC');
+select expect('batches proposed', (select sum(shl) || ' ' || min(recnum) || ' ' || bool_and(GuidPiCi <> '' and je > 0) from tmp_dj_MCB420 where gzid = 'PC'), '8 1 true');
+select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'), (select jsonb_agg(to_jsonb(l) - 'gzid') from tmp_dj_MCB420 l where gzid = 'PC'));
+select after('request shipped');
+select expect('request done', (select yitiqu || h.is_zx || m.is_zx from rec_ftphhz h join SmartPleaseGoodsMaster m using (djbh)), '是是是');
+select refused(format('select SPBill_AutoApportion_pihao(%L, %L, %L, %L, %L)', :'request', 'PC1', '420', 'MCB', 'PC'), '3', '已全部提取');
+
+-- What the form asks while a line is typed, and before it saves.
+select GuidPiCi as batch, shl as held, pihao from Store_pihao_pici where spid = :'goods' and hw = :'hall' and shl > 0 order by shl limit 1 \gset
+select expect('too much', (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held + 1)), 1);
+select expect('just enough', (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held)), 2);
+select expect('out of scope', (select count(*) from mchk where not in_scope((select g from spkfk g where spid = :'goods'), mchk)) > 0, true);
+update mchk set yyzzyxq = '2020-01-01' where dwbh = :'customer';
+select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1), 1);
+insert into dj_gzrec (gzid) values ('PD');
+insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PD', 'dwbh', :'customer');
+select put('tmp_dj_XSA220', jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
+select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '已经过期');
+update mchk set yyzzyxq = '' where dwbh = :'customer';
+select expect('may be saved', (select strresult from SPBill_Verify_Save('PD', '220', 'XSA')), 'OK');
+
+-- The same document handed in twice is posted once.
+insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PD', 'djbh', 'XSA99999999');
+select expect('posted', (select djbh_saved from SPBill_Tally('PD', '220')), '');
+select expect('an earlier try was stored', (select djbh_saved from SPBill_Tally('PD', '220')), 'XSA99999999');
+select expect('ledger rows', (select count(*) from splsk where djbh = 'XSA99999999'), 1::bigint);
+
+-- Points by hand, and an approval that passes from desk to desk.
+select CardID as card, jifen from Base_Info_Card order by CardCode limit 1 \gset
+select save('888', jsonb_build_object('cardid', :'card'), '[{"jifenzj": 30}, {"jifenzj": -10}]');
+select expect('points', (select jifen - :jifen from Base_Info_Card where CardID = :'card'), 20.00);
+select save('600', '{"dwmch": "新供应商", "enterprisetype": "是"}', '[]') as firm \gset
+select expect('kind of firm', (select EnterpriseType from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '生产企业');
+select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'), '[]');
+select expect('registered', (select is_zx from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '是');
+select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', '不能修改');
+
 -- More than the customer may owe.
 update mchk set xsxde = 1000 where dwbh = :'customer';
 select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');

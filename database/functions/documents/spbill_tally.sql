@@ -5,7 +5,7 @@ create or replace function SPBill_Tally(gzid text, djlxbs text, fdbs text defaul
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
-    head jsonb := document_head(gzid);
+    head jsonb := jsonb_build_object('zhy', (select d.lxsm from djlxfa d where d.djlx = djlxbs)) || document_head(gzid);
     lines jsonb[] := signed_lines(gzid, rule);
     number constant text := head ->> 'djbh';
     reversal constant boolean := head ->> 'dj_chonghong' = '是';
@@ -49,7 +49,7 @@ begin
     if cardinality(lines) > 0 then
         perform set_document_lines(gzid, rule, lines);
     end if;
-    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head));
+    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head) || jsonb_build_object('zhy', head -> 'zhy'));
 
     if rule.owed <> '' then
         perform owe_document(rule, head, lines);

@@ -35,7 +35,7 @@ begin
         perform put(work, line);
     end loop;
 
-    if replaces <> '' then
+    if replaces <> '' and jsonb_array_length(lines) > 0 then
         for step in select tbname from djsavetb where djlx = type and lx in ('H', 'M') order by lx loop
             execute format('delete from %s where djbh = $1', step.tbname) using replaces;
         end loop;

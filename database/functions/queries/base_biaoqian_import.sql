@@ -1,0 +1,22 @@
+-- Goods that need price labels: those of a shelf, those of a price officer, or all that are in stock.
+create or replace function base_biaoqian_import(jwh text default '', wjy text default '')
+returns table (spid text, spmch text, shl numeric, rq text, pihao text, sxrq text)
+language plpgsql stable as $$
+begin
+    if coalesce(base_biaoqian_import.jwh, '') <> '' and coalesce(base_biaoqian_import.wjy, '') <> '' then
+        perform refuse(1, '不能同时填写架位号和物价员，请只留一个');
+    end if;
+    return query
+    select g.spid, g.spmch, 1::numeric, to_char(current_date, 'yyyy-mm-dd'), coalesce(b.pihao, ''), coalesce(b.sxrq, '')
+    from spkfk g
+    left join spkfjc f on f.spid = g.spid
+    left join lateral (select p.pihao, p.sxrq from Store_pihao_pici p where p.spid = g.spid and p.shl > 0
+                       order by nullif(expiry_day(p.sxrq), ''), p.rq limit 1) b on true
+    where g.beactive = '是'
+      and case when base_biaoqian_import.jwh <> '' then exists (
+                        select from jwh_vs_spid v join Base_Info_jwh j on j.jwhID = v.jwhID
+                        where v.spid = g.spid and base_biaoqian_import.jwh in (j.jwhCode, j.jwhName))
+               when base_biaoqian_import.wjy <> '' then g.wjy = base_biaoqian_import.wjy
+               else f.kcshl > 0 end
+    order by g.spbh;
+end $$;

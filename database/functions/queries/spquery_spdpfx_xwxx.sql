@@ -1,0 +1,6 @@
+-- The sales of a goods to customers from a day on.
+create or replace function SPQuery_spdpfx_xwxx(BeginDate text, spid text, fdbs text default '', mkbh text default 'A')
+returns table (djbh text, rq text, danwbh text, dwmch text, pihao text, sxrq text, shl numeric, hshj numeric, hsje numeric, ml numeric)
+language sql stable as $$
+    select * from document_lines_of('XS', BeginDate, spid);
+$$;

@@ -1,0 +1,21 @@
+-- The sales ranking of a period, by amount, quantity or margin. The window reads the rows of its own connection.
+create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '', SortFieldName text default 'xshe',
+                                           ParamValue text default '', fdbs text default '', mkbh text default 'A') returns void
+language plpgsql as $$
+begin
+    if SortFieldName not in ('xshe', 'xsshl', 'ml') then
+        perform refuse(1, format('不能按“%s”排序，请选择销售额、销售数量或销售毛利', SortFieldName));
+    end if;
+    delete from xs_spxsphb r where r.pid = pg_backend_pid() or r.pid not in (select a.pid from pg_stat_activity a);
+    insert into xs_spxsphb (pid, RowID, spid, spbh, spmch, shpgg, dw, shengccj, shpchd, xsshl, xshe, chkje, ml, mll)
+    select pg_backend_pid(), row_number() over (order by case SortFieldName when 'xshe' then s.xshe when 'xsshl' then s.xsshl else s.ml end desc, g.spbh),
+           g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, g.shpchd, s.xsshl, s.xshe, s.chkje, s.ml,
+           coalesce(round(s.ml * 100 / nullif(s.xshe, 0), 2), 0)
+    from (select k.spid, sum(k.chkshl) as xsshl, sum(k.xshe) as xshe, sum(k.chkje) as chkje, sum(k.ml) as ml
+          from splsk k
+          where k.djbh like 'XS%' and k.rq between left(BeginDate, 10) and left(EndDate, 10)
+            and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm)
+          group by k.spid) s
+    join spkfk g on g.spid = s.spid
+    where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue or g.zjm ilike '%' || ParamValue || '%';
+end $$;
