@@ -146,6 +146,8 @@ void Database::ensureAlive()
         m_broken = true;
         throw ConnectionLost(notSaved, u"lost in a transaction"_s);
     }
+    if (m_connection.wake)
+        m_connection.wake();
     connect();
 }
 
@@ -180,8 +182,10 @@ std::shared_ptr<pg_result> Database::answer()
     if (!last || PQstatus(server()) != CONNECTION_OK) {
         m_broken = m_depth > 0;
         const bool certain = m_broken && !m_committing;
-        throw ConnectionLost(certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
-            QString::fromUtf8(PQerrorMessage(server())));
+        const QString said = QString::fromUtf8(PQerrorMessage(server()));
+        if (said.contains(u"No space left"_s))
+            throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
+        throw ConnectionLost(certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s, said);
     }
     if (PQresultStatus(last.get()) == PGRES_FATAL_ERROR)
         fail(last.get());

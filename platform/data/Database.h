@@ -16,6 +16,7 @@ struct Connection {
     QString database;
     QString user;
     QString password;
+    std::function<void()> wake = {}; // called before a lost connection is taken up again; may start the server
 };
 
 // The one connection of a run. Every value travels as a parameter, never inside the text.

@@ -114,10 +114,8 @@ PrivateServer::PrivateServer(const QString &folder, const std::function<void()> 
 
     m_clients = std::make_unique<Lock>(m_folder + u"/clients"_s);
     m_clients->wait(LOCK_SH);
-    Lock starting(m_folder + u"/start"_s);
-    starting.wait(LOCK_EX);
-    makeFolder(m_socketFolder);
     start();
+    m_whileWaiting = {};
 }
 
 PrivateServer::~PrivateServer()
@@ -137,7 +135,25 @@ Connection PrivateServer::connectionTo(const QString &database) const
     return { .host = m_socketFolder, .database = database, .user = u"shop"_s, .password = {} };
 }
 
+Connection PrivateServer::connection()
+{
+    Connection connection = connectionTo(u"shop"_s);
+    connection.wake = [this] { start(); };
+    return connection;
+}
+
 void PrivateServer::start()
+{
+    Lock starting(m_folder + u"/start"_s);
+    starting.wait(LOCK_EX);
+    makeFolder(m_socketFolder);
+    waitForServer();
+    Database database(connectionTo(u"postgres"_s));
+    if (database.run(u"select from pg_database where datname = 'shop'"_s).isEmpty())
+        database.run(u"create database shop template template0"_s);
+}
+
+void PrivateServer::waitForServer()
 {
     const QByteArray host = QFile::encodeName(m_socketFolder);
     const char *keys[] = { "host", nullptr }, *values[] = { host, nullptr };
@@ -156,9 +172,6 @@ void PrivateServer::start()
         if (m_whileWaiting)
             m_whileWaiting(); // after a power cut there may be much to repair
     }
-    Database database(connectionTo(u"postgres"_s));
-    if (database.run(u"select from pg_database where datname = 'shop'"_s).isEmpty())
-        database.run(u"create database shop template template0"_s);
 }
 
 qint64 PrivateServer::startServer()

@@ -15,8 +15,8 @@ public:
     PrivateServer(const PrivateServer &) = delete;
     PrivateServer &operator=(const PrivateServer &) = delete;
 
-    // To the shop's database, which is there but may be empty.
-    Connection connection() const { return connectionTo(QStringLiteral("shop")); }
+    // To the shop's database, which is there but may be empty. It starts the server again when that has died.
+    Connection connection();
 
     static QString usualFolder();
 
@@ -35,7 +35,8 @@ private:
     };
 
     Connection connectionTo(const QString &database) const;
-    void start();
+    void start(); // unless it runs
+    void waitForServer();
     qint64 startServer();
     void makeData();
     int serverProcess() const;

@@ -13,7 +13,7 @@ namespace {
 // This program again, as a client that is saving something: it says "here", and has done when its input ends.
 int visit(const QString &folder)
 {
-    const PrivateServer server(folder);
+    PrivateServer server(folder);
     Database database(server.connection());
     database.transaction([&] {
         database.run(u"select pg_advisory_xact_lock(1)"_s);
@@ -55,28 +55,53 @@ class PrivateServerTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase();
     void init();
     void cleanup();
     void clientsShareItAndTheLastOneStopsIt();
     void clientKilledWhileMakingTheData();
     void serverKilledAndItsNumberTaken();
+    void clientOutlivesTheServer();
     void deepFolder();
 
 private:
     QString pidFile() const { return m_folder->filePath(u"data/postmaster.pid"_s); }
+    // Returns what is left in the server's file behind its process number.
+    QByteArray killServer(int signal) const
+    {
+        QFile file(pidFile());
+        if (!file.open(QIODevice::ReadOnly))
+            return {};
+        ::kill(file.readLine().trimmed().toInt(), signal);
+        return file.readAll();
+    }
     int visits() const
     {
-        const PrivateServer server(m_folder->path());
+        PrivateServer server(m_folder->path());
         return Database(server.connection()).run(u"select from visits"_s).count();
     }
 
-    std::unique_ptr<QTemporaryDir> m_folder;
+    std::unique_ptr<QTemporaryDir> m_made, m_folder;
 };
+
+static QString temporaryPath()
+{
+    const QString memory = u"/dev/shm"_s; // where nothing waits for a disk
+    return (QFile::exists(memory) ? memory : QDir::tempPath()) + u"/server-XXXXXX"_s;
+}
+
+// Making the data takes a second, a copy doesn't.
+void PrivateServerTest::initTestCase()
+{
+    m_made = std::make_unique<QTemporaryDir>(temporaryPath());
+    PrivateServer server(m_made->path());
+}
 
 void PrivateServerTest::init()
 {
-    const QString memory = u"/dev/shm"_s; // where nothing waits for a disk
-    m_folder = std::make_unique<QTemporaryDir>((QFile::exists(memory) ? memory : QDir::tempPath()) + u"/server-XXXXXX"_s);
+    m_folder = std::make_unique<QTemporaryDir>(temporaryPath());
+    if (QTest::currentTestFunction() != "clientKilledWhileMakingTheData"_ba)
+        QCOMPARE(QProcess::execute(u"cp"_s, { u"-a"_s, m_made->filePath(u"data"_s), m_folder->path() }), 0);
 }
 
 void PrivateServerTest::cleanup()
@@ -121,15 +146,23 @@ void PrivateServerTest::serverKilledAndItsNumberTaken()
     Client first(m_folder->path()), client(m_folder->path());
     QVERIFY(first.isHere() && client.isHere());
     QVERIFY(first.leave());
-    QFile file(pidFile());
-    QVERIFY(file.open(QIODevice::ReadWrite));
-    const QByteArray number = file.readLine(), rest = file.readAll();
-    ::kill(number.trimmed().toInt(), SIGKILL);
+    const QByteArray rest = killServer(SIGKILL);
     client.kill();
-    file.seek(0);
+    QFile file(pidFile());
+    QVERIFY(file.open(QIODevice::WriteOnly));
     file.write(QByteArray::number(QCoreApplication::applicationPid()) + '\n' + rest);
     file.close();
     QCOMPARE(visits(), 1);
+}
+
+void PrivateServerTest::clientOutlivesTheServer()
+{
+    PrivateServer server(m_folder->path());
+    Database database(server.connection());
+    database.run(u"create table notes as select 1"_s);
+    killServer(SIGQUIT);
+    QTRY_VERIFY(!QFile::exists(pidFile()));
+    QCOMPARE(database.run(u"select from notes"_s).count(), 1);
 }
 
 // A socket's path has a limit that a folder's hasn't.
@@ -137,6 +170,7 @@ void PrivateServerTest::deepFolder()
 {
     const QString deep = m_folder->filePath(u"数据"_s.repeated(20));
     QFile::setPermissions(m_folder->path(), QFile::Permissions(0x7755));
+    QVERIFY(QDir().mkpath(deep) && QDir().rename(m_folder->filePath(u"data"_s), deep + u"/data"_s));
     Client client(deep);
     QVERIFY(client.isHere());
     QVERIFY(client.leave());
