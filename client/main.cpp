@@ -76,21 +76,15 @@ std::unique_ptr<ShopDatabase> openShop(IniFile &ini)
     }
 }
 
-int run(Application &application)
+// The program may end right after the work, so what stopped it is told at once.
+template <class Work> void runToItsEnd(Work &&work)
 {
-    IniFile ini(dataFolder() + u"/Software_Set.ini"_s);
-    const QString title = mainTitle(ini);
-    QLockFile running(lockPath(title));
-    running.setStaleLockTime(0); // only the death of its owner ends it
-    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
-        && running.error() == QLockFile::LockFailedError)
-        throw Refused(title + u",程序正在运行,不能重复打开..."_s);
+    if (!guarded(nullptr, work))
+        QApplication::processEvents();
+}
 
-    SystemLog log(dataFolder() + u"/logs"_s);
-    log.write(u"*** 客户端程序启动 ***"_s);
-    setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
-    guarded(nullptr, [&] { log.tidy(); });
-
+int workWith(IniFile &ini, SystemLog &log, const QString &title)
+{
     const std::unique_ptr<ShopDatabase> shop = openShop(ini);
     Session session(shop->database(), ini);
     setMessageTitle(session.title());
@@ -106,7 +100,26 @@ int run(Application &application)
     registerModules(modules);
     TClientMainFrm window(session, modules, log, title);
     window.showMaximized();
-    const int result = application.exec();
+    return QApplication::exec();
+}
+
+int run()
+{
+    IniFile ini(dataFolder() + u"/Software_Set.ini"_s);
+    const QString title = mainTitle(ini);
+    QLockFile running(lockPath(title));
+    running.setStaleLockTime(0); // only the death of its owner ends it
+    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
+        && running.error() == QLockFile::LockFailedError)
+        throw Refused(title + u",程序正在运行,不能重复打开..."_s);
+
+    SystemLog log(dataFolder() + u"/logs"_s);
+    log.write(u"*** 客户端程序启动 ***"_s);
+    setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
+    guarded(nullptr, [&] { log.tidy(); });
+
+    int result = 1;
+    runToItsEnd([&] { result = workWith(ini, log, title); });
     log.write(u"*** 客户端程序结束 ***"_s);
     return result;
 }
@@ -118,6 +131,6 @@ int main(int argc, char **argv)
     Application application(argc, argv);
     applyLook(application);
     int result = 1;
-    guarded(nullptr, [&] { result = run(application); });
+    runToItsEnd([&] { result = run(); });
     return result;
 }
