@@ -435,14 +435,31 @@ void BillLines::take(const Values &found, bool isGoods)
             m_rows.set(each.name, each.value);
     if (!isGoods)
         return;
-    const Buyer &buyer = m_head.buyer();
-    QString column = u"lshj"_s;
-    if (buyer.isMember() && m_rows.isYes(u"is_hysp")) {
-        column = u"huiytj"_s;
-        const QString ofLevel = buyer.level.section(u'@', 1, 1).trimmed();
-        if (m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s) && !ofLevel.isEmpty())
-            column = ofLevel;
-    }
-    const double price = found.value(column).toDouble();
+    const double price = found.value(priceColumn()).toDouble();
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
+}
+
+QString BillLines::priceColumn() const
+{
+    const Buyer &buyer = m_head.buyer();
+    if (!buyer.isMember() || !m_rows.isYes(u"is_hysp"))
+        return u"lshj"_s;
+    const QString ofLevel = buyer.level.section(u'@', 1, 1).trimmed();
+    const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
+    return hasLevels && !ofLevel.isEmpty() && m_rows.has(ofLevel) ? ofLevel : u"huiytj"_s;
+}
+
+void BillLines::priceForMember()
+{
+    m_rows.eachRow([this] {
+        const int kind = m_rows.integer(u"youxj");
+        const bool isFixed = (kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice);
+        if (isFixed)
+            return;
+        m_rows.edit();
+        if (m_head.buyer().rate == 100)
+            m_rows.set(u"dj", m_rows.number(priceColumn()));
+        m_rows.post();
+    });
+    showChanges();
 }

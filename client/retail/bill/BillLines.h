@@ -27,6 +27,9 @@ public:
     // A price that the cashier has typed. Throws when it is too low and nobody allows it.
     void takePrice(double price);
 
+    // After a card was shown: all lines but those whose price a promotion fixes.
+    void priceForMember();
+
     void remove(); // the current one
     void removeAll();
     // Other lines may change with a stored one, by promotions: shows them as they now are.
@@ -61,6 +64,7 @@ private:
     // finding
     Rows find(const QString &field, const Scheme &scheme, const QString &typed);
     void take(const Values &found, bool isGoods);
+    QString priceColumn() const; // for this buyer
 
     Session &m_session;
     const RetailProfile &m_profile;

@@ -153,6 +153,8 @@ void TLs_Pos_ShouKuan::makeGrid()
     };
     m_bill.tenders.onTyped = [this](const QString &column, const QVariant &typed) { return takeTyped(column, typed); };
     m_grid->onEnter = [this](const QString &) {
+        if (askForTheRest())
+            return true;
         ShouKuan_ZhaoLing_Exit();
         m_confirm->setFocus();
         return true;
@@ -256,6 +258,17 @@ void TLs_Pos_ShouKuan::QianKuan_pos()
     head.set(u"idcardName", *name);
 }
 
+// 1 and then 0 is 10, where there are as many.
+void TLs_Pos_ShouKuan::chooseByNumber(int digit)
+{
+    const int before = cbb_shkfs->text().section(u'-', 0, 0).toInt();
+    for (const int number : { before * 10 + digit, digit }) {
+        const int place = cbb_shkfs->findText(QString::number(number) + u'-', Qt::MatchStartsWith);
+        if (place >= 0)
+            return cbb_shkfs->setCurrentIndex(place);
+    }
+}
+
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
 {
     const QString method = cbb_shkfs->text().section(u'-', 1);
@@ -268,6 +281,7 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
         throw;
     }
     m_tenders.choose(method);
+    m_remark->clear();
     showAmounts();
     m_grid->setFocus();
     m_grid->setCurrentField(u"shkje"_s);
@@ -283,6 +297,19 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     if (column == u"shkje" && given != 0)
         mayPayWith(m_bill.tenders.text(u"jsfsmch"));
     return given;
+}
+
+// A card or voucher has paid a part: the next way to pay is asked for. True when there is a rest.
+bool TLs_Pos_ShouKuan::askForTheRest()
+{
+    const double rest = -m_tenders.change();
+    const bool isCash = m_bill.tenders.text(u"jsfsid") == Tenders::cash;
+    if (isCash || (m_tenders.due() >= 0 ? rest <= 0 : rest >= 0))
+        return false;
+    m_remark->setText(u"还差 %1 元"_s.arg(amount(rest)));
+    cbb_shkfs->setCurrentIndex(-1);
+    cbb_shkfs->setFocus();
+    return true;
 }
 
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
@@ -318,6 +345,10 @@ bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress && (object == cbb_shkfs || object == cxtxtdt_yhje)) {
         const int key = static_cast<QKeyEvent *>(event)->key();
+        if (object == cbb_shkfs && key >= Qt::Key_0 && key <= Qt::Key_9) {
+            chooseByNumber(key - Qt::Key_0);
+            return true;
+        }
         if (key != Qt::Key_Return && key != Qt::Key_Enter)
             return false;
         if (object == cbb_shkfs)

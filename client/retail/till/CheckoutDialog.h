@@ -31,8 +31,10 @@ private:
     void makeGrid();
     QWidget *makeResults();
     void offerRewards();
+    void chooseByNumber(int digit);
     void ShouKuan_ZhaoLing_Enter();
     void ShouKuan_ZhaoLing_Exit();
+    bool askForTheRest();
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
     void mayPayWith(const QString &method);

@@ -6,9 +6,11 @@
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
 #include <QCheckBox>
+#include <QHBoxLayout>
 #include <QShortcut>
 
 using namespace Qt::StringLiterals;
@@ -31,9 +33,18 @@ public:
         grid().rowColour = [this](int row) {
             return m_rows.textAt(row, u"CurrentState") == u"停售"_s ? QColor(Qt::red) : QColor();
         };
+        for (const QString &price : { u"lshj"_s, u"huiytj"_s })
+            grid().changeColumn(price, [](GridColumn &column) { column.format = u"0.00##"_s; });
+        if (line.text(u"spid").isEmpty())
+            return;
         auto *const all = new QCheckBox(u"显示全部批号(F6)"_s);
         all->setFocusPolicy(Qt::NoFocus);
-        addAtLeft(all);
+        auto *const place = new QHBoxLayout;
+        place->setContentsMargins(look::buttonGap, 0, 0, 0);
+        place->addWidget(all);
+        auto *const right = new QWidget;
+        right->setLayout(place);
+        addAtRight(right);
         connect(all, &QCheckBox::toggled, this, [this](bool isOn) {
             if (isOn)
                 guarded(this, [this] { ShowAll_pihao(); });
@@ -88,7 +99,9 @@ std::optional<Values> chooseForHead(QWidget *at, Session &session, const Scheme 
     QList<GridColumn> columns = layoutColumns(session, layout, &rows);
     for (GridColumn &column : columns)
         column.visible = column.visible && !scheme.hidden.contains(column.field, Qt::CaseInsensitive);
-    RowPicker dialog(at, rows, { .title = scheme.title, .columns = columns });
+    RowPicker dialog(at, rows, { .title = scheme.title, .columns = columns, .storeLayout = [&](const QList<GridColumn> &) {
+                                    storeLayout(dialog.grid(), session, layout);
+                                } });
     ApplyFldListCaptions(dialog.grid(), session);
     dialog.resize(scheme.size);
     return dialog.pick() ? std::optional(rows.values()) : std::nullopt;

@@ -52,7 +52,7 @@ void TLs_Pos_Frm::addCommands()
         { .caption = u"选择销售员"_s, .name = u"tbtm_mainupdatexshy"_s, .work = [this] { chooseInHead(u"xshy2"_s); }, .shortcut = key("F2") },
         { .caption = u"更新销售员"_s, .name = u"tbtm_xshy"_s, .shortcut = key("Ctrl+F2") },
         { .caption = u"班组"_s, .name = u"Action_banzu"_s, .work = [this] { log(u"选择班组"_s); chooseInHead(u"bzname"_s); }, .shortcut = key("F1") },
-        { .caption = u"会员卡选择"_s, .name = u"Action_hyk"_s, .work = [this] { log(u"选择会员卡"_s); chooseInHead(u"cardcode"_s); }, .shortcut = key("F3") },
+        { .caption = u"会员卡选择"_s, .name = u"Action_hyk"_s, .work = [this] { log(u"选择会员卡"_s); m_headFields->focus(*m_headFields->field(u"cardcode")); }, .shortcut = key("F3") },
         { .caption = u"处方单录入"_s, .name = u"act_chufanginput"_s, .shortcut = key("Ctrl+L") },
         { .caption = u"会员卡快速录入"_s, .name = u"Action_hykkslr"_s, .shortcut = key("Alt+C") },
         { .caption = u"选择数量"_s, .name = u"tbtm_shl"_s, .work = [this] { up_selectshl(); } },
@@ -281,11 +281,13 @@ bool TLs_Pos_Frm::mayLeave()
     switch (askHowToLeave(this)) {
     case Leaving::Away:
         m_shift.leave();
+        m_note.drop();
         return true;
     case Leaving::HandOver:
         if (!passwordTyped(this, m_session))
             return false;
         m_shift.handOver();
+        m_note.drop();
         QProcess::startDetached(QApplication::applicationFilePath(), {});
         QTimer::singleShot(0, qApp, [] { QApplication::quit(); });
         return true;

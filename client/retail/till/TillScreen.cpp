@@ -89,6 +89,8 @@ QWidget *TLs_Pos_Frm::makeLineFields()
     fields.onEnter = [this](Field &field) {
         if (field.name() == u"spbh" && m_isReady)
             beginLine();
+        else
+            static_cast<QLineEdit *>(field.widget())->selectAll();
         m_isReady = true;
     };
     fields.onLeave = [this](Field &field, bool) {
@@ -131,8 +133,8 @@ void TLs_Pos_Frm::makeGrid()
         return QColor();
     };
     m_grid->onEnter = [this](const QString &) {
-        attempt([this] { m_lines.store(); });
-        m_lineFields->focusFirst();
+        if (attempt([this] { m_lines.store(); }))
+            m_lineFields->focusFirst();
         return true;
     };
     m_grid->onKey = [this](const QString &field, QKeyEvent *key) { return field == u"shl" && !mayTypeQuantity(key->text()); };

@@ -1,6 +1,7 @@
 #include "client/retail/till/TillWindow.h"
 
 #include "client/retail/bill/CustomerDisplay.h"
+#include "client/retail/bill/DailyRules.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/till/CheckoutDialog.h"
 #include "client/retail/till/LookupDialogs.h"
@@ -16,6 +17,7 @@
 #include "platform/widgets/Message.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QVBoxLayout>
@@ -37,6 +39,24 @@ QStringList headFields(const Definition &definition)
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
+// What is scanned while a message is open. The scanner's Enter closes it, and the article would be lost.
+class ScannedMeanwhile : public QObject
+{
+public:
+    ScannedMeanwhile() { qApp->installEventFilter(this); }
+
+    QString text;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && object->isWindowType())
+            if (const QString typed = static_cast<QKeyEvent *>(event)->text(); !typed.isEmpty() && typed.at(0).isLetterOrNumber())
+                text += typed;
+        return false;
+    }
+};
+
 } // namespace
 
 TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
@@ -48,12 +68,18 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     , m_lines(session, m_profile, m_settings, m_definition, m_head, m_counter)
     , m_tenders(session.database())
     , m_shift(session, m_settings)
+    , m_note(m_settings)
     , m_commands(this)
     , m_headFields(new FieldGroup(this))
     , m_hasDisplay(!m_settings.displayType.isEmpty())
 {
     setProperty("fillsWindow", true);
     listen();
+    guarded(this, [this] {
+        if (const QString said = m_note.whatBecameOfIt(m_session); !said.isEmpty())
+            warnSoon(said);
+    });
+    guarded(this, [this] { refreshDailyRules(m_session); });
     openBill();
     addCommands();
     makeGrid();
@@ -117,6 +143,7 @@ void TLs_Pos_Frm::openBill()
     m_head.open(lshh);
     m_head.greet();
     m_lines.open();
+    m_note.keep(lshh);
     m_shift.begin(m_head.djbh(), lshh);
     m_head.shift = m_shift.number();
 }
@@ -283,12 +310,34 @@ void TLs_Pos_Frm::lookUpHead(const QString &field, const QString &typed, bool ta
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)
         return;
+    const bool isCard = field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0;
     for (const Values::Value &each : *chosen)
         if (Field *const target = m_headFields->field(each.name)) {
             target->setModified(false);
             m_head.row().set(each.name, each.value);
         }
+    if (isCard)
+        hyk_RzEditExit();
     m_lineFields->focusFirst();
+}
+
+// The customer shows a card when goods are on the bill already.
+void TLs_Pos_Frm::hyk_RzEditExit()
+{
+    m_lines.dropUnfinished();
+    m_lines.store();
+    m_head.checkCard();
+    if (m_lines.rows().isEmpty())
+        return;
+    const double rate = m_head.buyer().rate;
+    const QString shown = formatted(rate / 100);
+    const bool isRate = rate != 100;
+    if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s, { .buttons = Question::OkCancel, .yesIsDefault = true }))
+        return;
+    if (isRate)
+        hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
+    m_lines.priceForMember();
+    tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
 }
 
 // --- paying ---
@@ -297,6 +346,8 @@ void TLs_Pos_Frm::LS_ShouKuan()
 {
     if (!m_commands.action(u"TB205")->isEnabled())
         throw Refused(u"对不起，你没有收款权限"_s);
+    if (const QString typed = m_lineFields->text(u"spbh"); !typed.isEmpty() && m_lineFields->field(u"spbh")->isModified())
+        return enterGoods(typed); // the cashier hasn't pressed Enter yet; she sees the line before she collects
     const bool isReady = attempt([this] {
         m_lines.dropUnfinished();
         m_lines.store();
@@ -353,6 +404,7 @@ void TLs_Pos_Frm::Initialization_Next_new_dj()
                 m_session.database().run(u"update %1 set is_zx = '是' where djbh = :djbh"_s.arg(table), { { u"djbh"_s, prescription } });
         next = m_session.database().callDeclared(u"SBP_ls_rq_InitializeNextBill"_s, bill).first().text(u"lshh_new");
     });
+    m_note.keep(next);
     m_head.open(next);
     m_head.greet();
     head.set(kept);
@@ -385,7 +437,10 @@ void TLs_Pos_Frm::warnSoon(const QString &text)
         return;
     QTimer::singleShot(0, this, [this] {
         const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s);
+        const ScannedMeanwhile scanned;
         tell(this, all);
+        if (!scanned.text.isEmpty())
+            enterGoods(scanned.text);
     });
 }
 

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "client/retail/bill/BillLines.h"
-#include "client/retail/bill/SoldBill.h"
+#include "client/retail/bill/OpenBillNote.h"
 #include "client/retail/bill/Shift.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Definition.h"
 #include "platform/widgets/Commands.h"
@@ -58,6 +59,7 @@ private:
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
     void lookUpHead(const QString &field, const QString &typed, bool takesOnly);
+    void hyk_RzEditExit();
 
     // the bill
     void openBill();
@@ -97,6 +99,7 @@ private:
     BillLines m_lines;
     Dataset m_tenders;
     Shift m_shift;
+    const OpenBillNote m_note;
     Commands m_commands;
 
     FieldGroup *m_headFields;

@@ -5,6 +5,7 @@
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
+#include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -31,6 +32,22 @@ public:
         user.loginName = staff.text(u"LoginName");
         user.team = staff.text(u"custom_bzname");
         session.setUser(user);
+        shop.database().runScript(readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
+    }
+
+    // A line of POSdevice.INI; counts for the next till that opens.
+    void setUp(const QString &section, const QString &key, const QString &value)
+    {
+        IniFile devices(readTillSettings(session, {}).folder + u"/POSdevice.INI"_s);
+        devices.set(section, key, value);
+        devices.save();
+    }
+    void setUp(const QString &name, const QString &value) // of the shop
+    {
+        for (const QString &sql : { u"update gsetup set shurz = :value where shezmc = :name"_s,
+                 u"update S_ConfigList set ChildItemInputValue = :value where ChildItemName = :name"_s })
+            shop.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
+        session.readSettings();
     }
 
     void open()
@@ -49,6 +66,26 @@ public:
     {
         type(code);
         press(u"Return"_s);
+    }
+
+    // The whole amount in cash; the customer gives `given`.
+    void payCash(const QString &given = {})
+    {
+        const Answer checkout(u"收款结帐"_s, [&] {
+            press(u"1, Return"_s);
+            type(given);
+            press(u"Return, Return"_s);
+        });
+        press(u"F12"_s);
+    }
+
+    // What the books say against each other; nothing when all is well.
+    QString faults()
+    {
+        QString all;
+        for (const Rows::Row fault : shop.database().run(u"select * from broken()"_s))
+            all += fault.text(u"rule") + u": "_s + fault.text(u"what") + u'\n';
+        return all;
     }
 
     QString value(const QString &sql) { return shop.database().run(sql).first().value(0).toString(); }

@@ -5,6 +5,25 @@ class TillTest : public QObject, OpenTill
     Q_OBJECT
 
 private slots:
+    void lookups()
+    {
+        open();
+        {
+            const Answer goods(u"商品选择"_s, [] {
+                picture(QApplication::activeModalWidget(), u"lookup-goods"_s);
+                press(u"Down, Return"_s);
+            });
+            const Answer batch(u"批号选择"_s, [] {
+                picture(QApplication::activeModalWidget(), u"lookup-batches"_s);
+                press(u"F6"_s);
+                picture(QApplication::activeModalWidget(), u"lookup-all"_s);
+                press(u"Return"_s);
+            });
+            scan(u"gm"_s);
+        }
+        picture(till.get(), u"after-lookup"_s);
+    }
+
     void firstSale()
     {
         open();

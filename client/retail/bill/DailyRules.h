@@ -1,0 +1,6 @@
+#pragma once
+
+class Session;
+
+// Prepares member days and points days, which the shop's own functions may change. Every till does it when it opens.
+void refreshDailyRules(Session &session);

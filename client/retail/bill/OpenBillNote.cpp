@@ -1,0 +1,60 @@
+#include "client/retail/bill/OpenBillNote.h"
+
+#include "client/retail/bill/SoldBill.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "shared/parcel/Files.h"
+
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(const Rows::Row &row, QStringView column) { return formatted(row.number(column), u"0.00"_s); }
+
+} // namespace
+
+OpenBillNote::OpenBillNote(const TillSettings &settings)
+    : m_settings(settings)
+    , m_file(settings.folder + u"/未完成单据.txt"_s)
+    , m_till(settings.folder + u"/till.lock"_s)
+{
+    m_till.setStaleLockTime(0); // only the death of its owner ends it
+    m_isOurs = m_till.tryLock();
+}
+
+void OpenBillNote::keep(const QString &lshh) const
+{
+    if (m_isOurs)
+        writeFile(m_file, lshh.toUtf8());
+}
+
+void OpenBillNote::drop() const
+{
+    if (m_isOurs)
+        QFile::remove(m_file);
+}
+
+QString OpenBillNote::whatBecameOfIt(Session &session) const
+{
+    const QString lshh = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())) : QString();
+    if (lshh.isEmpty())
+        return {};
+    for (const BillPlace place : { BillPlace::Posted, BillPlace::Paid }) {
+        const SoldBill bill = readBill(session, place, lshh);
+        if (bill.head.isEmpty())
+            continue;
+        composeReceipt(m_settings, bill);
+        const Rows::Row head = bill.head.first();
+        return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s.arg(
+            head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
+    }
+    const Rows left = session.database().run(
+        u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    if (left.first().integer(u"count") == 0)
+        return {};
+    return u"上次程序中断时，有一单还没有收款：%1 种商品，共 %2 元。这一单没有入账，库存没有变化，请重新录入。"_s.arg(
+        left.first().text(u"count"), amount(left.first(), u"sshje"));
+}

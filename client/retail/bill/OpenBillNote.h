@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QLockFile>
+
+class Session;
+struct TillSettings;
+
+// Remembers at the workstation which bill is open. When the program ends in the middle of a sale, the next one can tell
+// what became of it.
+class OpenBillNote
+{
+public:
+    explicit OpenBillNote(const TillSettings &settings);
+
+    // Of the bill that was left open; empty when there is nothing to tell.
+    QString whatBecameOfIt(Session &session) const;
+    void keep(const QString &lshh) const;
+    void drop() const; // the till is left in good order
+
+private:
+    const TillSettings &m_settings;
+    QString m_file;
+    QLockFile m_till; // a second program at this workstation leaves the note alone
+    bool m_isOurs;
+};

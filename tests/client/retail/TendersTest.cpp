@@ -1,0 +1,98 @@
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/bill/Tenders.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class TendersTest : public QObject
+{
+    Q_OBJECT
+
+    struct Given // typed after the way to pay was chosen; empty: as proposed
+    {
+        QString method, amount;
+    };
+
+    // Cash, a bank card, a voucher.
+    static void fill(Dataset &rows)
+    {
+        int number = 0;
+        for (const auto &[id, name] : { std::pair(Tenders::cash, u"现金"_s), { u"DJS00000002"_s, u"银行卡"_s }, { u"DJS00000020"_s, u"代金券"_s } }) {
+            rows.append();
+            rows.set({ { u"RowID"_s, ++number }, { u"jsfsid"_s, id }, { u"jsfsmch"_s, name } });
+            rows.post();
+        }
+    }
+
+private slots:
+    void paying_data()
+    {
+        QTest::addColumn<double>("sum");
+        QTest::addColumn<double>("rebate");
+        QTest::addColumn<QList<Given>>("given");
+        QTest::addColumn<double>("roundOff");
+        QTest::addColumn<double>("cash"); // kept
+        QTest::addColumn<double>("change");
+        QTest::addColumn<QString>("refused");
+        const auto add = [](const char *name, double sum, double rebate, const QList<Given> &given, double roundOff, double cash, double change, const QString &refused = {}) {
+            QTest::newRow(name) << sum << rebate << given << roundOff << cash << change << refused;
+        };
+        const QString cash = u"现金"_s, card = u"银行卡"_s, voucher = u"代金券"_s;
+        add("exactly", 12.34, 0, { { cash } }, 0.04, 12.3, 0);
+        add("rounded up", 12.36, 0, { { cash } }, -0.04, 12.4, 0);
+        add("a note of 20", 12.34, 0, { { cash, u"20"_s } }, 0.04, 12.3, 7.7);
+        add("part by card", 12.3, 0, { { card, u"5"_s }, { cash, u"20"_s } }, 0, 7.3, 12.7);
+        add("the rest in cash", 12.3, 0, { { card, u"5"_s }, { cash } }, 0, 7.3, 0);
+        add("three ways", 12.3, 0, { { voucher, u"2"_s }, { card, u"5"_s }, { cash } }, 0, 5.3, 0);
+        add("the customer thinks again", 12.3, 0, { { cash }, { card } }, 0, 0, 0);
+        add("rebate", 12.3, 2, { { cash } }, 0, 10.3, 0);
+        add("too much by card", 12.3, 0, { { card, u"20"_s } }, 0, 0, 0, u"非现金实收金额汇总不能大于"_s);
+        add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"找零不能为负"_s);
+        add("money back", -30, 0, { { cash } }, 0, -30, 0);
+        add("part of it to the card", -30, 0, { { card, u"-10"_s }, { cash } }, 0, -20, 0);
+        add("too little back", -30, 0, { { cash, u"-20"_s } }, 0, 0, 0, u"退货时找零不能为正"_s);
+    }
+    void paying()
+    {
+        QFETCH(double, sum);
+        QFETCH(double, rebate);
+        QFETCH(QList<Given>, given);
+        QFETCH(QString, refused);
+        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"jsfsid"_s }, { u"jsfsmch"_s }, { u"shkje"_s, Rows::Kind::Number },
+            { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number } });
+        fill(rows);
+        Tenders tenders(rows, sum, sum);
+        tenders.setRebate(rebate);
+        for (const Given &each : given) {
+            tenders.choose(each.method);
+            QCOMPARE(rows.text(u"jsfsmch"), each.method);
+            if (!each.amount.isEmpty())
+                rows.set(u"shkje", each.amount);
+        }
+        try {
+            tenders.settle();
+            QCOMPARE(refused, QString());
+        } catch (const FieldRefused &refusal) {
+            QVERIFY2(!refused.isEmpty() && refusal.text.contains(refused), qPrintable(refusal.text));
+            return;
+        }
+        rows.locate({ { u"jsfsid"_s, Tenders::cash } });
+        QTEST(tenders.roundOff(), "roundOff");
+        QTEST(rows.number(u"sshje"), "cash");
+        QTEST(rows.number(u"zhaol"), "change");
+    }
+
+    void rebateAboveTheBill()
+    {
+        Dataset rows({ { u"jsfsid"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s } });
+        fill(rows);
+        Tenders tenders(rows, 12.3, 12.3);
+        QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(15));
+        QCOMPARE(tenders.due(), 12.3);
+    }
+};
+
+QTEST_GUILESS_MAIN(TendersTest)
+#include "TendersTest.moc"

@@ -1,0 +1,172 @@
+#include "shared/parcel/CodePage.h"
+#include "tests/client/retail/OpenTill.h"
+
+// A cashier's day, with the keys that she presses. The customers come one after the other.
+class TillDayTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    QString printer = folder.filePath(u"printer"_s);
+    double cash = book(u"现金"_s), bank = book(u"银行转账"_s), goods = book(u"库存商品"_s) + book(u"商品销售成本"_s);
+
+    double paid() const { return till->lines().totals().paid; }
+    int lines() const { return till->lines().totals().count; }
+
+private slots:
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
+        setUp(u"打印机"_s, u"端口"_s, printer);
+        open();
+    }
+
+    void twoArticlesAndChange()
+    {
+        scan(u"6999006001361"_s);
+        scan(u"01020003"_s);
+        press(u"Up"_s); // three of the last
+        type(u"3"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), 16.8 + 3 * 6.8);
+        picture(till.get(), u"day-lines"_s);
+        payCash(u"50"_s);
+        QCOMPARE(till->findChild<QLabel *>(u"lbl_zhaol"_s)->text(), u"12.80"_s);
+        const QString receipt = fromCodePage(readFile(printer).value());
+        QVERIFY2(receipt.contains(u"布洛芬缓释胶囊"_s) && receipt.contains(u"37.20"_s), qPrintable(receipt));
+        QCOMPARE(lines(), 0);
+    }
+
+    // The card is shown when all is scanned. Its name is found by the phone number.
+    void member()
+    {
+        scan(u"01020011"_s);
+        QCOMPARE(paid(), 12.6);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            press(u"F3"_s);
+            type(u"12000001000"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(paid(), 12.0);
+        payCash();
+        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"6WWW00001"_s);
+    }
+
+    void changesHerMind()
+    {
+        scan(u"01030002"_s);
+        scan(u"01040007"_s);
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        QCOMPARE(lines(), 1);
+        {
+            const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+F12"_s);
+        }
+        QCOMPARE(lines(), 0);
+    }
+
+    void refusals()
+    {
+        {
+            const Answer needsPrescription(u"此处方药必须凭医师处方购买"_s);
+            scan(u"01010001"_s);
+        }
+        {
+            const Answer unknown(u"没有此商品"_s);
+            scan(u"4711"_s);
+        }
+        {
+            const Answer empty(u"没有商品可以结帐！"_s);
+            press(u"F12"_s);
+        }
+        scan(u"01020002"_s); // and it goes on
+        QCOMPARE(lines(), 1);
+        press(u"Up"_s);
+        {
+            const Answer nothing(u"数量不能为零"_s);
+            type(u"0"_s);
+            press(u"Return"_s);
+        }
+        type(u"2"_s);
+        press(u"Return, Return"_s); // past the price
+        QCOMPARE(paid(), 37.8);
+    }
+
+    // What is on the bill stays when the checkout is left.
+    void partByBank()
+    {
+        {
+            const Answer checkout(u"收款结帐"_s, u"Esc"_s);
+            press(u"F12"_s);
+        }
+        {
+            const Answer checkout(u"收款结帐"_s, [] {
+                press(u"3, Return"_s);
+                type(u"10"_s);
+                press(u"Return"_s);
+                press(u"1, Return"_s);
+                picture(QApplication::activeModalWidget(), u"day-two-ways"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(book(u"银行转账"_s), bank + 10);
+    }
+
+    void buyTwoGetOne()
+    {
+        setUp(u"启用商品促销"_s, u"是"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
+                            "select 'CX1', 1, spid, 3, 11, 2, 1 from spkfk where spbh = '01040007'"_s);
+        scan(u"01040007"_s);
+        scan(u"01040007"_s);
+        QCOMPARE(lines(), 3);
+        QCOMPARE(paid(), 11.8 + 11);
+        scan(u"01040007"_s);
+        QCOMPARE(number(u"select shl from tmp_pos_mxls where youxj = 98"_s), 1.5);
+        picture(till.get(), u"day-gift"_s);
+        payCash();
+    }
+
+    void controlledDrug()
+    {
+        scan(u"01020007"_s);
+        const Answer buyer(u"检查身份证号"_s, [] {
+            type(u"110101199001011234"_s);
+            press(u"Return"_s);
+            type(u"王秀英"_s);
+            press(u"Return"_s);
+            type(u"12000001000"_s);
+            press(u"Return, Return"_s);
+        });
+        payCash(u"20"_s);
+        QCOMPARE(value(u"select idcardName from retmast order by lshh desc limit 1"_s), u"王秀英"_s);
+    }
+
+    void evening()
+    {
+        scan(u"01020001"_s);
+        {
+            const Answer notYet(u"请将当前商品处理后再退出！"_s);
+            QVERIFY(!till->close());
+            QTest::qWait(20); // it is said right after
+        }
+        payCash();
+        {
+            const Answer leaving(u"系统退出提示"_s, u"Shift+Tab, Shift+Tab, Return"_s);
+            QVERIFY(till->close());
+        }
+        QCOMPARE(faults(), QString());
+        const double takings = number(u"select sum(sshje) from retmast where sktid = 'LSA'"_s);
+        QCOMPARE(book(u"现金"_s) + book(u"银行转账"_s), cash + bank + takings);
+        QCOMPARE(number(u"select sshje from retskyls where biaoshi = '离岗'"_s), takings);
+        QCOMPARE(book(u"库存商品"_s) + book(u"商品销售成本"_s), goods);
+        QCOMPARE(value(u"select count(*) from tmp_pos_mxls"_s), u"0"_s);
+    }
+};
+
+QTEST_MAIN(TillDayTest)
+#include "TillDayTest.moc"
