@@ -28,7 +28,7 @@ private slots:
         type(u"3"_s);
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 3 * 6.8);
-        picture(till.get(), u"day-lines"_s);
+        picture(till.get(), u"till"_s);
         payCash(u"50"_s);
         QCOMPARE(till->findChild<QLabel *>(u"lbl_zhaol"_s)->text(), u"12.80"_s);
         const QString receipt = fromCodePage(readFile(printer).value());
@@ -95,6 +95,27 @@ private slots:
         QCOMPARE(paid(), 37.8);
     }
 
+    // A part of the name finds several articles, and of this one there are two batches.
+    void chosenFromLists()
+    {
+        const int before = lines();
+        const Answer goods(u"商品选择"_s, [] {
+            picture(QApplication::activeModalWidget(), u"lookup-goods"_s);
+            press(u"Down, Return"_s);
+        });
+        const Answer batch(u"批号选择"_s, [] {
+            press(u"F6"_s); // all of them
+            picture(QApplication::activeModalWidget(), u"lookup-batches"_s);
+            press(u"Down, Return"_s);
+        });
+        scan(u"gm"_s);
+        QCOMPARE(lines(), before + 1);
+        QCOMPARE(value(u"select GuidPiCi from tmp_pos_mxls order by plh desc limit 1"_s),
+            value(u"select GuidPiCi from Store_pihao_pici join spkfk using (spid) where spmch = '感冒清热颗粒' order by sxrq desc limit 1"_s));
+        const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+Del"_s);
+    }
+
     // What is on the bill stays when the checkout is left.
     void partByBank()
     {
@@ -108,7 +129,7 @@ private slots:
                 type(u"10"_s);
                 press(u"Return"_s);
                 press(u"1, Return"_s);
-                picture(QApplication::activeModalWidget(), u"day-two-ways"_s);
+                picture(QApplication::activeModalWidget(), u"checkout"_s);
                 press(u"Return, Return"_s);
             });
             press(u"F12"_s);
@@ -127,7 +148,7 @@ private slots:
         QCOMPARE(paid(), 11.8 + 11);
         scan(u"01040007"_s);
         QCOMPARE(number(u"select shl from tmp_pos_mxls where youxj = 98"_s), 1.5);
-        picture(till.get(), u"day-gift"_s);
+        picture(till.get(), u"till-gift"_s);
         payCash();
     }
 
