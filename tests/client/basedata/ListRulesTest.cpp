@@ -142,6 +142,38 @@ private slots:
         QCOMPARE(list->rows().text(u"yishj") + list->rows().text(u"CreateUser"), u"是王丽华"_s);
     }
 
+    void recordsAreChangedInTheList()
+    {
+        shop.database().run(
+            u"insert into GSP_ZhiYuan_PeiXun (ZhyCode, ZhyName, Teacher) values ('ZY1', '周瑞宁', '沈')"_s);
+        shop.database().run(
+            u"update S_GridColumnFieldWidthSet_Base set ColumnEdit = '是' where TableName = 'GSP_ZhiYuan_PeiXun' and FieldName = 'Teacher'"_s);
+        const auto list = open(u"PublicRecord"_s, u"GSP_ZhiYuan_PeiXun"_s);
+        list->grid().view()->setFocus();
+        list->grid().setCurrentField(u"Teacher"_s);
+        type(u"顾明哲"_s);
+        const Answer stored(u"保存成功!"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(value(u"select Teacher || LastModifyUser || fdbs from GSP_ZhiYuan_PeiXun"_s), u"顾明哲王丽华WWW"_s);
+    }
+
+    void columnsAreKeptAndRowsPrinted()
+    {
+        const auto list = open(u"FrmBase_Info_HuoWei"_s, u"huoweizl"_s);
+        {
+            const Answer kept(u"保存完成,方案号为:huoweizl"_s);
+            press(u"Alt+W"_s);
+        }
+        const QList<GridColumn> columns = list->grid().columns();
+        QVERIFY(std::none_of(columns.cbegin(), columns.cend(),
+            [](const GridColumn &each) { return each.visible && each.field == u"hw"; }));
+        const Answer preview(u"货位"_s, [] {
+            picture(QApplication::activeModalWidget(), u"locations-print"_s);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+V"_s);
+    }
+
     void rowsMoveToAnotherClass()
     {
         const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);

@@ -57,6 +57,48 @@ private slots:
             u"DEL0000000001医用冷藏柜(删)清"_s);
     }
 
+    void aGapInTheRegistryIsNamed_data()
+    {
+        QTest::addColumn<QString>("gap");
+        QTest::addColumn<QString>("said");
+        QTest::newRow("table") << u"delete from tblist where tbname = 'bmdoc'"_s
+                               << u"表tblist里的TableChineseName为空,请检查"_s;
+        QTest::newRow("key") << u"update tblist set idkey = ' ' where tbname = 'bmdoc'"_s
+                             << u"表tblist里的ID字段为空,请检查"_s;
+        QTest::newRow("rule") << u"delete from S_InfoCodeRule where InfoCodeRuleName = 'bmdoc'"_s
+                              << u"资料编码规则没有找打，请去表S_InfoCodeRule里添加bmdoc"_s;
+    }
+    void aGapInTheRegistryIsNamed()
+    {
+        QFETCH(QString, gap);
+        QString said;
+        try {
+            shop.database().transaction([&] { // the refusal takes the gap back
+                shop.database().run(gap);
+                MasterTable departments(session, { .table = u"bmdoc"_s });
+            });
+        } catch (const Refused &refused) {
+            said = refused.text;
+        }
+        QTEST(said, "said");
+    }
+
+    void aFullNumberRangeIsRefused()
+    {
+        shop.database().run(u"update huoweizl set hwbh = 'HW999' where hwbh = 'HW011'"_s);
+        const auto list = open(u"FrmBase_Info_HuoWei"_s, u"huoweizl"_s);
+        const Answer entry(u"信息快速录入维护"_s, [&] {
+            type(u"新柜"_s);
+            {
+                const Answer full(u"之后已经没有可用的编号"_s);
+                press(u"Ctrl+S"_s);
+            }
+            press(u"Esc"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select count(*) from huoweizl where huowname = '新柜'"_s), u"0"_s);
+    }
+
     void twoClientsAddGoodsAtOnce()
     {
         const int each = 25;
