@@ -54,17 +54,15 @@ QString nextCode(Session &session, const QString &table, const QString &head)
     const Series series = seriesOf(rules.first(), head.trimmed(), session.branch().id);
     const QString code = quotedName(rules.first().text(u"codefld")), rows = quotedName(table);
 
-    const QString greatest
-        = database
-              .run(uR"(
+    // The index of codes leaves out empty ones.
+    QString sql = uR"(
         select max(%1 collate "C") as code from %2
-        where %1 ^@ :beginning and length(%1) = :length and right(%1, :digits) !~ '[^0-9]' %3)"_s.arg(code, rows,
-                       rules.first().value(u"marksdeleted").toBool() ? u"and beactive = '是'"_s : QString()),
-                  { { u"beginning"_s, series.beginning },
-                      { u"length"_s, series.beginning.size() + series.first.size() },
-                      { u"digits"_s, series.first.size() } })
-              .first()
-              .text(u"code");
+        where %1 <> '' and %1 ^@ :beginning and length(%1) = :length and right(%1, :digits) !~ '[^0-9]')"_s;
+    if (rules.first().value(u"marksdeleted").toBool())
+        sql += u" and beactive = '是'"_s;
+    const Values wanted{ { u"beginning"_s, series.beginning },
+        { u"length"_s, series.beginning.size() + series.first.size() }, { u"digits"_s, series.first.size() } };
+    const QString greatest = database.run(sql.arg(code, rows), wanted).first().text(u"code");
 
     QString number = greatest.isEmpty() ? series.first : IncrementTrailingNumber(greatest.last(series.first.size()));
     for (;; number = IncrementTrailingNumber(number)) {

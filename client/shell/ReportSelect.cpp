@@ -3,11 +3,12 @@
 #include "client/shell/Session.h"
 #include "platform/reports/Template.h"
 #include "platform/widgets/Commands.h"
+#include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 #include "shared/parcel/Files.h"
 
-#include <QFileDialog>
+#include <QFileInfo>
 #include <QPushButton>
 #include <QToolBar>
 #include <QUuid>
@@ -135,7 +136,7 @@ void TFrmReportSelect::remove()
 
 void TFrmReportSelect::importFile()
 {
-    const QString file = QFileDialog::getOpenFileName(this, u"报表导入"_s, {}, templateFiles);
+    const QString file = askFileToOpen(this, u"报表导入"_s, templateFiles);
     if (file.isEmpty())
         return;
     const QString name = QFileInfo(file).baseName(); // up to the first point
@@ -151,7 +152,7 @@ void TFrmReportSelect::exportFile()
 
 void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName)
 {
-    QString file = QFileDialog::getSaveFileName(at, u"报表导出"_s, fileName, templateFiles);
+    QString file = askFileToSave(at, u"报表导出"_s, fileName, templateFiles);
     if (file.isEmpty())
         return;
     if (!file.endsWith(u".frf"_s, Qt::CaseInsensitive))

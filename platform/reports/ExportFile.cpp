@@ -1,6 +1,6 @@
 #include "platform/reports/ExportFile.h"
 
-#include <QFileDialog>
+#include "platform/widgets/FileChoice.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,7 +23,7 @@ std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, Exp
     for (const Kind &kind : kinds)
         filters += kind.filter;
     QString chosen = std::ranges::find(kinds, usual, &Kind::format)->filter;
-    const QString file = QFileDialog::getSaveFileName(at, u"存为文件"_s, name, filters.join(u";;"_s), &chosen);
+    const QString file = askFileToSave(at, u"存为文件"_s, name, filters.join(u";;"_s), &chosen);
     if (file.isEmpty())
         return {};
     const Kind &kind = kinds.at(std::max<qsizetype>(filters.indexOf(chosen), 0));

@@ -10,6 +10,7 @@
 #include "shared/parcel/Files.h"
 
 #include <QDir>
+#include <QLocale>
 #include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
@@ -70,7 +71,7 @@ QByteArray filled(const Format &format, const QByteArray &value)
 
 [[noreturn]] void refuseFormat(const QString &format) { throw Refused(u"小票模板中的格式不对: "_s + format); }
 
-QByteArray formatted(const QString &text, const QString &value)
+QByteArray textIn(const QString &text, const QString &value)
 {
     const Format format = formatOf(text);
     if (format.type != 0 && format.type != u's')
@@ -81,8 +82,9 @@ QByteArray formatted(const QString &text, const QString &value)
     return filled(format, bytes);
 }
 
-QByteArray formatted(const QString &text, double value)
+QByteArray numberIn(const QString &text, double value)
 {
+    static const QLocale withCommas(QLocale::English, QLocale::UnitedStates);
     const Format format = formatOf(text);
     const int decimals = format.precision < 0 ? 2 : format.precision;
     switch (format.type) {
@@ -92,7 +94,7 @@ QByteArray formatted(const QString &text, double value)
         return filled(format, QByteArray::number(rounded(value, decimals), 'f', decimals));
     case u'n':
     case u'm':
-        return filled(format, formatted(value, u"#,##0."_s + QString(decimals, u'0')).toLatin1());
+        return filled(format, withCommas.toString(rounded(value, decimals), 'f', decimals).toLatin1());
     case u'g':
         return filled(format, QByteArray::number(value, 'g', format.precision < 0 ? 15 : format.precision));
     default:
@@ -135,11 +137,11 @@ QByteArray segmentText(const QString &segment, const Record &record)
     const QString field = between(segment, u'[', u']');
     if (segment.contains(u"formatS"_s)) {
         const bool isCapitals = field.trimmed() == u"cap_sshje"_s;
-        return formatted(between(segment, u'\'', u'\''),
+        return textIn(between(segment, u'\'', u'\''),
             isCapitals ? MoneyToChineseCapital(record.number(u"sshje")) : record.text(field.trimmed()));
     }
     if (segment.contains(u"formatN"_s))
-        return formatted(between(segment, u'\'', u'\''), record.number(field));
+        return numberIn(between(segment, u'\'', u'\''), record.number(field));
     return segment.size() < 2 ? QByteArray() : toCodePage(segment.sliced(1).chopped(1)); // without its quotes
 }
 
@@ -153,12 +155,13 @@ QByteArray lineText(const QString &line, const Record &record)
 
 QByteArray onceText(const QStringList &lines, const Record &record)
 {
+    const double saved = rounded(record.number(u"ysje") - record.number(u"sshje"));
     QByteArray text;
     for (const QString &line : lines) {
-        text += lineText(line, record);
-        const double saved = rounded(record.number(u"ysje") - record.number(u"sshje"));
-        if (line.contains(u"实收金额"_s) && saved > 0)
-            text += toCodePage(u"本次为您节省："_s + formatted(QVariant(saved), u"0.0"_s) + u"元"_s) + "\r\n";
+        const QByteArray printed = lineText(line, record);
+        text += printed;
+        if (saved > 0 && fromCodePage(printed).contains(u"实收金额"_s))
+            text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.0"_s) + u"元"_s) + "\r\n";
     }
     return text;
 }

@@ -149,6 +149,7 @@ private slots:
         QFETCH(QString, written);
         const QTemporaryDir folder;
         const Answer file(u"存为文件"_s, [&] {
+            picture(qApp->activeModalWidget(), u"export"_s);
             qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(folder.filePath(typed));
             press(u"Return"_s);
         });

@@ -18,8 +18,8 @@ class TextReceiptTest : public QObject
 private:
     QTemporaryDir folder;
     const ReceiptRows bill{
-        .head = RowSource::of(QList<Values>{
-            { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 }, { u"spmch"_s, u"阿莫西林"_s } } }),
+        .head = RowSource::of(QList<Values>{ { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 },
+            { u"spmch"_s, u"阿莫西林"_s }, { u"total"_s, 1234.5 } } }),
         .tenders = RowSource::of(QList<Values>{ { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
             { { u"jsfsmch"_s, u"会员卡"_s }, { u"sshje"_s, 0.0 } } }),
         .lines
@@ -53,6 +53,7 @@ private slots:
         row(u"formatN('%.2f',[ SSHJE ])", u"0.00");
         row(u"formatS('%s',[ SSHJE ])", u"10");
         row(u"formatN('￥%.1f元',[ysje])", u"￥12.5元");
+        row(u"formatN('%10.2n|',[total])", u"  1,234.50|");
         row(u"' 共'+'  元 '", u" 共  元 ");
         row(u"formatS('%s',[cap_sshje])", u"壹拾元整");
         row(u"", u"");
