@@ -1,0 +1,56 @@
+-- What goods cost: the moving average, single batches, consignment, and stock that went below nothing.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/expect.sql
+\o /dev/null
+
+select expect(name, row(v.value, v.price)::text, wanted)
+from (values ('first receipt',              0,   10,  100.00,    0.00, 0.00000, '(100.00,10.00000)'),
+             ('dearer receipt',            10,   10,  120.00,  100.00, 10,      '(220.00,11.00000)'),
+             ('issue',                     20,   -5,  -55.00,  220.00, 11,      '(165.00,11.00000)'),
+             ('emptied: no cent stays',     3,   -3,   -9.99,   10.00, 3.33333, '(0,3.33333)'),
+             ('below nothing',              2,   -5,  -50.00,   20.00, 10,      '(-30.00,10)'),
+             ('receipt into a shortage',   -3,    5,   60.00,  -30.00, 10,      '(24.00,12.00000)'),
+             ('receipt that fills none',   -9,    5,   60.00,  -90.00, 10,      '(-48.00,12.00000)'),
+             ('credit above the value',    10,   -1,  -30.00,   20.00, 2,       '(0,0)'),
+             ('price change of gone goods', 0,    0,   25.00,    0.00, 7,       '(0,7)'),
+             ('free goods',                 0,   10,    0.00,    0.00, 5,       '(0.00,0.00000)')) c(name, had, change, amount, worth, cost, wanted)
+cross join stock_value(had, change, amount, worth, cost) v;
+
+select dwbh as partner from mchk where dwbh <> 'DWI00010000' limit 1 \gset
+update mchk set xsxde = 0;
+update gsetup set shurz = '是' where shezmc = '允许负库存出库';
+create function line(goods text, quantity numeric, price numeric, more jsonb default '{}') returns jsonb
+language sql as $$ select jsonb_build_array(jsonb_build_object('spid', goods, 'shl', quantity, 'hshj', price, 'hw', 'HWI00000001') || more) $$;
+create function fresh(jingd_ text, method text) returns text
+language sql as $$
+    insert into spkfk (spid, spbh, spmch, jingd, chbjs, shlv, hshjj, jj)
+    select 'NEW' || n, 'N' || n, '新品' || n, jingd_, method, 0, 6, 6 from (select count(*) as n from spkfk) c returning spid;
+$$;
+
+-- Sold before it came: the receipt says what the sale really cost.
+select fresh('经销', '加权移动') as early \gset
+select save('220', jsonb_build_object('dwbh', :'partner'), line(:'early', 4, 11.3));
+select expect('at the purchase price', (select chbje from ywmxk where spid = :'early'), 24.00);
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'early', 10, 9.04));
+select after('sold before it came');
+select expect('left', (select kcshl || ' ' || kcje from spkfjc where spid = :'early'), '6.00 48.00');
+select expect('cost of all sales', (select sum(chkje) from splsk where spid = :'early'), 32.00);
+
+-- Single batches keep their own price.
+select fresh('经销', '个别计价') as single \gset
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'single', 10, 11.3, '{"pihao": "CHEAP", "sxrq": "2040-01"}') || line(:'single', 10, 22.6, '{"pihao": "DEAR", "sxrq": "2039-01"}'));
+select save('220', jsonb_build_object('dwbh', :'partner'), line(:'single', 2, 50, '{"pihao": "CHEAP"}') || line(:'single', 2, 50));
+select after('single batches');
+select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
+
+-- Consignment: no stock, bought in the moment it is sold.
+select fresh('联营', '加权移动') as lent \gset
+select refused(format('select save(%L, %L, line(%L, 1, 1))', '120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), :'lent'), '6', '联营');
+select save('220', jsonb_build_object('dwbh', :'partner'), line(:'lent', 3, 11.3)) as lent_sale \gset
+select after('consignment sold');
+select expect('one row, in and out', (select rkshl || ' ' || rkje || ' ' || chkshl || ' ' || chkje || ' ' || jcshl from splsk where spid = :'lent'), '3.00 18.00 3.00 18.00 0.00');
+select red_reverse(:'lent_sale');
+select after('consignment taken back');
+\o
+select * from faults;
