@@ -2,23 +2,62 @@
 
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/shell/Definition.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 
 using namespace Qt::StringLiterals;
 
-BillHead::BillHead(Session &session, const TillSettings &settings, const QStringList &fields)
+BillHead::BillHead(Session &session, const TillSettings &settings, const Definition &definition)
     : m_session(session)
     , m_settings(settings)
-    , m_fields(fields)
+    , m_definition(definition)
     , m_row(session.database())
 {
+    for (const Rows::Row field : definition.heads())
+        if (field.text(u"lx") == u"B"_s)
+            m_fields += field.text(u"fieldname");
     m_row.setTarget(u"tmp_pos_mast"_s);
 }
 
-void BillHead::open(const QString &lshh)
+void BillHead::begin()
 {
+    open(u"SBP_ls_rq_LoginInitializeBill"_s);
+    greet();
+}
+
+void BillHead::next()
+{
+    const Values kept { { u"bzname"_s, m_row.text(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? m_settings.defaultSeller : m_row.text(u"xshy2") },
+        { u"xiaoph"_s, m_session.database().run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
+                           .first().text(u"xiaoph") } };
+    m_session.database().transaction([this] {
+        closePrescription();
+        open(u"SBP_ls_rq_InitializeNextBill"_s);
+    });
+    greet();
+    m_row.set(kept);
+    m_buyer = {};
+}
+
+void BillHead::open(const QString &function)
+{
+    Values bill = m_session.context();
+    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
+    if (m_row.isOpen())
+        bill.set({ { u"lshh"_s, lshh() }, { u"djbh"_s, djbh() } });
+    const QString lshh = m_session.database().callDeclared(function, bill).first().text(u"lshh_new");
     m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+}
+
+void BillHead::closePrescription()
+{
+    const Values prescription { { u"djbh"_s, m_row.text(u"chfdjbh") } };
+    if (m_row.text(u"chfdjbh").isEmpty())
+        return;
+    for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
+        m_session.database().run(u"update %1 set is_zx = '是' where djbh = :djbh"_s.arg(table), prescription);
 }
 
 void BillHead::greet()

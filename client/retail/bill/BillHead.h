@@ -3,6 +3,7 @@
 #include "client/retail/bill/PriceRules.h"
 #include "platform/data/Dataset.h"
 
+class Definition;
 class Session;
 struct TillSettings;
 
@@ -11,20 +12,21 @@ struct TillSettings;
 class BillHead
 {
 public:
-    // `fields`: those that the screen has, in their order.
-    BillHead(Session &session, const TillSettings &settings, const QStringList &fields);
+    BillHead(Session &session, const TillSettings &settings, const Definition &definition);
+
+    void begin(); // the first bill of a screen
+    // The next customer, after this bill was paid: salesperson, team and cashier stay.
+    void next();
 
     Dataset &row() { return m_row; }
     QString lshh() const { return m_row.text(u"lshh"); }
     QString djbh() const { return m_row.text(u"djbh"); }
-    const QStringList &fields() const { return m_fields; }
+    const QStringList &fields() const { return m_fields; } // of the screen, in their order
     const Buyer &buyer() const { return m_buyer; }
     const QString &sellerId() const { return m_sellerId; }
     const QString &sellerName() const { return m_sellerName; }
     double copies() const { return std::max(1.0, m_row.number(u"copys")); }
 
-    void open(const QString &lshh);
-    void greet(); // fills in who sells here, for a fresh bill
     void check(); // throws FieldRefused
     void checkCard();
     void store(); // what is only known now, and what the fields say
@@ -32,12 +34,16 @@ public:
     int shift = 0; // guard_sn
 
 private:
+    void open(const QString &function);
+    void greet(); // fills in who sells here
+    void closePrescription();
     void checkSeller();
     void checkTeam();
     void checkDoctor();
 
     Session &m_session;
     const TillSettings &m_settings;
+    const Definition &m_definition;
     QStringList m_fields;
     Dataset m_row;
     Buyer m_buyer;

@@ -1,6 +1,7 @@
 #include "client/retail/bill/BillPosting.h"
 
 #include "client/retail/bill/BillHead.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/BillBackups.h"
@@ -30,7 +31,7 @@ void BillPosting::post(const Tenders &tenders)
         m_session.database().transaction([this] { postAtOnce(); });
     } catch (const ConnectionLost &) {
         m_isUncertain = true;
-        if (!isPosted())
+        if (!isKnownAsPosted())
             throw;
     } catch (const DatabaseFault &fault) {
         m_session.WriteErrorMessage(m_bill.head.lshh(), m_bill.head.djbh(), fault.details, u"存储过程返回错误号"_s);
@@ -38,15 +39,18 @@ void BillPosting::post(const Tenders &tenders)
     }
 }
 
-// Waits for a posting that the server may still be finishing.
+bool BillPosting::isKnownAsPosted()
+{
+    try {
+        return isPosted();
+    } catch (const ConnectionLost &) {
+        return false;
+    }
+}
+
 bool BillPosting::isPosted()
 {
-    bool isPosted = false;
-    m_session.database().transaction([&] {
-        const Values bill { { u"lshh"_s, m_bill.head.lshh() } };
-        m_session.database().run(u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill);
-        isPosted = m_session.database().run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool();
-    });
+    const bool isPosted = isPaid(m_session, m_bill.head.lshh());
     m_isUncertain = false;
     return isPosted;
 }

@@ -38,6 +38,7 @@ private:
     void backUp() const;
     void postAtOnce();
     void rememberLimits();
+    bool isKnownAsPosted();
 
     Session &m_session;
     const TillSettings &m_settings;

@@ -42,10 +42,10 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
     const QString lshh = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())) : QString();
     if (lshh.isEmpty())
         return {};
-    for (const BillPlace place : { BillPlace::Posted, BillPlace::Paid }) {
-        const SoldBill bill = readBill(session, place, lshh);
+    if (isPaid(session, lshh)) {
+        SoldBill bill = readBill(session, BillPlace::Posted, lshh);
         if (bill.head.isEmpty())
-            continue;
+            bill = readBill(session, BillPlace::Paid, lshh);
         composeReceipt(m_settings, bill);
         const Rows::Row head = bill.head.first();
         return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s.arg(

@@ -32,6 +32,17 @@ Tables tablesOf(BillPlace place)
 
 } // namespace
 
+bool isPaid(Session &session, const QString &lshh)
+{
+    bool isPaid = false;
+    session.database().transaction([&] {
+        const Values bill { { u"lshh"_s, lshh } };
+        session.database().run(u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill);
+        isPaid = session.database().run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool();
+    });
+    return isPaid;
+}
+
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
 {
     const Tables tables = tablesOf(place);

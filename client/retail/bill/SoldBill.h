@@ -23,6 +23,9 @@ struct SoldBill
     Rows classes; // sums by class of goods
 };
 
+// Whether a bill is in the books. Waits for a posting that the server may still be finishing for a client that is gone.
+bool isPaid(Session &session, const QString &lshh);
+
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
 // The serial of the till's last sale; empty when there is none.
 QString lastSale(Session &session, BillPlace place, const QString &ktid);

@@ -372,8 +372,6 @@ void TLs_Pos_ShouKuan::pay()
         return;
     const QScopedValueRollback paying(m_isPaying, true);
     ShouKuan_ZhaoLing_Exit();
-    m_confirm->setEnabled(false);
-    const auto ready = qScopeGuard([this] { m_confirm->setEnabled(true); });
     m_posting.post(m_tenders);
     accept();
 }

@@ -28,15 +28,6 @@ namespace {
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
-QStringList headFields(const Definition &definition)
-{
-    QStringList fields;
-    for (const Rows::Row field : definition.heads())
-        if (field.text(u"lx") == u"B"_s)
-            fields += field.text(u"fieldname");
-    return fields;
-}
-
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 // What is scanned while a message is open. The scanner's Enter closes it, and the article would be lost.
@@ -64,7 +55,7 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     , m_function(call.function)
     , m_settings(readTillSettings(session, m_profile))
     , m_definition(session, m_profile.type)
-    , m_head(session, m_settings, headFields(m_definition))
+    , m_head(session, m_settings, m_definition)
     , m_lines(session, m_profile, m_settings, m_definition, m_head, m_counter)
     , m_tenders(session.database())
     , m_shift(session, m_settings)
@@ -137,14 +128,10 @@ void TLs_Pos_Frm::listen()
 
 void TLs_Pos_Frm::openBill()
 {
-    Values bill = m_session.context();
-    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
-    const QString lshh = m_session.database().callDeclared(u"SBP_ls_rq_LoginInitializeBill"_s, bill).first().text(u"lshh_new");
-    m_head.open(lshh);
-    m_head.greet();
+    m_head.begin();
     m_lines.open();
-    m_note.keep(lshh);
-    m_shift.begin(m_head.djbh(), lshh);
+    m_note.keep(m_head.lshh());
+    m_shift.begin(m_head.djbh(), m_head.lshh());
     m_head.shift = m_shift.number();
 }
 
@@ -389,29 +376,9 @@ void TLs_Pos_Frm::finishSale(const TLs_Pos_ShouKuan &checkout)
 
 void TLs_Pos_Frm::Initialization_Next_new_dj()
 {
-    Dataset &head = m_head.row();
-    const QString slip = m_session.database().run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s,
-        { { u"lshh"_s, m_head.lshh() } }).first().text(u"xiaoph");
-    const Values kept { { u"xshy2"_s, head.text(u"xshy2") }, { u"bzname"_s, head.text(u"bzname") }, { u"shky"_s, head.text(u"shky") } };
-    const QString prescription = head.text(u"chfdjbh");
-    Values bill = m_session.context();
-    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid },
-        { u"lshh"_s, m_head.lshh() }, { u"djbh"_s, m_head.djbh() } });
-    QString next;
-    m_session.database().transaction([&] {
-        for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
-            if (!prescription.isEmpty())
-                m_session.database().run(u"update %1 set is_zx = '是' where djbh = :djbh"_s.arg(table), { { u"djbh"_s, prescription } });
-        next = m_session.database().callDeclared(u"SBP_ls_rq_InitializeNextBill"_s, bill).first().text(u"lshh_new");
-    });
-    m_note.keep(next);
-    m_head.open(next);
-    m_head.greet();
-    head.set(kept);
-    if (m_settings.keepsChosenSeller)
-        head.set(u"xshy2", m_settings.defaultSeller);
-    head.set(u"xiaoph", slip);
+    m_head.next();
     m_lines.open();
+    m_note.keep(m_head.lshh());
     mxls_hz_sshje();
 }
 

@@ -16,15 +16,16 @@
 
 using namespace Qt::StringLiterals;
 
-// A shop with a cashier at its till. Receipts go into a file.
-class OpenTill
+// A cashier at her till, in any shop.
+class AtTheTill
 {
 public:
-    OpenTill()
+    AtTheTill(Database &database, const QString &dataFolder)
+        : session(database, ini)
     {
         applyLook(*qApp);
-        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
-        const Rows found = shop.database().run(u"select * from S_Info_ZhiYuan where LoginName = 'yxm'"_s);
+        qputenv("XDG_DATA_HOME", dataFolder.toUtf8());
+        const Rows found = database.run(u"select * from S_Info_ZhiYuan where LoginName = 'yxm'"_s);
         const Rows::Row staff = found.first();
         User user;
         user.id = staff.text(u"ZhyID");
@@ -32,7 +33,6 @@ public:
         user.loginName = staff.text(u"LoginName");
         user.team = staff.text(u"custom_bzname");
         session.setUser(user);
-        shop.database().runScript(readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
     }
 
     // A line of POSdevice.INI; counts for the next till that opens.
@@ -46,12 +46,13 @@ public:
     {
         for (const QString &sql : { u"update gsetup set shurz = :value where shezmc = :name"_s,
                  u"update S_ConfigList set ChildItemInputValue = :value where ChildItemName = :name"_s })
-            shop.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
+            session.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
         session.readSettings();
     }
 
     void open()
     {
+        const QString function = value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'Ls_Pos_Frm'"_s);
         till.reset();
         till = std::make_unique<TLs_Pos_Frm>(session, ModuleCall { .function = function, .caption = u"零售POS收款"_s, .parameter = u"810"_s });
         till->resize(1366, 603);
@@ -67,7 +68,6 @@ public:
         type(code);
         press(u"Return"_s);
     }
-
     // The whole amount in cash; the customer gives `given`.
     void payCash(const QString &given = {})
     {
@@ -79,6 +79,32 @@ public:
         press(u"F12"_s);
     }
 
+    QString value(const QString &sql) { return session.database().run(sql).first().value(0).toString(); }
+    double number(const QString &sql) { return value(sql).toDouble(); }
+    double stock(const QString &code) { return number(u"select kcshl from spkfjc join spkfk using (spid) where spbh = '%1'"_s.arg(code)); }
+    double book(const QString &name) { return number(u"select bqye from zhbuzl where jsfsmch = '%1'"_s.arg(name)); }
+
+    IniFile ini { {} };
+    Session session;
+    std::unique_ptr<TLs_Pos_Frm> till;
+};
+
+struct OwnShop
+{
+    QTemporaryDir folder;
+    TestShop shop;
+};
+
+// The same in a shop of the test's own.
+class OpenTill : public OwnShop, public AtTheTill
+{
+public:
+    OpenTill()
+        : AtTheTill(shop.database(), folder.path())
+    {
+        shop.database().runScript(readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
+    }
+
     // What the books say against each other; nothing when all is well.
     QString faults()
     {
@@ -87,16 +113,4 @@ public:
             all += fault.text(u"rule") + u": "_s + fault.text(u"what") + u'\n';
         return all;
     }
-
-    QString value(const QString &sql) { return shop.database().run(sql).first().value(0).toString(); }
-    double number(const QString &sql) { return shop.database().run(sql).first().value(0).toDouble(); }
-    double stock(const QString &code) { return number(u"select kcshl from spkfjc join spkfk using (spid) where spbh = '%1'"_s.arg(code)); }
-    double book(const QString &name) { return number(u"select bqye from zhbuzl where jsfsmch = '%1'"_s.arg(name)); }
-
-    QTemporaryDir folder;
-    TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
-    QString function = value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'Ls_Pos_Frm'"_s);
-    std::unique_ptr<TLs_Pos_Frm> till;
 };

@@ -1,0 +1,206 @@
+#include "tests/client/retail/OpenTill.h"
+
+#include <QProcess>
+#include <csignal>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+const QString article = u"01020001"_s;
+
+// Stands between client and server, and once, when it is told to, keeps back the answer to a commit.
+class Line
+{
+public:
+    Line(const QString &server, const QString &folder)
+        : m_server(server + u"/.s.PGSQL.5432"_s)
+    {
+        m_listener = socket(AF_UNIX, SOCK_STREAM, 0);
+        const sockaddr_un place = address(folder + u"/.s.PGSQL.5432"_s);
+        bind(m_listener, reinterpret_cast<const sockaddr *>(&place), sizeof place);
+        listen(m_listener, 5);
+        m_thread = std::thread([this] { run(); });
+    }
+    ~Line()
+    {
+        shutdown(m_listener, SHUT_RDWR);
+        m_thread.join();
+        close(m_listener);
+    }
+
+    std::atomic_bool losesNextCommit = false;
+
+private:
+    static sockaddr_un address(const QString &path)
+    {
+        sockaddr_un address { .sun_family = AF_UNIX, .sun_path = {} };
+        qstrncpy(address.sun_path, path.toUtf8(), sizeof address.sun_path);
+        return address;
+    }
+
+    void run()
+    {
+        for (int client; (client = accept(m_listener, nullptr, nullptr)) >= 0; close(client)) {
+            const int server = socket(AF_UNIX, SOCK_STREAM, 0);
+            const sockaddr_un place = address(m_server);
+            if (connect(server, reinterpret_cast<const sockaddr *>(&place), sizeof place) == 0)
+                carry(client, server);
+            close(server);
+        }
+    }
+
+    void carry(int client, int server)
+    {
+        QByteArray piece(1 << 16, '\0');
+        pollfd ends[] = { { client, POLLIN, 0 }, { server, POLLIN, 0 } };
+        for (bool isLost = false;;) {
+            poll(ends, 2, -1);
+            const bool isAnswer = ends[1].revents;
+            const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
+            if (size <= 0 || (isAnswer && isLost))
+                return;
+            if (!isAnswer && losesNextCommit && piece.first(size).contains("commit"))
+                isLost = losesNextCommit.exchange(false);
+            if (write(isAnswer ? client : server, piece.constData(), size) != size)
+                return;
+        }
+    }
+
+    QString m_server;
+    int m_listener;
+    std::thread m_thread;
+};
+
+// Sells one article and dies as soon as the server takes long.
+int sellAndDie(const QStringList &arguments)
+{
+    Database database({ .host = arguments.at(2), .database = arguments.at(3), .user = u"shop"_s, .password = {} });
+    AtTheTill cashier(database, arguments.at(4));
+    cashier.open();
+    cashier.scan(article);
+    database.whileWaiting = [](int milliseconds) { return milliseconds < 300 || raise(SIGKILL) == 0; };
+    cashier.payCash();
+    return 0;
+}
+
+} // namespace
+
+// The whole sale is in the books, or nothing of it, wherever it ends.
+class InterruptedSaleTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    void addSteps()
+    {
+        QTest::addColumn<QString>("place"); // what the server is doing then
+        QTest::newRow("tenders written") << u"after update on tmp_pos_jels"_s;
+        QTest::newRow("bill submitted") << u"after insert on pos_mast"_s;
+        QTest::newRow("goods taken") << u"after insert on splsk"_s;
+        QTest::newRow("stock posted") << u"after insert on retmast"_s;
+    }
+    // What happens there, once, from now on.
+    void interrupt(const QString &place, const QString &how)
+    {
+        const QString kind = place.startsWith(u"commit") ? u"constraint trigger interruption after insert on retmast deferrable initially deferred"_s
+                                                         : u"trigger interruption "_s + place;
+        shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
+                            "$$ begin perform %1; return new; end $$"_s.arg(how));
+        shop.database().run(u"create %1 for each row execute function interrupt()"_s.arg(kind));
+    }
+    void calm(const QString &place)
+    {
+        shop.database().run(u"drop trigger interruption on "_s + (place.startsWith(u"commit") ? u"retmast"_s : place.section(u' ', -1)));
+    }
+
+private slots:
+    void initTestCase() { setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s); }
+
+    void killed_data()
+    {
+        addSteps();
+        QTest::newRow("committing") << u"commit"_s;
+    }
+    void killed()
+    {
+        QFETCH(QString, place);
+        const bool isSold = place == u"commit"; // the server finishes by itself
+        const double before = stock(article), cash = book(u"现金"_s);
+        till.reset();
+        interrupt(place, u"pg_sleep(0.8)"_s);
+        QProcess other;
+        other.start(QCoreApplication::applicationFilePath(), { u"sell"_s, shop.connection().host, shop.connection().database, folder.path() });
+        QVERIFY(other.waitForFinished());
+        QVERIFY2(other.exitStatus() == QProcess::CrashExit, other.readAllStandardError());
+
+        const Answer told(isSold ? u"已经收款成功：实收 16.80 元"_s : u"还没有收款：1 种商品，共 16.80 元"_s);
+        open();
+        QTest::qWait(20);
+        calm(place);
+        QCOMPARE(stock(article), before - isSold);
+        QCOMPARE(book(u"现金"_s), cash + (isSold ? 16.8 : 0));
+        QCOMPARE(faults(), QString());
+    }
+
+    // The cashier is told, presses 确定 again, and the bill is sold once.
+    void disconnected_data() { addSteps(); }
+    void disconnected()
+    {
+        QFETCH(QString, place);
+        open();
+        const double before = stock(article);
+        scan(article);
+        interrupt(place, u"pg_terminate_backend(pg_backend_pid())"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer lost(u"连接已断开"_s);
+                    press(u"1, Return, Return, Return"_s);
+                    QTest::qWait(20);
+                }
+                calm(place);
+                QCOMPARE(stock(article), before);
+                press(u"Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(faults(), QString());
+    }
+
+    // The server has sold it, but nobody hears of it. The till asks again by itself.
+    void answerLost()
+    {
+        const QTemporaryDir place;
+        Line line(shop.connection().host, place.path());
+        Connection connection = shop.connection();
+        connection.host = place.path();
+        Database database(connection);
+        AtTheTill cashier(database, folder.path());
+        cashier.open();
+        const double before = stock(article);
+        cashier.scan(article);
+        const Answer checkout(u"收款结帐"_s, [&] {
+            press(u"1, Return, Return"_s);
+            line.losesNextCommit = true;
+            press(u"Return"_s);
+        });
+        press(u"F12"_s);
+        QVERIFY(!line.losesNextCommit);
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(cashier.till->lines().totals().count, 0);
+    }
+};
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    if (application.arguments().value(1) == u"sell")
+        return sellAndDie(application.arguments());
+    InterruptedSaleTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "InterruptedSaleTest.moc"
