@@ -75,7 +75,8 @@ void DesignCanvas::fill(ShownBand &shown, const ReportScope &scope)
     shown.items = BandPrinter(m_design.report(), shown.band, m_data, scope, problems).print(scope).items;
     // A field without a value shows its name.
     for (PrintedItem &item : shown.items)
-        if (item.text.trimmed().isEmpty() && item.look->kind != ReportItem::Kind::Picture) {
+        if (item.text.trimmed().isEmpty() && !item.look->text.isEmpty()
+            && item.look->kind != ReportItem::Kind::Picture) {
             item.text = item.look->text;
             item.size = fontOf(m_design.report(), *item.look).pixelSize();
             shown.band.items[item.look - shown.band.items.constData()].ink = look::inkOff;

@@ -269,18 +269,31 @@ private:
         sum.text = u"[合计(%1)]"_s.arg(cell->text.section(u'[', 1).section(u']', 0, 0));
         sum.across = Qt::AlignRight;
         sum.grows = false;
+        const QList<ReportItem> cells = m_design.report().bands.at(spot.band).items;
         m_design.change([&](ReportTemplate &report) {
-            const int at = placeOf(Kind::Totals, report, spot.band);
-            const bool isThere = at > 0 && report.bands.at(at - 1).kind == Kind::Totals;
-            if (!isThere)
-                report.bands.insert(at, { .kind = Kind::Totals, .height = std::max(600, sum.box.height()) });
-            ReportBand &totals = report.bands[isThere ? at - 1 : at];
-            sum.box.moveTop(0);
-            sum.box.setHeight(totals.height);
-            // In place of what was there.
+            int at = placeOf(Kind::Totals, report, spot.band);
+            if (at > 0 && report.bands.at(at - 1).kind == Kind::Totals)
+                --at;
+            else
+                report.bands.insert(at, emptyTotals(cells));
+            ReportBand &totals = report.bands[at];
+            sum.box = QRect(sum.box.x(), 0, sum.box.width(), totals.height);
             totals.items.removeIf([&](const ReportItem &item) { return item.box.x() == sum.box.x(); });
             totals.items.append(sum);
         });
+    }
+
+    // As wide as the rows above, cell for cell.
+    static ReportBand emptyTotals(const QList<ReportItem> &cells)
+    {
+        ReportBand totals{ .kind = Kind::Totals };
+        for (ReportItem cell : cells) {
+            cell.text = totals.items.isEmpty() ? u"合计"_s : QString();
+            cell.box = QRect(cell.box.x(), 0, cell.box.width(), totals.height);
+            cell.grows = false;
+            totals.items.append(cell);
+        }
+        return totals;
     }
 
     void addGroup()

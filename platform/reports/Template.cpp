@@ -194,6 +194,13 @@ template <class Owner, class Value> Attribute<Owner> member(QStringView name, Va
         } };
 }
 
+template <class Owner> Attribute<Owner> length(QStringView name, int Owner::*member)
+{
+    const Attribute<Owner> any = ::member(name, member);
+    return { name, any.written,
+        [=](Owner &owner, const QString &text) { return any.taken(owner, text) && owner.*member >= 0; } };
+}
+
 const QList<Attribute<ReportTemplate>> &reportAttributes()
 {
     using Report = ReportTemplate;
@@ -212,7 +219,7 @@ const QList<Attribute<ReportBand>> &bandAttributes()
 {
     using Band = ReportBand;
     static const QList<Attribute<Band>> attributes{
-        member(u"height", &Band::height),
+        length(u"height", &Band::height),
         member(u"rows", &Band::rows),
         member(u"within", &Band::within),
         member(u"link", &Band::link),
@@ -244,7 +251,7 @@ const QList<Attribute<ReportItem>> &itemAttributes()
         member(u"align", &Item::across),
         member(u"valign", &Item::down),
         member(u"frame", &Item::frame),
-        member(u"line", &Item::lineWidth),
+        length(u"line", &Item::lineWidth),
         member(u"grow", &Item::grows),
         member(u"format", &Item::format),
         member(u"code", &Item::symbology),

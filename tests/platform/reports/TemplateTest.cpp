@@ -39,6 +39,7 @@ private slots:
         QTest::newRow("word") << u"report\ndata\ntexx text=a"_s << u"第 3 行有错误：不认识“texx”"_s;
         QTest::newRow("attribute") << u"report\n\ndata heigth=5"_s << u"第 3 行有错误：不认识“heigth”"_s;
         QTest::newRow("value") << u"report\ndata\ntext box=1,2,a,4"_s << u"第 3 行有错误：“box”的值“1,2,a,4”不对"_s;
+        QTest::newRow("negative") << u"report\ndata height=-5"_s << u"“height”的值“-5”不对"_s;
         QTest::newRow("equals") << u"report\ndata height 5"_s << u"第 2 行有错误：“height”后面缺少“=”"_s;
         QTest::newRow("quote") << u"report\ndata\ntext text=\"abc"_s << u"第 3 行有错误：引号没有结束"_s;
         QTest::newRow("no band") << u"report\ntext text=a"_s << u"第 2 行有错误：“text”前面没有版面段"_s;

@@ -92,7 +92,7 @@ void photographWindows()
         u"designer-new"_s, [&] { designReport(nullptr, {}, shop, nowhere); },
         [](QWidget *window) { // groups and sums, as a user would ask for them
             auto *fields = window->findChild<QTreeWidget *>();
-            QTest::mouseClick(window->findChild<QWidget *>(u"canvas"_s), Qt::LeftButton, {}, { 880, 80 });
+            QTest::mouseClick(window->findChild<QWidget *>(u"canvas"_s), Qt::LeftButton, {}, { 715, 80 });
             window->findChild<QAction *>(u"给所选列加合计"_s)->trigger();
             fields->setCurrentItem(fields->findItems(u"生产厂家"_s, Qt::MatchRecursive).first());
             window->findChild<QAction *>(u"按左边所选字段分组"_s)->trigger();
