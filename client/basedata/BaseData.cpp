@@ -6,6 +6,7 @@
 #include "client/basedata/Roles.h"
 #include "client/basedata/StaffAndBranches.h"
 #include "client/basedata/StorageLocations.h"
+#include "client/basedata/maps/LinkMap.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 
@@ -51,4 +52,5 @@ void registerBaseData(Modules &modules)
     add(u"PublicRecord"_s, publicRecords);
     add(u"FrmInfo_JueSe"_s, roles);
     add(u"FrmInfo_QuanXian"_s, permissionGroups);
+    registerMaps(modules);
 }

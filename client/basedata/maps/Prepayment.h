@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QWidget>
+
+class FieldForm;
+class QRadioButton;
+class Session;
+
+// Money paid to a supplier or received from a customer in advance.
+class TFrmDanWei_yfk : public QWidget
+{
+public:
+    explicit TFrmDanWei_yfk(Session &session);
+
+private:
+    void pickPartner(const QString &text);
+    void showBalances();
+    void btn_OKClick();
+
+    Session &m_session;
+    FieldForm *m_form;
+    QRadioButton *m_isPurchase;
+    QString m_partner; // dwbh
+    QString m_callId; // of one press of the button, until it has succeeded
+};
