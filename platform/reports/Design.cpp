@@ -15,6 +15,21 @@ bool isInTable(const ReportTemplate &report, int band)
     return (kind == Kind::Titles || kind == Kind::Data) && !tableBands(report, band).isEmpty();
 }
 
+// With what can't be without it: the titles and totals of rows, the end of a group.
+void removeBand(ReportTemplate &report, int band)
+{
+    const ReportBand removed = report.bands.at(band);
+    QList<int> bands = sectionBands(report, band);
+    if (removed.kind == Kind::Group)
+        bands.removeIf([&](int at) {
+            return at != band && (report.bands.at(at).kind != Kind::GroupEnd || report.bands.at(at).by != removed.by);
+        });
+    else if (removed.kind != Kind::Data)
+        bands = { band };
+    for (qsizetype i = bands.size() - 1; i >= 0; --i)
+        report.bands.removeAt(bands.at(i));
+}
+
 } // namespace
 
 const ReportItem *Design::item(const Spot &spot) const
@@ -85,7 +100,7 @@ void Design::remove()
     const QList<Spot> spots = m_chosen;
     change([&](ReportTemplate &report) {
         if (spots.size() == 1 && spots.first().band >= 0 && spots.first().item < 0)
-            return report.bands.removeAt(spots.first().band);
+            return removeBand(report, spots.first().band);
         // From behind, so that the numbers of the others stay right.
         QList<Spot> items = spots;
         std::ranges::sort(

@@ -20,8 +20,7 @@ public:
     void refresh(); // the template has changed
     void fitWidth(int width);
     void add(const DesignFields::Field &field); // where the chosen item or band is
-    // Where this has its corner, in the canvas.
-    QRect rectOf(const Design::Spot &spot) const;
+    QRect rectOf(const Design::Spot &spot) const; // where it is shown
 
     std::function<void()> onEdit; // the text of the chosen item
     std::function<std::optional<DesignFields::Field>()> dragged;

@@ -1,5 +1,6 @@
 #include "platform/reports/DesignProperties.h"
 
+#include "platform/reports/Printing.h"
 #include "platform/reports/TableColumns.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
@@ -92,11 +93,13 @@ QList<Property> propertiesOf(const ReportItem &item)
     + place + QList<Property>{ condition };
 }
 
-QList<Property> propertiesOf(const ReportBand &band)
+QList<Property> propertiesOf(const ReportBand &band, const Choices &sources)
 {
     QList<Property> properties{ { u"height"_s, u"高(毫米)"_s, Property::Line, true } };
     if (band.kind == ReportBand::Kind::Group || band.kind == ReportBand::Kind::GroupEnd)
         properties.append({ u"by"_s, u"分组依据"_s });
+    if (band.kind == ReportBand::Kind::Data)
+        properties.prepend({ u"rows"_s, u"打印"_s, Property::Choice, false, -1, sources });
     if (band.kind == ReportBand::Kind::Data)
         properties.append({ u"across"_s, u"每行几个"_s, Property::Line, true });
     if (band.kind == ReportBand::Kind::Group || band.kind == ReportBand::Kind::Data)
@@ -110,7 +113,9 @@ QList<Property> propertiesOfPaper()
         { u"margins"_s, u"左边距"_s, Property::Line, true, 0 }, { u"margins"_s, u"右边距"_s, Property::Line, true, 2 },
         { u"margins"_s, u"上边距"_s, Property::Line, true, 1 }, { u"margins"_s, u"下边距"_s, Property::Line, true, 3 },
         { u"font"_s, u"字体"_s, Property::Choice, false, -1, fonts() },
-        { u"size"_s, u"字号"_s, Property::Choice, true, -1, sizes }, { u"printer"_s, u"打印机"_s } };
+        { u"size"_s, u"字号"_s, Property::Choice, true, -1, sizes },
+        { u"printer"_s, u"打印机"_s, Property::Choice, false, -1,
+            Choices{ { u"默认打印机"_s, {} } } + same(printers()) } };
 }
 
 QString headingOf(const Design &design)
@@ -171,6 +176,8 @@ DesignProperties::DesignProperties(Design &design, const ReportData &data, QWidg
     , m_design(design)
     , m_names(data)
 {
+    for (const ReportData::NamedRows &source : data.sources)
+        m_sources.append({ source.title, m_sources.isEmpty() ? QString() : source.name });
     setWidgetResizable(true);
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -187,7 +194,7 @@ void DesignProperties::refresh()
                           : 100;
     if (kind != m_builtFor)
         build(item               ? propertiesOf(*item)
-                : spot.band >= 0 ? propertiesOf(m_design.report().bands.at(spot.band))
+                : spot.band >= 0 ? propertiesOf(m_design.report().bands.at(spot.band), m_sources)
                                  : propertiesOfPaper());
     m_builtFor = kind;
     for (const auto &[property, field] : m_fields)
@@ -281,6 +288,8 @@ bool DesignProperties::set(const Property &property, const QString &value)
             parts[property.part] = value;
         return ::setAttribute(owner, property.name, property.part < 0 ? value : parts.join(u','));
     };
+    if (property.name == u"by" && value.isEmpty())
+        return false;
     const Design::Spot spot = m_design.current();
     const ReportItem *item = m_design.item(spot);
     if (item && isCellWidth(property)) {
@@ -298,6 +307,15 @@ bool DesignProperties::set(const Property &property, const QString &value)
     const QString key = u"set "_s + property.name + QString::number(property.part);
     if (item)
         m_design.changeChosen([&](ReportItem &each) { changed(each); }, key);
+    else if (spot.band >= 0 && property.name == u"by")
+        m_design.change(
+            [&](ReportTemplate &report) {
+                const QString before = report.bands.at(spot.band).by;
+                for (const int band : sectionBands(report, spot.band)) // the group's beginning and end
+                    if (report.bands.at(band).by == before)
+                        report.bands[band].by = value;
+            },
+            key);
     else if (spot.band >= 0 && property.name == u"height")
         m_design.change(
             [&](ReportTemplate &report) { resizeBand(report.bands[spot.band], trial.bands.at(spot.band).height); },

@@ -37,6 +37,7 @@ private:
 
     Design &m_design;
     const FieldNames m_names;
+    QList<std::pair<QString, QString>> m_sources; // title and name
     int m_builtFor = -1;
     QList<std::pair<Property, Field *>> m_fields;
 };

@@ -25,22 +25,38 @@ namespace {
 
 using Kind = ReportBand::Kind;
 
-// Where a new band belongs, beside the section of the current one.
+// Where a new band belongs; those of rows stand around the data band that is nearest to the current one.
 int placeOf(Kind kind, const ReportTemplate &report, int current)
 {
     const QList<ReportBand> &bands = report.bands;
+    const auto isOneOf = [&](int at, Kind one, Kind other) {
+        return at >= 0 && at < bands.size() && (bands.at(at).kind == one || bands.at(at).kind == other);
+    };
     int data = -1;
     for (int i = 0; i < bands.size(); ++i)
         if (bands.at(i).kind == Kind::Data && (data < 0 || i <= current))
             data = i;
-    if (kind == Kind::Group && data >= 0)
+
+    int at = 0;
+    switch (kind) {
+    case Kind::Group:
         return data;
-    if (kind == Kind::GroupEnd && data >= 0)
+    case Kind::GroupEnd:
         return data + 1;
-    int at = kind > Kind::Data && data >= 0 ? data + 1 : 0;
-    while (at < bands.size() && bands.at(at).kind < kind && !(kind == Kind::Titles && at >= data))
-        ++at;
-    return at;
+    case Kind::Titles:
+        for (at = data; isOneOf(at - 1, Kind::Titles, Kind::Group); --at) { }
+        return at;
+    case Kind::Totals:
+        for (at = data + 1; isOneOf(at, Kind::GroupEnd, Kind::GroupEnd); ++at) { }
+        return at;
+    case Kind::PageHead:
+    case Kind::Head:
+        for (at = 0; at < bands.size() && bands.at(at).kind <= kind; ++at) { }
+        return at;
+    default:
+        for (at = int(bands.size()); at > 0 && bands.at(at - 1).kind > kind; --at) { }
+        return at;
+    }
 }
 
 // Enough rows to see what a change does, at once.
@@ -152,7 +168,8 @@ private:
         add(u"给所选列加合计"_s, &Designer::addSum, {}, u"版面"_s);
         add(u"按左边所选字段分组"_s, &Designer::addGroup, {}, u"版面"_s);
         bool isFirst = true;
-        for (const Kind kind : { Kind::PageHead, Kind::Head, Kind::Titles, Kind::Totals, Kind::Foot, Kind::PageFoot })
+        for (const Kind kind :
+            { Kind::PageHead, Kind::Head, Kind::Titles, Kind::Data, Kind::Totals, Kind::Foot, Kind::PageFoot })
             m_commands.add({ .caption = u"增加"_s + bandName(kind),
                 .work = [this, kind] { addBand({ .kind = kind }); },
                 .parent = u"版面"_s,
@@ -242,6 +259,10 @@ private:
 
     void addBand(const ReportBand &band)
     {
+        const bool isOfRows = band.kind == Kind::Titles || band.kind == Kind::Totals;
+        if (isOfRows
+            && std::ranges::none_of(m_design.report().bands, [](auto &each) { return each.kind == Kind::Data; }))
+            throw Refused(u"这张报表还没有数据行，请先增加数据行。"_s);
         int at = 0;
         m_design.change([&](ReportTemplate &report) {
             at = placeOf(band.kind, report, m_design.current().band);
@@ -271,10 +292,8 @@ private:
         sum.grows = false;
         const QList<ReportItem> cells = m_design.report().bands.at(spot.band).items;
         m_design.change([&](ReportTemplate &report) {
-            int at = placeOf(Kind::Totals, report, spot.band);
-            if (at > 0 && report.bands.at(at - 1).kind == Kind::Totals)
-                --at;
-            else
+            const int at = placeOf(Kind::Totals, report, spot.band);
+            if (at == report.bands.size() || report.bands.at(at).kind != Kind::Totals)
                 report.bands.insert(at, emptyTotals(cells));
             ReportBand &totals = report.bands[at];
             sum.box = QRect(sum.box.x(), 0, sum.box.width(), totals.height);

@@ -40,29 +40,30 @@ std::pair<int, int> columnAt(const QList<int> &edges, int left)
 
 } // namespace
 
-QList<int> tableBands(const ReportTemplate &design, int band)
+QList<int> sectionBands(const ReportTemplate &design, int band)
 {
-    // From behind the rows before to the rows after.
-    const auto isData = [&](int at) { return design.bands.at(at).kind == Kind::Data; };
+    const auto kindOf = [&](int at) { return design.bands.value(at, { .kind = Kind::PageHead }).kind; };
     int data = band;
-    const Kind kind = design.bands.value(band).kind;
-    const int step = kind == Kind::Titles || kind == Kind::Group ? 1 : -1;
-    while (data >= 0 && data < design.bands.size() && !isData(data))
-        data += step;
-    if (data < 0 || data >= design.bands.size())
+    while (kindOf(data) == Kind::Titles || kindOf(data) == Kind::Group)
+        ++data;
+    while (kindOf(data) == Kind::GroupEnd || kindOf(data) == Kind::Totals)
+        --data;
+    if (kindOf(data) != Kind::Data)
         return {};
 
     QList<int> bands{ data };
-    bool hasTitles = false;
-    for (int at = data - 1; at >= 0 && !isData(at); --at)
-        if (design.bands.at(at).kind == Kind::Titles || design.bands.at(at).kind == Kind::Group) {
-            bands.prepend(at);
-            hasTitles |= design.bands.at(at).kind == Kind::Titles;
-        }
-    for (int at = data + 1; at < design.bands.size() && !isData(at); ++at)
-        if (design.bands.at(at).kind == Kind::GroupEnd || design.bands.at(at).kind == Kind::Totals)
-            bands.append(at);
-    return hasTitles && bands.contains(band) ? bands : QList<int>();
+    while (kindOf(bands.first() - 1) == Kind::Titles || kindOf(bands.first() - 1) == Kind::Group)
+        bands.prepend(bands.first() - 1);
+    while (kindOf(bands.last() + 1) == Kind::GroupEnd || kindOf(bands.last() + 1) == Kind::Totals)
+        bands.append(bands.last() + 1);
+    return bands;
+}
+
+QList<int> tableBands(const ReportTemplate &design, int band)
+{
+    const QList<int> bands = sectionBands(design, band);
+    const bool hasTitles = std::ranges::any_of(bands, [&](int at) { return design.bands.at(at).kind == Kind::Titles; });
+    return hasTitles ? bands : QList<int>();
 }
 
 QList<int> columnEdges(const ReportTemplate &design, int band)

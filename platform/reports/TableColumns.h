@@ -6,7 +6,9 @@
 // A table in a template: titles, rows and sums, whose cells stand below each other in several bands. Whatever changes
 // in one column, the others make room, and the table never gets wider than the paper.
 
-// The bands of the data band's table; empty when it has no titles.
+// The data band with the titles, groups and totals that belong to it.
+QList<int> sectionBands(const ReportTemplate &design, int band);
+// The same when it has titles, else none.
 QList<int> tableBands(const ReportTemplate &design, int band);
 
 // Edges between the columns, from left to right, with both ends of the table.

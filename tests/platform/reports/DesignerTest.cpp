@@ -171,6 +171,18 @@ private slots:
         QCOMPARE(saved.bands.at(5).items.last().box.x(), 7000);
     }
 
+    // What is saved can always be read again.
+    void removesBandsWithWhatBelongsToThem()
+    {
+        design([](QWidget *window) {
+            DesignCanvas *canvas = canvasOf(window);
+            QTest::mouseClick(canvas, Qt::LeftButton, {}, canvas->rectOf({ 2 }).topLeft() + QPoint(-20, 5));
+            press(u"Delete"_s);
+        });
+        QCOMPARE(saved.bands.size(), 1);
+        QCOMPARE(saved.bands.first().kind, ReportBand::Kind::PageHead);
+    }
+
     void keepsEverythingWhenSavingFails()
     {
         const Answer answer(u"报表设计"_s, [&] {
