@@ -5,6 +5,7 @@
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Administration.h"
 #include "platform/data/DataFolder.h"
@@ -89,6 +90,8 @@ int workWith(IniFile &ini, SystemLog &log, const QString &title)
     Session session(shop->database(), ini);
     setMessageTitle(session.title());
     Progress::watch(shop->database());
+    for (const QString &complaint : checkShop(session))
+        tell(nullptr, complaint);
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)

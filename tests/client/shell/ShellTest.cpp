@@ -1,6 +1,7 @@
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
@@ -143,6 +144,19 @@ private slots:
         const Tree &menu = *static_cast<Tree *>(window.findChild<QTreeWidget *>(u"tvMenuTree"_s));
         QVERIFY2(menuGroups(menu).contains(sees), qPrintable(menuGroups(menu).join(u' ')));
         QVERIFY2(!menuGroups(menu).contains(doesNotSee), qPrintable(menuGroups(menu).join(u' ')));
+    }
+
+    void shopWithoutItsRows()
+    {
+        QCOMPARE(checkShop(session), QStringList());
+        shop.database().run(u"update Chain_Info_FenDian set IsNo_ZongDian = '否'"_s);
+        QCOMPARE(checkShop(session), QStringList { u"连锁店信息表里没有总店信息,请设置总店名称"_s });
+        QCOMPARE(session.headOffice().id, u"WWW"_s);
+        QCOMPARE(session.branch().id, u"WWW"_s);
+
+        shop.database().run(u"update gsetup set shurz = '' where shezmc = '缺省成本核算方法'"_s);
+        session.readSettings();
+        QVERIFY_THROWS_EXCEPTION(Refused, checkShop(session));
     }
 
     void warnings()

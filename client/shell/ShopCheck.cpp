@@ -1,0 +1,59 @@
+#include "client/shell/ShopCheck.h"
+
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int count(Database &database, const QString &rows)
+{
+    return database.run(u"select count(*) as number from "_s + rows).first().integer(u"number");
+}
+
+QStringList checkBranches(Session &session)
+{
+    Database &database = session.database();
+    QStringList told;
+    const int headOffices = count(database, u"Chain_Info_FenDian where IsNo_ZongDian = '是'"_s);
+    if (headOffices > 1)
+        told += u"连锁店信息表里总店不能大于1个"_s;
+    if (headOffices == 0) {
+        told += u"连锁店信息表里没有总店信息,请设置总店名称"_s;
+        database.transaction([&] {
+            database.run(u"delete from Chain_Info_FenDian where fdID = 'FDIWWW00001000' or fdbs = 'WWW'"_s);
+            database.run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian) values "
+                         "('FDIWWW00001000', 'WWW', '总店', 'zd', '是', "
+                         "case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
+        });
+        session.readBranches();
+    }
+    const int own = count(database, u"Chain_Info_FenDian where IsNo_BenDian = '是'"_s);
+    if (own > 1)
+        told += u"连锁店信息表里本店不能大于1个"_s;
+    if (own == 0)
+        told += u"连锁店信息表里没有本店信息,请设置本店名称"_s;
+    return told;
+}
+
+QStringList checkMobilePayment(Session &session)
+{
+    const QString provider = session.setting(u"支付设置"_s, u"商户支付类型设置"_s);
+    if (provider == u"付呗"_s && count(session.database(), u"S_ConfigMobilePay where PayName = '付呗' and PayType = '刷卡支付'"_s) == 0)
+        return { u"没找到移动支付配置,请检查S_ConfigMobilePay表配置!"_s };
+    if (provider == u"收钱吧"_s)
+        session.database().run(u"insert into S_ConfigPay_shouqianba (clientid) values (:client) on conflict do nothing"_s,
+            { { u"client"_s, session.clientId() } });
+    return {};
+}
+
+} // namespace
+
+QStringList checkShop(Session &session)
+{
+    if (session.setting(u"成本管理"_s, u"缺省成本核算方法"_s).isEmpty())
+        throw Refused(u"成本核算方式不能为空!"_s);
+    if (count(session.database(), u"S_ConfigList"_s) == 0)
+        throw Refused(u"没找到配置信息,请联系系统管理员!"_s);
+    return checkBranches(session) + checkMobilePayment(session);
+}
