@@ -3,7 +3,7 @@
 create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text default '', on_rq text default '是') returns void
 language plpgsql as $$
 declare
-    day constant text := closing_day(jzrq);
+    day constant text := picked_day(jzrq);
     last_one jzlsk;
     number text;
 begin

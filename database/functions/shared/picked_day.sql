@@ -1,5 +1,5 @@
 -- A day that was picked in a window, as yyyy-mm-dd.
-create or replace function closing_day(jzrq text) returns text
+create or replace function picked_day(jzrq text) returns text
 language plpgsql stable as $$
 begin
     return to_char(jzrq::date, 'yyyy-mm-dd');

@@ -1,0 +1,53 @@
+-- Goods that run short: reported, confirmed onto one list, requested from another store.
+\ir posting/invariants.sql
+\ir posting/expect.sql
+\o /dev/null
+update spkfk set kcsx = 1000, kcxx = 900 where spid in ('SPH00000001', 'SPH00000002');
+update spkfk set kcsx = 0, kcxx = 0 where spid not in ('SPH00000001', 'SPH00000002');
+insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('F2', 'BBB', '二店');
+
+-- A report, kept as a draft on the way. The same draft can't be open twice.
+select SPSmart_ImportStockOutGoodsBy_jwh('L', '', '测试');
+select expect('short of the ceiling', (select string_agg(spid || (bhshl + kcshl), ' ' order by spid) from temp_StockoutRegisterDetail join spkfjc using (spid)),
+              'SPH000000011000.00 SPH000000021000.00');
+select SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试'), SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试');
+select SPSmart_StockOutGoodsEdit_CaoGao('L', '', '', '', '', '', '测试');
+select refused('select SPSmart_StockOutGoodsEdit_CaoGao(''L'', '''', '''', '''', '''', '''', ''测试'')', '4', '另一处');
+update temp_StockoutRegisterDetail set bhshl = case spid when 'SPH00000001' then 7 else 0 end;
+select djbh_new as report from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试') \gset
+select expect('posted once', (select djbh_new from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试')), :'report'::text);
+
+-- Confirmed; the second time it asks, and yes raises the quantity once.
+create function confirm(lock text) returns text
+language plpgsql as $$
+declare
+    line SmartStockOutGoodsDetail;
+begin
+    insert into SmartStockOutGoodsMaster (GuidLock, djbh) select lock, djbh from SmartStockoutRegisterMaster;
+    perform SPSmart_StockOutGoodsDetail(lock, '测试');
+    select * into line from SmartStockOutGoodsDetail where GuidLock = lock;
+    perform SPSmart_ConfirmStockOutGoodsHint(lock, line.RowGuid, line.spid, '测试') from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试') a
+    where a."return" = '666666';
+    return (select "return" from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试'));
+end $$;
+select expect('confirmed', confirm('A'), '0'), expect('confirmed again', confirm('B'), '0');
+select expect('on the list', (select string_agg(spid || bhshl || OrderGoodsState, ' ') from SmartQuoteGoodsSumList), 'SPH00000001141未订货');
+select SPSmart_ConfirmStockOutGoodsNextBill_Init('A');
+select expect('report done', (select is_zx from SmartStockoutRegisterMaster), '是');
+
+-- A warning by floor and ceiling adds to the same list.
+select djbh_new as warning from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2030-01-01', '测试') \gset
+select expect('below the floor', (select count(*) from SmartStockUpDownWarnDetail where djbh = :'warning'), 2::bigint);
+select expect('one line', (select "return" from SPSmart_ConfirmOrderGoods((select RowGuid from SmartStockUpDownWarnDetail where spid = 'SPH00000001'), '', '')), '666666');
+select SPSmart_AutoOrderGoods(:'warning', '测试');
+select expect('list', (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
+              'SPH00000001914.00 SPH00000002900.00');
+
+-- Requested from the other store, by one workstation only.
+select SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsImport('PC2', 'ALL');
+select refused('select SPSmart_PleaseGoodsBillTally(''PC1'', '''', '''', ''总店'', '''', '''')', '6', '本店');
+select SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
+select expect('seen by both stores', (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
+select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
+\o
+select * from faults;
