@@ -1,6 +1,7 @@
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
 #include "client/basedata/BaseData.h"
+#include "client/documents/Documents.h"
 #include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
@@ -56,6 +57,7 @@ void registerModules(Modules &modules)
 {
     registerAdministration(modules);
     registerBaseData(modules);
+    registerDocuments(modules);
     registerRetail(modules);
 }
 

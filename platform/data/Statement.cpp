@@ -14,6 +14,12 @@ bool inName(QChar c)
     return c.isLetterOrNumber() || c == u'_';
 }
 
+// Names of stored statements have parts: :hz.huowname.
+bool isPartOfName(QStringView sql, qsizetype at)
+{
+    return sql.at(at) == u'.' && at + 1 < sql.size() && startsName(sql.at(at + 1));
+}
+
 // A colon right behind a number or bracket belongs to a slice: names[1:count].
 bool endsNumber(QStringView sql, qsizetype at)
 {
@@ -82,7 +88,7 @@ Statement parsed(const QString &sql)
             }
             if (startsName(sql.at(at + 1)) && !endsNumber(sql, at)) {
                 qsizetype end = at + 1;
-                while (end < sql.size() && inName(sql.at(end)))
+                while (end < sql.size() && (inName(sql.at(end)) || isPartOfName(sql, end)))
                     ++end;
                 statement.names += sql.sliced(at + 1, end - at - 1);
                 text += u'$' + QString::number(statement.names.size());

@@ -198,7 +198,8 @@ void FieldGroup::focusFrom(qsizetype index, int step)
 {
     for (qsizetype next = index + step; next >= 0 && next < m_fields.size(); next += step) {
         Field &field = *m_fields.at(next);
-        if (!field.isReadOnly() && field.widget()->isEnabled() && !field.widget()->isHidden())
+        const bool isOnTheWay = field.widget()->focusPolicy() & Qt::TabFocus;
+        if (isOnTheWay && !field.isReadOnly() && field.widget()->isEnabled() && !field.widget()->isHidden())
             return focus(field);
     }
     if (step < 0 || index < 0)

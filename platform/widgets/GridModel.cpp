@@ -111,11 +111,17 @@ QColor GridModel::rowColour(int row) const
 }
 
 // Numbers to the right; what is as narrow as a unit or a row number, in the middle.
+// Line numbers, and the like.
+bool GridModel::isSerial(int column) const
+{
+    return m_columns.at(column).width <= narrowColumn && m_dataset->columns().at(fieldOf(column)).kind == Rows::Kind::Integer;
+}
+
 Qt::Alignment GridModel::alignmentOf(int column) const
 {
     const GridColumn &shown = m_columns.at(column);
     const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty() ? Qt::AlignHCenter
-        : isNumber(column)                                                   ? Qt::AlignRight
+        : isNumber(column) && !isSerial(column)                              ? Qt::AlignRight
         : shown.width <= narrowColumn                                        ? Qt::AlignHCenter
                                                                              : Qt::AlignLeft;
     return across | Qt::AlignVCenter;

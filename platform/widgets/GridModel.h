@@ -65,6 +65,7 @@ public:
 private:
     void follow();
     void findFields();
+    bool isSerial(int column) const;
     int fieldOf(int column) const { return m_fields.value(column, -1); }
 
     QPointer<Dataset> m_dataset;

@@ -382,8 +382,12 @@ void GridView::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint h
     if (m_isTaking || isOther || (m_isRefused && hint != QAbstractItemDelegate::RevertModelCache))
         return;
     m_isRefused = false;
+    // A window that a hook has opened took the focus along, and gives it back to this one only later.
+    const bool isAt = window()->focusWidget() == editor;
     if (std::exchange(m_editor, nullptr))
         QTableView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (isAt)
+        setFocus();
     if (m_model.dataset()->state() == Dataset::State::Edit && !m_model.dataset()->isTouched())
         m_model.dataset()->cancel(); // it was only looked at
     if (hint == QAbstractItemDelegate::SubmitModelCache)

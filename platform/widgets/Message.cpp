@@ -257,13 +257,20 @@ void tell(QWidget *at, const QString &text, Sign sign, const QString &title)
     answerOf(box);
 }
 
-bool ask(QWidget *at, const QString &text, const Question &question)
+std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question &question)
 {
+    enum { No = QDialog::Accepted + 1 };
     const bool yesNo = question.buttons == Question::YesNo;
     auto *box = new MessageBox(at, text, question.sign, question.title);
     box->addButton(yesNo ? u"是(&Y)"_s : u"确定(&O)"_s, QDialog::Accepted, question.yesIsDefault);
-    box->addButton(yesNo ? u"否(&N)"_s : u"取消(&X)"_s, QDialog::Rejected, !question.yesIsDefault);
-    return answerOf(box) == QDialog::Accepted;
+    box->addButton(yesNo ? u"否(&N)"_s : u"取消(&X)"_s, No, !question.yesIsDefault);
+    const int answer = answerOf(box);
+    return answer == QDialog::Rejected ? std::nullopt : std::optional(answer == QDialog::Accepted);
+}
+
+bool ask(QWidget *at, const QString &text, const Question &question)
+{
+    return askOrLeave(at, text, question) == true;
 }
 
 void tellSoon(QWidget *at, const QString &text, QWidget *back, Sign sign)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 
 class QWidget;
 
@@ -22,6 +23,8 @@ struct Question
 
 // True after 是 or 确定; false after 否, 取消 and Esc.
 bool ask(QWidget *at, const QString &text, const Question &question = {});
+// The same where leaving with Esc must not count as 否: then nothing comes back.
+std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question &question = {});
 
 // The same as tell(), for places where a box must not open at once: inside a change of focus or row, or while an editor
 // hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.

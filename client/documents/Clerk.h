@@ -1,0 +1,27 @@
+#pragma once
+
+#include "client/documents/Scheme.h"
+#include "platform/widgets/Message.h"
+
+// What can be chosen, and what may speak against it.
+struct PickList
+{
+    QString name; // of the dialog
+    Scheme scheme;
+    QString layout; // under which its columns are kept
+    bool several = false;
+    std::function<void(const Values &row)> check = {}; // may throw Refused; then the list stays open
+};
+
+// The person who keys in a document, as its rules see her. What ends her action is thrown as Refused.
+class Clerk
+{
+public:
+    virtual ~Clerk() = default;
+    virtual void tell(const QString &text, Sign sign = Sign::Warning, const QString &title = {}) = 0;
+    virtual std::optional<bool> ask(const QString &text, const Question &question) = 0; // nothing: she left
+    virtual QList<Values> choose(const PickList &list, const Rows &rows) = 0; // none: she left
+    // Where she goes on after a refusal.
+    virtual void showHead(const QString &field) = 0;
+    virtual void showColumn(const QString &column) = 0;
+};

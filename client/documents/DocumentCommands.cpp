@@ -1,0 +1,151 @@
+#include "client/documents/DocumentForm.h"
+
+#include "client/documents/ExitDialog.h"
+#include "client/documents/SaveRoute.h"
+#include "client/documents/TotalsPanel.h"
+#include "client/shell/BillBackups.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Progress.h"
+
+#include <QAction>
+#include <QProcess>
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
+{
+    static const QHash<QString, void (Tdj_design_frm::*)()> works {
+        { u"Msave_dj"_s, &Tdj_design_frm::Msave_dj },
+        { u"Mdel_dj"_s, &Tdj_design_frm::Mdel_dj },
+        { u"Mdj_over"_s, &Tdj_design_frm::Mdj_over },
+        { u"calculator"_s, &Tdj_design_frm::calculator },
+        { u"savegridwidth"_s, &Tdj_design_frm::savegridwidth },
+        { u"printview"_s, &Tdj_design_frm::dj_NetPrintReport_Preview },
+        { u"printdesg"_s, &Tdj_design_frm::dj_NetPrintReport_Design },
+        { u"printdesg_Cold"_s, &Tdj_design_frm::dj_NetPrintReport_Design_ll },
+    };
+    if (!works.contains(name))
+        throw Refused(u"“%1”还不能使用。"_s.arg(m_commands->action(name)->text()));
+    (this->*works.value(name))();
+}
+
+// --- saving, discarding, leaving ---
+
+void Tdj_design_frm::Msave_dj()
+{
+    QString number;
+    {
+        const Progress progress(this, u"正在组织数据，请稍后......"_s);
+        SaveRoute route(m_document, *this);
+        route.check();
+        number = route.save();
+    }
+    showSaved(number);
+    Tdj_exit_frm next(this, m_document, *DBGridEh1);
+    if (next.exec() == Tdj_exit_frm::NewDocument)
+        return startAnew();
+    m_document.deletedata();
+    close();
+}
+
+// As it was stored: the posting has chosen batches and worked out the sums.
+void Tdj_design_frm::showSaved(const QString &number)
+{
+    m_document.head().set(u"djbh", number);
+    if (m_definition.hasLines()) {
+        m_document.lines().reopen();
+        m_document.down_hsje_hz();
+        showTotals();
+        backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
+    }
+    Dataset head(m_session.database());
+    head.open(u"select * from tmp_dj_mast where gzid = :gzid order by gzid, fieldname"_s, { { u"gzid"_s, m_document.gzid() } });
+    backUpBill(m_session.today(), number, u"mast"_s, head);
+}
+
+void Tdj_design_frm::startAnew()
+{
+    m_document.deletedata();
+    m_document.Load_tmp_dj_mast_newkp();
+    if (m_head->field(u"isjs"))
+        CheckBoxClick();
+    showTotals();
+    m_head->fields().focusFirst();
+}
+
+void Tdj_design_frm::Mdel_dj()
+{
+    if (m_document.lines().isEmpty() || ::ask(this, u"确定要删除当前单据吗?"_s))
+        startAnew();
+}
+
+void Tdj_design_frm::Mdj_over()
+{
+    if (!::ask(this, u"您确定要退出单据吗?"_s))
+        return;
+    m_document.deletedata();
+    close();
+}
+
+void Tdj_design_frm::showTotals()
+{
+    if (m_totals)
+        m_totals->show(m_document.totals());
+}
+
+// --- tools ---
+
+void Tdj_design_frm::calculator()
+{
+    for (const QString &name : { u"gnome-calculator"_s, u"kcalc"_s, u"galculator"_s, u"xcalc"_s, u"calc"_s })
+        if (const QString program = QStandardPaths::findExecutable(name); !program.isEmpty())
+            return void(QProcess::startDetached(program, {}));
+    throw Refused(u"这台电脑上没有找到计算器程序。"_s);
+}
+
+void Tdj_design_frm::savegridwidth()
+{
+    m_session.database().transaction([&] {
+        for (const GridColumn &column : DBGridEh1->columns())
+            m_session.database().run(
+                u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
+                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() }, { u"field"_s, column.field } });
+    });
+    ::tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
+}
+
+void Tdj_design_frm::setPlaceOfAll()
+{
+    const QString code = m_definition.switchValue(u"ZhengDan_set_hw");
+    const Scheme scheme = schemeOf(m_session.database(), code);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"检索方案没有找到！请定义检索方案"_s);
+    const Rows places = StatementValues(m_session)
+                            .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
+                            .otherwise(m_document.lines().text(u"huowname") + u'%')
+                            .runFirstWithRows(scheme.statement);
+    const QList<Values> chosen = choose(
+        { .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
+    if (!chosen.isEmpty())
+        m_lineEntry.setPlace(chosen.first());
+}
+
+// --- printing ---
+
+Report Tdj_design_frm::report(Templates templates)
+{
+    m_document.head().post();
+    m_document.lines().settle();
+    m_document.SaveValue_tmp_dj_mast();
+    return documentReport(m_document, *DBGridEh1, templates);
+}
+
+void Tdj_design_frm::dj_NetPrintReport_Preview() { report(Templates::All).preview(this); }
+
+void Tdj_design_frm::dj_NetPrintReport_Design() { report(Templates::All).design(this); }
+
+void Tdj_design_frm::dj_NetPrintReport_Design_ll() { report(Templates::ColdChain).design(this); }

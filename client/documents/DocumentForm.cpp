@@ -1,0 +1,230 @@
+#include "client/documents/DocumentForm.h"
+
+#include "client/documents/PickDialog.h"
+#include "client/documents/TotalsPanel.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QAction>
+#include <QKeyEvent>
+#include <QTimer>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
+    : m_session(session),
+      m_definition(session, type),
+      m_document(session, m_definition),
+      m_lineEntry(m_document, *this),
+      m_headEntry(m_document, *this),
+      m_commands(new Commands(this))
+{
+    setObjectName(u"Tdj_design_frm"_s);
+    setWindowTitle(m_definition.title());
+    m_document.Load_tmp_dj_mast();
+
+    m_commands->add(m_definition.commands());
+    m_commands->run = [this](const QString &name) { TBSubmenuItemClick(name); };
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(m_commands->makeToolBar());
+    makeHead();
+    all->addWidget(m_head);
+    if (!m_definition.hasLines()) {
+        all->addStretch();
+        return;
+    }
+    makeLines();
+    makePopupMenu();
+    all->addWidget(DBGridEh1, 1);
+    all->addWidget(m_totals = new TotalsPanel(m_definition));
+    m_lineEntry.onChanged = [this] { showTotals(); };
+    showTotals();
+}
+
+void Tdj_design_frm::makeHead()
+{
+    const auto kindOf = [](const Rows::Row &box) {
+        return box.text(u"ondblfunc") == u"getdate" ? FieldSpec::Date : Definition::usualKind(box);
+    };
+    m_head = new FieldForm(m_definition.fields(u"BCL", kindOf), FieldForm::Head);
+    fillChoices(*m_head, m_definition, m_session);
+    FieldGroup &fields = m_head->fields();
+    fields.bind(m_document.head());
+    fields.onLeave = [this](Field &field, bool changed) {
+        if (changed)
+            m_headEntry.Edtexit(field.name());
+    };
+    fields.onDoubleClick = [this](Field &field) { m_headEntry.EdtDblClick(field.name()); };
+    fields.onEnd = [this] { goToLines(); };
+    for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
+        if (Field *const field = fields.field(day))
+            field->widget()->setFocusPolicy(Qt::ClickFocus);
+    if (Field *const isjs = fields.field(u"isjs")) {
+        isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
+        CheckBoxClick();
+    }
+    for (const Field *const field : fields.fields()) {
+        if (field->isReadOnly() || field->widget()->isHidden())
+            continue;
+        setFocusProxy(field->widget()); // a window that opens is ready to be typed into
+        break;
+    }
+}
+
+void Tdj_design_frm::makeLines()
+{
+    DBGridEh1 = new Grid;
+    DBGridEh1->setObjectName(u"DBGridEh1"_s);
+    DBGridEh1->setColumns(m_definition.columns());
+    DBGridEh1->setFrozen(1);
+    DBGridEh1->setFooter(false); // the totals stand below
+    DBGridEh1->setMayAppend(m_definition.mayAppend());
+    DBGridEh1->setDataset(&m_document.lines());
+    DBGridEh1->onEnter = [this](const QString &column) { return DBGridEh1KeyPress(column); };
+    DBGridEh1->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
+    DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
+}
+
+// --- the clerk ---
+
+void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &)
+{
+    tellSoon(this, text, nullptr, sign);
+}
+
+std::optional<bool> Tdj_design_frm::ask(const QString &text, const Question &question)
+{
+    return askOrLeave(this, text, question);
+}
+
+QList<Values> Tdj_design_frm::choose(const PickList &list, const Rows &rows)
+{
+    return pickFromList(this, m_session, m_definition, list, rows);
+}
+
+// Later, since the rule that sends her there may run while the focus changes.
+void Tdj_design_frm::showHead(const QString &name)
+{
+    QTimer::singleShot(0, this, [this, name] {
+        if (Field *const field = m_head->field(name))
+            m_head->fields().focus(*field);
+    });
+}
+
+void Tdj_design_frm::showColumn(const QString &column)
+{
+    DBGridEh1->setCurrentField(column);
+}
+
+// --- keys ---
+
+void Tdj_design_frm::goToLines()
+{
+    if (!DBGridEh1)
+        return;
+    DBGridEh1->setFocus();
+    // After the last box has looked up what was typed into it.
+    QTimer::singleShot(0, this, [this] {
+        guarded(this, [this] {
+            if (m_document.lines().isEmpty() && m_definition.mayAppend())
+                m_document.lines().append();
+            DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+        });
+    });
+}
+
+bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
+{
+    Dataset &lines = m_document.lines();
+    if (!lines.isEmpty() && (column == u"spbh" || column == u"spmch") && lines.text(column).isEmpty())
+        return true; // without goods there is nothing to go on with
+    const QString next = m_definition.line(column).text(u"nextfldname");
+    if (!lines.isEmpty() && next.isEmpty())
+        return false;
+    if (!lines.isEmpty() && next != u"keydown") {
+        DBGridEh1->setCurrentField(next);
+        return true;
+    }
+    if (lines.currentRow() + 1 < lines.count())
+        lines.next();
+    else if (m_definition.mayAppend())
+        lines.append();
+    else
+        lines.settle();
+    DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+    return true;
+}
+
+bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
+{
+    const QString text = key.text();
+    if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+        return false;
+    if (m_document.lines().isEmpty() && m_definition.mayAppend()) {
+        m_document.lines().append(); // typing begins the first line
+        DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+        return false;
+    }
+    if (column != u"shl" || text.at(0).isDigit() || text == u"." || text == u" ")
+        return false;
+    if (text == u"-" && m_definition.type() == u"130")
+        return false;
+    throw Refused(text == u"-" ? u"数量不能输入负数!"_s : u"请输入数字数!"_s);
+}
+
+// --- paid at once ---
+
+void Tdj_design_frm::CheckBoxClick()
+{
+    FieldGroup &fields = m_head->fields();
+    const bool isPaid = fields.text(u"isjs") == u"是";
+    const QString total = formatted(m_document.totals().value(u"hsje").toDouble(), u"0.00"_s);
+    m_document.head().set({ { u"isjs"_s, isPaid ? u"是"_s : u"否"_s }, { u"jsfsbh"_s, isPaid ? QString() : u"无"_s },
+        { u"jsfsmch"_s, isPaid ? QString() : u"无"_s }, { u"sjsz"_s, isPaid ? total : u"0.00"_s } });
+    for (const QString &box : { u"jsfsbh"_s, u"jsfsmch"_s, u"sjsz"_s })
+        if (Field *const field = fields.field(box))
+            field->setReadOnly(!isPaid);
+}
+
+// --- the popup menu of the lines ---
+
+void Tdj_design_frm::addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut)
+{
+    auto *const action = new QAction(caption, DBGridEh1);
+    action->setShortcut(shortcut);
+    connect(action, &QAction::triggered, this, [this, work] { guarded(this, work, DBGridEh1); });
+    DBGridEh1->addAction(action);
+}
+
+void Tdj_design_frm::makePopupMenu()
+{
+    static const QStringList inspected { u"JHG"_s, u"XSA"_s, u"JHC"_s, u"XST"_s, u"MRB"_s, u"MCB"_s, u"MTE"_s };
+    if (inspected.contains(m_definition.prefix())) {
+        const auto mark = [this](const QString &caption, const QString &verdict, bool all, const QKeySequence &key = {}) {
+            addToPopupMenu(caption, [=, this] { m_lineEntry.mark(verdict, all); }, key);
+        };
+        mark(u"全部检验合格"_s, u"合格"_s, true, u"Ctrl+A"_s);
+        mark(u"全部检验不合格"_s, u"不合格"_s, true, u"Ctrl+N"_s);
+        mark(u"全部恢复未检"_s, u"未检"_s, true);
+        mark(u"当前记录检验合格"_s, u"合格"_s, false);
+        mark(u"当前记录检验不合格"_s, u"不合格"_s, false);
+        mark(u"当前记录恢复未检"_s, u"未检"_s, false);
+    }
+    if (m_definition.prefix() == u"JHG") {
+        addToPopupMenu(u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
+        addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
+    }
+    addToPopupMenu(u"整单设定货位"_s, [this] { setPlaceOfAll(); });
+    addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
+    addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });
+}

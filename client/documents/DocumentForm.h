@@ -1,0 +1,64 @@
+#pragma once
+
+#include "client/documents/DocumentPrint.h"
+#include "client/documents/HeadEntry.h"
+#include "client/documents/LineEntry.h"
+
+#include <QWidget>
+
+class Commands;
+class FieldForm;
+class Grid;
+class TotalsPanel;
+
+// The window in which every business document is keyed in. What it shows and does comes from the definition of its type.
+class Tdj_design_frm : public QWidget, private Clerk
+{
+public:
+    Tdj_design_frm(Session &session, const QString &type);
+
+    OpenDocument &document() { return m_document; }
+
+private:
+    void tell(const QString &text, Sign sign, const QString &title) override;
+    std::optional<bool> ask(const QString &text, const Question &question) override;
+    QList<Values> choose(const PickList &list, const Rows &rows) override;
+    void showHead(const QString &field) override;
+    void showColumn(const QString &column) override;
+
+    void makeHead();
+    void makeLines();
+    void makePopupMenu();
+    void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
+
+    void CheckBoxClick(); // 现结
+    void goToLines();
+    bool DBGridEh1KeyPress(const QString &column); // Enter
+    bool takeKey(const QString &column, const QKeyEvent &key);
+
+    void TBSubmenuItemClick(const QString &name);
+    void Msave_dj();
+    void Mdel_dj();
+    void Mdj_over();
+    void calculator();
+    void savegridwidth();
+    void setPlaceOfAll(); // 整单设定货位
+    void showSaved(const QString &number);
+    void startAnew();
+    void showTotals();
+
+    Report report(Templates templates);
+    void dj_NetPrintReport_Preview();
+    void dj_NetPrintReport_Design();
+    void dj_NetPrintReport_Design_ll();
+
+    Session &m_session;
+    Definition m_definition;
+    OpenDocument m_document;
+    LineEntry m_lineEntry;
+    HeadEntry m_headEntry;
+    Commands *m_commands;
+    FieldForm *m_head;
+    Grid *DBGridEh1 = nullptr;
+    TotalsPanel *m_totals = nullptr;
+};

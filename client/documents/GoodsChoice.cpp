@@ -1,0 +1,198 @@
+#include "client/documents/GoodsChoice.h"
+
+#include "client/documents/LineDates.h"
+#include "client/documents/Pull.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString nearExpiry = u"填写有效期至已经小于180天,请注意!"_s;
+
+QString textOf(const Values &row, QStringView column)
+{
+    return row.value(column).toString().trimmed();
+}
+
+bool isGoodsColumn(const QString &column)
+{
+    return column == u"spbh" || column == u"spmch";
+}
+
+// An empty text is in nothing.
+bool holds(const QString &scope, const QString &text)
+{
+    return !text.isEmpty() && scope.contains(text, Qt::CaseInsensitive);
+}
+
+} // namespace
+
+GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
+    : m_document(document),
+      m_lines(document.lines()),
+      m_clerk(clerk),
+      m_kind { document.definition().type(), document.definition().prefix() }
+{
+}
+
+bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several)
+{
+    const QList<Values> chosen = m_clerk.choose(
+        { .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
+            .scheme = scheme,
+            .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
+            .several = several,
+            .check = [this, column](const Values &row) { check(row, column); } },
+        rows);
+    for (const Values &row : chosen) {
+        if (&row != &chosen.first()) {
+            m_lines.post();
+            m_lines.append();
+        }
+        if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
+            choosePlace(row);
+        CopyRules rules;
+        if (m_kind.sells())
+            rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
+        else if (m_kind.buys())
+            rules.renamed = { { u"hshjj"_s, u"hshj"_s }, { u"jj"_s, u"dj"_s } };
+        copyLine(m_lines, row, rules);
+        if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
+            takeLastPrice();
+        if (m_kind.prefix == u"CBD")
+            takeStockCost();
+        if (several)
+            m_lines.set(u"shl", 1);
+    }
+    return !chosen.isEmpty();
+}
+
+// --- what speaks against a row ---
+
+void GoodsChoice::check(const Values &row, const QString &column) const
+{
+    const bool isJudged = m_kind.trades() || m_kind.prefix.startsWith(u'M');
+    if (!isJudged)
+        return;
+    if (const QString sxrq = textOf(row, u"sxrq"); !sxrq.isEmpty())
+        checkExpiry(sxrq);
+    if (!isGoodsColumn(column) || m_kind.prefix == u"JCL")
+        return;
+    if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
+        throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
+    checkScope(row);
+}
+
+void GoodsChoice::checkExpiry(const QString &sxrq) const
+{
+    const LineDate date = lineDate(sxrq, DateForm::Month);
+    if (!m_kind.prefix.startsWith(u"XS"))
+        return;
+    const Expiry expiry = expiryOf(date.first, m_document.session().now().date(), 0, 180);
+    if (expiry == Expiry::Over)
+        throw Refused(u"有效期至已经失效,请停止销售!"_s);
+    if (expiry == Expiry::Soon)
+        m_clerk.tell(nearExpiry);
+}
+
+void GoodsChoice::checkScope(const Values &row) const
+{
+    const Rows partners = m_document.session().database().run(
+        u"select * from mchk where dwbh = :dwbh"_s, { { u"dwbh"_s, m_document.text(u"dwbh") } });
+    if (partners.isEmpty())
+        throw Refused(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s : m_kind.sells() ? u"请先选择购货单位,再填写商品!"_s : QString());
+    const Rows::Row partner = partners.first();
+    const QString scope = m_document.text(u"businessscope"), goods = textOf(row, u"businessscope"),
+                  special = textOf(row, u"gsp_yshshx");
+    const bool isShop = partner.text(u"OperationMode") == u"零售";
+
+    if (!holds(scope, goods)) {
+        bool isOutside = !holds(scope, textOf(row, u"jixing"));
+        if (special == u"胰岛素" && isShop)
+            isOutside = false;
+        if (special == u"含可待因类" || special == u"含麻黄碱类") {
+            isOutside = !isShop || partner.text(u"quyufl") == u"外阜";
+            if (isOutside)
+                throw Refused(u"此商品是<%1>,客户的经营范围里没有<%1或者不是本省零售终端>,不能发生业务!"_s.arg(special));
+        }
+        if (isOutside)
+            throw Refused(u"此商品所属经营范围【%1】,不在【%2】的经营范围中,不能发生业务,请联系质管部解决!"_s
+                              .arg(goods, partner.text(u"dwmch")));
+    }
+    if (special == u"终止妊娠类" && isShop && !holds(scope, u"母婴保健技术服务执业许可证"_s)
+        && !holds(scope, u"医疗机构执业许可证"_s))
+        throw Refused(u"此商品是<%1>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s.arg(special));
+}
+
+// --- where the goods lie ---
+
+void GoodsChoice::choosePlace(const Values &goods)
+{
+    const QString code = m_document.definition().switchValue(u"SEL_HW_FA");
+    if (code.isEmpty())
+        throw Refused(u"商品提示货位时资料检索方案号为空，请到单据设置高级选项里查看"_s);
+    const Scheme scheme = schemeOf(m_document.session().database(), code);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"选择商品提示货位时！没有找到检索方案方案号："_s + code);
+    const Rows places = StatementValues(m_document.session())
+                            .with(u"v_get"_s, u"%"_s)
+                            .with(u"spid"_s, textOf(goods, u"spid"))
+                            .withFields(u"mx"_s, [&](const QString &field) { return textOf(goods, field); })
+                            .withFields(u"hz"_s, [&](const QString &field) { return m_document.text(field); })
+                            .run(scheme.statement);
+    const QList<Values> chosen = m_clerk.choose({ .name = u"Tdj_SelectHwFa"_s,
+                                                    .scheme = scheme,
+                                                    .layout = m_kind.type + u'_' + code + u"_selehw"_s,
+                                                    .check = [this](const Values &row) { checkPlace(row); } },
+        places);
+    if (!chosen.isEmpty())
+        copyLine(m_lines, chosen.first());
+}
+
+void GoodsChoice::checkPlace(const Values &row) const
+{
+    const bool isJudged = m_kind.trades() || m_kind.prefix.startsWith(u'M');
+    if (!isJudged || !row.contains(u"sxrq"))
+        return;
+    Expiry expiry = Expiry::Good;
+    if (const QString sxrq = textOf(row, u"sxrq"); !sxrq.isEmpty())
+        expiry = expiryOf(lineDate(sxrq, DateForm::Month).first, m_document.session().now().date(), 7, 180);
+    if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
+        throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
+    const bool goesBack = m_kind.prefix == u"JHC" || m_kind.prefix == u"JHT" || m_kind.prefix.startsWith(u"MT");
+    if (expiry == Expiry::Over && !goesBack)
+        throw Refused(u"有效期至已到期,请停止销售!"_s);
+    if (expiry != Expiry::Good)
+        m_clerk.tell(expiry == Expiry::Over ? u"有效期至已到期,请注意!"_s : nearExpiry);
+}
+
+// --- prices ---
+
+void GoodsChoice::takeLastPrice()
+{
+    const bool isPromotion = m_kind.type == u"228";
+    const Rows last = m_document.session().database().run(
+        u"select t.lasthshsj, t.lastshj from %1 t join mchk m on m.dwbh = t.dwbh "
+        "where m.danwbh = :partner and t.spid = :goods %2"_s.arg(
+            isPromotion ? u"tejia_cx"_s : u"tejia"_s, isPromotion ? u"and t.zydengji = :level"_s : QString()),
+        { { u"partner"_s, m_document.text(u"danwbh") }, { u"goods"_s, m_lines.text(u"spid") },
+            { u"level"_s, m_document.session().user().level } });
+    if (last.isEmpty())
+        return;
+    m_lines.set(u"hshj", last.first().value(u"lasthshsj"));
+    m_lines.set(u"dj", last.first().value(u"lastshj"));
+}
+
+// A cost adjustment starts from what the location holds.
+void GoodsChoice::takeStockCost()
+{
+    const Rows stock = m_document.session().database().run(
+        u"select s.chbdj, s.hwje, s.hwshl from hwsp s join huoweizl h on h.hw = s.hw "
+        "where h.huowname = :place and s.spid = :goods"_s,
+        { { u"place"_s, m_document.text(u"huowname") }, { u"goods"_s, m_lines.text(u"spid") } });
+    const Rows::Row row = stock.first();
+    m_lines.set({ { u"ychbdj"_s, row.number(u"chbdj") }, { u"nchbdj"_s, row.number(u"chbdj") },
+        { u"yhwje"_s, row.number(u"hwje") }, { u"hwje"_s, row.number(u"hwje") }, { u"hwshl"_s, row.number(u"hwshl") },
+        { u"jec"_s, 0 } });
+}

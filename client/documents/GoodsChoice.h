@@ -1,0 +1,31 @@
+#pragma once
+
+#include "client/documents/Clerk.h"
+#include "client/documents/LineRules.h"
+#include "client/documents/OpenDocument.h"
+
+// Choosing goods, batches and locations for the lines of a document: what the quality rules have against them, and which
+// prices come along.
+class GoodsChoice
+{
+public:
+    GoodsChoice(OpenDocument &document, Clerk &clerk);
+
+    // From the rows of a scheme into the current line, for the column that was typed. With `several`, each further row
+    // makes a line of its own. False when the clerk has left without a choice.
+    bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
+
+private:
+    void check(const Values &row, const QString &column) const;
+    void checkExpiry(const QString &sxrq) const;
+    void checkScope(const Values &row) const;
+    void checkPlace(const Values &row) const;
+    void choosePlace(const Values &goods);
+    void takeLastPrice();
+    void takeStockCost();
+
+    OpenDocument &m_document;
+    Dataset &m_lines;
+    Clerk &m_clerk;
+    LineKind m_kind;
+};

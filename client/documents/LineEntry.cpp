@@ -1,0 +1,411 @@
+#include "client/documents/LineEntry.h"
+
+#include "client/documents/LineDates.h"
+#include "client/documents/Pull.h"
+#include "client/documents/Verdict.h"
+#include "client/shell/Session.h"
+
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QStringList quantities { u"shl"_s, u"diaorsl"_s, u"diaocsl"_s, u"baosshl"_s, u"baoyshl"_s, u"shpshl"_s };
+
+double numberIn(const QString &typed)
+{
+    bool isNumber = false;
+    const double number = typed.normalized(QString::NormalizationForm_KC).toDouble(&isNumber);
+    if (!isNumber)
+        throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(typed));
+    return number;
+}
+
+} // namespace
+
+LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
+    : m_document(document),
+      m_lines(document.lines()),
+      m_clerk(clerk),
+      m_kind { document.definition().type(), document.definition().prefix() },
+      m_goods(document, clerk)
+{
+    const auto changed = [this] {
+        m_document.down_hsje_hz();
+        if (onChanged)
+            onChanged();
+    };
+    m_lines.onNewRow = [this] { Ado_mxtableNewRecord(); };
+    m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return Column_UpdateData(column, typed); };
+    m_lines.beforePost = [this] { Ado_mxtableBeforePost(); };
+    m_lines.afterPost = changed;
+    m_lines.afterRemove = [this, changed] {
+        Ado_mxtableAfterDelete();
+        changed();
+    };
+}
+
+Database &LineEntry::database() const
+{
+    return m_document.session().database();
+}
+
+void LineEntry::refuseAt(const QString &column, const QString &text) const
+{
+    m_clerk.showColumn(column);
+    throw Refused(text);
+}
+
+LineNumbers LineEntry::numbers() const
+{
+    return [this](const QString &column) { return m_lines.number(column); };
+}
+
+// --- a new line ---
+
+void LineEntry::Ado_mxtableNewRecord()
+{
+    const int number = m_document.nextLine();
+    if (m_kind.type == u"314") {
+        takePlace(u"dchwname"_s, { u"dchw"_s });
+        takePlace(u"drhwname"_s, { u"drhw"_s });
+        if (m_document.text(u"dchwname") == m_document.text(u"drhwname"))
+            throw Refused(u"调入调出货位不能相同，请重新确定货位名称"_s);
+    }
+    if (m_document.head().has(u"huowname"))
+        takePlace(u"huowname"_s, { u"hw"_s, u"hwbh"_s, u"huowname"_s });
+    if (m_document.head().has(u"jwh"))
+        takeShelf();
+    if (m_document.head().has(u"cardcode"))
+        takeCard();
+    m_lines.set({ { u"gzid"_s, m_document.gzid() }, { u"clientid"_s, m_document.session().clientId() },
+        { u"dj_sn"_s, number }, { u"dj_sort"_s, m_lines.count() },
+        { u"RowGuid"_s, QUuid::createUuid().toString(QUuid::WithoutBraces) }, { u"shl"_s, 0 } });
+    if (m_kind.type == u"323")
+        m_lines.set({ { u"xlh"_s, number } });
+}
+
+void LineEntry::takePlace(const QString &box, const QStringList &columns)
+{
+    const QString kind = box == u"dchwname" ? u"调出"_s : box == u"drhwname" ? u"调入"_s : QString();
+    const Rows places = database().run(u"select hw, hwbh, huowname from huoweizl where huowname = :name"_s,
+        { { u"name"_s, m_document.text(box) } });
+    if (m_document.text(box).isEmpty() || places.isEmpty()) {
+        m_clerk.showHead(box);
+        throw Refused(u"请先确定%1货位，然后再填写商品"_s.arg(kind));
+    }
+    if (!m_lines.has(columns.constFirst()))
+        throw Refused(u"请在明细项中增加货位内码(hw)字段"_s);
+    for (const QString &column : columns)
+        m_lines.set({ { column, places.first().text(columns.size() == 1 ? u"hw"_s : column) } });
+}
+
+void LineEntry::takeShelf()
+{
+    const QString shelf = m_document.text(u"jwh");
+    if (shelf.isEmpty()) {
+        m_clerk.showHead(u"jwh"_s);
+        throw Refused(u"请先确定架位号，然后再填写商品"_s);
+    }
+    const Rows last = database().run(u"select coalesce(max(xlh), 0) + 1 as next from hwjwsp where hw = :place and jwh = :shelf"_s,
+        { { u"place"_s, m_document.text(u"hw") }, { u"shelf"_s, shelf } });
+    m_lines.set({ { u"jwh"_s, shelf }, { u"xlh"_s, last.first().integer(u"next") } });
+}
+
+void LineEntry::takeCard()
+{
+    m_document.member_cardid.clear();
+    const QString code = m_document.text(u"cardcode");
+    if (code.isEmpty())
+        return;
+    const Rows cards = database().run(
+        u"select CardID from Base_Info_Card where CardCode = :code and beactive = '是'"_s, { { u"code"_s, code } });
+    if (cards.isEmpty()) {
+        m_clerk.showHead(u"cardcode"_s);
+        throw Refused(u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
+    }
+    m_document.member_cardid = cards.first().text(u"CardID");
+}
+
+// --- a typed cell ---
+
+std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, const QVariant &typed)
+{
+    if (lacksPartner())
+        return {};
+    const QString text = typed.toString().trimmed();
+    const Rows::Row definition = m_document.definition().line(column);
+    const bool isComputed = isComputedFrom(m_kind, column);
+    if (isComputed && text.isEmpty())
+        throw Refused(definition.text(u"fieldtitle") + u"输入值不能为空，请重新填写"_s);
+    const double number = isComputed ? numberIn(text) : 0;
+
+    if (definition.text(u"canmodify") == u"Y" && !judgeCell(column, isComputed ? QVariant(number) : text))
+        return typed;
+    if (isComputed)
+        follow(column, number);
+    if (column == u"pihao" && m_lines.text(u"spid").isEmpty())
+        return typed;
+
+    const QString hook = definition.text(u"onexitfunc");
+    if (hook.isEmpty() || hook == u"check_crksl")
+        return typed;
+    if (hook.startsWith(u"get"))
+        return tidyDate(hook, text);
+    chooseRow(hook, column, text);
+    return {};
+}
+
+// Then nothing is taken: goods and prices depend on who buys or sells.
+bool LineEntry::lacksPartner() const
+{
+    if (!m_kind.trades() || !m_document.head().has(u"danwbh") || !m_document.text(u"danwbh").isEmpty())
+        return false;
+    m_clerk.showHead(u"danwbh"_s);
+    m_clerk.tell(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s : u"请先选择购货单位,再填写商品!"_s);
+    return true;
+}
+
+// False when it couldn't be judged.
+bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
+{
+    Values values = knownValues(m_lines.values());
+    values.set({ { u"djlxbs"_s, m_kind.type }, { u"fieldname"_s, column },
+        { u"dzyid"_s, m_document.session().user().id }, { column, typed } });
+    Rows answer;
+    try {
+        answer = database().callDeclared(u"SPBill_Verify_BillField"_s, values);
+    } catch (const ConnectionLost &) {
+        throw;
+    } catch (const DatabaseFault &) {
+        m_clerk.tell(u"启动字段校验时单据明细字段缺乏，请增加,有chbdj,hw,shlv,pihao,shl,hshj,spid,xgdjbh,请核对"_s, Sign::Warning,
+            u"提示"_s);
+        return false;
+    }
+    if (answer.isEmpty())
+        return true;
+    const QString text = answer.value(0, 0).toString() + answer.value(0, 1).toString().trimmed();
+    const QString code = answer.value(0, 2).toString();
+    if (code == u"1")
+        throw Refused(text);
+    if (code == u"0")
+        m_clerk.tell(text, Sign::Warning, u"提示"_s);
+    return true;
+}
+
+void LineEntry::follow(const QString &column, double typed)
+{
+    const QString title = m_document.definition().line(column).text(u"fieldtitle");
+    if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > 500)
+        m_clerk.tell(title + u"输入值超过500分，请检查是否填错"_s, Sign::Warning, u"错误提示！"_s);
+    if (column == u"shl" && typed != std::trunc(typed))
+        m_clerk.tell(title + u"输入值含有小数"_s, Sign::Info, u"输入小数提示！"_s);
+    m_lines.set(followingFrom(m_kind, column, typed, numbers()));
+}
+
+QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
+{
+    if (typed.isEmpty())
+        return typed;
+    const QDate today = m_document.session().now().date();
+    if (hook == u"getbaozhiqi") {
+        const LineDate made = lineDate(typed, DateForm::Day, u"生产日期"_s);
+        if (expiryOf(made.first, today, 0, 0) == Expiry::Good)
+            throw Refused(u"填写生产日期不大于今天,请注意!"_s);
+        return made.text;
+    }
+    if (hook == u"getmxdate")
+        return lineDate(typed, DateForm::Day).text;
+    const LineDate ends = lineDate(typed, DateForm::Month);
+    if (QStringList { u"JHG"_s, u"JHA"_s, u"JHH"_s, u"JHF"_s }.contains(m_kind.prefix)) {
+        const Expiry expiry = expiryOf(ends.first, today, 0, 179);
+        if (expiry == Expiry::Over)
+            throw Refused(u"填写日期已经失效,请注意!"_s);
+        if (expiry == Expiry::Soon)
+            m_clerk.tell(u"填写有效期至已经小于180天,请注意!"_s);
+    }
+    return ends.text;
+}
+
+bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, bool several)
+{
+    const Scheme scheme = schemeOf(database(), hook);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"检索方案内容为空没有找到！请定义检索方案"_s + scheme.code);
+    Rows rows;
+    try {
+        rows = StatementValues(m_document.session())
+                   .with(u"v_get"_s, typed + u'%')
+                   .with(u"spid"_s, m_lines.text(u"spid"))
+                   .withFields(u"mx"_s, [this](const QString &field) { return m_lines.text(field); })
+                   .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
+                   .otherwise(typed + u'%')
+                   .run(scheme.statement);
+    } catch (const DatabaseFault &fault) {
+        throw DatabaseFault(u"单据选择商品时sql语句出错，请检查:"_s + scheme.statement, fault.details, fault.sqlState);
+    }
+    if (rows.isEmpty())
+        throw Refused(u"没有商品可供选择，记录数为零"_s);
+    const bool isChosen = m_goods.choose(scheme, rows, column, several);
+    if (isChosen)
+        priceAgain();
+    return isChosen;
+}
+
+// Other goods or another batch have other prices, and the quantity may be there already.
+void LineEntry::priceAgain()
+{
+    for (const QString &quantity : quantities)
+        if (m_lines.has(quantity) && m_lines.number(quantity) != 0)
+            m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
+}
+
+bool LineEntry::chooseAgain(const QString &column)
+{
+    const QString hook = m_document.definition().line(column).text(u"ondblfunc");
+    if (hook.isEmpty() || hook == u"check_crksl" || lacksPartner())
+        return !hook.isEmpty();
+    const QString text = m_lines.text(column);
+    if (hook == u"getsxrq" || hook == u"getmxdate") {
+        if (!text.isEmpty())
+            m_lines.set(column, hook == u"getsxrq" ? looseMonth(text) : lineDate(text, DateForm::Day).text);
+        return true;
+    }
+    if (chooseRow(hook, column, text, m_kind.prefix == u"XSG") && m_lines.number(u"shl") != 0)
+        m_lines.post();
+    return true;
+}
+
+// --- a finished line ---
+
+void LineEntry::Ado_mxtableBeforePost()
+{
+    const QString &prefix = m_kind.prefix;
+    const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
+    if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
+        refuseAt(u"shl"_s, u"数量不能为零"_s);
+    const bool isFree = isZero(m_lines.has(u"hshj") ? u"hshj" : u"dj");
+    if (isFree && (prefix == u"XSB" || prefix == u"JHB"))
+        return;
+    if (isFree && !isGift())
+        refuseAt(m_lines.has(u"hshj") ? u"hshj"_s : u"dj"_s,
+            m_lines.has(u"hshj") ? u"含税价不能为零，请重新输入"_s : u"不含税价不能为零，请重新输入"_s);
+
+    if (prefix == u"CDB" && isZero(u"dbje"))
+        throw Refused(u"调拨金额不能为零"_s);
+    if (prefix == u"CDB" && isZero(u"dbdj"))
+        throw Refused(u"调拨单价不能为零"_s);
+    if (!isFree && QStringList { u"210"_s, u"212"_s, u"220"_s }.contains(m_kind.type))
+        checkCost();
+    m_lines.set(finishedAmounts(m_kind, numbers()));
+    if (m_kind.trades() || (prefix.startsWith(u'M') && prefix != u"MQH"))
+        GSP_ShangPin_Check();
+}
+
+bool LineEntry::isGift()
+{
+    const QString matter = u"赠品"_s;
+    if (!isSettled(matter) && m_clerk.ask(u"请确定该商品是否赠品"_s, { .title = u"赠品确定提示"_s }) == true)
+        settle(matter);
+    return isSettled(matter);
+}
+
+void LineEntry::checkCost()
+{
+    const double cost = m_lines.number(u"chbdj");
+    const QString matter = u"成本"_s + m_lines.text(u"hshj");
+    if (cost <= m_lines.number(u"hshj") || isSettled(matter))
+        return;
+    const std::optional<bool> stops = m_clerk.ask(u"当前售价已经低于成本价，请选择 是/否 拦截"_s,
+        { .yesIsDefault = true, .sign = Sign::Warning, .title = u"成本拦截提示"_s });
+    if (!stops)
+        refuseAt(u"hshj"_s, u"对不起，低于成本价，你不能销售此商品"_s);
+    if (*stops)
+        refuseAt(u"hshj"_s, u"当前售价已经低于成本价,不能销售,成本价为："_s + QString::number(cost));
+    settle(matter);
+    m_clerk.tell(u"当前售价已经低于成本价,但可以销售,成本价为："_s + QString::number(cost), Sign::Info, u"系统拦截提示！"_s);
+}
+
+void LineEntry::GSP_ShangPin_Check()
+{
+    Values values = knownValues(m_lines.values());
+    values.set(m_document.session().context());
+    values.set({ { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.gzid() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
+    const QString notice = judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values);
+    if (notice.isEmpty() || isSettled(notice))
+        return;
+    settle(notice);
+    m_clerk.tell(notice);
+}
+
+void LineEntry::Ado_mxtableAfterDelete()
+{
+    database().run(uR"(
+        update %1 l set dj_sort = n.place
+        from (select dj_sn, row_number() over (order by dj_sn) as place from %1 where gzid = :gzid) n
+        where l.gzid = :gzid and l.dj_sn = n.dj_sn and l.dj_sort <> n.place)"_s.arg(m_document.definition().workTable()),
+        { { u"gzid"_s, m_document.gzid() } });
+    m_lines.refresh();
+}
+
+// --- commands for lines ---
+
+void LineEntry::mark(const QString &gsp_check, bool all)
+{
+    m_lines.settle();
+    if (!all) {
+        m_lines.set(u"gsp_check", gsp_check);
+        return m_lines.post();
+    }
+    database().run(u"update %1 set gsp_check = :mark where gzid = :gzid"_s.arg(m_document.definition().workTable()),
+        { { u"mark"_s, gsp_check }, { u"gzid"_s, m_document.gzid() } });
+    m_lines.reopen();
+}
+
+void LineEntry::setPlace(const Values &place)
+{
+    m_lines.settle();
+    QStringList changes;
+    for (const QString &column : { u"hw"_s, u"hwbh"_s, u"huowname"_s })
+        if (m_lines.has(column))
+            changes += column + u" = :"_s + column;
+    Values values = place;
+    values.set(u"gzid"_s, m_document.gzid());
+    database().run(u"update %1 set %2 where gzid = :gzid"_s.arg(
+                       m_document.definition().workTable(), changes.join(u", ")), values);
+    m_lines.refresh();
+}
+
+void LineEntry::copyCurrent()
+{
+    m_lines.settle();
+    if (m_lines.isEmpty())
+        return;
+    const Values copied = m_lines.values();
+    m_lines.append();
+    copyLine(m_lines, copied);
+    m_lines.set({ { u"shl"_s, 1 }, { u"dhshl"_s, 1 } });
+    m_lines.post();
+}
+
+// A whole number of lines with one piece each; the last one takes what is left over.
+void LineEntry::splitCurrent()
+{
+    m_lines.settle();
+    const double quantity = m_lines.number(u"shl");
+    const int parts = int(std::lrint(quantity));
+    if (parts <= 1)
+        return;
+    const auto take = [this](double part) {
+        m_lines.set({ { u"shl"_s, part }, { u"dhshl"_s, part } });
+        m_lines.post();
+    };
+    const Values copied = m_lines.values();
+    take(1);
+    for (int part = 2; part <= parts; ++part) {
+        m_lines.append();
+        copyLine(m_lines, copied);
+        take(part < parts ? 1 : quantity - parts + 1);
+    }
+}

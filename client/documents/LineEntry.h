@@ -1,0 +1,57 @@
+#pragma once
+
+#include "client/documents/GoodsChoice.h"
+
+#include <QSet>
+
+// What happens while the lines of a document are keyed in: a new line gets its keys, a typed cell is judged and the others
+// follow from it, a finished line is checked once more.
+class LineEntry
+{
+public:
+    LineEntry(OpenDocument &document, Clerk &clerk); // takes the hooks of the document's lines
+
+    // The list behind a column again, as a double click asks for it. False when it has none.
+    bool chooseAgain(const QString &column);
+    // All lines, or the current one.
+    void mark(const QString &gsp_check, bool all);
+    void setPlace(const Values &place); // of all lines
+    void copyCurrent(); // 复制信息
+    void splitCurrent(); // 按数量拆分记录
+
+    std::function<void()> onChanged; // lines were stored or removed, and the totals are new
+
+private:
+    void Ado_mxtableNewRecord();
+    void takePlace(const QString &box, const QStringList &columns);
+    void takeShelf();
+    void takeCard();
+
+    std::optional<QVariant> Column_UpdateData(const QString &column, const QVariant &typed);
+    bool lacksPartner() const;
+    bool judgeCell(const QString &column, const QVariant &typed);
+    void follow(const QString &column, double typed);
+    QString tidyDate(const QString &hook, const QString &typed) const;
+    bool chooseRow(const QString &hook, const QString &column, const QString &typed, bool several = false);
+    void priceAgain();
+
+    void Ado_mxtableBeforePost();
+    bool isGift();
+    void checkCost();
+    void GSP_ShangPin_Check();
+    void Ado_mxtableAfterDelete();
+
+    [[noreturn]] void refuseAt(const QString &column, const QString &text) const;
+    bool isZero(QStringView column) const { return m_lines.has(column) && m_lines.number(column) == 0; }
+    bool isSettled(const QString &matter) const { return m_settled.contains(m_lines.text(u"RowGuid") + matter); }
+    void settle(const QString &matter) { m_settled.insert(m_lines.text(u"RowGuid") + matter); }
+    LineNumbers numbers() const;
+    Database &database() const;
+
+    OpenDocument &m_document;
+    Dataset &m_lines;
+    Clerk &m_clerk;
+    LineKind m_kind;
+    GoodsChoice m_goods;
+    QSet<QString> m_settled; // what needn't be asked or told again, by line
+};

@@ -1,0 +1,241 @@
+#include "client/documents/OpenDocument.h"
+
+#include "client/shell/Session.h"
+#include "client/shell/text/CapitalAmount.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSet>
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString draft = u"草稿"_s;
+
+QList<Dataset::Column> boxesOf(const Definition &definition)
+{
+    QList<Dataset::Column> columns;
+    for (const Rows::Row field : definition.heads())
+        if (u"BCL"_s.contains(field.text(u"lx")))
+            columns += { .name = field.text(u"fieldname") };
+    return columns;
+}
+
+bool isSum(const Rows::Row &field)
+{
+    return (field.text(u"lx") == u"S" || field.text(u"lx") == u"P") && !field.text(u"expcontent").isEmpty();
+}
+
+} // namespace
+
+OpenDocument::OpenDocument(Session &session, const Definition &definition)
+    : m_session(session), m_definition(definition), m_head(boxesOf(definition)), m_lines(session.database())
+{
+    m_head.append();
+    m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });
+}
+
+int OpenDocument::nextLine() const
+{
+    return m_session.database().run(u"select coalesce(max(dj_sn), 0) + 1 as next from %1 where gzid = :gzid"_s
+                                        .arg(m_definition.workTable()), { { u"gzid"_s, m_gzid } }).first().integer(u"next");
+}
+
+void OpenDocument::Load_tmp_dj_mast()
+{
+    begin(true);
+}
+
+void OpenDocument::Load_tmp_dj_mast_newkp()
+{
+    begin(false);
+}
+
+void OpenDocument::begin(bool isFirst)
+{
+    Database &database = m_session.database();
+    database.transaction([&] {
+        const Rows number = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, u"LGZ"_s }, { u"addflag"_s, 3 } });
+        m_gzid = number.first().text(u"maxbh");
+        m_guid = QUuid::createUuid().toString();
+        if (isFirst)
+            clearUp();
+        database.run(u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
+            { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
+        writeHead();
+        if (isFirst && m_definition.hasLines())
+            adoptLines();
+    });
+    giveInitialValues();
+    if (m_definition.hasLines())
+        m_lines.open(u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(m_definition.workTable()),
+            { { u"gzid"_s, m_gzid } });
+    down_hsje_hz();
+}
+
+// What earlier windows of this type have left at this workstation. Lines of a document that was stored must not come back.
+void OpenDocument::clearUp()
+{
+    const Values mine { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
+    const QString left = u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key"_s;
+    if (m_definition.hasLines())
+        m_session.database().run(
+            u"delete from %1 where gzid in (%2 and djbh <> '')"_s.arg(m_definition.workTable(), left), mine);
+    m_session.database().run(u"delete from tmp_dj_mast where gzid in (%1)"_s.arg(left), mine);
+    m_session.database().run(u"delete from dj_gzrec where clientid = :clientid and djbhbs = :key"_s, mine);
+}
+
+void OpenDocument::writeHead()
+{
+    const QString today = m_session.today(), branch = m_session.branch().id, text = u"字符"_s;
+    QList<QVariantList> rows;
+    QSet<QString> known;
+    const auto add = [&](const QString &name, const QVariant &value, const QString &type, const QString &caption, const QString &readOnly) {
+        if (known.contains(name.toLower()))
+            return;
+        known.insert(name.toLower());
+        rows.append({ m_gzid, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
+    };
+    const auto fixed = [&](const QString &name, const QVariant &value, const QString &caption, const QString &type = u"字符"_s) {
+        add(name, value, type, caption, u"N"_s);
+    };
+    // Reports name their variables by these captions.
+    fixed(u"gzid"_s, m_gzid, u"挂帐标志"_s);
+    fixed(u"clientid"_s, m_session.clientId(), u"本机标志"_s);
+    fixed(u"djbh"_s, m_definition.prefix() + draft, u"单据编号"_s);
+    fixed(u"koul"_s, u"100"_s, u"扣率"_s);
+    fixed(u"jskl"_s, u"100"_s, u"结算扣率"_s, u"实数"_s);
+    fixed(u"username"_s, m_session.user().name, u"操作员"_s);
+    fixed(u"is_zx"_s, u"否"_s, u"审核"_s);
+    fixed(u"shenhe"_s, u"否"_s, u"执行"_s);
+    fixed(u"jingd"_s, u"经销"_s, u"经营方式"_s);
+    fixed(u"rq"_s, today, u"日期"_s);
+    fixed(u"riqi"_s, today, u"日期"_s);
+    fixed(u"kaiprq"_s, today, u"开票日期"_s);
+    fixed(u"ontime"_s, m_session.time(), u"时间"_s);
+    fixed(u"XUANZE"_s, 1, u"选择状态"_s, u"整数"_s);
+    fixed(u"zhy"_s, m_definition.description(), u"摘要"_s);
+    fixed(u"djbs"_s, m_definition.prefix(), u"单据标识"_s);
+    fixed(u"djlx"_s, m_definition.type(), u"单据类型"_s);
+    fixed(u"dj_xiugai"_s, u"否"_s, u"单据修改"_s);
+    fixed(u"bendian"_s, branch, u"本店标识"_s);
+    fixed(u"dj_chonghong"_s, u"否"_s, u"单据冲红"_s);
+    fixed(u"chonghdjbh"_s, chonghong_djbh, u"冲红单据编号"_s);
+    fixed(u"fdbs"_s, branch, u"分店标识"_s);
+    fixed(u"mkbh"_s, Session::moduleCode(), u"模块编号"_s);
+    fixed(u"guid"_s, m_guid, u"唯一标识"_s);
+    for (const Rows::Row field : m_definition.heads())
+        add(field.text(u"fieldname"), field.text(u"v_default"), field.text(u"fldtype"), field.text(u"fieldtitle"), {});
+    for (const Rows::Row each : m_definition.switches())
+        add(each.text(u"shezhibs"), each.text(u"shurz"), {}, each.text(u"shezmc"), {});
+    m_session.database().copyIn(u"tmp_dj_mast"_s,
+        { u"gzid"_s, u"fieldname"_s, u"fieldvalue"_s, u"readflag"_s, u"fieldtype"_s, u"chnname"_s, u"clientid"_s, u"djbhbs"_s }, rows);
+}
+
+void OpenDocument::adoptLines()
+{
+    m_session.database().run(uR"(
+        update %1 l set gzid = :gzid, dj_sn = n.place
+        from (select gzid, dj_sn, row_number() over (order by gzid, dj_sn) - 1 as place from %1 where clientid = :clientid) n
+        where (l.gzid, l.dj_sn) = (n.gzid, n.dj_sn))"_s.arg(m_definition.workTable()),
+        { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() } });
+}
+
+QString OpenDocument::initialText(const Rows::Row &field) const
+{
+    const QString name = field.text(u"fieldname");
+    const QHash<QString, QString> fixed {
+        { u"rq"_s, m_session.today() },
+        { u"dhrq"_s, m_session.today() },
+        { u"koul"_s, u"100"_s },
+        { u"guid"_s, m_guid },
+        { u"djbh"_s, m_definition.prefix() + draft },
+        { u"ontime"_s, m_session.time() },
+        { u"sjsz"_s, u"0.00"_s },
+        { u"zydengji"_s, m_session.user().level },
+        { u"bm"_s, m_session.user().department },
+    };
+    const QString value = fixed.value(name, m_definition.initialValue(field));
+    // A choice made for the last document holds until it is changed.
+    return value.isEmpty() && field.text(u"lx") == u"L" ? m_head.text(name) : value;
+}
+
+void OpenDocument::giveInitialValues()
+{
+    for (const Rows::Row field : m_definition.heads())
+        if (m_head.has(field.text(u"fieldname")))
+            m_head.set(field.text(u"fieldname"), initialText(field));
+}
+
+void OpenDocument::deletedata()
+{
+    m_session.database().transaction([&] {
+        Kpdj_DeleteData();
+        for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s })
+            m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
+    });
+    xiugai_djbh.clear();
+    chonghong_djbh.clear();
+    member_cardid.clear();
+}
+
+void OpenDocument::Kpdj_DeleteData()
+{
+    const Values key { { u"gzid"_s, m_gzid } };
+    if (m_definition.hasLines())
+        m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
+    m_session.database().run(u"delete from tmp_dj_baohu where gzid = :gzid"_s, key);
+}
+
+void OpenDocument::SaveValue_tmp_dj_mast()
+{
+    QJsonObject values;
+    for (const Values &all : { m_head.values(), m_totals })
+        for (const Values::Value &each : all)
+            values.insert(each.name.toLower(), each.value.toString().trimmed());
+    const Values parameters { { u"gzid"_s, m_gzid },
+        { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
+    m_session.database().run(uR"(
+        update tmp_dj_mast m set fieldvalue = v.value
+        from jsonb_each_text(cast(:values as jsonb)) v
+        where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s, parameters);
+    if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty())
+        m_session.database().run(uR"(
+            insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
+            values (:gzid, 'jsfsid', :book, 'N', '字符', 'N', '结算方式内码', :clientid, :key)
+            on conflict (gzid, fieldname) do update set fieldvalue = excluded.fieldvalue)"_s,
+            { { u"gzid"_s, m_gzid }, { u"book"_s, accountBook() }, { u"clientid"_s, m_session.clientId() },
+                { u"key"_s, m_definition.key() } });
+}
+
+// The book that takes the money of a document paid at once.
+QString OpenDocument::accountBook() const
+{
+    const Rows books = m_session.database().run(
+        u"select jsfsid from zhbuzl where isnode = '是' and iskzf = '是' and beactive = '是' and jsfsbh = :code "
+        "order by jsfsid"_s, { { u"code"_s, text(u"jsfsbh") } });
+    if (books.isEmpty())
+        throw Refused(u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
+    return books.first().text(u"jsfsid");
+}
+
+void OpenDocument::down_hsje_hz()
+{
+    QStringList sums;
+    for (const Rows::Row field : m_definition.heads())
+        if (isSum(field))
+            sums += field.text(u"expcontent") + u" as "_s + quotedName(field.text(u"fieldname"));
+    if (sums.isEmpty() || !m_definition.hasLines())
+        return;
+    const Rows rows = m_session.database().run(
+        u"select %1 from %2 where gzid = :gzid"_s.arg(sums.join(u", "), m_definition.workTable()), { { u"gzid"_s, m_gzid } });
+    for (const Rows::Row field : m_definition.heads()) {
+        if (!isSum(field))
+            continue;
+        const QString name = field.text(u"fieldname");
+        const QVariant sum = rows.first().value(name);
+        m_totals.set(name, field.text(u"lx") == u"P" ? MoneyToChineseCapital(sum.toDouble()) : sum);
+    }
+}
