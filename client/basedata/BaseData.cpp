@@ -6,7 +6,9 @@
 #include "client/basedata/Roles.h"
 #include "client/basedata/StaffAndBranches.h"
 #include "client/basedata/StorageLocations.h"
+#include "client/basedata/classes/ClassEditor.h"
 #include "client/basedata/maps/LinkMap.h"
+#include "client/basedata/tables/TableEditor.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 
@@ -53,4 +55,10 @@ void registerBaseData(Modules &modules)
     add(u"FrmInfo_JueSe"_s, roles);
     add(u"FrmInfo_QuanXian"_s, permissionGroups);
     registerMaps(modules);
+    modules.add(u"FrmInfo_Flfa"_s, [](Session &session, const ModuleCall &call) {
+        return new TFrmInfo_Flfa(session, call.parameter.trimmed());
+    });
+    modules.add(u"Info_BaseData_Frm"_s, [](Session &session, const ModuleCall &call) {
+        return new TInfo_BaseData_Frm(session, call.parameter.trimmed());
+    });
 }

@@ -43,6 +43,8 @@ QAction *Commands::add(const Command &command)
     action->setObjectName(command.name);
     action->setProperty("mainCommand", command.isMain);
     action->setShortcut(command.shortcut.isEmpty() && !caption.key.isEmpty() ? shortcutOf(caption) : command.shortcut);
+    if (caption.key.isEmpty() && !command.shortcut.isEmpty())
+        action->setToolTip(u"%1 (%2)"_s.arg(caption.text, command.shortcut.toString(QKeySequence::NativeText)));
     QObject::connect(action, &QAction::triggered, m_window, [this, action, command] { start(action, command); });
     m_window->addAction(action);
 

@@ -191,7 +191,9 @@ private slots:
     // Each list of the menu, its dialog for a new row, and that for an old one.
     void everyListOpens()
     {
-        const Rows functions = shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s);
+        const Rows functions = shop.database().run( // other than lists: classes, small tables
+            u"select * from S_FunctionModuleList where RunModuleName not in ('FrmInfo_Flfa', 'Info_BaseData_Frm') "
+            "order by gnbh"_s);
         int opened = 0;
         for (const Rows::Row function : functions) {
             if (!modules.find(function.text(u"RunModuleName")) || function.text(u"RunPara").isEmpty())

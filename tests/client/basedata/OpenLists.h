@@ -28,10 +28,10 @@ public:
         registerBaseData(modules);
     }
 
-    std::unique_ptr<TPublicInfo> open(const QString &module, const QString &table)
+    template <class Window = TPublicInfo> std::unique_ptr<Window> open(const QString &module, const QString &table)
     {
         const ModuleCall call{ .function = {}, .caption = {}, .parameter = table };
-        std::unique_ptr<TPublicInfo> list(static_cast<TPublicInfo *>(modules.find(module)->make(session, call)));
+        std::unique_ptr<Window> list(static_cast<Window *>(modules.find(module)->make(session, call)));
         list->resize(1170, 674);
         list->show();
         [&] { QVERIFY(QTest::qWaitForWindowActive(list.get())); }();

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "client/basedata/classes/ClassScheme.h"
+#include "platform/widgets/Commands.h"
+
+#include <QWidget>
+
+class FieldForm;
+class QLabel;
+class QPushButton;
+class QTreeWidgetItem;
+class Tree;
+
+// The classes of one table, and the rule of their codes.
+class TFrmInfo_Flfa : public QWidget
+{
+public:
+    TFrmInfo_Flfa(Session &session, const QString &scheme);
+
+private:
+    void addCommands();
+    QWidget *makeTree();
+    QWidget *makeHead();
+
+    void showClasses(const QString &selected = {});
+    void showHead();
+    QList<ClassPlace> places() const;
+    bool mayHaveChildren(const QTreeWidgetItem *node) const;
+
+    void addBeside();
+    void addBelow();
+    void add(const QTreeWidgetItem *above, const QString &code);
+    void edit();
+    void remove();
+    void clear();
+    void move(bool up);
+    void save();
+    void leave();
+    void changeHead();
+    void setHeadOpen(bool open);
+
+    ClassScheme m_scheme;
+    Commands m_commands;
+    Tree *m_tree;
+    FieldForm *m_head;
+    QPushButton *m_change;
+    QLabel *m_levels;
+    bool m_isHeadOpen = false;
+};

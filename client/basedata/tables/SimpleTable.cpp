@@ -1,0 +1,134 @@
+#include "client/basedata/tables/SimpleTable.h"
+
+#include "client/shell/CodeNumbers.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
+#include "platform/data/Dataset.h"
+
+using namespace Qt::StringLiterals;
+
+SimpleTable::SimpleTable(Session &session, const QString &name)
+    : m_session(session)
+{
+    const Values table{ { u"table"_s, name } };
+    const Rows rows = session.database().run(u"select * from tblist where lower(tbname) = lower(:table)"_s, table);
+    if (rows.isEmpty())
+        throw Refused(u"表tblist里没有%1,请检查"_s.arg(name));
+    const Rows::Row row = rows.first();
+    m_name = row.text(u"tbname");
+    m_caption = row.text(u"chnname");
+    m_key = row.text(u"idkey");
+    m_code = row.text(u"codefld");
+    m_nameColumn = row.text(u"namefld");
+    m_series = row.text(u"codeflag");
+
+    // A column that means something else in this table has a caption of its own.
+    const Rows columns = session.database().run(uR"(
+        select z.fdname, gridwidth, coalesce(own.chnname, shared.chnname) as caption
+        from zilfld z join fldlist shared on shared.fdname = z.fdname
+        left join fldlist own on own.fdname = z.tbname || '.' || z.fdname
+        where lower(tbname) = lower(:table) order by disporder)"_s,
+        table);
+    for (const Rows::Row column : columns) {
+        const int width = column.integer(u"gridwidth");
+        m_columns += { column.text(u"fdname"), column.text(u"caption"), width > 0 ? width : 100 };
+    }
+}
+
+void SimpleTable::storeWidth(const QString &column, int width) const
+{
+    m_session.database().run(u"update zilfld set gridwidth = :width where tbname = :table and fdname = :column"_s,
+        { { u"width"_s, width }, { u"table"_s, m_name }, { u"column"_s, column } });
+}
+
+// --- rows ---
+
+void SimpleTable::openAll(Dataset &rows) const { openFound(rows, m_code, {}); }
+
+void SimpleTable::openFound(Dataset &rows, const QString &column, const QString &part) const
+{
+    rows.open(u"select * from %1 where beactive = '是' and coalesce(%2, '') ilike :part order by %3"_s.arg(
+                  quotedName(m_name), quotedName(column), quotedName(m_code)),
+        { { u"part"_s, u'%' + part + u'%' } });
+}
+
+void SimpleTable::prepare(Dataset &rows) const
+{
+    rows.setTarget(m_name, { m_key });
+    rows.onNewRow = [this, &rows] {
+        rows.set({ { m_key, drawNumber(m_series) }, { m_code, nextCode() }, { u"beactive"_s, u"是"_s } });
+    };
+    checkTyped(rows);
+}
+
+void SimpleTable::checkTyped(Dataset &rows) const
+{
+    const Refused empty(u"资料编码不允许为空，请重新确定资料编码"_s);
+    rows.onTyped = [this, &rows, empty](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        const QString text = typed.toString().trimmed();
+        if (column.compare(m_nameColumn, Qt::CaseInsensitive) == 0)
+            rows.set(u"zjm", GetPinyinInitials(text));
+        if (column.compare(m_code, Qt::CaseInsensitive) != 0)
+            return typed;
+        if (text.isEmpty())
+            throw empty;
+        if (text != rows.text(m_code) && !isFree(text.toUpper(), rows.text(m_key)))
+            throw Refused(u"资料编码重复，请重新确定资料编码"_s);
+        return text.toUpper();
+    };
+    rows.beforePost = [this, &rows, empty] {
+        if (rows.text(m_code).isEmpty())
+            throw empty;
+        rows.set(m_code, rows.text(m_code).toUpper());
+    };
+}
+
+void SimpleTable::remove(const Dataset &rows) const
+{
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(u"update %1 set %2 = :code, beactive = '清' where %3 = :id"_s.arg(
+                         quotedName(m_name), quotedName(m_code), quotedName(m_key)),
+            { { u"code"_s, drawNumber(u"DEL"_s) }, { u"id"_s, rows.text(m_key) } });
+    });
+}
+
+// --- numbers ---
+
+QString SimpleTable::drawNumber(const QString &series) const
+{
+    return m_session.database()
+        .call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, series }, { u"addflag"_s, 3 } })
+        .first()
+        .text(u"maxbh");
+}
+
+// Nothing when the greatest code can't be counted up; then the user types one.
+QString SimpleTable::nextCode() const
+{
+    QString code = m_session.database()
+                       .run(u"select max(%1) as code from %2 where beactive = '是'"_s.arg(
+                           quotedName(m_code), quotedName(m_name)))
+                       .first()
+                       .text(u"code");
+    if (code.isEmpty())
+        code = u"BH000"_s;
+    do
+        code = NextCodeNumber(code);
+    while (!code.isEmpty() && !isFree(code));
+    return code;
+}
+
+// Then no other workstation gets it either, until this one asks for another.
+bool SimpleTable::isFree(const QString &code, const QString &ownId) const
+{
+    Database &database = m_session.database();
+    const Values wanted{ { u"tbl"_s, m_name }, { u"code"_s, code },
+        { u"within_transaction"_s, database.inTransaction() } };
+    return database.call(u"reserve_code"_s, wanted).first().value(0).toBool()
+        && database
+               .run(u"select from %1 where beactive = '是' and upper(%2) = :code and %3 <> :id"_s.arg(
+                        quotedName(m_name), quotedName(m_code), quotedName(m_key)),
+                   { { u"code"_s, code }, { u"id"_s, ownId } })
+               .isEmpty();
+}

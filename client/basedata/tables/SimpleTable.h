@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+class Dataset;
+class Session;
+
+// A small table of master data, told by the registry alone: its key, code and name in tblist, its fields in zilfld.
+class SimpleTable
+{
+public:
+    struct Column
+    {
+        QString name;
+        QString caption;
+        int width;
+    };
+
+    SimpleTable(Session &session, const QString &name); // refuses when it isn't registered
+
+    const QString &name() const { return m_name; }
+    const QString &caption() const { return m_caption; }
+    const QString &keyColumn() const { return m_key; }
+    const QString &codeColumn() const { return m_code; }
+    const QList<Column> &columns() const { return m_columns; }
+    void storeWidth(const QString &column, int width) const;
+
+    // --- its rows that are in use ---
+    void openAll(Dataset &rows) const;
+    void openFound(Dataset &rows, const QString &column, const QString &part) const;
+    // New rows get their key and code, typed ones are checked.
+    void prepare(Dataset &rows) const;
+    void checkTyped(Dataset &rows) const; // the checks alone, for rows that a window has opened by itself
+    void remove(const Dataset &rows) const; // the current one
+
+private:
+    QString drawNumber(const QString &series) const;
+    QString nextCode() const;
+    bool isFree(const QString &code, const QString &ownId = {}) const;
+
+    Session &m_session;
+    QString m_name, m_caption, m_key, m_code, m_nameColumn, m_series;
+    QList<Column> m_columns;
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "client/basedata/tables/SimpleTable.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Commands.h"
+
+#include <QWidget>
+
+class Grid;
+class QHBoxLayout;
+class Report;
+
+// The rows of a small table of master data, changed in the grid or in the quick entry.
+class TInfo_BaseData_Frm : public QWidget
+{
+public:
+    TInfo_BaseData_Frm(Session &session, const QString &table);
+
+private:
+    void fillGrid();
+    void addCommands();
+    QWidget *makeBottom();
+    void addFinder(QHBoxLayout &bottom, const QString &caption, const QString &column);
+
+    void enterQuickly();
+    void remove();
+    void storeWidths();
+    Report report() const;
+
+    Session &m_session;
+    SimpleTable m_table;
+    Dataset m_rows;
+    Grid *m_grid;
+    Commands m_commands;
+    Commands m_menu; // of the grid
+};

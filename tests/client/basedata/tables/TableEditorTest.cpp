@@ -1,0 +1,78 @@
+#include "tests/client/basedata/OpenLists.h"
+
+#include "client/basedata/tables/TableEditor.h"
+
+class TableEditorTest : public QObject, OpenLists
+{
+    Q_OBJECT
+
+    std::unique_ptr<TInfo_BaseData_Frm> open(const QString &table)
+    {
+        return OpenLists::open<TInfo_BaseData_Frm>(u"Info_BaseData_Frm"_s, table);
+    }
+    QString drivers()
+    {
+        return value(u"select string_agg(concat_ws(' ', sjCode, sjName, zjm, PhoneNumber), '; ' order by sjID) "
+                     "from Info_SiJi where beactive = '是'"_s);
+    }
+
+private slots:
+    void init() { shop.database().run(u"delete from Info_SiJi"_s); }
+
+    void driversByKeyboardAlone()
+    {
+        const auto editor = open(u"Info_SiJi"_s);
+        const Answer entry(u"资料快速录入"_s, [this] {
+            press(u"Return"_s); // the code as given
+            type(u"赵平"_s);
+            press(u"Return"_s);
+            type(u"13900000001"_s);
+            picture(QApplication::activeWindow(), u"quick-entry"_s);
+            press(u"Alt+A"_s); // stored, and another one
+            type(u"bh001"_s);
+            {
+                const Answer used(u"资料编码重复，请重新确定资料编码"_s);
+                press(u"Return"_s);
+            }
+            press(u"Ctrl+A"_s);
+            type(u"sj7"_s);
+            press(u"Return"_s);
+            type(u"钱平"_s);
+            press(u"Alt+S"_s);
+            press(u"Alt+C"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(drivers(), u"BH001 赵平 zp 13900000001; SJ7 钱平 qp "_s);
+        picture(editor.get(), u"drivers"_s);
+
+        editor->setFocus();
+        type(u"zp"_s);
+        press(u"Return"_s);
+        {
+            const Answer sure(u"你确定删除此信息吗？"_s, u"Tab, Return"_s);
+            const Answer done(u"资料已经删除了！"_s);
+            press(u"Ctrl+Del"_s);
+        }
+        QCOMPARE(drivers(), u"SJ7 钱平 qp "_s);
+        QCOMPARE(value(u"select sjName || left(sjCode, 3) || beactive from Info_SiJi where sjName = '赵平'"_s),
+            u"赵平DEL清"_s);
+    }
+
+    void twoWorkstationsNeverGetOneCode()
+    {
+        Database otherDatabase(shop.connection());
+        Session other(otherDatabase, ini);
+        const SimpleTable here(session, u"Info_Car"_s), there(other, u"Info_Car"_s);
+        Dataset mine(shop.database()), theirs(otherDatabase);
+        for (const auto &[table, rows] : { std::pair(&here, &mine), std::pair(&there, &theirs) }) {
+            table->openAll(*rows);
+            table->prepare(*rows);
+            rows->append();
+        }
+        QVERIFY(mine.text(u"CarCode") != theirs.text(u"CarCode"));
+        QVERIFY_THROWS_EXCEPTION(Refused, theirs.enter(u"CarCode", mine.text(u"CarCode")));
+    }
+};
+
+QTEST_MAIN(TableEditorTest)
+#include "TableEditorTest.moc"
