@@ -1,16 +1,111 @@
 #include "client/basedata/Goods.h"
 
+#include "client/basedata/CloudCatalogue.h"
+#include "client/basedata/GoodsEntry.h"
+#include "client/basedata/GoodsSideDialogs.h"
+#include "client/basedata/ListCommands.h"
 #include "client/basedata/MasterList.h"
+#include "client/basedata/SplitPackSettings.h"
+#include "client/basedata/SplitPacks.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QLabel>
+#include <QLineEdit>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+QString costing(const Session &session) { return session.setting(u"成本管理"_s, u"缺省成本核算方法"_s); }
+
 void giveDefaults(Session &session, Dataset &row)
 {
-    row.set({ { u"shlv"_s, session.numberSetting(u"进销管理"_s, u"缺省税率"_s) },
-        { u"chbjs"_s, session.setting(u"成本管理"_s, u"缺省成本核算方法"_s) } });
+    row.set({ { u"shlv"_s, session.numberSetting(u"进销管理"_s, u"缺省税率"_s) }, { u"chbjs"_s, costing(session) } });
+}
+
+// --- classes: goods also carry the names of theirs, from the top down ---
+
+QString levelColumn(int level) { return u"FlCodeNameLevel_%1"_s.arg(level); }
+
+// Classes may lie deeper than any did before.
+int makeLevelColumns(Database &database)
+{
+    const Rows known = database.run(uR"(
+        select (select count(*) from pg_attribute where attrelid = 'spkfk'::regclass and attname like 'flcodenamelevel\_%'
+                and not attisdropped) as columns,
+               (select coalesce(max(NodeLevel), 0) + 1 from S_Info_Flfamx where FlfaCode = 'spkfk') as levels)"_s);
+    int columns = known.first().integer(u"columns");
+    for (; columns < known.first().integer(u"levels"); ++columns)
+        database.run(u"alter table spkfk add column if not exists %1 text default ''"_s.arg(levelColumn(columns)));
+    return columns;
+}
+
+Values classNames(Database &database, const QString &classId, int levels)
+{
+    Values names;
+    for (int level = 0; level < levels; ++level)
+        names.set(levelColumn(level), QString());
+    const Rows path = database.run(uR"(
+        with recursive path as (
+            select PID, FlName, NodeLevel from S_Info_Flfamx where FlfaCode = 'spkfk' and ID = :class
+            union all
+            select c.PID, c.FlName, c.NodeLevel from S_Info_Flfamx c join path p on c.ID = p.PID where c.FlfaCode = 'spkfk')
+        select NodeLevel, FlName from path)"_s,
+        { { u"class"_s, classId } });
+    for (const Rows::Row row : path)
+        names.set(levelColumn(row.integer(u"NodeLevel")), row.text(u"FlName"));
+    return names;
+}
+
+void moveNames(Session &session, const QStringList &ids, const QString &classId, int levels)
+{
+    Values values = classNames(session.database(), classId, levels);
+    QString changes = u"LastModifyDateTime = :now, yishj = '否'"_s;
+    for (int level = 0; level < levels; ++level)
+        changes += u", %1 = :%1"_s.arg(levelColumn(level));
+    values.set(u"now"_s, session.now());
+    values.set(u"ids"_s, ids.join(u','));
+    session.database().run(u"update spkfk set %1 where spid = any(string_to_array(:ids, ','))"_s.arg(changes), values);
+}
+
+// --- storing ---
+
+void refuseKnownDevice(Session &session, const Dataset &row)
+{
+    if (row.state() != Dataset::State::Insert || row.text(u"cpbs").isEmpty()
+        || !session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
+        return;
+    const Rows known = session.database().run(
+        u"select spmch from spkfk where beactive = '是' and cpbs = :cpbs order by spbh limit 1"_s,
+        { { u"cpbs"_s, row.text(u"cpbs") } });
+    if (!known.isEmpty())
+        throw Refused(u"此UDI码产品标识已存在,对应产品为:%1,请检查后重新操作"_s.arg(known.first().text(u"spmch")));
+}
+
+void addMissingStock(Database &database)
+{
+    database.run(uR"(
+        insert into spkfjc (spid, chbdj, zhjj, fdbs)
+        select spid, hshjj, hshjj, fdbs from spkfk g where not exists (select from spkfjc s where s.spid = g.spid)
+        on conflict do nothing)"_s);
+}
+
+QString storeFirst(Session &session, Dataset &row, int levels)
+{
+    Database &database = session.database();
+    row.set(classNames(database, row.text(u"FlfaID"), levels));
+    Values values = session.context();
+    values.set({ { u"FangAnCode"_s, u"spkfk"_s }, { u"FangAnName"_s, u"商品信息管理"_s } });
+    for (const QString &name : u"spid hshjj jj lshj huiytj"_s.split(u' '))
+        values.set(name, row.value(name));
+    const QString notice = database.callDeclared(u"SPBase_Info_BeforePost"_s, values).first().text(u"strresult");
+    database.run(u"insert into spkfjc (spid, chbdj, zhjj, fdbs) values (:spid, :hshjj, :hshjj, :fdbs)"_s, values);
+    return notice == u"OK" ? QString() : notice;
 }
 
 void refuseStocked(Session &session, const Dataset &row)
@@ -21,18 +116,112 @@ void refuseStocked(Session &session, const Dataset &row)
         throw Refused(u"此商品有库存大于零不能删除,请去库存管理中心里查看!"_s);
 }
 
+// --- commands ---
+
+void addCopy(TPublicInfo &list)
+{
+    if (list.rows().text(u"spid").isEmpty())
+        throw Refused(u"商品内码不能为空!"_s);
+    Session &session = list.session();
+    Dataset source(session.database());
+    list.table().openOne(source, list.rows().text(u"spid"));
+    list.addFilled([&](Dataset &row) {
+        row.copyRow(source, { u"spid"_s, u"spbh"_s });
+        row.set({ { u"zjm"_s, GetPinyinInitials(source.text(u"spmch")) }, { u"chbjs"_s, costing(session) } });
+    });
+}
+
+QList<Command> commands(TPublicInfo &list)
+{
+    const Approvals drugs{ .table = u"GSP_ShouYingYaoPin_Info"_s,
+        .layout = u"ShangPin_shouyingyp"_s,
+        .title = u"首营药品审批表"_s,
+        .condition = u"is_gsp = '否' and GSP_Agree_QS = '是'"_s };
+    return { { .caption = u"提取首营商品建档(F6)"_s,
+                 .work = [&list, drugs] { addFromApproval(list, drugs); },
+                 .startsGroup = true },
+        { .caption = u"复制商品建档"_s, .work = [&list] { addCopy(list); } },
+        { .caption = u"建拆零商品(1步)"_s, .work = [&list] { addSplitPack(list); }, .startsGroup = true },
+        { .caption = u"拆零设置(2步)"_s, .work = [&list] { TInfo_shpchlsz(&list, list.session()).exec(); } } };
+}
+
+void showBranchPrices(TPublicInfo &list)
+{
+    if (!list.rows().isEmpty())
+        TFrmChain_ShangPin_PriceManage(&list, list.session(), list.rows()).exec();
+}
+
+void assignOfficers(TPublicInfo &list)
+{
+    list.session().database().call(u"base_mllgxwjy"_s);
+    list.rows().refresh();
+    tell(&list, u"更新成功！"_s, Sign::Info);
+}
+
+void addOriginSearch(TPublicInfo &list)
+{
+    auto *const origin = new QLineEdit;
+    origin->setObjectName(u"cxtxtdt_shpchd"_s);
+    origin->setFixedWidth(120);
+    origin->setClearButtonEnabled(true);
+    QObject::connect(origin, &QLineEdit::returnPressed, &list, [&list, origin] {
+        guarded(&list, [&] {
+            list.showWhere(u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + origin->text().trimmed() + u'%' } });
+        });
+    });
+    QHBoxLayout &bottom = list.bottom();
+    const int end = bottom.count() - 1; // before what keeps the fields at the left
+    bottom.insertSpacing(end, look::fieldGap);
+    bottom.insertWidget(end + 1, look::makeLabel(u"产地"_s));
+    bottom.insertWidget(end + 2, origin);
+    bottom.addWidget(
+        look::makeLabel(u"注意:此处只准添加非首营品种,首营品种请去首营品种审批里添加"_s, look::Text::Note));
+}
+
+void onOpened(TPublicInfo &list)
+{
+    addMissingStock(list.session().database());
+    list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' '));
+    addOriginSearch(list);
+    list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
+    list.menu().add(
+        { { .caption = u"分店价格管理"_s, .work = [&list] { showBranchPrices(list); }, .shortcut = { u"Ctrl+F1"_s } },
+            { .caption = u"商品资质文件管理"_s,
+                .work = [&list] { showFiles(list, u"ShangPin"_s, u"商品资质文件管理"_s); } },
+            { .caption = u"根据毛利率更新物价员"_s, .work = [&list] { assignOfficers(list); } },
+            { .caption = u"高级设置"_s, .work = [&list] { TInfo_BaseShpzl_gaoji(&list, list.session()).exec(); } } });
+}
+
+QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
+{
+    return { { .caption = u"云下载商品资料(&S)"_s, .work = [&dialog] {
+                  takeFromCloud(dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
+              } } };
+}
+
 } // namespace
 
 MasterListKind goods(Session &session)
 {
+    const int levels = makeLevelColumns(session.database());
     return { .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
         .onlyHeadOfficeDeletes = true,
         .needsRequired = true,
+        .storesColumns = false,
         .followsRow = true,
+        .entersSeveral = false,
+        .withheld = { { u"10009"_s, u"jj"_s }, { u"10010"_s, u"hshjj"_s } },
         .alsoFound = u"sptm = :typed"_s,
         .onNewRow = [&session](Dataset &row) { giveDefaults(session, row); },
+        .beforeSave = [&session](Dataset &row) { refuseKnownDevice(session, row); },
+        .onFirstStore = [&session, levels](Dataset &row) { return storeFirst(session, row, levels); },
         .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row); },
-        .onOpened
-        = [](TPublicInfo &list) { list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' ')); } };
+        .alsoMove = [&session, levels](
+                        const QStringList &ids, const QString &classId) { moveNames(session, ids, classId, levels); },
+        .commands = commands,
+        .onOpened = onOpened,
+        .newRowCommands = newRowCommands,
+        .onEntry = prepareGoodsEntry,
+        .onChanged = afterGoodsField };
 }

@@ -1,6 +1,5 @@
 #include "client/basedata/MasterList.h"
 
-#include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
@@ -21,11 +20,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int foundWhileTyping = 100; // Enter shows the others
-
-KeptLayout layoutOf(const MasterTable &table)
-{
-    return { table.kind().isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, table.name(), table.caption() };
-}
 
 } // namespace
 
@@ -64,6 +58,17 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
 
 // --- its parts ---
 
+KeptLayout TPublicInfo::keptLayout() const
+{
+    const MasterListKind &kind = m_table.kind();
+    KeptLayout layout{ kind.isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, m_table.name(),
+        m_table.caption() };
+    if (!m_session.user().isAdministrator && !kind.withheld.isEmpty())
+        for (const QString &code : m_session.operationCodes(kind.function))
+            layout.withheld += kind.withheld.value(code);
+    return layout;
+}
+
 void TPublicInfo::fillGrid()
 {
     m_table.openFirst(m_rows);
@@ -72,7 +77,7 @@ void TPublicInfo::fillGrid()
     m_grid->setMultiSelect(true);
     m_grid->setFooter(true);
     m_grid->setDataset(&m_rows);
-    applyLayout(*m_grid, m_session, layoutOf(m_table));
+    applyLayout(*m_grid, m_session, keptLayout());
     m_grid->changeColumn(m_table.keyColumn(), [](GridColumn &column) { column.visible = false; });
     m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
 }
@@ -88,9 +93,11 @@ void TPublicInfo::addCommands()
         m_commands.add(m_table.kind().commands(*this));
     m_commands.add({ { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
         { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
-        { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } },
-        { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, layoutOf(m_table)); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+        { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } } });
+    if (m_table.kind().storesColumns)
+        m_commands.add(
+            { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } });
+    m_commands.add({ .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true });
     if (m_table.hasClasses())
         m_commands.action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
     m_commands.setUsable(u"save", false);
@@ -216,6 +223,12 @@ void TPublicInfo::find(const QString &text, int atMost)
     m_table.openFound(m_rows, text.trimmed(), atMost);
     if (atMost > 0 && m_rows.count() == atMost)
         m_grid->setFooterNote(u"只显示前%1条，按回车显示全部"_s.arg(atMost));
+}
+
+void TPublicInfo::showWhere(const QString &condition, const Values &values)
+{
+    m_shownClass.clear();
+    m_table.openWhere(m_rows, condition, values);
 }
 
 void TPublicInfo::moveTo(const QString &classId)

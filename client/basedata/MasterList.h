@@ -2,6 +2,7 @@
 
 #include "client/basedata/MasterTable.h"
 #include "client/basedata/RecordDialog.h"
+#include "client/shell/GridLayouts.h"
 #include "platform/data/Dataset.h"
 
 #include <QWidget>
@@ -26,15 +27,17 @@ public:
     void Info_EditRecord();
 
     Session &session() const { return m_session; }
-    const MasterTable &table() const { return m_table; }
+    MasterTable &table() { return m_table; }
     Dataset &rows() { return m_rows; }
     Grid &grid() { return *m_grid; }
     Commands &menu() { return m_menu; } // of the grid
     QHBoxLayout &bottom() { return *m_bottom; } // beside the find box
     void find(const QString &text, int atMost = 0);
+    void showWhere(const QString &condition, const Values &values);
     void showMoney(const QStringList &columns); // with two decimals, more where there are more
 
 private:
+    KeptLayout keptLayout() const;
     void fillGrid();
     void addCommands();
     Report report();

@@ -2,6 +2,8 @@
 
 #include "platform/widgets/Commands.h"
 
+#include <QHash>
+
 class Dataset;
 class Session;
 class TPublicInfo;
@@ -17,6 +19,7 @@ struct MasterListKind
     enum class AfterEntry { RowAlone, ChangedRowAlone, SameList }; // what the list shows
 
     QString table = {};
+    QString function = {}; // of the menu, whose rights count
     First first = First::Active;
     Codes codes = Codes::WhenStored;
     Deletion deletion = Deletion::Mark;
@@ -24,7 +27,10 @@ struct MasterListKind
     bool onlyHeadOfficeDeletes = false;
     bool isEditable = false; // in the list itself, where its layout allows it
     bool needsRequired = false; // a row with an empty field that is marked as required isn't stored
+    bool storesColumns = true; // by a command in the toolbar, not only in the menu of the list
     bool followsRow = false; // a new row goes to the class of the current one
+    bool entersSeveral = true; // its dialog can go on with another new row
+    QHash<QString, QString> withheld = {}; // columns of the list by the operation code that hides them
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");
 
@@ -32,6 +38,8 @@ struct MasterListKind
     std::function<void()> beforeAdd = {};
     std::function<void(Dataset &row)> onNewRow = {}; // after the defaults that all tables have
     std::function<void(Dataset &row)> beforeSave = {};
+    // A new row that has its numbers. More may be changed in the same transaction; what comes back is told to the user.
+    std::function<QString(Dataset &row)> onFirstStore = {};
     std::function<void(const Dataset &row)> beforeDelete = {}; // before the question
     // More to be changed in the same transaction.
     std::function<void(const QString &id)> alsoDelete = {};
@@ -42,6 +50,7 @@ struct MasterListKind
         = {}; // for entries of the popup menu, fields beside the find box ...
     std::function<void(TPublicInfo &list)> onTaken = {}; // Enter or a double click on a row, in place of 编辑
     std::function<QList<Command>(TPublicInfoGridAdd &dialog)> newRowCommands = {}; // of its dialog, in place of 保存
+    std::function<void(TPublicInfoGridAdd &dialog)> onEntry = {}; // for what its dialog has beside the fields
     std::function<void(TPublicInfoGridAdd &dialog, const QString &field)> onChanged
         = {}; // the user has changed and left it
 };

@@ -83,10 +83,10 @@ MasterClass MasterTable::classOf(const QString &code) const
 
 // --- lists ---
 
-QString MasterTable::statement(const QString &which) const
+QString MasterTable::statement(const QString &which, const QString &order) const
 {
     return u"select %1 from %2 where %3(%4) order by %5"_s.arg(m_columns.join(u','), quotedName(name()),
-        m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(m_code));
+        m_hasStates ? u"beactive = '是' and "_s : QString(), which, quotedName(order.isEmpty() ? m_code : order));
 }
 
 // True for every row, and lets the server walk its index of codes until it has enough.
@@ -104,6 +104,11 @@ void MasterTable::openAll(Dataset &rows) const { rows.open(statement(u"true"_s))
 void MasterTable::openOne(Dataset &rows, const QString &id) const
 {
     rows.open(statement(quotedName(m_key) + u" = :id"_s), { { u"id"_s, id.isEmpty() ? QVariant() : id } });
+}
+
+void MasterTable::openWhere(Dataset &rows, const QString &condition, const Values &values) const
+{
+    rows.open(statement(condition, m_name), values);
 }
 
 void MasterTable::openClass(Dataset &rows, const MasterClass &of) const
@@ -205,6 +210,8 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
     if (m_hasStates && m_kind.codes != MasterListKind::Codes::Typed)
         refuseUsedCode(row);
     row.set({ { u"GuidLock"_s, row.text(m_key) } });
+    if (m_kind.onFirstStore && row.state() == Dataset::State::Insert)
+        m_notice = m_kind.onFirstStore(row);
 }
 
 QString MasterTable::codeFor(const MasterClass &to) const
@@ -227,9 +234,10 @@ void MasterTable::refuseUsedCode(const Dataset &row) const
         throw Refused(u"编号 %1 已被使用，请重新填写！"_s.arg(row.text(m_code)));
 }
 
-void MasterTable::store(Dataset &row)
+QString MasterTable::store(Dataset &row)
 {
     m_placeholders = {};
+    m_notice.clear();
     try {
         m_session.database().transaction([&] { row.post(); });
     } catch (...) {
@@ -237,6 +245,7 @@ void MasterTable::store(Dataset &row)
             row.set(m_placeholders);
         throw;
     }
+    return m_notice;
 }
 
 void MasterTable::remove(const Dataset &rows) const

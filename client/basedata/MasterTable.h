@@ -37,18 +37,20 @@ public:
     void openClass(Dataset &rows, const MasterClass &of) const;
     void openFound(Dataset &rows, const QString &text, int atMost = 0) const;
     void openOne(Dataset &rows, const QString &id) const;
+    void openWhere(Dataset &rows, const QString &condition, const Values &values) const; // by name
 
     // --- one row ---
     // Makes `row` the place where rows are entered. Its new ones belong to the class that `current` answers.
     void prepare(Dataset &row, const std::function<MasterClass()> &current);
     void mayAdd(const MasterClass &to) const; // refuses
-    // Stores what is pending. A refused row stays open as it was typed, and nothing is used up.
-    void store(Dataset &row);
+    // Stores what is pending. A refused row stays open as it was typed, and nothing is used up. What comes back is to
+    // be told to the user.
+    QString store(Dataset &row);
     void remove(const Dataset &rows) const; // the current one
     void move(const QStringList &ids, const QString &classId) const;
 
 private:
-    QString statement(const QString &which) const;
+    QString statement(const QString &which, const QString &order = {}) const;
     QString hasCode() const;
     void giveDefaults(Dataset &row, const MasterClass &to) const;
     void check(Dataset &row, const MasterClass &to);
@@ -66,4 +68,5 @@ private:
     bool m_isRuleSound = true;
     bool m_hasStates = false; // rows are marked as deleted, and not shown any more
     Values m_placeholders; // which the row being stored had until it got its numbers
+    QString m_notice; // about the row being stored
 };

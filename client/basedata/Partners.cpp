@@ -1,12 +1,10 @@
 #include "client/basedata/Partners.h"
 
 #include "client/basedata/CloudCatalogue.h"
+#include "client/basedata/ListCommands.h"
 #include "client/basedata/MasterList.h"
-#include "client/shell/Modules.h"
-#include "client/shell/RecordPicker.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
-#include "client/shell/text/PinyinInitials.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 
@@ -15,46 +13,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-struct Approvals
-{
-    QString table;
-    QString layout, title; // of the picker
-};
-
-// An approval makes one partner. It stays open until that is stored.
-void addFromApproval(TPublicInfo &list, const Approvals &approvals)
-{
-    Database &database = list.session().database();
-    Dataset approved(database);
-    approved.open(u"select * from %1 where is_gsp = '否' order by djbh desc"_s.arg(approvals.table));
-    if (!pickRecord(&list, list.session(), approved, approvals.layout, approvals.title))
-        return;
-    list.addFilled(
-        [&](Dataset &row) {
-            const QString code = row.text(u"danwbh");
-            row.copyRow(approved, { u"dwbh"_s, u"beactive"_s, u"FlfaID"_s });
-            if (row.text(u"danwbh").isEmpty())
-                row.set(u"danwbh", code);
-            row.set({ { u"zjm"_s, GetPinyinInitials(approved.text(u"dwmch")) }, { u"is_gsp"_s, u"是"_s },
-                { u"isno_ShouYing"_s, u"是"_s } });
-        },
-        [&](const QString &) {
-            const Rows taken = database.run(
-                u"update %1 set is_gsp = '是' where djbh = :djbh and is_gsp = '否'"_s.arg(approvals.table),
-                { { u"djbh"_s, approved.text(u"djbh") } });
-            if (taken.affected() == 0)
-                throw Refused(u"这份审批已被别人提取建档!"_s);
-        });
-}
-
-void showFiles(TPublicInfo &list)
-{
-    auto *const workplace = Workplace::of(&list);
-    if (workplace && !list.rows().isEmpty())
-        workplace->openModule(u"FrmInfoFile_ShangPin"_s, u"企业资质文件管理"_s,
-            u"DanWei&%1&%2"_s.arg(list.rows().text(u"dwbh"), list.rows().text(u"dwmch")));
-}
 
 void fetchEnterpriseId(TPublicInfo &list)
 {
@@ -77,7 +35,8 @@ void onOpened(TPublicInfo &list)
     list.grid().setFilterRow(true);
     list.showMoney(u"yshye yfye xsyfkye cgyfkye xsxde ghxde yshjzh yfjzh"_s.split(u' '));
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
-    list.menu().add({ .caption = u"企业资质文件管理"_s, .work = [&list] { showFiles(list); } });
+    list.menu().add(
+        { .caption = u"企业资质文件管理"_s, .work = [&list] { showFiles(list, u"DanWei"_s, u"企业资质文件管理"_s); } });
     if (list.session().isOn(u"码上放心"_s, u"启用码上放心"_s))
         list.menu().add({ .caption = u"更新码上放心企业唯一ID"_s, .work = [&list] { fetchEnterpriseId(list); } });
 }

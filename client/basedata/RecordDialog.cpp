@@ -88,6 +88,8 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     const QSize room = screen()->availableSize();
     resize(qMax(860, room.width() * 65 / 100), room.height() * 82 / 100);
     fillForm();
+    if (table.kind().onEntry)
+        table.kind().onEntry(*this);
     focusName();
 }
 
@@ -95,7 +97,7 @@ void TPublicInfoGridAdd::addCommands()
 {
     const bool isNew = m_entry.id.isEmpty();
     QList<Command> commands;
-    if (isNew && !m_entry.fill)
+    if (isNew && !m_entry.fill && m_table.kind().entersSeveral)
         commands += { .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } };
     if (!m_table.kind().newRowCommands)
         commands += { .caption = u"保存(&S)"_s, .work = [this] { save(); } };
@@ -135,8 +137,10 @@ void TPublicInfoGridAdd::save()
         return;
     if (m_table.kind().needsRequired)
         refuseMissing();
-    m_table.store(m_row);
+    const QString notice = m_table.store(m_row);
     m_lastStored = m_row.text(m_table.keyColumn());
+    if (!notice.isEmpty())
+        tell(this, notice);
 }
 
 void TPublicInfoGridAdd::refuseMissing()

@@ -30,6 +30,7 @@ public:
     Session &session() const { return m_session; }
     Dataset &row() { return m_row; }
     FieldForm &form() { return *m_form; }
+    bool isNew() const { return m_entry.id.isEmpty(); }
     QString lastStored() const { return m_lastStored; }
 
 private:

@@ -126,7 +126,7 @@ void offerStoring(Grid &grid, Session &session, const KeptLayout &layout)
 }
 
 // As the user has arranged them, in the looks that are kept, and hidden what the grid doesn't show.
-QList<GridColumn> columnsToStore(const Grid &grid, const QList<GridColumn> &kept)
+QList<GridColumn> columnsToStore(const Grid &grid, const QList<GridColumn> &kept, const QStringList &withheld)
 {
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
@@ -136,6 +136,7 @@ QList<GridColumn> columnsToStore(const Grid &grid, const QList<GridColumn> &kept
             column.fontName = known->fontName;
             column.fontSize = known->fontSize;
             column.fontStyle = known->fontStyle;
+            column.visible = withheld.contains(column.field) ? known->visible : column.visible;
         }
     }
     for (const GridColumn &column : kept)
@@ -212,6 +213,8 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
     } else if (!grid.hasOwnColumns()) {
         grid.setColumns(usualColumns(grid.dataset(), session.database(), layout.name));
     }
+    for (const QString &field : layout.withheld)
+        grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });
 }
 
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
@@ -225,7 +228,7 @@ void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
     Database &database = session.database();
     database.transaction([&] {
         const GridLayout store(database, tableOf(layout.store));
-        QList<GridColumn> columns = columnsToStore(grid, store.read(layout.name));
+        QList<GridColumn> columns = columnsToStore(grid, store.read(layout.name), layout.withheld);
         takeCaptions(columns, database, layout.name);
         const Values title = titleFor(database, layout);
         store.store(layout.name, columns, title);

@@ -423,8 +423,8 @@ bool GridView::handleEditorKey(QKeyEvent *event)
 
 void GridView::keyPressEvent(QKeyEvent *event)
 {
-    if (m_editor)
-        return event->ignore(); // the editor has had it
+    if (m_editor) // has had it; Enter stays here, or it would press a dialog's button
+        return event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
     if (handleKey(event))
         return;
     Dataset *data = m_model.dataset();

@@ -91,7 +91,7 @@ private slots:
         QFETCH(QString, said);
         QFETCH(QString, answer);
         QFETCH(bool, isTaken);
-        const auto list = open(u"FrmInfo_ShangPin"_s, u"spkfk"_s);
+        const auto list = open(u"PublicInfo"_s, u"spkfk"_s);
         const Answer entry(u"信息快速录入维护"_s, [&] {
             Field *const typed
                 = static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget())->form().field(field);

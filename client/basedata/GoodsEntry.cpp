@@ -1,0 +1,158 @@
+#include "client/basedata/GoodsEntry.h"
+
+#include "client/basedata/RecordDialog.h"
+#include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QShortcut>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int identifierLength = 14, barcodeLength = 13;
+
+// The price of the same pair that follows from a changed one.
+void matchPrice(Dataset &row, const QString &changed)
+{
+    const double withTax = 1 + row.number(u"shlv") / 100;
+    const auto set = [&](QStringView name, double price) { row.set(name, priceText(price)); };
+    if (changed == u"hshjj")
+        set(u"jj", row.number(u"hshjj") / withTax);
+    else if (changed == u"jj")
+        set(u"hshjj", row.number(u"jj") * withTax);
+    else if (changed == u"hshsj")
+        set(u"shj", row.number(u"hshsj") / withTax);
+    else if (changed == u"shj")
+        set(u"hshsj", row.number(u"shj") * withTax);
+}
+
+bool othersHave(TPublicInfoGridAdd &dialog, const QString &column)
+{
+    const Dataset &row = dialog.row();
+    return !dialog.session()
+                .database()
+                .run(u"select from spkfk where beactive = '是' and %1 = :number and spid <> :own limit 1"_s.arg(column),
+                    { { u"number"_s, row.text(column) }, { u"own"_s, row.text(u"spid") } })
+                .isEmpty();
+}
+
+void warnOfBarcode(TPublicInfoGridAdd &dialog)
+{
+    if (dialog.row().text(u"sptm").size() != barcodeLength)
+        tell(&dialog, u"请注意条码位数不是13位,请检查,只提示不拦截！"_s);
+    if (othersHave(dialog, u"sptm"_s))
+        tell(&dialog, u"此商品条码已经存在，有可能此商品重复录入，请检查,只提示不拦截!"_s, Sign::Warning, u"警告"_s);
+}
+
+void checkIdentifier(TPublicInfoGridAdd &dialog)
+{
+    const QString identifier = deviceIdentifier(dialog.row().text(u"cpbs"));
+    if (identifier.size() != identifierLength)
+        throw Refused(u"产品标识码位数不是14位,请重新输入"_s);
+    dialog.row().set(u"cpbs", identifier);
+    if (othersHave(dialog, u"cpbs"_s))
+        throw Refused(u"此商品标识码已经存在,请重新输入!"_s);
+}
+
+void fillFromDevice(TPublicInfoGridAdd &dialog, const QString &scanned)
+{
+    const QString identifier = deviceIdentifier(scanned);
+    if (identifier.size() != identifierLength)
+        throw Refused(u"UDI编码错误,请重新扫码"_s);
+    const Session &session = dialog.session();
+    const TParcel reply = callService(u"PartnerGate"_s, u"UDI_D003"_s,
+        { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
+            { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } });
+    const QString code = reply.text(u"msg_code");
+    if (code == u"300")
+        throw Refused(u"无数据,请检查UDI编码是否正确"_s);
+    if (code != u"1")
+        throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
+    const QString holder = reply.text(u"ylqxzcrbarmc");
+    dialog.row().set({ { u"spmch"_s, reply.text(u"spmch") }, { u"shpgg"_s, reply.text(u"shpgg") },
+        { u"zjm"_s, GetPinyinInitials(reply.text(u"spmch")) }, { u"shengccj"_s, holder }, { u"zhucr"_s, holder },
+        { u"zhuc"_s, reply.text(u"zhuc") }, { u"gsp_yshshx"_s, reply.text(u"leibie") },
+        { u"cpbs"_s, reply.text(u"zxxsdycpbs") }, { u"ybbm"_s, reply.text(u"ybbm") } });
+}
+
+void addDeviceSearch(TPublicInfoGridAdd &dialog)
+{
+    auto *const code = new QLineEdit;
+    code->setObjectName(u"edt_UDICode"_s);
+    code->setAttribute(Qt::WA_InputMethodEnabled, false);
+    code->setFixedWidth(300);
+    QLabel *const label = look::makeLabel(u"扫描UDI码快速建档："_s);
+    auto *const search = new QPushButton(u"查询"_s);
+    search->setAutoDefault(false);
+
+    const auto work = [&dialog, code] {
+        if (!guarded(
+                &dialog, [&] { fillFromDevice(dialog, code->text().trimmed()); }, code))
+            code->clear();
+    };
+    QObject::connect(search, &QPushButton::clicked, &dialog, work);
+    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter }) // which would press 保存
+        QObject::connect(
+            new QShortcut(key, code, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, &dialog, work);
+
+    auto *const line = new QHBoxLayout;
+    line->setContentsMargins(look::dialogEdge, 0, look::dialogEdge, look::windowEdge);
+    line->setSpacing(look::labelGap);
+    line->addWidget(label);
+    line->addWidget(code);
+    line->addWidget(search);
+    line->addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
+    line->addStretch();
+    dialog.content()->addLayout(line);
+}
+
+} // namespace
+
+QString priceText(double price) { return QString::number(price, 'g', 15); }
+
+QString deviceIdentifier(const QString &scanned)
+{
+    if (scanned.size() <= identifierLength)
+        return scanned;
+    return scanned.mid(scanned.startsWith(u"(01)") ? 4 : 2, identifierLength);
+}
+
+void prepareGoodsEntry(TPublicInfoGridAdd &dialog)
+{
+    FieldGroup &fields = dialog.form().fields();
+    Field *const name = fields.field(u"spmch"), *const commonName = fields.field(u"suming");
+    if (name && commonName)
+        name->onEdited = commonName->onEdited = [&dialog, name, commonName] {
+            dialog.row().set(u"zjm", GetPinyinInitials(name->text() + commonName->text()));
+        };
+    if (dialog.isNew() && dialog.session().isOn(u"器械UDI"_s, u"启用器械UDI"_s))
+        addDeviceSearch(dialog);
+}
+
+void afterGoodsField(TPublicInfoGridAdd &dialog, const QString &field)
+{
+    Dataset &row = dialog.row();
+    const QString column = field.toLower();
+    if (column == u"shlv") { // the prices with tax are those that people know
+        matchPrice(row, u"hshjj"_s);
+        matchPrice(row, u"hshsj"_s);
+    }
+    matchPrice(row, column);
+    if (row.text(column).isEmpty())
+        return;
+    if (column == u"sptm")
+        warnOfBarcode(dialog);
+    else if (column == u"cpbs")
+        checkIdentifier(dialog);
+    else if (column == u"pizhwh" && othersHave(dialog, column))
+        tell(&dialog, u"此批准文号已经存在，有可能此商品重复录入，请检查,只提示不拦截!"_s, Sign::Warning, u"警告"_s);
+}

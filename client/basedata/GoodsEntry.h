@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QString>
+
+class TPublicInfoGridAdd;
+
+// The dialog for one article: prices with and without tax go together, numbers that other goods have are pointed out,
+// and medical devices are filled in from their UDI code.
+void prepareGoodsEntry(TPublicInfoGridAdd &dialog);
+void afterGoodsField(TPublicInfoGridAdd &dialog, const QString &field);
+
+// A computed price as people would write it: not rounded, but without the last digits of a double.
+QString priceText(double price);
+
+// The product identifier (UDI-DI) in a scanned code, with or without brackets: "(01)06901234567892(17)260101".
+QString deviceIdentifier(const QString &scanned);
