@@ -1,5 +1,6 @@
 -- How long the server takes to post, in a shop that bench/shop.sql has filled: psql -f bench/posting.sql. Leaves the shop as it was,
 -- but for the numbers drawn.
+\ir ../tests/database/posting/invariants.sql
 \ir ../tests/database/posting/documents.sql
 \ir ../tests/database/posting/expect.sql
 \ir ../tests/database/posting/till.sql
@@ -21,7 +22,8 @@ begin;
 create temp table bills as select open_bill() as bill, n from generate_series(1, 200) n;
 select scan(bill, '88' || lpad((1 + (n * 997 + line * 4999) % 50000)::text, 6, '0')) from bills cross join generate_series(1, 10) line \g /dev/null
 create temp table took as select timed(format('select pay(%L)', bill)) as ms from bills;
-select 'a retail bill of ten lines, paid and posted' as posting, percentile_cont(0.5) within group (order by ms) as median, max(ms) as worst from took;
+select 'a retail bill of ten lines, paid and posted' as posting, percentile_disc(0.5) within group (order by ms) as "median ms",
+       percentile_disc(0.95) within group (order by ms) as "95 % below" from took;
 
 create function purchase(lines integer) returns numeric
 language plpgsql as $$
@@ -39,7 +41,8 @@ begin
     delete from dj_gzrec where gzid = 'BENCH';
     return ms;
 end $$;
-select 'a purchase of 500 lines' as posting, percentile_cont(0.5) within group (order by ms) as median, max(ms) as worst
+select 'a purchase of 500 lines' as posting, percentile_disc(0.5) within group (order by ms) as "median ms",
+       percentile_disc(0.95) within group (order by ms) as "95 % below"
 from (select purchase(500) as ms from generate_series(1, 7)) p;
 rollback;
 
@@ -49,4 +52,4 @@ select rq as until from (select rq from splsk where yjzh = '否' order by plh de
 select timed(format('select ymjz_proc(%L, %L, %L)', :'until', '2000', '01')) as first_closing \gset
 select 'a month of ' || count(*) || ' rows closed' as posting, timed('select ymjz_proc(to_char(current_date, ''yyyy-mm-dd''), ''2000'', ''02'')') as ms from splsk where yjzh = '否';
 rollback;
-drop function timed, open_bill, scan, pay, book, stock, save, put, amounts, red_reverse, expect, refused, after;
+drop function broken, timed, open_bill, scan, pay, book, stock, save, put, amounts, red_reverse, expect, refused, after;
