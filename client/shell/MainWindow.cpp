@@ -281,7 +281,7 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
 
     const Modules::Module *const module = m_modules.find(name);
     if (!module)
-        throw Refused(u"没有找到"_s + name + u"模块！"_s);
+        throw Refused(u"没有找到"_s + name + u"模块！\n“"_s + call.caption + u"”现在还不能使用。"_s);
     QWidget *const window = module->make(m_session, call);
     window->setWindowTitle(call.caption);
     switch (module->opens) {

@@ -42,7 +42,7 @@ QStringList templateLines(const QString &file)
 // The texts around the first placeholder of a format, and what it says.
 struct Format
 {
-    QString before, after;
+    QString before = {}, after = {};
     bool left = false;
     int width = 0;
     int precision = -1;
