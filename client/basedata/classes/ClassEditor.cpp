@@ -9,7 +9,6 @@
 #include "platform/widgets/Tree.h"
 
 #include <QLabel>
-#include <QMenu>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSplitter>
@@ -143,9 +142,9 @@ void TFrmInfo_Flfa::showHead()
     m_head->fields().setValues(
         { { u"FlfaCode"_s, m_scheme.code() }, { u"FlfaName"_s, m_scheme.name() }, { u"FlfaRule"_s, m_scheme.rule() } });
     const QList<int> &levels = m_scheme.levels();
-    QStringList lines{ u"%1共有%2级%3位长，每级位数如下图:"_s.arg(m_scheme.name())
-                           .arg(levels.size())
-                           .arg(std::accumulate(levels.cbegin(), levels.cend(), 0)) };
+    QStringList lines{ m_scheme.name()
+        + u"共有%1级%2位长，每级位数如下图:"_s.arg(levels.size())
+              .arg(std::accumulate(levels.cbegin(), levels.cend(), 0)) };
     for (qsizetype i = 0; i < levels.size(); ++i)
         lines += u"第%1级有%2位：%3"_s.arg(i + 1).arg(levels.at(i)).arg(QString(levels.at(i), u'*'));
     m_levels->setText(lines.join(u'\n'));

@@ -58,7 +58,7 @@ void ClassScheme::addMissing(const QString &code, const QString &name)
     m_session.database().run(uR"(
         insert into S_Info_Flfamx (ID, FlfaCode, FlCode, FlName, PID, NodeAbsoluteIndex)
         select :id, :scheme, :code, :name, :top, :place
-        where not exists (select from S_Info_Flfamx where FlfaCode = :scheme and FlName = :name))"_s,
+        where not exists (select from S_Info_Flfamx where FlfaCode = :scheme and (FlName = :name or FlCode = :code)))"_s,
         { { u"id"_s, NewGuid() }, { u"scheme"_s, m_code }, { u"code"_s, code }, { u"name"_s, name }, { u"top"_s, top },
             { u"place"_s, behindOthers } });
 }

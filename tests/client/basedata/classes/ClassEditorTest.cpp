@@ -154,6 +154,37 @@ private slots:
         QCOMPARE(value(u"select count(*) from S_Info_Flfamx where FlfaCode = 'spkfk' and FlCode like '02%'"_s), u"0"_s);
     }
 
+    void whatOthersHaveDeletedIsSaid()
+    {
+        const auto editor = open(u"spkfk"_s);
+        select(*editor, u"10:日用百货"_s);
+        shop.database().run(u"delete from S_Info_Flfamx where FlName = '日用百货'"_s);
+        {
+            const Answer entry(u"维护分类方案"_s, [] {
+                const Answer gone(u"上级分类已被别人删除，请刷新。"_s);
+                press(u"Return, Return, Return"_s);
+                press(u"Esc"_s);
+            });
+            press(u"Alt+Z"_s);
+        }
+        {
+            const Answer gone(u"有分类已被别人删除，请刷新后再保存。"_s);
+            press(u"Alt+S"_s);
+        }
+        press(u"Alt+R"_s);
+        const Answer saved(u"保存分类成功!"_s);
+        press(u"Alt+S"_s);
+    }
+
+    void aRenamedFirstClassIsNotMadeAgain()
+    {
+        const QString counters
+            = u"select string_agg(FlName, ' ') from S_Info_Flfamx where FlfaCode = 'spkfk' and FlCode = '99'"_s;
+        shop.database().run(u"update S_Info_Flfamx set FlName = '拆零柜台' where FlName = '拆零专柜'"_s);
+        open(u"spkfk"_s);
+        QCOMPARE(value(counters), u"拆零柜台"_s);
+    }
+
     void aFailedSaveKeepsTheWindowOpen()
     {
         const auto editor = open(u"mchk"_s);

@@ -2,6 +2,8 @@
 
 #include "client/basedata/tables/TableEditor.h"
 
+#include <QAbstractItemView>
+
 class TableEditorTest : public QObject, OpenLists
 {
     Q_OBJECT
@@ -56,6 +58,30 @@ private slots:
         QCOMPARE(drivers(), u"SJ7 钱平 qp "_s);
         QCOMPARE(value(u"select sjName || left(sjCode, 3) || beactive from Info_SiJi where sjName = '赵平'"_s),
             u"赵平DEL清"_s);
+    }
+
+    void rowsAndWidthsOfTheGrid()
+    {
+        shop.database().run(u"insert into Info_SiJi (sjID, sjCode, sjName) values ('1', 'A1', '孙平')"_s);
+        const auto editor = open(u"Info_SiJi"_s);
+        auto *const grid = static_cast<Grid *>(editor->findChild<QAbstractItemView *>()->parentWidget());
+        grid->view()->setFocus();
+        press(u"Down, F2"_s); // below the last one
+        type(u"b7"_s);
+        press(u"Return"_s);
+        type(u"周平"_s);
+        {
+            const Answer saved(u"保存成功！"_s);
+            press(u"Alt+D"_s);
+        }
+        QCOMPARE(drivers(), u"A1 孙平  ; B7 周平 zp "_s);
+
+        grid->changeColumn(u"sjName", [](GridColumn &column) { column.width = 177; });
+        const Answer kept(u"保存网格字段宽度成功！"_s);
+        for (QAction *const action : editor->actions())
+            if (action->text() == u"保存宽度"_s)
+                action->trigger();
+        QCOMPARE(value(u"select gridwidth from zilfld where tbname = 'Info_SiJi' and fdname = 'sjName'"_s), u"177"_s);
     }
 
     void twoWorkstationsNeverGetOneCode()
