@@ -21,13 +21,8 @@ ConnectionThread::ConnectionThread(const Work &work, const QString &ip, int port
     , m_wake(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
     , m_thread([=, this] {
         m_socket = openSocket(ip, port, {}, opened);
-        if (m_socket < 0) {
-            m_work.refused();
-        } else {
-            m_work.opened();
-            run();
-        }
-        m_ended = true;
+        become(m_socket < 0 ? Broken : Open);
+        run();
     })
 {
 }
@@ -41,6 +36,12 @@ ConnectionThread::~ConnectionThread()
     close(m_wake);
 }
 
+void ConnectionThread::become(State state)
+{
+    m_state = state;
+    m_work.stateChanged();
+}
+
 void ConnectionThread::wake() { eventfd_write(m_wake, 1); }
 
 void ConnectionThread::stop()
@@ -52,7 +53,7 @@ void ConnectionThread::stop()
 void ConnectionThread::run()
 {
     Deadline nextBeat = Clock::now() + BeatInterval;
-    while (!m_stopped) {
+    while (!m_stopped && m_state != Broken) {
         const auto pause = std::chrono::ceil<std::chrono::milliseconds>(nextBeat - Clock::now()).count();
         const short events = m_outgoing.isEmpty() ? POLLIN : POLLIN | POLLOUT;
         pollfd entries[] = { { m_wake, POLLIN, 0 }, { m_socket, events, 0 } };
@@ -65,10 +66,8 @@ void ConnectionThread::run()
                 m_work.beat();
             nextBeat = Clock::now() + BeatInterval;
         }
-        if (m_socket >= 0 && !m_stopped && !exchange()) {
-            m_work.lost();
-            break;
-        }
+        if (m_socket >= 0 && !m_stopped && !exchange())
+            become(Broken);
     }
     m_ended = true;
 }

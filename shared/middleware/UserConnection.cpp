@@ -103,6 +103,7 @@ bool TUserConnection::Connect()
     heard();
     m_thread->startBeat();
     m_connecting = false;
+    wake(); // it may have got lost meanwhile
     if (OnConnectSuccess)
         OnConnectSuccess();
     return true;
@@ -145,16 +146,16 @@ bool TUserConnection::openMessages()
 {
     constexpr int attempts = 3;
     for (int attempt = 0; attempt < attempts; ++attempt) {
-        const Link link = openLink();
-        if (link != Link::Open) {
+        if (!openLink()) {
+            const bool refused = m_thread->state() == ConnectionThread::Broken;
             endThread();
             fail(u"01003"_s, u"Connect to server [%1:%2] failed."_s.arg(UserNodeIP()).arg(UserNodeMsgPort));
-            if (link == Link::Broken && OnDisconnect)
+            if (refused && OnDisconnect)
                 OnDisconnect();
             return false;
         }
-        waitFor([this] { return ConnectionId != 0 || m_link != Link::Open; }, std::chrono::seconds(ConnectTimeout));
-        if (ConnectionId != 0 && m_link == Link::Open) {
+        waitFor([this] { return ConnectionId != 0 || !hasLink(); }, std::chrono::seconds(ConnectTimeout));
+        if (ConnectionId != 0 && hasLink()) {
             m_macAddress = GetMacFromIP(LocalIPAddress());
             return true;
         }
@@ -166,26 +167,17 @@ bool TUserConnection::openMessages()
     return false;
 }
 
-TUserConnection::Link TUserConnection::openLink()
+bool TUserConnection::openLink()
 {
     startThread(true);
-    waitFor([this] { return m_link != Link::Opening; }, std::chrono::seconds(ConnectTimeout));
-    return m_link;
+    waitFor([this] { return m_thread->state() != ConnectionThread::Opening; }, std::chrono::seconds(ConnectTimeout));
+    return hasLink();
 }
+
+bool TUserConnection::hasLink() const { return m_thread && m_thread->state() == ConnectionThread::Open; }
 
 void TUserConnection::startThread(bool withMessages)
 {
-    const auto later = [this, link = ++m_links](const std::function<void()> &work) {
-        QMetaObject::invokeMethod(
-            this,
-            [=, this] {
-                if (link == m_links)
-                    work();
-            },
-            Qt::QueuedConnection);
-    };
-    const auto becomes = [this, later](Link state) { return [=, this] { later([=, this] { m_link = state; }); }; };
-
     ConnectionThread::Work work;
     work.beat = [this] {
         const auto quiet = std::chrono::round<std::chrono::seconds>(Clock::now() - m_lastActive.load());
@@ -198,6 +190,7 @@ void TUserConnection::startThread(bool withMessages)
         m_thread = std::make_unique<ConnectionThread>(work);
         return;
     }
+    work.stateChanged = [this] { wake(); };
     work.nextMessage = [this] {
         const auto request = PopRequest();
         return request ? request->SaveToStringWithLength() : QByteArray();
@@ -210,25 +203,24 @@ void TUserConnection::startThread(bool withMessages)
         PushResponse(response);
         return true;
     };
-    work.opened = becomes(Link::Open);
-    work.refused = becomes(Link::Broken);
-    work.lost = [=, this] {
-        later([this] {
-            m_link = Link::Broken;
-            if (!m_connecting)
-                Disconnect();
-        });
-    };
-    m_link = Link::Opening;
     const Deadline opened = Clock::now() + std::chrono::seconds(ConnectTimeout);
     m_thread = std::make_unique<ConnectionThread>(work, UserNodeIP, UserNodeMsgPort, opened);
+}
+
+void TUserConnection::wake() { QCoreApplication::postEvent(this, new QEvent(QEvent::User)); }
+
+void TUserConnection::customEvent(QEvent *)
+{
+    while (const auto response = PopResponse())
+        take(*response);
+    const bool lost = m_thread && m_thread->state() == ConnectionThread::Broken;
+    if (lost && !m_connecting)
+        Disconnect();
 }
 
 // A task that the thread is waiting for is broken off.
 void TUserConnection::endThread()
 {
-    ++m_links;
-    m_link = Link::None;
     if (!m_thread)
         return;
     m_thread->stop();
@@ -370,13 +362,7 @@ bool TUserConnection::PushResponse(const TParcel &response)
 {
     if (!m_responses.push(response))
         return false;
-    QMetaObject::invokeMethod(
-        this,
-        [this] {
-            while (const auto next = PopResponse())
-                take(*next);
-        },
-        Qt::QueuedConnection);
+    wake();
     return true;
 }
 

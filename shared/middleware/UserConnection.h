@@ -133,15 +133,13 @@ public:
     QString LastError() { return m_fault.take(); }
 
 protected:
-    enum class Link { None, Opening, Open, Broken };
-
     void close(); // what each destructor begins with: the thread calls virtual functions
     bool fail(const QString &code, const QString &text);
     // Lets the windows live, but takes no keys and clicks.
     static bool waitFor(const std::function<bool()> &condition, std::chrono::milliseconds limit);
     virtual bool openMessages();
-    Link openLink(); // one attempt
-    bool hasLink() const { return m_link == Link::Open; }
+    bool openLink(); // one attempt
+    bool hasLink() const;
     void endThread();
     virtual void teardown();
     virtual void take(const TParcel &response);
@@ -154,6 +152,8 @@ protected:
     std::optional<TParcel> runTask(int id, const QList<TaskGoods> &goods, bool keepsNodeError = true);
 
 private:
+    void wake(); // has customEvent() called in this object's thread
+    void customEvent(QEvent *) override;
     bool connectFails(const QString &code = {}, const QString &text = {});
     bool isComplete() const;
     bool connectToHost();
@@ -168,7 +168,5 @@ private:
     ParcelQueue m_responses{ 512 };
     std::atomic<Deadline> m_lastActive = Deadline();
     bool m_connecting = false;
-    Link m_link = Link::None;
-    int m_links = 0; // tells the events of one thread from those of the next
     std::unique_ptr<ConnectionThread> m_thread;
 };

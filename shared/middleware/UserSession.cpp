@@ -43,8 +43,8 @@ void TUserSession::PutAuthInfo(TParcel &task, const QString &targetNodeId) const
 
 bool TUserSession::openMessages()
 {
-    const bool opened = openLink() == Link::Open
-        && waitFor([this] { return Connected || !hasLink(); }, std::chrono::seconds(ConnectTimeout));
+    const bool opened
+        = openLink() && waitFor([this] { return Connected || !hasLink(); }, std::chrono::seconds(ConnectTimeout));
     if (opened && Connected && ConnectionId != 0)
         return true;
     const bool registered = Connected;

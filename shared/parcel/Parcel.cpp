@@ -272,7 +272,7 @@ bool TParcel::PutStringGoods(const QString &name, const QString &v, quint8 way)
 
 // To prepare a key takes longer than to send a small parcel, and the parcels of a program mostly share one. So each
 // thread keeps the last cipher.
-TFish TParcel::cipher() const
+TFish &TParcel::cipher() const
 {
     struct Last
     {

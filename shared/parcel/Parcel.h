@@ -267,7 +267,7 @@ private:
     }
 
     void store(const Goods &goods);
-    TFish cipher() const;
+    TFish &cipher() const;
     QByteArray form(const QByteArray &prefix, QByteArrayView appended) const;
     QByteArray lengthOfForm(qint64 more) const;
     void writeGoods(char *at) const;

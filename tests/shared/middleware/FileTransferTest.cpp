@@ -34,7 +34,6 @@ private slots:
     void tellsAboutFiles();
 
 private:
-    void keepFiles();
     QString path(const QString &name) const { return folder.filePath(name); }
     QString error();
 
@@ -42,8 +41,6 @@ private:
     std::unique_ptr<TestNode> node;
     std::unique_ptr<TUserConnection> connection;
     std::unique_ptr<TFileTransfer> files;
-    std::mutex lock;
-    QMap<QString, QByteArray> stored; // on the node
 };
 
 static QByteArray randomBytes(qsizetype size)
@@ -62,8 +59,7 @@ void FileTransferTest::init()
     files = std::make_unique<TFileTransfer>();
     files->UserConnection = connection.get();
     files->TargetNodeId = u"Node1"_s;
-    stored.clear();
-    keepFiles();
+    node->keepFiles();
     node->forget();
 }
 
@@ -72,36 +68,6 @@ void FileTransferTest::cleanup()
     files.reset();
     connection.reset();
     node.reset();
-}
-
-void FileTransferTest::keepFiles()
-{
-    node->answerTasks([this](const TParcel &task) {
-        const std::lock_guard guard(lock);
-        QByteArray &file = stored[task.text(u"FileName")];
-        const qint64 offset = task.integer(u"BlockOffset");
-        const bool packed = task.flag(u"IsCompressed");
-        TParcel reply{ { u"ProcessResult"_s, true } };
-        switch (task.integer(u"TaskId")) {
-        case 33:
-            reply.set(u"FileSize"_s, qint64(file.size()));
-            break;
-        case 34:
-            file.resize(task.integer(u"FileSize"));
-            break;
-        case 35: {
-            const QByteArray block = file.sliced(offset, task.integer(u"BlockSize"));
-            reply.set(u"BlockData"_s, packed ? zipped(block) : block);
-            break;
-        }
-        case 36: {
-            const QByteArray block = task.GetBinaryGoods(u"BlockData");
-            const QByteArray plain = packed ? unzipped(block).value_or(QByteArray()) : block;
-            file.replace(offset, plain.size(), plain);
-        }
-        }
-        return reply;
-    });
 }
 
 QString FileTransferTest::error()
@@ -142,7 +108,7 @@ void FileTransferTest::goesUpAndDown()
     files->OnDownloadSuccess = [&] { events += u"down"_s; };
     files->OnFileTransferProgress = [&](int all, int ok) { last = ok == last + 1 && ok <= all ? ok : -1; };
     QVERIFY2(files->UploadFile(path(u"up"_s), u"on the node"_s), qPrintable(error()));
-    QCOMPARE(stored[u"on the node"_s], content);
+    QCOMPARE(node->file(u"on the node"_s), content);
     QCOMPARE(last, int((size + files->BlockSize - 1) / files->BlockSize));
     for (const TestNode::Request &request : node->tasks())
         QCOMPARE(request.proxyTarget, proxy ? "Node2"_ba : ""_ba);
@@ -229,7 +195,7 @@ void FileTransferTest::isTakenUpAgainAfterACut()
     };
     QVERIFY(files->UploadFile(path(u"up"_s), u"f"_s, missing));
     QCOMPARE(first, missing + 1);
-    QCOMPARE(stored[u"f"_s], content);
+    QCOMPARE(node->file(u"f"_s), content);
     for (const TestNode::Request &request : node->tasks())
         QVERIFY(request.task.integer(u"TaskId") != 36
             || request.task.integer(u"BlockOffset") >= qint64(missing) * files->BlockSize);

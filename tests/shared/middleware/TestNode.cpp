@@ -1,5 +1,6 @@
 #include "tests/shared/middleware/TestNode.h"
 
+#include "shared/parcel/Compression.h"
 #include "shared/parcel/Fish.h"
 
 #include <arpa/inet.h>
@@ -71,10 +72,9 @@ TestNode::TestNode()
     : ports{ portOf(m_listeners[0] = listener()), portOf(m_listeners[1] = listener()),
         portOf(m_listeners[2] = listener()) }
 {
-    const std::lock_guard lock(m_lock);
     const Talk talks[] = { &TestNode::talkAddresses, &TestNode::talkMessages, &TestNode::talkTasks };
     for (int i = 0; i < 3; ++i)
-        m_threads.emplace_back([=, this] { listenOn(m_listeners[i], talks[i]); });
+        m_listening[i] = std::thread([=, this] { listenOn(m_listeners[i], talks[i]); });
 }
 
 TestNode::~TestNode()
@@ -82,11 +82,11 @@ TestNode::~TestNode()
     m_ended = true;
     for (const int listener : m_listeners)
         shutdown(listener, SHUT_RDWR);
-    for (int i = 0; i < 3; ++i)
-        m_threads[i].join();
+    for (std::thread &thread : m_listening)
+        thread.join();
     cut();
-    for (size_t i = 3; i < m_threads.size(); ++i)
-        m_threads[i].join();
+    for (std::thread &thread : m_talks)
+        thread.join();
     for (const int listener : m_listeners)
         close(listener);
     for (const int socket : m_sockets)
@@ -101,7 +101,7 @@ void TestNode::listenOn(int listener, Talk talk)
             return;
         const std::lock_guard lock(m_lock);
         m_sockets.append(socket);
-        m_threads.emplace_back([=, this] {
+        m_talks.emplace_back([=, this] {
             (this->*talk)(socket);
             shutdown(socket, SHUT_RDWR);
         });
@@ -204,7 +204,7 @@ QByteArray TestNode::replyTo(const Request &received)
     const QByteArray form = request.task.SaveToStream();
     if (request.body.sliced(form.size()).startsWith('\x01'))
         request.proxyTarget = request.body.sliced(form.size() + 1);
-    {
+    if (m_remembers) {
         const std::lock_guard lock(m_lock);
         m_tasks.append(request);
     }
@@ -228,6 +228,42 @@ void TestNode::answerTasks(const std::function<TParcel(const TParcel &)> &answer
 {
     const std::lock_guard lock(m_lock);
     m_answer = answer;
+}
+
+void TestNode::keepFiles()
+{
+    answerTasks([this](const TParcel &task) { return moveFile(task); });
+}
+
+QByteArray TestNode::file(const QString &name) const { return copyOf(m_files).value(name); }
+
+TParcel TestNode::moveFile(const TParcel &task)
+{
+    const qint64 offset = task.integer(u"BlockOffset");
+    const bool packed = task.flag(u"IsCompressed");
+    QByteArray sent = task.GetBinaryGoods(u"BlockData");
+    if (packed && !sent.isEmpty())
+        sent = unzipped(sent).value_or(QByteArray());
+
+    const std::lock_guard lock(m_lock);
+    QByteArray &file = m_files[task.text(u"FileName")];
+    TParcel reply{ { u"ProcessResult"_s, true } };
+    switch (task.integer(u"TaskId")) {
+    case 33:
+        reply.set(u"FileSize"_s, qint64(file.size()));
+        break;
+    case 34:
+        file.resize(task.integer(u"FileSize"));
+        break;
+    case 35: {
+        const QByteArray block = file.sliced(offset, task.integer(u"BlockSize"));
+        reply.set(u"BlockData"_s, packed ? zipped(block) : block);
+        break;
+    }
+    case 36:
+        file.replace(offset, sent.size(), sent);
+    }
+    return reply;
 }
 
 void TestNode::mangleReplies(const std::function<QByteArray(const QByteArray &)> &mangle)

@@ -40,6 +40,9 @@ public:
     void mangleAddresses(const std::function<QByteArray(const QByteArray &reply)> &mangle);
     // What is sent as soon as somebody connects for messages; empty: nothing.
     void setRegistration(const TParcel &registration);
+    void keepFiles(); // answers tasks with the next one
+    TParcel moveFile(const TParcel &task);
+    QByteArray file(const QString &name) const;
     void answerMessages(const std::function<TParcel(const TParcel &message)> &answer); // no goods: no answer
     void knowNode(const QByteArray &nodeId, const TParcel &whereabouts);
 
@@ -53,6 +56,7 @@ public:
     int addressQueries() const { return m_addressQueries; }
     int taskConnections() const { return m_taskConnections; }
     void forget();
+    void rememberNothing() { m_remembers = false; }
 
     static TParcel registration();
     static QByteArray httpReply(const QByteArray &body);
@@ -74,7 +78,9 @@ private:
     std::function<TParcel(const TParcel &)> m_answerMessage;
     TParcel m_registration = registration();
     std::map<QByteArray, TParcel> m_nodes;
+    QMap<QString, QByteArray> m_files;
     QList<Request> m_tasks;
+    std::atomic<bool> m_remembers = true;
     QList<TParcel> m_messages;
     std::atomic<int> m_addressQueries = 0;
     std::atomic<int> m_taskConnections = 0;
@@ -83,5 +89,6 @@ private:
     int m_listeners[3];
     QList<int> m_sockets;
     QList<int> m_messageSockets;
-    std::vector<std::thread> m_threads;
+    std::vector<std::thread> m_talks;
+    std::thread m_listening[3];
 };
