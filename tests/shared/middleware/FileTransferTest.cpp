@@ -182,10 +182,12 @@ void FileTransferTest::isTakenUpAgainAfterACut()
         = [&](const QByteArray &reply) { return left-- > 0 ? reply : "HTTP/1.1 503 gone\r\n\r\n"_ba; };
 
     node->mangleReplies(cutAfterSome);
+    files->ThreadCount = 1;
     QVERIFY(!files->UploadFile(path(u"up"_s), u"f"_s));
     QVERIFY(error().startsWith(u"0250106-"));
     const int missing = files->FirstMissingBlock();
-    QVERIFY(missing > 0 && missing < 49);
+    QCOMPARE(missing, 19);
+    files->ThreadCount = 6;
     node->mangleReplies({});
     node->forget();
     int first = 0;
