@@ -20,7 +20,7 @@ void refuseSplit(Database &database, const Dataset &pack)
         throw Refused(u"此商品已经拆零，请检查:商品拆零设置!"_s);
 }
 
-// Units have a class of their own, whose code is as many nines as the first level has digits.
+// Units have a class of their own at the top, the only one whose code begins with 9.
 MasterClass classOfUnits(TPublicInfo &goods)
 {
     for (const Rows classes = goods.table().classes(); const Rows::Row row : classes)
@@ -64,6 +64,7 @@ void addSplitPack(TPublicInfo &goods)
             .fill = [&](Dataset &row) { describeUnits(session, row, pack, units); },
             .alsoStore =
                 [&](const QString &unit) {
+                    refuseSplit(session.database(), pack); // by somebody else meanwhile
                     session.database().run(uR"(
                         insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs, fdbs) values (:pack, :unit, :units, :fdbs))"_s,
                         { { u"pack"_s, pack.text(u"spid") }, { u"unit"_s, unit }, { u"units"_s, units.text(u"chlxs") },

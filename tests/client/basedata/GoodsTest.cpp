@@ -51,6 +51,10 @@ class GoodsTest : public QObject, OpenLists
         dialog().row().set({ { u"shpgg"_s, u"10片"_s }, { u"dw"_s, u"盒"_s }, { u"shengccj"_s, u"恒远药业"_s },
             { u"hshjj"_s, 8 }, { u"lshj"_s, 12 }, { u"chflx"_s, u"甲类OTC"_s }, { u"businessscope"_s, u"化学药"_s } });
     }
+    static Grid &gridIn(const QWidget &window)
+    {
+        return *static_cast<Grid *>(window.findChild<QAbstractItemView *>()->parentWidget());
+    }
     static void choose(const QWidget &place, const QString &command)
     {
         for (QAction *const action : place.actions())
@@ -220,6 +224,32 @@ private slots:
         set(u"器械UDI"_s, u"启用器械UDI"_s, u"否"_s);
     }
 
+    // The catalogue knows other numbers than the shop gives.
+    void aGoodsFromTheCloud()
+    {
+        QTemporaryDir folder;
+        QVERIFY(writeFile(folder.filePath(u"replies.json"_s),
+            uR"({ "CloudGet_ShangPin": [ { "reply": { "ProcessResult": 801, "spid": "C1", "spbh": "C1", "spmch": "薄荷通吸入棒",
+                "shpgg": "0.97g", "PublicCloudUploadState": "未上传" } } ] })"_s
+                .toUtf8()));
+        const auto list = open();
+        const Answer entry(u"信息快速录入维护"_s, [&] {
+            {
+                const Answer missing(u"云资料库不能使用，请手工录入"_s);
+                choose(dialog(), u"云下载商品资料"_s);
+            }
+            installService(u"VZ_CloudGetInfo"_s, recordedService(folder.filePath(u"replies.json"_s)));
+            fillRequired();
+            choose(dialog(), u"云下载商品资料"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        const Dataset &goods = list->rows();
+        QCOMPARE(goods.text(u"spmch") + goods.text(u"shpgg") + goods.text(u"PublicCloudUploadState"),
+            u"薄荷通吸入棒0.97g已上传"_s);
+        QVERIFY(goods.text(u"spid") != u"C1"_s && goods.text(u"spbh") != u"C1"_s);
+    }
+
     void anAgreedApprovalMakesOneGoods()
     {
         shop.database().run(uR"(
@@ -334,8 +364,7 @@ private slots:
                 const Answer known(u"此商品已经拆零"_s);
                 press(u"Space"_s);
             }
-            auto *const grid = window.findChild<QAbstractItemView *>();
-            auto &pairs = *static_cast<Dataset *>(static_cast<Grid *>(grid->parentWidget())->dataset());
+            Dataset &pairs = *gridIn(window).dataset();
             QVERIFY(pairs.locate({ { u"chl_spbh"_s, u"990001"_s } }));
             {
                 const Answer opened(u"拆零成功！"_s);
@@ -414,6 +443,7 @@ private slots:
                     buttons.at(i)->click();
                     QCOMPARE(value(hidden), i == 0 ? others : u"0"_s);
                 }
+                picture(QApplication::activeModalWidget(), u"goods-hiding"_s);
                 press(u"Esc"_s);
             });
             choose(list->grid(), u"高级设置"_s);
@@ -436,6 +466,22 @@ private slots:
         QCOMPARE(value(u"select string_agg(fdmch || p.lshj || '/' || p.hshjj, ' ' order by p.fdbs) "
                        "from Chain_ShangPin_PriceList p join spkfk using (spid) where spbh = '01020001'"_s),
             u"城西店9.9/0 总店0/7.5"_s);
+    }
+
+    // As other windows show it, with titles from the registry.
+    void whatWasPaidBefore()
+    {
+        Dataset history(shop.database());
+        history.open(u"select rq, djbh, pihao, chkshl, chkje, 1 as unknown from splsk limit 20"_s);
+        TInfo_BaseShPZL_getlastjj dialog(nullptr, session, history);
+        const Answer shown(u"商品历史进价查询"_s, [&] {
+            picture(&dialog, u"goods-history"_s);
+            press(u"Esc"_s);
+        });
+        dialog.exec();
+        const QList<GridColumn> columns = gridIn(dialog).columns();
+        QCOMPARE(columns.first().title, u"日期"_s);
+        QCOMPARE(columns.last().title, u"unknown"_s);
     }
 
     void officersByMargin()
