@@ -75,6 +75,15 @@ void moveNames(Session &session, const QStringList &ids, const QString &classId,
 
 // --- storing ---
 
+// Those from an approval or the cloud know their prices with tax only.
+void completePrices(Dataset &row)
+{
+    if (row.number(u"jj") == 0)
+        matchPrice(row, u"hshjj"_s);
+    if (row.number(u"shj") == 0)
+        matchPrice(row, u"hshsj"_s);
+}
+
 void refuseKnownDevice(Session &session, const Dataset &row)
 {
     if (row.state() != Dataset::State::Insert || row.text(u"cpbs").isEmpty()
@@ -99,6 +108,7 @@ QString storeFirst(Session &session, Dataset &row, int levels)
 {
     Database &database = session.database();
     row.set(classNames(database, row.text(u"FlfaID"), levels));
+    completePrices(row);
     Values values = session.context();
     values.set({ { u"FangAnCode"_s, u"spkfk"_s }, { u"FangAnName"_s, u"商品信息管理"_s } });
     for (const QString &name : u"spid hshjj jj lshj huiytj"_s.split(u' '))

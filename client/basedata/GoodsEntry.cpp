@@ -20,21 +20,6 @@ namespace {
 
 constexpr int identifierLength = 14, barcodeLength = 13;
 
-// The price of the same pair that follows from a changed one.
-void matchPrice(Dataset &row, const QString &changed)
-{
-    const double withTax = 1 + row.number(u"shlv") / 100;
-    const auto set = [&](QStringView name, double price) { row.set(name, priceText(price)); };
-    if (changed == u"hshjj")
-        set(u"jj", row.number(u"hshjj") / withTax);
-    else if (changed == u"jj")
-        set(u"hshjj", row.number(u"jj") * withTax);
-    else if (changed == u"hshsj")
-        set(u"shj", row.number(u"hshsj") / withTax);
-    else if (changed == u"shj")
-        set(u"hshsj", row.number(u"shj") * withTax);
-}
-
 bool othersHave(TPublicInfoGridAdd &dialog, const QString &column)
 {
     const Dataset &row = dialog.row();
@@ -118,6 +103,20 @@ void addDeviceSearch(TPublicInfoGridAdd &dialog)
 } // namespace
 
 QString priceText(double price) { return QString::number(price, 'g', 15); }
+
+void matchPrice(Dataset &row, const QString &changed)
+{
+    const double withTax = 1 + row.number(u"shlv") / 100;
+    const auto set = [&](QStringView name, double price) { row.set(name, priceText(price)); };
+    if (changed == u"hshjj")
+        set(u"jj", row.number(u"hshjj") / withTax);
+    else if (changed == u"jj")
+        set(u"hshjj", row.number(u"jj") * withTax);
+    else if (changed == u"hshsj")
+        set(u"shj", row.number(u"hshsj") / withTax);
+    else if (changed == u"shj")
+        set(u"hshsj", row.number(u"shj") * withTax);
+}
 
 QString deviceIdentifier(const QString &scanned)
 {

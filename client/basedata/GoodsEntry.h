@@ -2,6 +2,7 @@
 
 #include <QString>
 
+class Dataset;
 class TPublicInfoGridAdd;
 
 // The dialog for one article: prices with and without tax go together, numbers that other goods have are pointed out,
@@ -11,6 +12,9 @@ void afterGoodsField(TPublicInfoGridAdd &dialog, const QString &field);
 
 // A computed price as people would write it: not rounded, but without the last digits of a double.
 QString priceText(double price);
+
+// Gives the price of the same pair, with or without tax, that follows from a changed one.
+void matchPrice(Dataset &row, const QString &changed);
 
 // The product identifier (UDI-DI) in a scanned code, with or without brackets: "(01)06901234567892(17)260101".
 QString deviceIdentifier(const QString &scanned);

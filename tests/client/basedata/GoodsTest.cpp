@@ -230,8 +230,7 @@ private slots:
         QTemporaryDir folder;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s),
             uR"({ "CloudGet_ShangPin": [ { "reply": { "ProcessResult": 801, "spid": "C1", "spbh": "C1", "spmch": "薄荷通吸入棒",
-                "shpgg": "0.97g", "PublicCloudUploadState": "未上传" } } ] })"_s
-                .toUtf8()));
+                "shpgg": "0.97g", "PublicCloudUploadState": "未上传" } } ] })"_s.toUtf8()));
         const auto list = open();
         const Answer entry(u"信息快速录入维护"_s, [&] {
             {
@@ -267,9 +266,10 @@ private slots:
             QCOMPARE(value(u"select is_gsp from GSP_ShouYingYaoPin_Info where djbh = 'GAD1'"_s),
                 isStored ? u"是"_s : u"否"_s);
         }
-        QCOMPARE(value(u"select concat_ws(' ', left(spbh, 4), zjm, isno_ShouYing, FlCodeNameLevel_1) from spkfk where "
-                       "spmch = '清咽滴丸'"_s),
-            u"0201 qydw 是 感冒用药"_s);
+        QCOMPARE(
+            value(u"select concat_ws(' ', left(spbh, 4), zjm, isno_ShouYing, FlCodeNameLevel_1, jj) from spkfk where "
+                  "spmch = '清咽滴丸'"_s),
+            u"0201 qydw 是 感冒用药 9"_s);
         const Answer none(u"首营药品审批表"_s, u"Esc"_s);
         press(u"F6"_s);
     }
