@@ -77,6 +77,7 @@ struct Dataset::Private
     bool posting = false; // both: a hook is at work on the open row
     bool readOnly = false;
     int cameFrom = -1; // the row that was current before a new one
+    std::optional<QPair<int, int>> changed; // columns, while several are being set: views hear of them once
     Cells before; // the open row as it stands in the table
 
     bool buffered = false;
@@ -445,6 +446,12 @@ void Dataset::set(QStringView name, const QVariant &value)
 
 void Dataset::set(const Values &values)
 {
+    d->changed = { columnCount(), -1 };
+    const auto done = qScopeGuard([this] {
+        const auto [first, last] = *std::exchange(d->changed, std::nullopt);
+        if (last >= 0)
+            emit dataChanged(index(d->current, first), index(d->current, last));
+    });
     for (const Values::Value &each : values)
         if (has(each.name))
             set(each.name, each.value);
@@ -477,7 +484,10 @@ void Dataset::setCell(int column, const QByteArray &text)
     d->store.setCell(row, column, text);
     if (!d->givingDefaults)
         d->touched = true;
-    emit dataChanged(index(d->current, column), index(d->current, column));
+    if (d->changed)
+        d->changed = { std::min(d->changed->first, column), std::max(d->changed->second, column) };
+    else
+        emit dataChanged(index(d->current, column), index(d->current, column));
 }
 
 // --- editing ---

@@ -39,6 +39,8 @@ void BillHead::next()
     greet();
     m_row.set(kept);
     m_buyer = {};
+    m_sellerName.clear();
+    m_team.clear();
 }
 
 void BillHead::open(const QString &function)
@@ -87,6 +89,8 @@ void BillHead::checkSeller()
     const QString name = m_row.text(u"xshy2");
     if (name.isEmpty())
         throw FieldRefused(u"xshy2"_s, u"销售员不能为空"_s);
+    if (name == m_sellerName)
+        return;
     const Rows staff = m_session.database().run(
         u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name limit 1"_s,
         { { u"name"_s, name } });
@@ -101,9 +105,12 @@ void BillHead::checkTeam()
     const QString team = m_row.text(u"bzname");
     if (team.isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组不能为空"_s);
+    if (team == m_team)
+        return;
     if (m_session.database().run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s,
             { { u"team"_s, team } }).isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
+    m_team = team;
 }
 
 void BillHead::checkCard()

@@ -48,4 +48,5 @@ private:
     Dataset m_row;
     Buyer m_buyer;
     QString m_sellerId, m_sellerName;
+    QString m_team; // both: as last found; asked for again with the next bill
 };

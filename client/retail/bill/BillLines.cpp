@@ -86,13 +86,14 @@ void BillLines::giveDefaults()
     int last = 0;
     for (int row = 0; row < m_rows.count(); ++row)
         last = std::max(last, m_rows.valueAt(row, u"plh").toInt());
+    Values line;
     for (const QString &field : m_head.fields())
-        if (m_rows.has(field))
-            m_rows.set(field, m_head.row().text(field));
-    m_rows.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.lshh() }, { u"plh"_s, last + 1 }, { u"sktid"_s, m_settings.ktid },
+        line.set(field, m_head.row().text(field));
+    line.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.lshh() }, { u"plh"_s, last + 1 }, { u"sktid"_s, m_settings.ktid },
         { u"yishj"_s, u"否"_s }, { u"shl"_s, 1 }, { u"dj"_s, 0 }, { u"lshj"_s, 0 }, { u"je"_s, 0 }, { u"sshje"_s, 0 },
         { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"chbdj"_s, 0 }, { u"xshyid"_s, m_head.sellerId() },
         { u"xshy"_s, m_head.sellerName() } });
+    m_rows.set(line);
 }
 
 void BillLines::remove()
@@ -328,12 +329,10 @@ void BillLines::afterStored()
 {
     m_isPriceKept = false;
     const QString spid = m_rows.text(u"spid");
-    m_session.database().transaction([&] {
-        if (m_offers.promotion && m_offers.promotion->kind == BuyAndGet && !m_isGift)
-            renewGifts(spid, *m_offers.promotion);
-        if (m_priced.priceOfAll)
-            priceAll(spid, *m_priced.priceOfAll);
-    });
+    if (m_offers.promotion && m_offers.promotion->kind == BuyAndGet && !m_isGift)
+        renewGifts(spid, *m_offers.promotion);
+    if (m_priced.priceOfAll)
+        priceAll(spid, *m_priced.priceOfAll);
 }
 
 // Gifts follow what is bought, up and down.
@@ -351,10 +350,11 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
     const double times = isReached ? paid / promotion.quantity : 0;
     const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
     const Values what { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
-    m_session.database().run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
-    if (gifts <= 0)
-        return;
-    m_session.database().run(uR"(
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
+        if (gifts > 0)
+            database.run(uR"(
         insert into tmp_pos_mxls select gift.*
         from (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1) bought,
              (select max(plh) + 1 as plh from tmp_pos_mxls where lshh = :lshh) next,
@@ -363,15 +363,19 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', next.plh, 'shl', given.shl,
                  'youxj', 98, 'cxtype', '赠品0元', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s, what);
-    m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
+    });
+    if (gifts > 0)
+        m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
 }
 
 void BillLines::priceAll(const QString &spid, double price)
 {
     m_hasChanged = true;
-    m_session.database().run(u"update tmp_pos_mxls set dj = :price where lshh = :lshh and spid = :spid and youxj <> 98"_s,
-        { { u"price"_s, price }, { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
-    m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+    m_session.database().transaction([&] {
+        m_session.database().run(u"update tmp_pos_mxls set dj = :price where lshh = :lshh and spid = :spid and youxj <> 98"_s,
+            { { u"price"_s, price }, { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
+        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+    });
 }
 
 // --- finding goods and batches ---
@@ -430,9 +434,11 @@ Rows BillLines::find(const QString &field, const Scheme &scheme, const QString &
 
 void BillLines::take(const Values &found, bool isGoods)
 {
+    Values known;
     for (const Values::Value &each : found)
-        if (each.value.isValid() && m_rows.has(each.name))
-            m_rows.set(each.name, each.value);
+        if (each.value.isValid())
+            known.set(each.name, each.value);
+    m_rows.set(known);
     if (!isGoods)
         return;
     const double price = found.value(priceColumn()).toDouble();

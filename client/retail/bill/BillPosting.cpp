@@ -11,6 +11,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -79,13 +80,17 @@ void BillPosting::writeTotals(const Tenders &tenders)
         { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) }, { u"lshh"_s, m_bill.head.lshh() } });
 }
 
-// For the day on which the database is lost. A bill is sold without them too.
+// For the day on which the database is lost. The disk may take its time; a bill is sold without them too.
 void BillPosting::backUp() const
 {
     const QString day = m_session.today(), number = m_bill.head.djbh();
-    backUpBill(day, number, u"mast"_s, m_bill.head.row());
-    backUpBill(day, number, u"jels"_s, m_bill.tenders);
-    backUpBill(day, number, u"mxls"_s, m_bill.lines);
+    const auto keep = [&](const QString &part, const Dataset &rows) {
+        QThreadPool::globalInstance()->start(
+            [=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
+    };
+    keep(u"mast"_s, m_bill.head.row());
+    keep(u"jels"_s, m_bill.tenders);
+    keep(u"mxls"_s, m_bill.lines);
 }
 
 void BillPosting::postAtOnce()

@@ -252,9 +252,13 @@ std::optional<QVariant> TLs_Pos_Frm::ColumnsUpdateData(const QString &column, co
 void TLs_Pos_Frm::mxls_hz_sshje()
 {
     const BillLines::Totals totals = m_lines.totals();
-    m_listed->setText(amount(totals.listed));
-    m_paid->setText(amount(totals.paid));
-    m_quantity->setText(formatted(totals.quantity));
+    const auto show = [](QLabel *label, const QString &text) {
+        if (label->text() != text) // else the whole window would be laid out anew
+            label->setText(text);
+    };
+    show(m_listed, amount(totals.listed));
+    show(m_paid, amount(totals.paid));
+    show(m_quantity, formatted(totals.quantity));
     if (m_head.copies() > 1)
         hint(u"购买份数:%1份"_s.arg(formatted(m_head.copies())));
 }

@@ -1,0 +1,135 @@
+// The till in a shop with a year of business behind it: an article scanned, a bill of ten lines paid.
+//   TillBench SERVER DATABASE    a copy of the starter shop that bench/shop.sql has filled
+
+#include "bench/GoodsShop.h"
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/till/TillWindow.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr int linesOfABill = 10;
+constexpr int bills = 25;
+
+double middle(QList<double> times)
+{
+    std::sort(times.begin(), times.end());
+    return times.at(times.size() / 2);
+}
+
+double timed(const std::function<void()> &work)
+{
+    QElapsedTimer time;
+    time.start();
+    work();
+    return time.nsecsElapsed() / 1e6;
+}
+
+QString article()
+{
+    static int last = int(QRandomGenerator::global()->bounded(50000)); // each run sells others, or they run out
+    last += 997;
+    return u"88"_s + QString::number(1 + last % 50000).rightJustified(6, u'0');
+}
+
+// What a scan needs of the server, and nothing around it.
+void scanBare(Database &database, const QString &lshh, int line)
+{
+    const Values code { { u"code"_s, article() } };
+    const Rows goods = database.run(u"select * from SPRetail_SelectInfo('spbh', :code, fdbs => 'WWW')"_s, code);
+    Values found { { u"lshh"_s, lshh }, { u"plh"_s, line } };
+    found.set(goods.first().values());
+    const Rows batch = database.run(u"select GuidPiCi, hw, pihao, sxrq from SPRetail_SelectInfo('pihao', '', :spid, fdbs => 'WWW')"_s, found);
+    found.set(batch.first().values());
+    database.run(u"select * from SBP_ls_dj_field_verify(:lshh, '810', 'XSL', 'LSA', 'WWW', 'A', 'shl', :spid, :GuidPiCi, cast(:plh as integer), 1, "
+                 "cast(:lshj as numeric), cast(:lshj as numeric), :hw, :pihao, '')"_s, found);
+    found.set(u"chbdj"_s, database.run(u"select h.chbdj from Store_pihao_pici b join hwsp h using (spid, hw) where b.GuidPiCi = :GuidPiCi"_s, found)
+                              .first().number(u"chbdj"));
+    database.run(u"insert into tmp_pos_mxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, sshje, ysje, shlv, hw, GuidPiCi, pihao, chbdj) "
+                 "values (:lshh, :plh, :spid, :spbh, :spmch, 1, :lshj, :lshj, :lshj, :lshj, :shlv, :hw, :GuidPiCi, :pihao, :chbdj)"_s, found);
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    if (qEnvironmentVariableIsEmpty("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QTemporaryDir folder;
+    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    QApplication application(argc, argv);
+    applyLook(application);
+    const QStringList arguments = application.arguments();
+    if (arguments.size() < 3)
+        qFatal("TillBench SERVER DATABASE");
+    Database database({ .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} });
+    IniFile ini { {} };
+    Session session(database, ini);
+    User cashier;
+    cashier.id = u"ZYI00000009"_s;
+    cashier.name = u"尹小满"_s;
+    cashier.team = u"早班"_s;
+    session.setUser(cashier);
+
+    TLs_Pos_Frm till(session, ModuleCall { .function = u"Ls_Pos"_s, .caption = {}, .parameter = u"810"_s });
+    till.resize(1366, 603);
+    till.show();
+    application.processEvents();
+    auto *const field = till.findChild<QLineEdit *>(u"spbh"_s);
+    const auto scan = [&] {
+        field->setText(article());
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        QApplication::sendEvent(field, &enter);
+        application.processEvents(); // paints
+    };
+    const auto newBill = [&] {
+        return database.run(u"select lshh_new from SBP_ls_rq_LoginInitializeBill('810', 'XSL', 'LSB', 'WWW')"_s).first().text(u"lshh_new");
+    };
+
+    // Ours and the bare statements take turns, so that other work on the machine counts for both.
+    const TillSettings settings = readTillSettings(session, {});
+    BillHead &head = till.head();
+    Dataset tenders(database);
+    QList<double> scans, bareScans, payments, barePayments;
+    scan();
+    for (int round = 0; round < bills; ++round) {
+        const Values bill { { u"lshh"_s, newBill() } };
+        for (int line = 1; line <= linesOfABill; ++line) {
+            if (till.lines().totals().count < linesOfABill)
+                scans += timed(scan);
+            bareScans += timed([&] { scanBare(database, bill.value(u"lshh").toString(), line); });
+        }
+        till.lines().dropUnfinished();
+        payments += timed([&] {
+            head.store();
+            tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
+            Tenders cash(tenders, till.lines().totals().listed, till.lines().totals().paid);
+            cash.choose(u"现金"_s);
+            cash.settle();
+            BillPosting(session, settings, { head, till.lines().rows(), tenders, u"810"_s, u"XSL"_s }).post(cash);
+        });
+        head.next();
+        till.lines().open();
+        barePayments += timed([&] {
+            database.run(u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s, bill);
+            database.run(u"update tmp_pos_jels j set sshje = m.sshje, shkje = m.sshje from tmp_pos_mast m where m.lshh = j.lshh and j.lshh = :lshh and RowID = 1"_s, bill);
+            database.transaction([&] {
+                database.run(u"select SBP_ls_rq_check(:lshh, 'LSB', '810')"_s, bill);
+                database.run(u"select SBP_ls_rq_submit(:lshh, 'LSB', '', '810', '', 'WWW')"_s, bill);
+                database.run(u"select SBP_ls_rq_cjkc_new('810', :lshh, 'LSB', 'WWW')"_s, bill);
+            });
+        });
+    }
+    report(u"scan an article until its line shows"_s, middle(scans), middle(bareScans));
+    report(u"pay a bill of ten lines until it is posted"_s, middle(payments), middle(barePayments));
+    return 0;
+}
