@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/documents/Scheme.h"
+#include "client/shell/Scheme.h"
 #include "platform/widgets/Message.h"
 
 // What can be chosen, and what may speak against it.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "client/documents/OpenDocument.h"
-#include "client/documents/Scheme.h"
+#include "client/shell/Scheme.h"
 
 // How values from elsewhere enter the open document: by equal names. Whatever they bring, a document keeps its own number,
 // day, author and level, and a line its own keys.
