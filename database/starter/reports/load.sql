@@ -1,47 +1,65 @@
 -- Makes the print templates from the files beside this one; README.md says how.
-create temp table template (codes text, kind text, name text, file text);
+create temp table template (codes text, kind text, name text, file text, without text);
 create temp table page (line serial, file text, text text);
 \copy template from 'templates.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
+\copy page (text) from 'count.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'count' where file is null;
+\copy page (text) from 'counted.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'counted' where file is null;
 \copy page (text) from 'delivery.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'delivery' where file is null;
 \copy page (text) from 'document.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'document' where file is null;
+\copy page (text) from 'labels.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'labels' where file is null;
+\copy page (text) from 'list.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'list' where file is null;
+\copy page (text) from 'order.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'order' where file is null;
 \copy page (text) from 'receipt.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'receipt' where file is null;
 \copy page (text) from 'slip.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'slip' where file is null;
 
--- Documents without a template of their own take the general one.
 create temp table report as
-select code, t.kind, t.name, t.file from template t, string_to_table(t.codes, ' ') code;
+select code, t.kind, t.name, t.file, t.without from template t, string_to_table(t.codes, ' ') code where codes <> '*';
 insert into report
-select djlx, '单据报表', '', 'document' from djlxfa
-where mxactive = 'Y' and djlx not in ('324', '810', '813', '814') and djlx not in (select code from report);
+select d.djlx, t.kind, '', t.file, t.without from template t, djlxfa d
+where t.codes = '*' and d.mxactive = 'Y' and d.djlx in (select djlx from mxtable)
+  and d.djlx not in ('324', '810', '813', '814') and d.djlx not in (select code from report);
 update report set name = lxmch from djlxfa where djlx = code and name = '';
 
--- The general ones print what the window of the type shows. A sheet lies down when its columns would get too narrow.
-create temp table paper as
-select r.code, r.file, c.pixels, r.file = 'document' and c.pixels > 1100 as lies,
-       case when r.file = 'slip' then 213 when c.pixels > 1100 then 273 else 186 end as width
+-- The general ones print the columns that the window of the type shows, some narrower or wider than there.
+create temp table printed as
+select r.code, r.file, c.place, c.title, c.text, c.sum, c.look, coalesce(w.width, c.width) as width
 from report r
-join (select djlx, 40 + sum(gridwidth::integer) as pixels from mxtable where isactive = 'Y' group by djlx) c on c.djlx = r.code
-where r.file in ('document', 'slip');
-
-create temp table cell as
-select p.code, c.place, c.title, c.text, c.sum, c.look,
-       round((sum(c.pixels) over places - c.pixels) * p.width * 1.0 / p.pixels, 1) as x,
-       round(sum(c.pixels) over places * p.width * 1.0 / p.pixels, 1) as edge
-from paper p
-join (select djlx, 0 as place, '行' as title, '[行号]' as text, '合计' as sum, 'align=center' as look, 40 as pixels from djlxfa
+join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, '合计' as sum, 'align=center' as look, 40 as width
+      from djlxfa
       union all
-      select m.djlx, m.displayorder, m.fieldtitle, format('[%s]', m.fieldname),
+      select m.djlx, m.displayorder, lower(m.fieldname), m.fieldtitle, format('[%s]', m.fieldname),
              case when s.djlx is not null then format('[合计(%s)]', m.fieldname) else '' end,
-             case when m.dispformat <> '' then 'align=right format=' || m.dispformat else 'align=left' end,
+             case when m.dispformat <> '' then 'align=right format=' || m.dispformat
+                  when m.fieldname in ('dw', 'sxrq', 'baozhiqi') then 'align=center' else 'align=left' end,
              m.gridwidth::integer
       from mxtable m
       left join kbxtable s on s.djlx = m.djlx and s.lx = 'S' and s.expcontent ~* ('\m' || m.fieldname || '\M')
-      where m.isactive = 'Y') c on c.djlx = p.code
-window places as (partition by p.code order by c.place);
+      where m.isactive = 'Y') c on c.djlx = r.code
+left join (values ('spmch', 170), ('shpgg', 104), ('shengccj', 160), ('dw', 46), ('beizhu', 60), ('gsp_check', 62)) w(field, width)
+  on w.field = c.field
+where r.file in ('document', 'slip') and c.field <> all (string_to_array(r.without, ' '));
+
+-- A sheet lies down when its columns would get too narrow.
+create temp table paper as
+select code, pixels, file = 'document' and pixels > 1120 as lies,
+       case when file = 'slip' then 213 when pixels > 1120 then 273 else 186 end as width
+from (select code, file, sum(width) as pixels from printed group by code, file) p;
+
+create temp table cell as
+select code, c.place, c.title, c.text, c.sum, c.look,
+       round((sum(c.width) over places - c.width) * p.width * 1.0 / p.pixels) as x,
+       round(sum(c.width) over places * p.width * 1.0 / p.pixels) as edge
+from paper p join printed c using (code)
+window places as (partition by code order by c.place);
 
 create function pg_temp.cell(cell cell, text text, look text) returns text language sql as
 $$ select format('text box=%s,0,%s,6 frame=all %s text="%s"', cell.x, cell.edge - cell.x, look, text) $$;
@@ -49,6 +67,8 @@ $$ select format('text box=%s,0,%s,6 frame=all %s text="%s"', cell.x, cell.edge 
 create temp table filled as
 select p.code, c.titles, c."row", c.sums, h.boxes, h.height,
        case when p.lies then '297x210' else '210x297' end as paper, p.width,
+       case when w.field <> '' then format(e'text box=0,6,%s,6 frame=all text="金额大写：[%s]"', p.width, w.field) else '' end as words,
+       case when w.field <> '' then 12 else 6 end as sumsheight,
        case when c."row" ~ 'spmch' then $$ if="[spmch] <> ''"$$ else '' end as begun
 from paper p
 join (select code, string_agg(pg_temp.cell(c, title, 'align=center'), e'\n' order by place) as titles,
@@ -63,7 +83,8 @@ join (select code, 19 + 6 * (max(place) / 3 + 1) as height,
                    row_number() over (partition by p.code order by k.fieldtaborder) - 1 as place
             from paper p join kbxtable k on k.djlx = p.code
             where k.lx in ('B', 'L') and k.fieldwidth > 0 and lower(k.fieldname) <> 'username') box
-      group by code) h using (code);
+      group by code) h using (code)
+left join (select djlx, fieldname as field from kbxtable where lx = 'P') w on w.djlx = p.code;
 
 create function pg_temp.whole(text text, title text, f filled) returns text language plpgsql as $$
 declare

@@ -59,6 +59,16 @@ private:
         document.SaveValue_tmp_dj_mast();
     }
 
+    static void print(const QString &name, const QByteArray &text, const ReportData &data, const QString &lastText)
+    {
+        const PrintedReport printed = layOut(ReportTemplate::parse(text), data);
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            writePdf(printed, folder + u"/print-"_s + name + u".pdf"_s);
+        QCOMPARE(printed.problems.join(u'\n'), QString());
+        const auto isLast = [&](const PrintedItem &item) { return item.text == lastText; };
+        QVERIFY(std::ranges::any_of(printed.pages.last().items, isLast));
+    }
+
 private slots:
     void initTestCase()
     {
@@ -92,13 +102,35 @@ private slots:
         grid.setDataset(&document.lines());
         grid.setColumns(definition.columns());
         const Report report = documentReport(document, grid, Templates::All);
-        const PrintedReport printed = layOut(ReportTemplate::parse(text), report.data);
-        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
-            writePdf(printed, folder + u"/print-"_s + type + u".pdf"_s);
-        QCOMPARE(printed.problems.join(u'\n'), QString());
-        const bool showsLastLine = std::ranges::any_of(printed.pages.last().items,
-            [&](const PrintedItem &item) { return item.text == QString::number(document.lines().count()); });
-        QVERIFY(showsLastLine);
+        print(type, text, report.data, QString::number(document.lines().count()));
+    }
+
+    // Those of the other windows, from the rows that these show.
+    void printsLists_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("rows");
+        QTest::newRow("goods") << u"spkfk"_s << u"select * from spkfk order by spbh limit 17"_s;
+        const QString counted = u"select g.spbh, g.spmch, g.shpgg, g.dw, t.* from %1 t right join "
+                                "(select * from spkfk order by spbh limit 17) g using (spid)"_s;
+        QTest::newRow("count sheet") << u"PanDian_New"_s << counted.arg(u"temp_PanDian_New_Records"_s);
+        QTest::newRow("counted") << u"PanDian_Tally"_s << counted.arg(u"temp_PanDian_Tally_Records"_s);
+    }
+    void printsLists()
+    {
+        QFETCH(QString, code);
+        QFETCH(QString, rows);
+        ReportData data;
+        data.setRows(u"rows"_s, RowSource::of(shop.database().run(rows)));
+        for (const QString &name : { u"huowname#货位名称"_s, u"rq#日期"_s, u"djbh#单据编号"_s, u"bm#部门名称"_s,
+                 u"bgy#保管员"_s, u"jwhCode#架位号编号"_s, u"jwhName#架位号名称"_s, u"username#操作员"_s })
+            data.setVariable(u"单据变量"_s, name, u"样品"_s);
+        const Rows templates = shop.database().run(
+            u"select ReportName, ReportData from S_Report where ReportCode = :code and ReportName <> '商品列表'"_s,
+            { { u"code"_s, code } });
+        QVERIFY(!templates.isEmpty());
+        for (const Rows::Row each : templates)
+            print(code + u'-' + each.text(u"ReportName"), each.value(u"ReportData").toByteArray(), data, u"01010017"_s);
     }
 };
 
