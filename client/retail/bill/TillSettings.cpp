@@ -1,5 +1,7 @@
 #include "client/retail/bill/TillSettings.h"
 
+#include "client/retail/bill/FirstTemplates.h"
+#include "client/shell/Definition.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
@@ -25,10 +27,11 @@ QString freeTill(Database &database)
 }
 
 // So that a new till sells and prints at once.
-void setUp(Session &session, const QString &folder)
+void setUp(Session &session, const RetailProfile &profile, const QString &folder)
 {
     const QString shop = session.branch().company.isEmpty() ? session.branch().name : session.branch().company;
     provideReceiptTemplates(folder, shop);
+    provideReportTemplates(folder, Definition(session, profile.type).key(), shop);
     IniFile ini(folder + u"/POSdevice.INI"_s);
     const auto set = [&](QStringView section, const QString &key, const QString &value) { ini.set(section.toString(), key, value); };
     set(till, u"款台标识"_s, freeTill(session.database()));
@@ -53,7 +56,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
 {
     const QString folder = dataFolder() + u'/' + profile.settingsFolder, file = folder + u"/POSdevice.INI"_s;
     if (!QFile::exists(file))
-        setUp(session, folder);
+        setUp(session, profile, folder);
     const IniFile devices(file);
     const auto text = [](const IniFile &ini, QStringView section, QStringView key, const QString &usual = {}) {
         return ini.value(section, key, usual).trimmed();

@@ -1,3 +1,5 @@
+#include "client/shell/Report.h"
+#include "platform/reports/Printing.h"
 #include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -36,6 +38,21 @@ private slots:
         QCOMPARE(lines(), 0);
     }
 
+    // The same bill by its template, as shops with another printer want it.
+    void receiptByTemplate()
+    {
+        const TillSettings settings = readTillSettings(session, {});
+        const SoldBill bill = readBill(session, BillPlace::Posted, lastSale(session, BillPlace::Posted, settings.ktid));
+        for (const QString &kind : { u"mx"_s, u"yipi"_s }) {
+            const ReportTemplate design = ReportTemplate::parse(readFile(settings.folder + u"/XSL810%1_1.frf"_s.arg(kind)).value());
+            const PrintedReport receipt = layOut(design, receiptReport(session, settings, u"XSL810"_s, bill).data);
+            QCOMPARE(receipt.problems, QStringList());
+            QCOMPARE(receipt.pages.size(), 1);
+            if (qEnvironmentVariableIsSet("PICTURES"))
+                writePdf(receipt, qEnvironmentVariable("PICTURES") + u"/receipt-%1.pdf"_s.arg(kind));
+        }
+    }
+
     // The card is shown when all is scanned. Its name is found by the phone number.
     void member()
     {
@@ -66,6 +83,21 @@ private slots:
             press(u"Ctrl+F12"_s);
         }
         QCOMPARE(lines(), 0);
+    }
+
+    // A scanner doesn't wait until a message is read.
+    void scannedWhileAMessageIsOpen()
+    {
+        shop.database().run(u"update spkfk set lshj = 1 where spbh = '01020005'"_s);
+        const int before = lines();
+        {
+            const Answer dear(u"零售价不能低于成本价"_s, [this] { scan(u"01020003"_s); });
+            scan(u"01020005"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(lines(), before + 2);
+        const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+F12"_s);
     }
 
     void refusals()
@@ -169,6 +201,7 @@ private slots:
 
     void evening()
     {
+        setUp(u"零售收款选择商品方式"_s, u"存储过程"_s);
         scan(u"01020001"_s);
         {
             const Answer notYet(u"请将当前商品处理后再退出！"_s);

@@ -1,0 +1,69 @@
+#include "client/retail/bill/FirstTemplates.h"
+
+#include "platform/data/Errors.h"
+#include "shared/parcel/Files.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString head = uR"(report title=零售小票 paper=58xroll margins=3,3,3,6 size=8.5
+
+head height=26
+text box=0,0,52,7 size=12 align=center text="{shop}"
+text box=0,8,52,4.5 text="小票号：[xiaoph]"
+text box=0,12.5,52,4.5 text="时间：[rq] [ontime]"
+text box=0,17,52,4.5 text="收款员：[shky]　会员：[cardname]"
+line box=0,23.5,52,0
+)"_s;
+
+const QString goods = uR"(
+data height=9
+text box=0,0,52,4.5 grow=yes text="[spmch] [shpgg]"
+text box=0,4.5,18,4.5 align=right text="[shl][dw] x"
+text box=18,4.5,15,4.5 align=right format=0.00 text=[dj]
+text box=33,4.5,19,4.5 align=right format=0.00 text=[sshje]
+)"_s;
+
+// Several doses of a prescription: what is in them doesn't concern the customer.
+const QString doses = uR"(
+data height=6 rows=frDBDataSet_mast
+text box=0,0,33,4.5 text="中草药　[copys] 份"
+text box=33,0,19,4.5 align=right format=0.00 text=[sshje]
+)"_s;
+
+const QString foot = uR"(
+data height=4.5 rows=frDBDataSet_jels
+text box=0,0,26,4.5 text=[jsfsmch]
+text box=26,0,26,4.5 align=right format=0.00 text=[sshje]
+
+foot height=40
+line box=0,1,52,0
+text box=0,2,16,6 text=实收
+text box=16,2,36,6 size=13 align=right format=0.00 text=[frDBDataSet_mast.sshje]
+text box=0,8.5,52,4.5 align=right text="[cap_sshje]"
+text box=0,13,26,4.5 format=0.00 text="收款 [shkje]"
+text box=26,13,26,4.5 align=right format=0.00 text="找零 [zhaol]"
+barcode box=4,19,44,11 size=7 text=[xiaoph]
+text box=0,32,52,4.5 size=7.5 align=center text="药品离柜，非质量问题概不退换"
+text box=0,36,52,4.5 size=7.5 align=center text="谢谢惠顾，祝您健康！"
+)"_s;
+
+void provide(const QString &path, QString text, QString shopName)
+{
+    if (QFile::exists(path))
+        return;
+    text.replace(u"{shop}"_s, shopName.remove(u'"').replace(u'[', u"[["_s));
+    if (!writeFile(path, text.toUtf8()))
+        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+}
+
+} // namespace
+
+void provideReportTemplates(const QString &folder, const QString &key, const QString &shopName)
+{
+    provide(folder + u'/' + key + u"mx_1.frf"_s, head + goods + foot, shopName);
+    provide(folder + u'/' + key + u"yipi_1.frf"_s, head + doses + foot, shopName);
+}

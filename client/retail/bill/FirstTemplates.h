@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Report templates for the receipts of a new till, on a roll of 58 mm. `key` begins the names of their files: XSL810.
+// Files that are there stay as they are.
+void provideReportTemplates(const QString &folder, const QString &key, const QString &shopName);
