@@ -20,6 +20,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QLockFile>
+#include <QProcess>
 
 using namespace Qt::StringLiterals;
 

@@ -64,6 +64,9 @@ void BillHead::closePrescription()
 
 void BillHead::greet()
 {
+    for (const Rows::Row field : m_definition.heads())
+        if (const QString value = m_definition.initialValue(field); field.text(u"lx") == u"B"_s && !value.isEmpty())
+            m_row.set({ { field.text(u"fieldname"), value } });
     const User &user = m_session.user();
     const QString chosen = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_settings.defaultSeller);
     m_row.set({ { u"shky"_s, user.name }, { u"bzname"_s, user.team }, { u"huowname"_s, m_settings.location },

@@ -6,16 +6,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void Ls_cxhyr_UpdateDateTime(Session &session)
+bool Ls_cxhyr_UpdateDateTime(Session &session)
 {
     Database &database = session.database();
     if (!session.isOn(u"零售控制"_s, u"启用商品打折"_s)) {
         database.call(u"base_jifen_gl"_s);
-        return;
+        return false;
     }
     if (database.run(u"update Ls_cxhyr_UpdateDateTime set hyrUpdateDateTime = localtimestamp"_s).affected() == 0)
         database.run(u"insert into Ls_cxhyr_UpdateDateTime default values"_s);
     database.call(u"base_hyrcxfa"_s, { { u"koul"_s, session.numberSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, 100) } });
+    return true;
 }
 
 void CuXiao_jfbs_Set(Session &session)
@@ -31,8 +32,8 @@ void CuXiao_jfbs_Set(Session &session)
 
 } // namespace
 
-void refreshDailyRules(Session &session)
+bool refreshDailyRules(Session &session)
 {
-    Ls_cxhyr_UpdateDateTime(session);
     CuXiao_jfbs_Set(session);
+    return Ls_cxhyr_UpdateDateTime(session);
 }

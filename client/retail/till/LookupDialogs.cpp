@@ -31,7 +31,10 @@ public:
         setWindowTitle(QString(choice.scheme.title).replace(u"  方案名"_s, u"<->方案名"_s));
         resize(choice.scheme.size);
         grid().rowColour = [this](int row) {
-            return m_rows.textAt(row, u"CurrentState") == u"停售"_s ? QColor(Qt::red) : QColor();
+            const QString colour = m_rows.textAt(row, u"__bcolor").remove(u'$'); // blue, green, red
+            if (m_rows.textAt(row, u"CurrentState") == u"停售"_s)
+                return QColor(Qt::red);
+            return colour.isEmpty() || colour == u"FFFFFF" ? QColor() : look::colourOf(colour.toLongLong(nullptr, 16));
         };
         for (const QString &price : { u"lshj"_s, u"huiytj"_s })
             grid().changeColumn(price, [](GridColumn &column) { column.format = u"0.00##"_s; });

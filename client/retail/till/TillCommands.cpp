@@ -145,6 +145,7 @@ void TLs_Pos_Frm::act_Delete_one_mxspExecute()
     if (!ask(this, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
     m_lines.remove();
+    m_head.row().set(u"copys", 1);
     log(u"删除明细商品"_s);
     mxls_hz_sshje();
     hint(u"删除成功！"_s);
@@ -176,6 +177,17 @@ void TLs_Pos_Frm::requireBuyer()
     if (!buyer)
         throw Refused();
     m_head.row().set({ { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+}
+
+// Where they are scanned is still to come; the cashier hears of it, and sells.
+void TLs_Pos_Frm::recallTraceCodes()
+{
+    const Dataset &rows = m_lines.rows();
+    bool isMissing = false;
+    for (int row = 0; row < rows.count(); ++row)
+        isMissing = isMissing || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s && rows.textAt(row, u"msfx_TraceCode").isEmpty());
+    if (isMissing && m_session.isOn(u"码上放心"_s, u"启用码上放心"_s))
+        hint(u"有商品还没有录入追溯码"_s);
 }
 
 void TLs_Pos_Frm::chooseFromList(const QString &column)
@@ -288,8 +300,8 @@ bool TLs_Pos_Frm::mayLeave()
             return false;
         m_shift.handOver();
         m_note.drop();
-        QProcess::startDetached(QApplication::applicationFilePath(), {});
-        QTimer::singleShot(0, qApp, [] { QApplication::quit(); });
+        qApp->setProperty("startsAgain", true); // for the next cashier, when this run has ended
+        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
         return true;
     case Leaving::Stay:
         break;

@@ -5,6 +5,7 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/till/CheckoutDialog.h"
 #include "client/retail/till/LookupDialogs.h"
+#include "client/retail/till/Supervisor.h"
 #include "client/shell/CashDrawer.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -70,11 +71,14 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
         if (const QString said = m_note.whatBecameOfIt(m_session); !said.isEmpty())
             warnSoon(said);
     });
-    guarded(this, [this] { refreshDailyRules(m_session); });
     openBill();
     addCommands();
     makeGrid();
 
+    auto *const goods = new QWidget; // all but the head
+    auto *const rows = new QVBoxLayout(goods);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
     auto *const lower = new QHBoxLayout;
     lower->setSpacing(0);
     lower->addWidget(makeLineFields(), 1);
@@ -85,11 +89,13 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     all->setSpacing(0);
     all->addWidget(makeToolBar());
     all->addWidget(makeHeadFields());
-    all->addWidget(m_grid, 1);
-    all->addWidget(makeTotals());
-    all->addLayout(lower);
-    all->addWidget(look::makeLine(Qt::Horizontal));
-    all->addWidget(makeKeys());
+    all->addWidget(goods, 1);
+    rows->addWidget(m_grid, 1);
+    rows->addWidget(makeTotals());
+    rows->addLayout(lower);
+    rows->addWidget(look::makeLine(Qt::Horizontal));
+    rows->addWidget(makeKeys());
+    goods->setVisible(m_definition.hasLines());
     addHiddenCommands();
     Setup_GongNeng();
 
@@ -101,6 +107,7 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     connect(&m_lines.rows(), &Dataset::opened, this, [this] { mxls_hz_sshje(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
+    guarded(this, [this] { startDay(); });
     m_counter.show(u"初始", u"0.00"_s);
 }
 
@@ -109,10 +116,7 @@ void TLs_Pos_Frm::listen()
     m_counter.hint = [this](const QString &text) { hint(text); };
     m_counter.warn = [this](const QString &text) { warnSoon(text); };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
-    m_counter.supervisorAllows = [this] {
-        warnSoon(u"“高级口令认证”功能尚未开放。"_s);
-        return false;
-    };
+    m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_function); };
     m_counter.choose = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
     m_counter.show = [this](QStringView item, const QString &value) {
         if (!m_hasDisplay)
@@ -133,6 +137,15 @@ void TLs_Pos_Frm::openBill()
     m_note.keep(m_head.lshh());
     m_shift.begin(m_head.djbh(), m_head.lshh());
     m_head.shift = m_shift.number();
+}
+
+void TLs_Pos_Frm::startDay()
+{
+    if (refreshDailyRules(m_session))
+        hint(u"会员日折扣方案刷新完成..."_s);
+    if (m_session.database().run(u"select from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+            { { u"id"_s, m_session.user().id } }).isEmpty())
+        warnSoon(u"登录人员校验错误"_s);
 }
 
 void TLs_Pos_Frm::showEvent(QShowEvent *event)
@@ -192,7 +205,8 @@ bool TLs_Pos_Frm::handleLineKey(Field &field, const QKeyEvent &key)
         typed.toDouble(&isNumber);
     if (!isNumber)
         throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
-    if (m_lines.hasLookup(name) && !attempt([&] { m_lines.lookUp(name, typed); }))
+    const bool asks = !typed.isEmpty() || name == u"pihao"; // an empty one offers all batches
+    if (asks && m_lines.hasLookup(name) && !attempt([&] { m_lines.lookUp(name, typed); }))
         return true;
     return false; // on to the next field
 }
@@ -232,8 +246,9 @@ bool TLs_Pos_Frm::mayTypeQuantity(const QString &key)
     const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
     if (!isOther || m_mayReturn)
         return true;
-    warnSoon(u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
+    tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
     m_mayReturn = m_counter.supervisorAllows();
+    tell(this, m_mayReturn ? u"口令验证通过你可以退货了!"_s : u"口令验证失败你不可以退货!"_s, Sign::Info);
     return m_mayReturn;
 }
 
@@ -259,6 +274,8 @@ void TLs_Pos_Frm::mxls_hz_sshje()
     show(m_listed, amount(totals.listed));
     show(m_paid, amount(totals.paid));
     show(m_quantity, formatted(totals.quantity));
+    if (totals.count > 0 && totals.paid == 0)
+        m_head.row().set(u"copys", 1);
     if (m_head.copies() > 1)
         hint(u"购买份数:%1份"_s.arg(formatted(m_head.copies())));
 }
@@ -344,6 +361,7 @@ void TLs_Pos_Frm::LS_ShouKuan()
         m_lines.store();
         requireBuyer();
         m_head.checkCard();
+        recallTraceCodes();
         m_head.store();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);

@@ -63,6 +63,7 @@ private:
 
     // the bill
     void openBill();
+    void startDay();
     void act_Delete_one_mxspExecute();
     void act_DeleteAllExecute();
     void LS_ShouKuan();
@@ -70,8 +71,8 @@ private:
     void Initialization_Next_new_dj();
     void handOut(const SoldBill &bill, double copies);
     void focusAfterCheckout();
-
     void requireBuyer();
+    void recallTraceCodes();
 
     // small commands
     void notYet(const QString &command);

@@ -1,3 +1,4 @@
+#include "client/shell/Login.h"
 #include "client/shell/Report.h"
 #include "platform/reports/Printing.h"
 #include "shared/parcel/CodePage.h"
@@ -144,6 +145,40 @@ private slots:
         QCOMPARE(lines(), before + 1);
         QCOMPARE(value(u"select GuidPiCi from tmp_pos_mxls order by plh desc limit 1"_s),
             value(u"select GuidPiCi from Store_pihao_pici join spkfk using (spid) where spmch = '感冒清热颗粒' order by sxrq desc limit 1"_s));
+        const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+Del"_s);
+    }
+
+    // Prices below 80 % need somebody who may allow them; he signs with his own password.
+    void supervisor()
+    {
+        setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        storePassword(shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        const auto setPrice = [](const QString &price) {
+            press(u"Up, Tab"_s);
+            type(price);
+            press(u"Return"_s);
+        };
+        const double before = paid();
+        scan(u"01040009"_s);
+        setPrice(u"11"_s);
+        QCOMPARE(paid(), before + 11);
+        {
+            const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣,不准修改单价!"_s);
+            setPrice(u"10"_s);
+        }
+        press(u"Esc"_s); // the old price
+        {
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            type(u"10"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(paid(), before + 10);
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
     }

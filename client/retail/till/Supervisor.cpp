@@ -1,0 +1,62 @@
+#include "client/retail/till/Supervisor.h"
+
+#include "client/shell/Passwords.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/FieldForm.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+[[noreturn]] void refuse(FieldGroup &fields, QStringView field, const QString &text)
+{
+    fields.focus(*fields.field(field));
+    throw Refused(text);
+}
+
+// The names of the fields are those of the columns.
+void check(Session &session, const QString &function, FieldGroup &fields)
+{
+    const QString name = fields.text(u"LoginName"), password = fields.text(u"pass");
+    if (name.isEmpty())
+        refuse(fields, u"LoginName", u"用户名不能为空,请正确输入用户名!"_s);
+    if (password.isEmpty())
+        refuse(fields, u"pass", u"口令不能为空，请重新输入"_s);
+    const Rows found = session.database().run(uR"(
+        select s.ZhyID, s.pass, s.PermissionType, c.PermissionType as asks from S_Info_ZhiYuan s
+        left join S_Info_ZhiYuan c on c.ZhyID = :cashier
+        where s.LoginName = :name and s.beactive = '是' limit 1)"_s,
+        { { u"name"_s, name }, { u"cashier"_s, session.user().id } });
+    const Rows::Row staff = found.first();
+    if (found.isEmpty())
+        refuse(fields, u"LoginName", u"用户名不存在"_s);
+    if (staff.text(u"asks") == u"中药"_s && staff.text(u"PermissionType") != u"中药"_s)
+        refuse(fields, u"LoginName", u"对不起,您没有中药权限,不能进行中药打折!"_s);
+    if (!passwordFits(staff.text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
+        refuse(fields, u"pass", u"口令错误，请重新输入!"_s);
+
+    Session supervisor(session);
+    User user;
+    user.id = staff.text(u"ZhyID");
+    supervisor.setUser(user);
+    if (!supervisor.mayDo(function, u"20010"_s))
+        refuse(fields, u"LoginName", u"此用户没有<提示高级口令通过>权限,请换其他用户名试试!"_s);
+}
+
+} // namespace
+
+bool supervisorAllows(QWidget *at, Session &session, const QString &function)
+{
+    Dialog dialog(at, u"高级口令认证"_s);
+    auto *const form = new FieldForm({ { .name = u"LoginName"_s, .caption = u"用户名："_s, .width = 2 },
+                                         { .name = u"pass"_s, .caption = u"密  码："_s, .width = 2 } },
+        FieldForm::Dialog);
+    static_cast<QLineEdit *>(form->field(u"pass")->widget())->setEchoMode(QLineEdit::Password);
+    dialog.content()->addWidget(form);
+    dialog.addConfirm(u"确定(&Z)"_s, [&] { check(session, function, form->fields()); });
+    dialog.addCancel();
+    dialog.resize(400, 200);
+    form->fields().focusFirst();
+    return dialog.exec() == QDialog::Accepted;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+class QString;
+class QWidget;
+class Session;
+
+// Somebody with the right 20010 allows what the cashier may not do alone. `function` is the till's in the menu.
+bool supervisorAllows(QWidget *at, Session &session, const QString &function);
