@@ -2,6 +2,8 @@
 create temp table template (codes text, kind text, name text, file text, without text);
 create temp table page (line serial, file text, text text);
 \copy template from 'templates.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
+\copy page (text) from 'approval.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'approval' where file is null;
 \copy page (text) from 'count.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'count' where file is null;
 \copy page (text) from 'counted.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
@@ -64,6 +66,29 @@ window places as (partition by code order by c.place);
 create function pg_temp.cell(cell cell, text text, look text) returns text language sql as
 $$ select format('text box=%s,0,%s,6 frame=all %s text="%s"', cell.x, cell.edge - cell.x, look, text) $$;
 
+-- The boxes of the head lie as they do in the window, in rows of twelve columns. The last one fills its row.
+create function pg_temp.flowed(type text, kinds text) returns table (x integer, y integer, width integer, text text)
+language plpgsql as $$
+begin
+    x := 0;
+    y := 0;
+    for width, text in select fieldwidth, format('%s：[%s]', fieldtitle, fieldname) from kbxtable
+                       where djlx = type and fieldwidth > 0 and strpos(kinds, lx) > 0 and fieldname <> 'username'
+                       order by fieldtaborder loop
+        if x + width > 12 then
+            x := 0;
+            y := y + 1;
+        end if;
+        return next;
+        x := x + width;
+    end loop;
+end $$;
+
+create temp table box as
+select r.code, f.x, f.y, f.text, coalesce(lead(f.x) over (partition by r.code, f.y order by f.x), 12) - f.x as width
+from report r, pg_temp.flowed(r.code, case r.file when 'approval' then 'BLCS' else 'BL' end) f
+where r.file in ('document', 'slip', 'approval');
+
 create temp table filled as
 select p.code, c.titles, c."row", c.sums, h.boxes, h.height,
        case when p.lies then '297x210' else '210x297' end as paper, p.width,
@@ -75,16 +100,16 @@ join (select code, string_agg(pg_temp.cell(c, title, 'align=center'), e'\n' orde
              string_agg(pg_temp.cell(c, text, look), e'\n' order by place) as "row",
              string_agg(pg_temp.cell(c, sum, look), e'\n' order by place) as sums
       from cell c group by code) c using (code)
--- The boxes of the head, three in a row.
-join (select code, 19 + 6 * (max(place) / 3 + 1) as height,
-             string_agg(format('text box=%s,%s,%s,6 text="%s：[%s]"', place % 3 * width / 3, 17 + place / 3 * 6, width / 3,
-                               fieldtitle, fieldname), e'\n' order by place) as boxes
-      from (select p.code, p.width, k.fieldtitle, k.fieldname,
-                   row_number() over (partition by p.code order by k.fieldtaborder) - 1 as place
-            from paper p join kbxtable k on k.djlx = p.code
-            where k.lx in ('B', 'L') and k.fieldwidth > 0 and lower(k.fieldname) <> 'username') box
-      group by code) h using (code)
+join (select code, 25 + 6 * max(y) as height,
+             string_agg(format('text box=%s,%s,%s,6 text="%s"', round(b.x * p.width / 12.0, 1), 17 + y * 6,
+                               round(b.width * p.width / 12.0, 1), text), e'\n' order by y, x) as boxes
+      from box b join paper p using (code) group by code) h using (code)
 left join (select djlx, fieldname as field from kbxtable where lx = 'P') w on w.djlx = p.code;
+
+insert into filled (code, height, boxes)
+select code, 13 * (max(y) + 1),
+       string_agg(format('text box=%s,%s,%s,13 frame=all text="%s"', x * 15.5, y * 13, width * 15.5, text), e'\n' order by y, x)
+from box join report using (code) where file = 'approval' group by code;
 
 create function pg_temp.whole(text text, title text, f filled) returns text language plpgsql as $$
 declare

@@ -37,6 +37,14 @@ private:
         }
         document.head().set(u"djbh"_s, texts.value(u"djbh"_s));
 
+        if (document.definition().hasLines())
+            addLines(document);
+        document.down_hsje_hz();
+        document.SaveValue_tmp_dj_mast();
+    }
+
+    void addLines(OpenDocument &document)
+    {
         Dataset &lines = document.lines();
         const Rows stock = shop.database().run(u"select * from spkfk order by spbh limit 17"_s);
         for (const Rows::Row goods : stock) {
@@ -55,8 +63,6 @@ private:
                     lines.set(each.name, each.value);
             lines.post();
         }
-        document.down_hsje_hz();
-        document.SaveValue_tmp_dj_mast();
     }
 
     static void print(const QString &name, const QByteArray &text, const ReportData &data, const QString &lastText)
@@ -65,7 +71,7 @@ private:
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
             writePdf(printed, folder + u"/print-"_s + name + u".pdf"_s);
         QCOMPARE(printed.problems.join(u'\n'), QString());
-        const auto isLast = [&](const PrintedItem &item) { return item.text == lastText; };
+        const auto isLast = [&](const PrintedItem &item) { return item.text.endsWith(lastText); };
         QVERIFY(std::ranges::any_of(printed.pages.last().items, isLast));
     }
 
@@ -102,7 +108,8 @@ private slots:
         grid.setDataset(&document.lines());
         grid.setColumns(definition.columns());
         const Report report = documentReport(document, grid, Templates::All);
-        print(type, text, report.data, QString::number(document.lines().count()));
+        print(type, text, report.data,
+            definition.hasLines() ? QString::number(document.lines().count()) : document.text(u"djbh"));
     }
 
     // Those of the other windows, from the rows that these show.
