@@ -23,6 +23,7 @@ update page set file = 'receipt' where file is null;
 \copy page (text) from 'slip.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'slip' where file is null;
 
+-- Count sheets and tills print from windows of their own.
 create temp table report as
 select code, t.kind, t.name, t.file, t.without from template t, string_to_table(t.codes, ' ') code where codes <> '*';
 insert into report
