@@ -44,18 +44,28 @@ QString article()
 // What a scan needs of the server, and nothing around it.
 void scanBare(Database &database, const QString &lshh, int line)
 {
-    const Values code { { u"code"_s, article() } };
+    const Values code{ { u"code"_s, article() } };
     const Rows goods = database.run(u"select * from SPRetail_SelectInfo('spbh', :code, fdbs => 'WWW')"_s, code);
-    Values found { { u"lshh"_s, lshh }, { u"plh"_s, line } };
+    Values found{ { u"lshh"_s, lshh }, { u"plh"_s, line } };
     found.set(goods.first().values());
-    const Rows batch = database.run(u"select GuidPiCi, hw, pihao, sxrq from SPRetail_SelectInfo('pihao', '', :spid, fdbs => 'WWW')"_s, found);
+    const Rows batch = database.run(
+        u"select GuidPiCi, hw, pihao, sxrq from SPRetail_SelectInfo('pihao', '', :spid, fdbs => 'WWW')"_s, found);
     found.set(batch.first().values());
-    database.run(u"select * from SBP_ls_dj_field_verify(:lshh, '810', 'XSL', 'LSA', 'WWW', 'A', 'shl', :spid, :GuidPiCi, cast(:plh as integer), 1, "
-                 "cast(:lshj as numeric), cast(:lshj as numeric), :hw, :pihao, '')"_s, found);
-    found.set(u"chbdj"_s, database.run(u"select h.chbdj from Store_pihao_pici b join hwsp h using (spid, hw) where b.GuidPiCi = :GuidPiCi"_s, found)
-                              .first().number(u"chbdj"));
-    database.run(u"insert into tmp_pos_mxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, sshje, ysje, shlv, hw, GuidPiCi, pihao, chbdj) "
-                 "values (:lshh, :plh, :spid, :spbh, :spmch, 1, :lshj, :lshj, :lshj, :lshj, :shlv, :hw, :GuidPiCi, :pihao, :chbdj)"_s, found);
+    database.run(u"select * from SBP_ls_dj_field_verify(:lshh, '810', 'XSL', 'LSA', 'WWW', 'A', 'shl', :spid, "
+                 u":GuidPiCi, cast(:plh as integer), 1, "
+                 "cast(:lshj as numeric), cast(:lshj as numeric), :hw, :pihao, '')"_s,
+        found);
+    found.set(u"chbdj"_s,
+        database
+            .run(u"select h.chbdj from Store_pihao_pici b join hwsp h using (spid, hw) where b.GuidPiCi = :GuidPiCi"_s,
+                found)
+            .first()
+            .number(u"chbdj"));
+    database.run(
+        u"insert into tmp_pos_mxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, sshje, ysje, shlv, hw, GuidPiCi, "
+        u"pihao, chbdj) "
+        "values (:lshh, :plh, :spid, :spbh, :spmch, 1, :lshj, :lshj, :lshj, :lshj, :shlv, :hw, :GuidPiCi, :pihao, :chbdj)"_s,
+        found);
 }
 
 } // namespace
@@ -72,7 +82,7 @@ int main(int argc, char **argv)
     if (arguments.size() < 3)
         qFatal("TillBench SERVER DATABASE");
     Database database({ .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} });
-    IniFile ini { {} };
+    IniFile ini{ {} };
     Session session(database, ini);
     User cashier;
     cashier.id = u"ZYI00000009"_s;
@@ -80,7 +90,7 @@ int main(int argc, char **argv)
     cashier.team = u"早班"_s;
     session.setUser(cashier);
 
-    TLs_Pos_Frm till(session, ModuleCall { .function = u"Ls_Pos"_s, .caption = {}, .parameter = u"810"_s });
+    TLs_Pos_Frm till(session, ModuleCall{ .function = u"Ls_Pos"_s, .caption = {}, .parameter = u"810"_s });
     till.resize(1366, 603);
     till.show();
     application.processEvents();
@@ -92,7 +102,9 @@ int main(int argc, char **argv)
         application.processEvents(); // paints
     };
     const auto newBill = [&] {
-        return database.run(u"select lshh_new from SBP_ls_rq_LoginInitializeBill('810', 'XSL', 'LSB', 'WWW')"_s).first().text(u"lshh_new");
+        return database.run(u"select lshh_new from SBP_ls_rq_LoginInitializeBill('810', 'XSL', 'LSB', 'WWW')"_s)
+            .first()
+            .text(u"lshh_new");
     };
 
     // Ours and the bare statements take turns, so that other work on the machine counts for both.
@@ -102,7 +114,7 @@ int main(int argc, char **argv)
     QList<double> scans, bareScans, payments, barePayments;
     scan();
     for (int round = 0; round < bills; ++round) {
-        const Values bill { { u"lshh"_s, newBill() } };
+        const Values bill{ { u"lshh"_s, newBill() } };
         for (int line = 1; line <= linesOfABill; ++line) {
             if (till.lines().totals().count < linesOfABill)
                 scans += timed(scan);
@@ -111,7 +123,8 @@ int main(int argc, char **argv)
         till.lines().dropUnfinished();
         payments += timed([&] {
             head.store();
-            tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
+            tenders.open(
+                u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
             Tenders cash(tenders, till.lines().totals().listed, till.lines().totals().paid);
             cash.choose(u"现金"_s);
             cash.settle();
@@ -120,8 +133,12 @@ int main(int argc, char **argv)
         head.next();
         till.lines().open();
         barePayments += timed([&] {
-            database.run(u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s, bill);
-            database.run(u"update tmp_pos_jels j set sshje = m.sshje, shkje = m.sshje from tmp_pos_mast m where m.lshh = j.lshh and j.lshh = :lshh and RowID = 1"_s, bill);
+            database.run(
+                u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s,
+                bill);
+            database.run(
+                u"update tmp_pos_jels j set sshje = m.sshje, shkje = m.sshje from tmp_pos_mast m where m.lshh = j.lshh and j.lshh = :lshh and RowID = 1"_s,
+                bill);
             database.transaction([&] {
                 database.run(u"select SBP_ls_rq_check(:lshh, 'LSB', '810')"_s, bill);
                 database.run(u"select SBP_ls_rq_submit(:lshh, 'LSB', '', '810', '', 'WWW')"_s, bill);

@@ -7,5 +7,6 @@ using namespace Qt::StringLiterals;
 
 void registerRetail(Modules &modules)
 {
-    modules.add(u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
+    modules.add(
+        u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
 }

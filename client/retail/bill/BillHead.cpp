@@ -28,10 +28,13 @@ void BillHead::begin()
 
 void BillHead::next()
 {
-    const Values kept { { u"bzname"_s, m_row.text(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
+    const Values kept{ { u"bzname"_s, m_row.text(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
         { u"xshy2"_s, m_settings.keepsChosenSeller ? m_settings.defaultSeller : m_row.text(u"xshy2") },
-        { u"xiaoph"_s, m_session.database().run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
-                           .first().text(u"xiaoph") } };
+        { u"xiaoph"_s,
+            m_session.database()
+                .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
+                .first()
+                .text(u"xiaoph") } };
     m_session.database().transaction([this] {
         closePrescription();
         open(u"SBP_ls_rq_InitializeNextBill"_s);
@@ -46,7 +49,8 @@ void BillHead::next()
 void BillHead::open(const QString &function)
 {
     Values bill = m_session.context();
-    bill.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
+    bill.set(
+        { { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
     if (m_row.isOpen())
         bill.set({ { u"lshh"_s, lshh() }, { u"djbh"_s, djbh() } });
     const QString lshh = m_session.database().callDeclared(function, bill).first().text(u"lshh_new");
@@ -55,7 +59,7 @@ void BillHead::open(const QString &function)
 
 void BillHead::closePrescription()
 {
-    const Values prescription { { u"djbh"_s, m_row.text(u"chfdjbh") } };
+    const Values prescription{ { u"djbh"_s, m_row.text(u"chfdjbh") } };
     if (m_row.text(u"chfdjbh").isEmpty())
         return;
     for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
@@ -68,17 +72,20 @@ void BillHead::greet()
         if (const QString value = m_definition.initialValue(field); field.text(u"lx") == u"B"_s && !value.isEmpty())
             m_row.set({ { field.text(u"fieldname"), value } });
     const User &user = m_session.user();
-    const QString chosen = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_settings.defaultSeller);
+    const QString chosen
+        = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_settings.defaultSeller);
     m_row.set({ { u"shky"_s, user.name }, { u"bzname"_s, user.team }, { u"huowname"_s, m_settings.location },
-        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_settings.defaultSeller }, { u"bm"_s, m_settings.department } });
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_settings.defaultSeller },
+        { u"bm"_s, m_settings.department } });
 }
 
 // --- what the fields say ---
 
 void BillHead::check()
 {
-    const QList<std::pair<QStringView, void (BillHead::*)()>> checks { { u"xshy2", &BillHead::checkSeller },
-        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkCard }, { u"yshname", &BillHead::checkDoctor } };
+    const QList<std::pair<QStringView, void (BillHead::*)()>> checks{ { u"xshy2", &BillHead::checkSeller },
+        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkCard },
+        { u"yshname", &BillHead::checkDoctor } };
     if (m_row.text(u"shky").isEmpty())
         throw FieldRefused(u"shky"_s, u"收款员不能为空"_s);
     for (const QString &field : std::as_const(m_fields))
@@ -110,8 +117,9 @@ void BillHead::checkTeam()
         throw FieldRefused(u"bzname"_s, u"班组不能为空"_s);
     if (team == m_team)
         return;
-    if (m_session.database().run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s,
-            { { u"team"_s, team } }).isEmpty())
+    if (m_session.database()
+            .run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
+            .isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
     m_team = team;
 }
@@ -120,7 +128,7 @@ void BillHead::checkCard()
 {
     const QString code = m_row.text(u"CardCode");
     const std::optional<double> doctorRate = m_buyer.doctorRate;
-    m_buyer = Buyer { .doctorRate = doctorRate };
+    m_buyer = Buyer{ .doctorRate = doctorRate };
     if (code.isEmpty())
         return;
     const Rows cards = m_session.database().run(
@@ -140,7 +148,8 @@ void BillHead::checkDoctor()
     if (name.isEmpty())
         return;
     const Rows doctors = m_session.database().run(
-        u"select koul from Base_Info_YiShi where beactive = '是' and YshName = :name limit 1"_s, { { u"name"_s, name } });
+        u"select koul from Base_Info_YiShi where beactive = '是' and YshName = :name limit 1"_s,
+        { { u"name"_s, name } });
     if (!doctors.isEmpty())
         m_buyer.doctorRate = doctors.first().number(u"koul");
 }

@@ -47,7 +47,8 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
 
 void BillLines::open()
 {
-    m_rows.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
+    m_rows.open(
+        u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     m_hasChanged = false;
 }
 
@@ -142,8 +143,11 @@ void BillLines::priceAndCheck()
 
     m_priced = asPriced();
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
-    findPrice(m_priced, { .offers = m_offers, .buyer = m_head.buyer(), .profile = m_profile,
-        .now = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s) });
+    findPrice(m_priced,
+        { .offers = m_offers,
+            .buyer = m_head.buyer(),
+            .profile = m_profile,
+            .now = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s) });
     if (!m_priced.hint.isEmpty())
         m_counter.hint(m_priced.hint);
     for (const QString &warning : std::as_const(m_priced.warnings))
@@ -152,8 +156,9 @@ void BillLines::priceAndCheck()
         { u"youxj"_s, m_priced.kind }, { u"cxtype"_s, m_priced.kindText } });
 
     m_isGift = false;
-    const QList<std::pair<QStringView, void (BillLines::*)()>> checks { { u"spbh", &BillLines::checkCode },
-        { u"shl", &BillLines::checkQuantity }, { u"dj", &BillLines::checkPrice }, { u"sshje", &BillLines::checkAmount } };
+    const QList<std::pair<QStringView, void (BillLines::*)()>> checks{ { u"spbh", &BillLines::checkCode },
+        { u"shl", &BillLines::checkQuantity }, { u"dj", &BillLines::checkPrice },
+        { u"sshje", &BillLines::checkAmount } };
     for (const QString &field : std::as_const(m_fields))
         for (const auto &[name, check] : checks)
             if (name.compare(field, Qt::CaseInsensitive) == 0)
@@ -175,13 +180,14 @@ void BillLines::checkCopies()
     m_counter.hint(u"购买份数:%1份"_s.arg(shown(copies)));
     const double each = quantity / copies;
     if (each != std::floor(each))
-        throw FieldRefused(u"shl"_s, u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(shown(copies)));
+        throw FieldRefused(
+            u"shl"_s, u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(shown(copies)));
     m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(shown(each)));
 }
 
 PricedLine BillLines::asPriced() const
 {
-    PricedLine line { .listPrice = m_rows.number(u"lshj"),
+    PricedLine line{ .listPrice = m_rows.number(u"lshj"),
         .memberPrice = m_rows.number(u"huiytj"),
         .dayPrice = m_rows.number(u"zhkj"),
         .hasMemberPrice = m_rows.isYes(u"is_hysp"),
@@ -222,9 +228,11 @@ void BillLines::checkQuantity()
     if (quantity == 0)
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
     if (quantity > m_settings.maxQuantity)
-        throw FieldRefused(u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(shown(m_settings.maxQuantity)));
+        throw FieldRefused(
+            u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(shown(m_settings.maxQuantity)));
     if (most > 0 && quantity > most)
-        throw FieldRefused(u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(shown(most)));
+        throw FieldRefused(
+            u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(shown(most)));
     if (most > 0 || m_rows.text(u"jingd") == consignment)
         return;
 
@@ -268,12 +276,15 @@ void BillLines::checkAmount()
 double BillLines::unitCost()
 {
     if (m_rows.text(u"jingd") == consignment)
-        return m_session.database().run(u"select hshjj from spkfk where spid = :spid"_s, { { u"spid"_s, m_rows.text(u"spid") } })
-            .first().number(u"hshjj");
+        return m_session.database()
+            .run(u"select hshjj from spkfk where spid = :spid"_s, { { u"spid"_s, m_rows.text(u"spid") } })
+            .first()
+            .number(u"hshjj");
     const Rows places = m_session.database().run(uR"(
         select case when :method = '个别计价' then b.gebjj else h.chbdj end as cost
         from Store_pihao_pici b join hwsp h on (h.spid, h.hw) = (b.spid, b.hw) where b.GuidPiCi = :batch)"_s,
-        { { u"method"_s, m_session.setting(u"成本管理"_s, u"缺省成本核算方法"_s) }, { u"batch"_s, m_rows.text(u"GuidPiCi") } });
+        { { u"method"_s, m_session.setting(u"成本管理"_s, u"缺省成本核算方法"_s) },
+            { u"batch"_s, m_rows.text(u"GuidPiCi") } });
     if (places.isEmpty())
         throw Withdrawn(u"本货位没有此商品，请重新确定商品或重新确定货位"_s);
     return places.first().number(u"cost");
@@ -281,8 +292,8 @@ double BillLines::unitCost()
 
 void BillLines::setAmounts(double cost)
 {
-    const std::optional<LineAmounts> amounts = amountsOf(m_rows.number(u"shl"), m_rows.number(u"dj"), m_rows.number(u"lshj"),
-        m_rows.number(u"shlv"), cost);
+    const std::optional<LineAmounts> amounts
+        = amountsOf(m_rows.number(u"shl"), m_rows.number(u"dj"), m_rows.number(u"lshj"), m_rows.number(u"shlv"), cost);
     if (!amounts || !m_rows.value(u"shlv").isValid())
         throw FieldRefused(u"dj"_s, u"过程：保存前金额计算有问题！，数量和单价填写有误请仔细检查更正"_s);
     m_rows.set({ { u"sshje"_s, amounts->sshje }, { u"ysje"_s, amounts->ysje }, { u"je"_s, amounts->je },
@@ -311,14 +322,14 @@ void BillLines::takePrice(double price)
         const Rows cashier = m_session.database().run(
             u"select PermissionType from S_Info_ZhiYuan where ZhyID = :id"_s, { { u"id"_s, m_session.user().id } });
         const bool sellsHerbs = cashier.first().text(u"PermissionType") == u"中药"_s;
-        const double least = m_session.numberSetting(
-            u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
+        const double least
+            = m_session.numberSetting(u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
         if (price / listed * 100 < least && !m_counter.supervisorAllows()) {
             m_rows.set(u"dj", listed);
             throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
         }
     }
-    const QList<int> overridable { TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet };
+    const QList<int> overridable{ TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet };
     if (overridable.contains(m_rows.integer(u"youxj")))
         m_isPriceKept = m_counter.ask(u"确定要修改促销价吗？"_s);
 }
@@ -349,7 +360,7 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
     m_hasChanged = true;
     const double times = isReached ? paid / promotion.quantity : 0;
     const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
-    const Values what { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
+    const Values what{ { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
     Database &database = m_session.database();
     database.transaction([&] {
         database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
@@ -362,7 +373,8 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
              jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || jsonb_build_object(
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', next.plh, 'shl', given.shl,
                  'youxj', 98, 'cxtype', '赠品0元', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
-                 'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s, what);
+                 'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
+                what);
     });
     if (gifts > 0)
         m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
@@ -372,7 +384,8 @@ void BillLines::priceAll(const QString &spid, double price)
 {
     m_hasChanged = true;
     m_session.database().transaction([&] {
-        m_session.database().run(u"update tmp_pos_mxls set dj = :price where lshh = :lshh and spid = :spid and youxj <> 98"_s,
+        m_session.database().run(
+            u"update tmp_pos_mxls set dj = :price where lshh = :lshh and spid = :spid and youxj <> 98"_s,
             { { u"price"_s, price }, { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
         m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
     });
@@ -380,7 +393,10 @@ void BillLines::priceAll(const QString &spid, double price)
 
 // --- finding goods and batches ---
 
-bool BillLines::hasLookup(const QString &field) const { return !m_definition.head(field).text(u"onexitfunc").isEmpty(); }
+bool BillLines::hasLookup(const QString &field) const
+{
+    return !m_definition.head(field).text(u"onexitfunc").isEmpty();
+}
 
 bool BillLines::lookUp(const QString &field, const QString &typed)
 {
@@ -396,7 +412,8 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     std::optional<Values> chosen;
     if (found.count() > 1)
         chosen = m_counter.choose({ scheme, found, typed });
-    else if (const Rows::Row only = found.first(); found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
+    else if (const Rows::Row only = found.first();
+             found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
         throw Withdrawn(u"此商品已经被锁定,不能销售,请联系质管部处理!"_s);
     else
         chosen = only.values();
@@ -459,7 +476,8 @@ void BillLines::priceForMember()
 {
     m_rows.eachRow([this] {
         const int kind = m_rows.integer(u"youxj");
-        const bool isFixed = (kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice);
+        const bool isFixed
+            = (kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice);
         if (isFixed)
             return;
         m_rows.edit();

@@ -10,8 +10,8 @@ class Definition;
 class BillLines
 {
 public:
-    BillLines(Session &session, const RetailProfile &profile, const TillSettings &settings, const Definition &definition,
-        BillHead &head, Counter &counter);
+    BillLines(Session &session, const RetailProfile &profile, const TillSettings &settings,
+        const Definition &definition, BillHead &head, Counter &counter);
 
     Dataset &rows() { return m_rows; }
     void open(); // those of the head's bill
@@ -20,8 +20,8 @@ public:
     void start(); // checks the head first
     void store();
     void dropUnfinished(); // a line without goods
-    // What was typed into a field of the line: fills the line with what it stands for. False when there is no such thing,
-    // or the cashier has chosen none.
+    // What was typed into a field of the line: fills the line with what it stands for. False when there is no such
+    // thing, or the cashier has chosen none.
     bool lookUp(const QString &field, const QString &typed);
     bool hasLookup(const QString &field) const;
     // A price that the cashier has typed. Throws when it is too low and nobody allows it.

@@ -65,19 +65,21 @@ void BillPosting::writeTotals(const Tenders &tenders)
         for (const QString &column : { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s })
             tender.insert(column, m_bill.tenders.textAt(row, column));
         given += tender;
-        count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0 || m_bill.tenders.textAt(row, u"jsfsid") == Tenders::cash;
+        count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0
+            || m_bill.tenders.textAt(row, u"jsfsid") == Tenders::cash;
     }
-    const Values totals { { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() }, { u"zhaol"_s, tenders.change() },
-        { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() }, { u"ysje"_s, tenders.listed() },
-        { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) }, { u"jels_count"_s, count },
-        { u"mxls_count"_s, m_bill.lines.count() } };
+    const Values totals{ { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() },
+        { u"zhaol"_s, tenders.change() }, { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() },
+        { u"ysje"_s, tenders.listed() }, { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) },
+        { u"jels_count"_s, count }, { u"mxls_count"_s, m_bill.lines.count() } };
     m_bill.head.row().set(totals);
     m_bill.head.row().post();
     m_session.database().run(uR"(
         update tmp_pos_jels j set shkje = g.shkje, sshje = g.sshje, zhaol = g.zhaol, moling = g.moling
         from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric)
         where j.lshh = :lshh and j.RowID = g.rowid)"_s,
-        { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) }, { u"lshh"_s, m_bill.head.lshh() } });
+        { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) },
+            { u"lshh"_s, m_bill.head.lshh() } });
 }
 
 // For the day on which the database is lost. The disk may take its time; a bill is sold without them too.
@@ -97,8 +99,9 @@ void BillPosting::postAtOnce()
 {
     Database &database = m_session.database();
     Values bill = m_session.context();
-    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"lshh_id"_s, m_bill.head.lshh() }, { u"djbh"_s, m_bill.head.djbh() },
-        { u"djlx"_s, m_bill.type }, { u"djbs"_s, m_bill.prefix }, { u"ktid"_s, m_settings.ktid }, { u"xiaoph_old"_s, m_bill.oldSlip } });
+    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"lshh_id"_s, m_bill.head.lshh() },
+        { u"djbh"_s, m_bill.head.djbh() }, { u"djlx"_s, m_bill.type }, { u"djbs"_s, m_bill.prefix },
+        { u"ktid"_s, m_settings.ktid }, { u"xiaoph_old"_s, m_bill.oldSlip } });
     database.callDeclared(u"SBP_ls_rq_check"_s, bill); // holds the bill and its goods until all is done
     if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
         return;

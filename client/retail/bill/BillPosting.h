@@ -29,7 +29,8 @@ public:
 
     // May be called again after any failure. It never books twice.
     void post(const Tenders &tenders);
-    // After a lost connection nobody knows how it went; then this asks the database. Throws as long as it can't be reached.
+    // After a lost connection nobody knows how it went; then this asks the database. Throws as long as it can't be
+    // reached.
     bool isUncertain() const { return m_isUncertain; }
     bool isPosted();
 

@@ -15,7 +15,8 @@ bool Ls_cxhyr_UpdateDateTime(Session &session)
     }
     if (database.run(u"update Ls_cxhyr_UpdateDateTime set hyrUpdateDateTime = localtimestamp"_s).affected() == 0)
         database.run(u"insert into Ls_cxhyr_UpdateDateTime default values"_s);
-    database.call(u"base_hyrcxfa"_s, { { u"koul"_s, session.numberSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, 100) } });
+    database.call(
+        u"base_hyrcxfa"_s, { { u"koul"_s, session.numberSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, 100) } });
     return true;
 }
 

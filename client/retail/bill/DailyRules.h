@@ -2,6 +2,6 @@
 
 class Session;
 
-// Prepares member days and points days, which the shop's own functions may change. Every till does it when it opens. True
-// when the shop has member days.
+// Prepares member days and points days, which the shop's own functions may change. Every till does it when it opens.
+// True when the shop has member days.
 bool refreshDailyRules(Session &session);

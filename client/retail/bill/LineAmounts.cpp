@@ -8,7 +8,7 @@ std::optional<LineAmounts> amountsOf(double quantity, double price, double listP
     if (ysje == 0)
         return {};
     const double je = rounded(sshje / (1 + taxRate / 100)), chbje = rounded(unitCost * quantity);
-    return LineAmounts { .sshje = sshje,
+    return LineAmounts{ .sshje = sshje,
         .ysje = ysje,
         .je = je,
         .she = rounded(sshje - je),

@@ -48,11 +48,12 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
             bill = readBill(session, BillPlace::Paid, lshh);
         composeReceipt(m_settings, bill);
         const Rows::Row head = bill.head.first();
-        return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s.arg(
-            head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
+        return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
+            .arg(head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
     }
     const Rows left = session.database().run(
-        u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+        u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
+        { { u"lshh"_s, lshh } });
     if (left.first().integer(u"count") == 0)
         return {};
     return u"上次程序中断时，有一单还没有收款：%1 种商品，共 %2 元。这一单没有入账，库存没有变化，请重新录入。"_s.arg(

@@ -84,7 +84,8 @@ void quantityLimited(PricedLine &line, const Promotion &offer)
 {
     const double total = line.others + line.quantity;
     if (total > offer.quantity)
-        throw Withdrawn(u"单次销售数量为:%1,不能大于限购数量，限购数量为：%2"_s.arg(shown(total), shown(offer.quantity)));
+        throw Withdrawn(
+            u"单次销售数量为:%1,不能大于限购数量，限购数量为：%2"_s.arg(shown(total), shown(offer.quantity)));
     line.hint = u"此商品正在执行限量促销，限购数量为:"_s + shown(offer.quantity);
     takePromotion(line, offer, u"限量促销价"_s);
 }
@@ -181,10 +182,11 @@ void daysLimit(PricedLine &line, const PriceFacts &facts)
     }
     const QDate today = QDate::fromString(facts.now.left(10), Qt::ISODate);
     if (limit->lastBought.isValid() && limit->lastBought.daysTo(today) < limit->days)
-        return fallBack(line, u"最近购买日期:%1,不符合限购天数:%2天,将恢复原价!"_s
-                                  .arg(limit->lastBought.toString(Qt::ISODate)).arg(limit->days));
-    line.hint = u"[新]此商品正在执行会员限购,限购天数:%1天,限购数量为:%2,已购买数量为:%3"_s
-                    .arg(limit->days).arg(shown(limit->quantity), shown(line.others));
+        return fallBack(line,
+            u"最近购买日期:%1,不符合限购天数:%2天,将恢复原价!"_s.arg(limit->lastBought.toString(Qt::ISODate))
+                .arg(limit->days));
+    line.hint = u"[新]此商品正在执行会员限购,限购天数:%1天,限购数量为:%2,已购买数量为:%3"_s.arg(limit->days)
+                    .arg(shown(limit->quantity), shown(line.others));
     if (facts.profile.sellsOneAtDaysLimit && line.others > 0)
         return fallBack(line, u"限购数量为1,超出将按原价购买!"_s);
     if (facts.profile.sellsOneAtDaysLimit && line.quantity > 1)

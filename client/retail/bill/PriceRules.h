@@ -117,6 +117,6 @@ struct PriceFacts
     QString now; // yyyy-mm-ddHH:MM:SS
 };
 
-// Goes through the rules in their order; each may change what the ones before have found. Throws Withdrawn when the line
-// can't be sold so.
+// Goes through the rules in their order; each may change what the ones before have found. Throws Withdrawn when the
+// line can't be sold so.
 void findPrice(PricedLine &line, const PriceFacts &facts);

@@ -26,8 +26,10 @@ Promotion promotionOf(const Rows::Row &row)
 bool isMemberDay(const Session &session)
 {
     const QDate today = session.now().date();
-    const Values day { { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } };
-    return !session.database().run(u"select from cuxhyr where (youxj = 1 and hyr = :day) or (youxj = 2 and hyr = :weekday) limit 1"_s, day)
+    const Values day{ { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } };
+    return !session.database()
+                .run(u"select from cuxhyr where (youxj = 1 and hyr = :day) or (youxj = 2 and hyr = :weekday) limit 1"_s,
+                    day)
                 .isEmpty();
 }
 
@@ -36,11 +38,12 @@ std::optional<DayLimit> dayLimit(Database &database, const Values &what)
     const Rows limits = database.run(uR"(
         select l.xgshl, l.cxjg, coalesce(b.xsshl, 0) as bought
         from hyxgspmx l left join hyxgspcs b on (b.cardid, b.spid, b.rq) = (:card, l.spid, :today)
-        where l.spid = :spid and :today between l.cxksrq and l.cxjsrq)"_s, what);
+        where l.spid = :spid and :today between l.cxksrq and l.cxjsrq)"_s,
+        what);
     if (limits.isEmpty())
         return {};
     const Rows::Row row = limits.first();
-    return DayLimit { row.number(u"xgshl"), row.number(u"cxjg"), row.number(u"bought") };
+    return DayLimit{ row.number(u"xgshl"), row.number(u"cxjg"), row.number(u"bought") };
 }
 
 std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
@@ -48,11 +51,12 @@ std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
     const Rows limits = database.run(uR"(
         select l.cxts, l.cxshl, l.cxjg, (select max(b.rq) from Retail_Promotion_hyxgspsl b
                                          where (b.CardID, b.spid) = (:card, l.spid) and :card <> '') as last
-        from Promotion_hyxg l where l.spid = :spid)"_s, what);
+        from Promotion_hyxg l where l.spid = :spid)"_s,
+        what);
     if (limits.isEmpty())
         return {};
     const Rows::Row row = limits.first();
-    return DaysLimit { row.integer(u"cxts"), row.number(u"cxshl"), row.number(u"cxjg"),
+    return DaysLimit{ row.integer(u"cxts"), row.number(u"cxshl"), row.number(u"cxjg"),
         QDate::fromString(row.text(u"last"), Qt::ISODate) };
 }
 
@@ -75,7 +79,7 @@ void readPromotions(Database &database, const Values &what, Offers &offers)
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
 {
     Database &database = session.database();
-    const Values what { { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() } };
+    const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() } };
     Offers offers;
     offers.lowestMemberPriceWins = isOn(session, u"会员日折扣价高于会员价使用会员价");
     if (buyer.isMember() && isOn(session, u"启用商品打折"))

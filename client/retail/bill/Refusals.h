@@ -6,7 +6,11 @@
 class FieldRefused : public Refused
 {
 public:
-    FieldRefused(const QString &field, const QString &text) : Refused(text), field(field) { }
+    FieldRefused(const QString &field, const QString &text)
+        : Refused(text)
+        , field(field)
+    {
+    }
 
     QString field;
 };

@@ -9,7 +9,11 @@ struct TillSettings;
 class Shift
 {
 public:
-    Shift(Session &session, const TillSettings &settings) : m_session(session), m_settings(settings) { }
+    Shift(Session &session, const TillSettings &settings)
+        : m_session(session)
+        , m_settings(settings)
+    {
+    }
 
     void begin(const QString &djbh, const QString &lshh); // of the first bill
     int number() const { return m_number; } // guard_sn

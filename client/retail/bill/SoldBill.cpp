@@ -36,7 +36,7 @@ bool isPaid(Session &session, const QString &lshh)
 {
     bool isPaid = false;
     session.database().transaction([&] {
-        const Values bill { { u"lshh"_s, lshh } };
+        const Values bill{ { u"lshh"_s, lshh } };
         session.database().run(u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill);
         isPaid = session.database().run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool();
     });
@@ -46,30 +46,41 @@ bool isPaid(Session &session, const QString &lshh)
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
 {
     const Tables tables = tablesOf(place);
-    const Values bill { { u"lshh"_s, lshh } };
+    const Values bill{ { u"lshh"_s, lshh } };
     Database &database = session.database();
     return { .head = database.run(u"select * from %1 where lshh = :lshh"_s.arg(tables.head), bill),
         .lines = database.run(
-            u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(tables.lines), bill),
-        .tenders = database.run(u"select t.*, z.jsfsbh, z.jsfsmch, z.PrintCopies from %1 t join zhbuzl z on z.jsfsid = t.jsfsid "
-                                "where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid"_s.arg(tables.tenders), bill),
+            u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(
+                tables.lines),
+            bill),
+        .tenders
+        = database.run(u"select t.*, z.jsfsbh, z.jsfsmch, z.PrintCopies from %1 t join zhbuzl z on z.jsfsid = t.jsfsid "
+                       "where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid"_s.arg(tables.tenders),
+            bill),
         .classes = database.run(uR"(
             select c.FlCode, c.FlName, s.shl, s.ysje, s.sshje
             from (select g.FlfaID, sum(l.shl) as shl, sum(l.ysje) as ysje, sum(l.sshje) as sshje
                   from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh group by g.FlfaID) s
-            left join S_Info_Flfamx c on c.ID = s.FlfaID and c.FlfaCode = 'spkfk' order by c.FlCode)"_s.arg(tables.lines), bill) };
+            left join S_Info_Flfamx c on c.ID = s.FlfaID and c.FlfaCode = 'spkfk' order by c.FlCode)"_s.arg(
+                                    tables.lines),
+            bill) };
 }
 
 QString lastSale(Session &session, BillPlace place, const QString &ktid)
 {
-    return session.database().run(u"select lshh from %1 where sktid = :till order by lshh desc limit 1"_s.arg(tablesOf(place).head),
-        { { u"till"_s, ktid } }).first().text(u"lshh");
+    return session.database()
+        .run(u"select lshh from %1 where sktid = :till order by lshh desc limit 1"_s.arg(tablesOf(place).head),
+            { { u"till"_s, ktid } })
+        .first()
+        .text(u"lshh");
 }
 
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
 {
     PrintPosReceipt(settings.folder, settings.lastReceipt(),
-        { .head = RowSource::of(bill.head), .tenders = RowSource::of(bill.tenders), .lines = RowSource::of(bill.lines),
+        { .head = RowSource::of(bill.head),
+            .tenders = RowSource::of(bill.tenders),
+            .lines = RowSource::of(bill.lines),
             .classes = RowSource::of(bill.classes) },
         inBatch ? Copies::Batch : Copies::Single);
 }
@@ -79,9 +90,10 @@ void printLastReceipt(const TillSettings &settings)
     CopyTextFile(settings.folder + u'/' + settings.lastReceipt(), settings.printerPort);
 }
 
-Report receiptReport(Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch)
+Report receiptReport(
+    Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch)
 {
-    Report report(session, ReportFolder { QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
+    Report report(session, ReportFolder{ QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
     report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
     report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);
     report.data.setRows(u"frDBDataSet_jels"_s, RowSource::of(bill.tenders), u"付款方式"_s);

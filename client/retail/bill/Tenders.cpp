@@ -88,7 +88,8 @@ void Tenders::settle()
 
     m_rows.eachRow([&] {
         if (m_rows.text(u"jsfsid") == cash)
-            m_rows.set({ { u"sshje"_s, rounded(wanted - otherwise) }, { u"moling"_s, m_roundOff }, { u"zhaol"_s, change() } });
+            m_rows.set(
+                { { u"sshje"_s, rounded(wanted - otherwise) }, { u"moling"_s, m_roundOff }, { u"zhaol"_s, change() } });
     });
     if (const double collected = sumOf(u"sshje"); collected != wanted)
         refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(formatted(wanted), formatted(collected)));

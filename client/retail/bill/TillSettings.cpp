@@ -33,7 +33,9 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     provideReceiptTemplates(folder, shop);
     provideReportTemplates(folder, Definition(session, profile.type).key(), shop);
     IniFile ini(folder + u"/POSdevice.INI"_s);
-    const auto set = [&](QStringView section, const QString &key, const QString &value) { ini.set(section.toString(), key, value); };
+    const auto set = [&](QStringView section, const QString &key, const QString &value) {
+        ini.set(section.toString(), key, value);
+    };
     set(till, u"款台标识"_s, freeTill(session.database()));
     set(till, u"客户名称"_s, shop);
     set(till, u"缺省记帐ID"_s, u"FDID"_s);
@@ -72,7 +74,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     const IniFile &ini = session.ini();
     const QString yes = u"是"_s, no = u"否"_s;
 
-    const TillSettings settings { .folder = folder,
+    const TillSettings settings{ .folder = folder,
         .ktid = text(devices, till, u"款台标识", u"LSA"_s).toUpper(),
         .shopName = text(devices, till, u"客户名称", u"药店零售POS系统"_s),
         .maxQuantity = number(work, u"最大数量保护", 5000),

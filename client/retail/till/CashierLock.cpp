@@ -26,8 +26,9 @@ public:
         content()->addWidget(look::makeLabel(label));
         content()->addWidget(password);
         addConfirm(u"确定(&Z)"_s, [&session, password] {
-            const Rows staff = session.database().run(u"select pass from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
-                { { u"id"_s, session.user().id } });
+            const Rows staff
+                = session.database().run(u"select pass from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+                    { { u"id"_s, session.user().id } });
             const QString key = session.setting(u"系统信息"_s, u"职员密码密钥"_s);
             if (staff.isEmpty() || !passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
                 throw Refused(u"口令错误，请重新输入"_s);

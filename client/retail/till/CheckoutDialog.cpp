@@ -210,11 +210,13 @@ void TLs_Pos_ShouKuan::offerRewards()
     const bool asks = m_session.isOn(u"零售控制"_s, u"满一定金额优惠促销结果是否提示并可以选择"_s);
     Values bill = m_session.context();
     bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"djbh"_s, m_bill.head.djbh() } });
-    for (const Rows::Row priority : m_session.database().run(u"select distinct youxj from Retail_Promotion_MeetMoney order by youxj"_s)) {
+    for (const Rows::Row priority :
+        m_session.database().run(u"select distinct youxj from Retail_Promotion_MeetMoney order by youxj"_s)) {
         bill.set(u"youxj"_s, priority.integer(u"youxj"));
         const Rows answer = m_session.database().callDeclared(u"SPRetail_Promotion_MeetMoney"_s, bill);
         const Rows::Row reward = answer.first();
-        if (reward.number(u"lscx_yhje") <= 0 || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
+        if (reward.number(u"lscx_yhje") <= 0
+            || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
             continue;
         m_tenders.setRebate(reward.number(u"lscx_yhje"));
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
@@ -232,8 +234,11 @@ void TLs_Pos_ShouKuan::mayPayWith(const QString &method)
         if (tenders.textAt(row, u"jsfsmch") != method)
             continue;
         const QString id = tenders.textAt(row, u"jsfsid");
-        const bool isMobile = m_session.database().run(u"select from zhbuzl where jsfsid = :id and IsNo_MobilePay = '是'"_s,
-            { { u"id"_s, id } }).count() > 0;
+        const bool isMobile
+            = m_session.database()
+                  .run(u"select from zhbuzl where jsfsid = :id and IsNo_MobilePay = '是'"_s, { { u"id"_s, id } })
+                  .count()
+            > 0;
         if (isMobile || id == Tenders::storedValue || id == Tenders::points)
             throw Refused(u"“%1”收款功能尚未开放，请选择其他收款方式。"_s.arg(method));
         if (id == Tenders::credit)
@@ -352,14 +357,16 @@ bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
         if (key != Qt::Key_Return && key != Qt::Key_Enter)
             return false;
         if (object == cbb_shkfs)
-            guarded(this, [this] { ShouKuan_ZhaoLing_Enter(); }, cbb_shkfs);
+            guarded(
+                this, [this] { ShouKuan_ZhaoLing_Enter(); }, cbb_shkfs);
         else
             cbb_shkfs->setFocus();
         return true;
     }
     if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje && cxtxtdt_yhje->isModified()) {
         cxtxtdt_yhje->setModified(false);
-        guarded(this, [this] { takeRebate(); }, cxtxtdt_yhje);
+        guarded(
+            this, [this] { takeRebate(); }, cxtxtdt_yhje);
     }
     return Dialog::eventFilter(object, event);
 }

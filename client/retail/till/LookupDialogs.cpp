@@ -22,7 +22,8 @@ class TLs_Pos_SelectDBEditEh : public TFrmCommSelectDataSetRecord
 {
 public:
     TLs_Pos_SelectDBEditEh(QWidget *at, Session &session, const LineChoice &choice, const Dataset &line, Dataset &rows)
-        : TFrmCommSelectDataSetRecord(at, session, rows, choice.scheme.code, u"资料选择框"_s, { .check = [this] { check(); } })
+        : TFrmCommSelectDataSetRecord(
+            at, session, rows, choice.scheme.code, u"资料选择框"_s, { .check = [this] { check(); } })
         , m_session(session)
         , m_choice(choice)
         , m_line(line)
@@ -98,13 +99,14 @@ std::optional<Values> chooseForHead(QWidget *at, Session &session, const Scheme 
 {
     Dataset rows(session.database());
     rows.open(found);
-    const KeptLayout layout { KeptLayout::Schemes, scheme.code, scheme.title };
+    const KeptLayout layout{ KeptLayout::Schemes, scheme.code, scheme.title };
     QList<GridColumn> columns = layoutColumns(session, layout, &rows);
     for (GridColumn &column : columns)
         column.visible = column.visible && !scheme.hidden.contains(column.field, Qt::CaseInsensitive);
-    RowPicker dialog(at, rows, { .title = scheme.title, .columns = columns, .storeLayout = [&](const QList<GridColumn> &) {
-                                    storeLayout(dialog.grid(), session, layout);
-                                } });
+    RowPicker dialog(
+        at, rows, { .title = scheme.title, .columns = columns, .storeLayout = [&](const QList<GridColumn> &) {
+                       storeLayout(dialog.grid(), session, layout);
+                   } });
     ApplyFldListCaptions(dialog.grid(), session);
     dialog.resize(scheme.size);
     return dialog.pick() ? std::optional(rows.values()) : std::nullopt;

@@ -24,58 +24,91 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString mainMenu = u"POS主菜单"_s, otherMenu = u"辅助功能"_s;
-
-struct Right
+struct Entry
 {
-    QString code;
-    QStringList commands;
+    QString caption;
+    QString name;
+    QString keys = {};
 };
-const QList<Right> rights { { u"20002"_s, { u"act_ZhengDanZheKou"_s } }, { u"20003"_s, { u"TBItem16"_s } },
-    { u"20005"_s, { u"act_GuaZhang"_s } }, { u"20006"_s, { u"TB202"_s } }, { u"20008"_s, { u"TB204"_s } },
-    { u"20009"_s, { u"TB205"_s } }, { u"20011"_s, { u"act_DanPinDaZhe"_s } } };
+const QList<Entry> mainMenu{
+    { u"删除单品"_s, u"act_Delete_one_mxsp"_s, u"Ctrl+Del"_s },
+    { u"取消整单交易"_s, u"act_DeleteAll"_s, u"Ctrl+F12"_s },
+    { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s },
+    { u"重复打印最后一张小票"_s, u"TB204"_s, u"Ctrl+Alt+P"_s },
+    { u"打开钱箱"_s, u"TB202"_s, u"F4"_s },
+    { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s },
+    { u"收款"_s, u"TB205"_s, u"F12"_s },
+    { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s },
+    { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s },
+    { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s },
+    { u"班组"_s, u"Action_banzu"_s, u"F1"_s },
+    { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s },
+    { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s },
+    { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s },
+    { u"选择数量"_s, u"tbtm_shl"_s },
+    { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s },
+    { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s },
+    { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s },
+    { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s },
+    { u"录入追溯码"_s, u"tbtm_msfx"_s, u"F11"_s },
+};
+const QList<Entry> otherMenu{
+    { u"保存网格字段宽度"_s, u"TBItem15"_s },
+    { u"万能打印设计"_s, u"TBItem4"_s },
+    { u"万能打印设计（一批）"_s, u"TBItem17"_s },
+    { u"提取零售历史单据"_s, u"tbtm_ExtractHistoryBill"_s },
+};
+
+// Which right a command needs.
+const QList<std::pair<QString, QString>> rights{
+    { u"20002"_s, u"act_ZhengDanZheKou"_s },
+    { u"20003"_s, u"TBItem16"_s },
+    { u"20005"_s, u"act_GuaZhang"_s },
+    { u"20006"_s, u"TB202"_s },
+    { u"20008"_s, u"TB204"_s },
+    { u"20009"_s, u"TB205"_s },
+    { u"20011"_s, u"act_DanPinDaZhe"_s },
+};
 
 } // namespace
 
 void TLs_Pos_Frm::addCommands()
 {
-    // Those whose windows are still to come have a name only; run() says so.
-    const auto key = [](const char *keys) { return QKeySequence(QString::fromLatin1(keys)); };
-    const QList<Command> main { { .caption = u"删除单品"_s, .name = u"act_Delete_one_mxsp"_s, .work = [this] { act_Delete_one_mxspExecute(); }, .shortcut = key("Ctrl+Del") },
-        { .caption = u"取消整单交易"_s, .name = u"act_DeleteAll"_s, .work = [this] { act_DeleteAllExecute(); }, .shortcut = key("Ctrl+F12") },
-        { .caption = u"零售挂账(F10)"_s, .name = u"act_GuaZhang"_s },
-        { .caption = u"重复打印最后一张小票"_s, .name = u"TB204"_s, .work = [this] { reprint(); }, .shortcut = key("Ctrl+Alt+P") },
-        { .caption = u"打开钱箱"_s, .name = u"TB202"_s, .work = [this] { openDrawer(); }, .shortcut = key("F4") },
-        { .caption = u"捆绑促销"_s, .name = u"ls_pos_cuxiao_kunbang"_s, .shortcut = key("Ctrl+K") },
-        { .caption = u"收款"_s, .name = u"TB205"_s, .work = [this] { LS_ShouKuan(); }, .shortcut = key("F12"), .isMain = true },
-        { .caption = u"锁定工作站"_s, .name = u"TBItem7"_s, .work = [this] { log(u"锁定工作站"_s); lockTill(this, m_session); }, .shortcut = key("Ctrl+F7") },
-        { .caption = u"选择销售员"_s, .name = u"tbtm_mainupdatexshy"_s, .work = [this] { chooseInHead(u"xshy2"_s); }, .shortcut = key("F2") },
-        { .caption = u"更新销售员"_s, .name = u"tbtm_xshy"_s, .shortcut = key("Ctrl+F2") },
-        { .caption = u"班组"_s, .name = u"Action_banzu"_s, .work = [this] { log(u"选择班组"_s); chooseInHead(u"bzname"_s); }, .shortcut = key("F1") },
-        { .caption = u"会员卡选择"_s, .name = u"Action_hyk"_s, .work = [this] { log(u"选择会员卡"_s); m_headFields->focus(*m_headFields->field(u"cardcode")); }, .shortcut = key("F3") },
-        { .caption = u"处方单录入"_s, .name = u"act_chufanginput"_s, .shortcut = key("Ctrl+L") },
-        { .caption = u"会员卡快速录入"_s, .name = u"Action_hykkslr"_s, .shortcut = key("Alt+C") },
-        { .caption = u"选择数量"_s, .name = u"tbtm_shl"_s, .work = [this] { up_selectshl(); } },
-        { .caption = u"更换会员卡"_s, .name = u"act_Chang_hyk"_s, .shortcut = key("Ctrl+F3") },
-        { .caption = u"购买商品多份"_s, .name = u"act_copys"_s, .shortcut = key("Ctrl+F5") },
-        { .caption = u"单品折扣"_s, .name = u"act_DanPinDaZhe"_s, .shortcut = key("F8") },
-        { .caption = u"整单折扣"_s, .name = u"act_ZhengDanZheKou"_s, .shortcut = key("F7") },
-        { .caption = u"录入追溯码"_s, .name = u"tbtm_msfx"_s, .shortcut = key("F11") } };
-    const QList<Command> others { { .caption = u"保存网格字段宽度"_s, .name = u"TBItem15"_s, .work = [this] { storeWidths(); } },
-        { .caption = u"万能打印设计"_s, .name = u"TBItem4"_s, .work = [this] { log(u"万能打印设计"_s); designReceipt(false); } },
-        { .caption = u"万能打印设计（一批）"_s, .name = u"TBItem17"_s, .work = [this] { designReceipt(true); } },
-        { .caption = u"提取零售历史单据"_s, .name = u"tbtm_ExtractHistoryBill"_s } };
-
-    m_commands.run = [this](const QString &name) { notYet(m_commands.action(name)->text()); };
-    const auto addMenu = [this](const QString &caption, const QString &menu, QList<Command> commands) {
-        m_commands.add({ .caption = caption });
-        for (Command &command : commands)
-            command.parent = menu;
-        m_commands.add(commands);
+    const QHash<QString, void (TLs_Pos_Frm::*)()> works{
+        { u"act_Delete_one_mxsp"_s, &TLs_Pos_Frm::act_Delete_one_mxspExecute },
+        { u"act_DeleteAll"_s, &TLs_Pos_Frm::act_DeleteAllExecute },
+        { u"TB204"_s, &TLs_Pos_Frm::reprint },
+        { u"TB202"_s, &TLs_Pos_Frm::openDrawer },
+        { u"TB205"_s, &TLs_Pos_Frm::LS_ShouKuan },
+        { u"TBItem7"_s, &TLs_Pos_Frm::lock },
+        { u"tbtm_mainupdatexshy"_s, &TLs_Pos_Frm::chooseSeller },
+        { u"Action_banzu"_s, &TLs_Pos_Frm::Action_banzuExecute },
+        { u"Action_hyk"_s, &TLs_Pos_Frm::Action_hykExecute },
+        { u"act_Chang_hyk"_s, &TLs_Pos_Frm::act_Chang_hykExecute },
+        { u"tbtm_shl"_s, &TLs_Pos_Frm::up_selectshl },
+        { u"TBItem15"_s, &TLs_Pos_Frm::storeWidths },
+        { u"TBItem4"_s, &TLs_Pos_Frm::WanNeng_Print_Design_xiaopiao },
+        { u"TBItem17"_s, &TLs_Pos_Frm::WanNeng_Print_Design_xiaopiaoyipi },
+        { u"TBItem2"_s, &TLs_Pos_Frm::startCalculator },
+        { u"TBItem16"_s, &TLs_Pos_Frm::tellOfRefunds },
     };
-    addMenu(u"POS主菜单(&A)"_s, mainMenu, main);
-    addMenu(otherMenu, otherMenu, others);
-    m_commands.add({ { .caption = u"计算器(F5)"_s, .work = [this] { startCalculator(); } },
+    m_commands.run = [this, works](const QString &name) {
+        if (const auto work = works.value(name))
+            return (this->*work)();
+        throw Refused(u"“%1”功能尚未开放。"_s.arg(m_commands.action(name)->text())); // its windows are still to come
+    };
+    const auto addMenu = [this](const QString &caption, const QList<Entry> &entries) {
+        m_commands.add({ .caption = caption });
+        for (const Entry &entry : entries)
+            m_commands.add({ .caption = entry.caption,
+                .name = entry.name,
+                .shortcut = QKeySequence(entry.keys),
+                .parent = caption.section(u'(', 0, 0),
+                .isMain = entry.name == u"TB205" });
+    };
+    addMenu(u"POS主菜单(&A)"_s, mainMenu);
+    addMenu(u"辅助功能"_s, otherMenu);
+    m_commands.add({ { .caption = u"计算器(F5)"_s, .name = u"TBItem2"_s },
         { .caption = u"零售划价单修改(F9)"_s, .name = u"tbtm_tiqu_huajia"_s },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
 }
@@ -83,10 +116,9 @@ void TLs_Pos_Frm::addCommands()
 // Popup menu of the lines and the key that has no menu entry.
 void TLs_Pos_Frm::addHiddenCommands()
 {
-    m_commands.add({ .caption = u"零售退货"_s, .name = u"TBItem16"_s,
-        .work = [this] { tell(this, refundsElsewhere(), Sign::Info); }, .shortcut = Qt::Key_F6 });
-    for (const QString &name : { u"act_Delete_one_mxsp"_s, u"act_DeleteAll"_s, u"act_chufanginput"_s, u""_s, u"act_copys"_s,
-             u"act_DanPinDaZhe"_s, u"act_ZhengDanZheKou"_s, u"tbtm_xshy"_s }) {
+    m_commands.add({ .caption = u"零售退货"_s, .name = u"TBItem16"_s, .shortcut = Qt::Key_F6 });
+    for (const QString &name : { u"act_Delete_one_mxsp"_s, u"act_DeleteAll"_s, u"act_chufanginput"_s, u""_s,
+             u"act_copys"_s, u"act_DanPinDaZhe"_s, u"act_ZhengDanZheKou"_s, u"tbtm_xshy"_s }) {
         QAction *command = m_commands.action(name);
         if (name.isEmpty()) {
             command = new QAction(m_grid);
@@ -94,15 +126,15 @@ void TLs_Pos_Frm::addHiddenCommands()
         }
         m_grid->addAction(command);
     }
-    m_grid->addAction(m_commands.add({ .caption = u"药品拆零1盒"_s, .name = u"act_ChaiLing"_s, .shortcut = QKeySequence(u"Shift+F3"_s) }));
+    m_grid->addAction(m_commands.add(
+        { .caption = u"药品拆零1盒"_s, .name = u"act_ChaiLing"_s, .shortcut = QKeySequence(u"Shift+F3"_s) }));
 }
 
 void TLs_Pos_Frm::Setup_GongNeng()
 {
     const QStringList codes = m_session.operationCodes(m_function);
-    for (const Right &right : rights)
-        for (const QString &command : right.commands)
-            m_commands.setAllowed(command, codes.contains(right.code));
+    for (const auto &[code, command] : rights)
+        m_commands.setAllowed(command, codes.contains(code));
     m_mayReturn = codes.contains(u"20003"_s);
     const bool mayChangePrice = codes.contains(u"20001"_s);
     m_grid->changeColumn(u"dj", [=](GridColumn &column) { column.editable = mayChangePrice; });
@@ -110,23 +142,48 @@ void TLs_Pos_Frm::Setup_GongNeng()
         price->setReadOnly(!mayChangePrice);
 }
 
-void TLs_Pos_Frm::notYet(const QString &command)
+void TLs_Pos_Frm::lock()
 {
-    throw Refused(u"“%1”功能尚未开放。"_s.arg(command));
+    log(u"锁定工作站"_s);
+    lockTill(this, m_session);
 }
 
-void TLs_Pos_Frm::chooseInHead(const QString &field)
+void TLs_Pos_Frm::chooseSeller()
 {
-    if (Field *const target = m_headFields->field(field))
-        m_headFields->focus(*target);
-    lookUpHead(field, {}, false);
+    m_headFields->focus(*m_headFields->field(u"xshy2"));
+    lookUpHead(u"xshy2"_s, {}, false);
 }
+
+void TLs_Pos_Frm::Action_banzuExecute()
+{
+    log(u"选择班组"_s);
+    m_headFields->focus(*m_headFields->field(u"bzname"));
+    lookUpHead(u"bzname"_s, {}, false);
+}
+
+void TLs_Pos_Frm::Action_hykExecute()
+{
+    log(u"选择会员卡"_s);
+    m_headFields->focus(*m_headFields->field(u"cardcode"));
+}
+
+void TLs_Pos_Frm::act_Chang_hykExecute()
+{
+    m_head.row().set({ { u"CardCode"_s, QString() }, { u"CardName"_s, QString() }, { u"jifen"_s, 0 } });
+    m_headFields->focus(*m_headFields->field(u"cardcode"));
+    log(u"更新会员卡"_s);
+}
+
+void TLs_Pos_Frm::tellOfRefunds() { tell(this, refundsElsewhere(), Sign::Info); }
 
 void TLs_Pos_Frm::startCalculator()
 {
-    const QString program = m_session.ini().value(u"界面控制", u"计算器"_s, u"kcalc"_s);
-    if (!QProcess::startDetached(program, {}))
-        throw Refused(u"不能启动计算器："_s + program);
+    const QString own = m_session.ini().value(u"界面控制", u"计算器"); // where a shop wants another one
+    for (const QString &program :
+        { own, u"calc"_s, u"kcalc"_s, u"gnome-calculator"_s, u"galculator"_s, u"mate-calc"_s, u"xcalc"_s })
+        if (!program.isEmpty() && QProcess::startDetached(program, {}))
+            return;
+    throw Refused(u"没有找到计算器程序。"_s);
 }
 
 QString TLs_Pos_Frm::refundsElsewhere() const
@@ -166,7 +223,7 @@ void TLs_Pos_Frm::act_DeleteAllExecute()
 // Some drugs are sold only to people who show who they are.
 void TLs_Pos_Frm::requireBuyer()
 {
-    const QStringList controlled { u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
+    const QStringList controlled{ u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
     const Dataset &rows = m_lines.rows();
     bool isControlled = false;
     for (int row = 0; row < rows.count(); ++row)
@@ -176,7 +233,8 @@ void TLs_Pos_Frm::requireBuyer()
     const std::optional<BuyerIdentity> buyer = askBuyer(this);
     if (!buyer)
         throw Refused();
-    m_head.row().set({ { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+    m_head.row().set(
+        { { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
 }
 
 // Where they are scanned is still to come; the cashier hears of it, and sells.
@@ -185,7 +243,9 @@ void TLs_Pos_Frm::recallTraceCodes()
     const Dataset &rows = m_lines.rows();
     bool isMissing = false;
     for (int row = 0; row < rows.count(); ++row)
-        isMissing = isMissing || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s && rows.textAt(row, u"msfx_TraceCode").isEmpty());
+        isMissing = isMissing
+            || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s
+                && rows.textAt(row, u"msfx_TraceCode").isEmpty());
     if (isMissing && m_session.isOn(u"码上放心"_s, u"启用码上放心"_s))
         hint(u"有商品还没有录入追溯码"_s);
 }
@@ -197,7 +257,8 @@ void TLs_Pos_Frm::chooseFromList(const QString &column)
     if (column != u"ywyfyl" && column != u"shfxmlx")
         return;
     Dataset values(m_session.database());
-    values.open(u"select * from S_Info_FieldDictList where FieldName = :column order by RowID"_s, { { u"column"_s, column } });
+    values.open(
+        u"select * from S_Info_FieldDictList where FieldName = :column order by RowID"_s, { { u"column"_s, column } });
     if (values.isEmpty() || !pickRecord(this, m_session, values, column, column + u"<-->字段值"_s))
         return;
     m_lines.rows().set(column, values.text(u"FieldDictValue"));
@@ -224,7 +285,8 @@ void TLs_Pos_Frm::handOut(const SoldBill &bill, double copies)
 
     PrintAnswer answer = byTemplate && copies > 1 ? PrintAnswer::Batch : PrintAnswer::Receipt;
     if (m_settings.asksBeforePrinting)
-        answer = askToPrint(this, m_settings.printsHerbsInBatch && copies > 1 ? u"打印一批"_s : m_settings.printPromptDefault);
+        answer = askToPrint(
+            this, m_settings.printsHerbsInBatch && copies > 1 ? u"打印一批"_s : m_settings.printPromptDefault);
     const bool inBatch = answer == PrintAnswer::Batch;
     if (answer == PrintAnswer::None) {
         if (byTemplate && !m_settings.cashBoxType.isEmpty())
@@ -263,17 +325,28 @@ void TLs_Pos_Frm::openDrawer()
         OpenCashDrawerPort(m_settings.cashBoxPort);
 }
 
+void TLs_Pos_Frm::WanNeng_Print_Design_xiaopiao()
+{
+    log(u"万能打印设计"_s);
+    designReceipt(false);
+}
+
+void TLs_Pos_Frm::WanNeng_Print_Design_xiaopiaoyipi() { designReceipt(true); }
+
 void TLs_Pos_Frm::designReceipt(bool inBatch)
 {
     m_lines.store();
-    receiptReport(m_session, m_settings, m_definition.key(), readBill(m_session, BillPlace::Open, m_head.lshh()), inBatch).design(this);
+    receiptReport(
+        m_session, m_settings, m_definition.key(), readBill(m_session, BillPlace::Open, m_head.lshh()), inBatch)
+        .design(this);
 }
 
 void TLs_Pos_Frm::storeWidths()
 {
     for (const GridColumn &column : m_grid->columns())
         m_session.database().run(u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
-            { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() }, { u"field"_s, column.field } });
+            { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() },
+                { u"field"_s, column.field } });
     tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
 

@@ -45,8 +45,8 @@ QWidget *TLs_Pos_Frm::makeToolBar()
 // All in one row, each as wide as what it holds.
 QWidget *TLs_Pos_Frm::makeHeadFields()
 {
-    static const QHash<QString, int> widths { { u"xiaoph"_s, 106 }, { u"bzname"_s, 60 }, { u"xshy2"_s, 90 }, { u"cardcode"_s, 104 },
-        { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
+    static const QHash<QString, int> widths{ { u"xiaoph"_s, 106 }, { u"bzname"_s, 60 }, { u"xshy2"_s, 90 },
+        { u"cardcode"_s, 104 }, { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
     auto *const strip = new QWidget;
     auto *const row = new QHBoxLayout(strip);
     row->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);
@@ -75,7 +75,7 @@ QWidget *TLs_Pos_Frm::makeHeadFields()
 
 QWidget *TLs_Pos_Frm::makeLineFields()
 {
-    static const QStringList numbers { u"shl"_s, u"dj"_s, u"kcshl"_s };
+    static const QStringList numbers{ u"shl"_s, u"dj"_s, u"kcshl"_s };
     QList<FieldSpec> specs = m_definition.fields(u"L", [](const Rows::Row &field) {
         return numbers.contains(field.text(u"fieldname")) ? FieldSpec::Number : FieldSpec::Text;
     });
@@ -107,12 +107,16 @@ void TLs_Pos_Frm::makeGrid()
     QList<GridColumn> columns = m_definition.columns();
     columns.removeIf([](const GridColumn &column) { return column.field == u"dj_sort" || column.field == u"plh"; });
     for (GridColumn &column : columns) {
-        const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj", isAmount = column.field == u"sshje";
+        const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj",
+                   isAmount = column.field == u"sshje";
         column.editable = isQuantity || isPrice;
         if (isPrice || isAmount)
             column.format = u"0.00;-0.00;"_s; // nothing yet in the new line
         column.colour = isQuantity || isPrice || isAmount ? QColor(Qt::yellow) : QColor();
-        column.textColour = isQuantity ? QColor(Qt::darkGreen) : isPrice ? QColor(Qt::blue) : isAmount ? QColor(Qt::red) : QColor();
+        column.textColour = isQuantity ? QColor(Qt::darkGreen)
+            : isPrice                  ? QColor(Qt::blue)
+            : isAmount                 ? QColor(Qt::red)
+                                       : QColor();
     }
     m_grid = new Grid;
     m_grid->setColumns(columns);
@@ -137,7 +141,8 @@ void TLs_Pos_Frm::makeGrid()
             m_lineFields->focusFirst();
         return true;
     };
-    m_grid->onKey = [this](const QString &field, QKeyEvent *key) { return field == u"shl" && !mayTypeQuantity(key->text()); };
+    m_grid->onKey
+        = [this](const QString &field, QKeyEvent *key) { return field == u"shl" && !mayTypeQuantity(key->text()); };
     m_grid->onDoubleClick = [this](const QString &column) {
         chooseFromList(column);
         return true;
@@ -199,8 +204,9 @@ QWidget *TLs_Pos_Frm::makeKeys()
     auto *const keys = new QHBoxLayout(strip);
     keys->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
     keys->setSpacing(6);
-    for (const QString &name : { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
-             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s })
+    for (const QString &name :
+        { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
+            u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s })
         keys->addWidget(m_commands.makeKeyButton(name));
     keys->addStretch();
     QPushButton *const pay = m_commands.makeKeyButton(u"TB205");

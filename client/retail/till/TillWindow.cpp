@@ -43,7 +43,8 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (event->type() == QEvent::KeyPress && object->isWindowType())
-            if (const QString typed = static_cast<QKeyEvent *>(event)->text(); !typed.isEmpty() && typed.at(0).isLetterOrNumber())
+            if (const QString typed = static_cast<QKeyEvent *>(event)->text();
+                !typed.isEmpty() && typed.at(0).isLetterOrNumber())
                 text += typed;
         return false;
     }
@@ -99,7 +100,8 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     addHiddenCommands();
     Setup_GongNeng();
 
-    m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
+    m_lines.rows().onTyped
+        = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
     connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
         mxls_hz_sshje();
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_lines.showChanges(); }); });
@@ -117,7 +119,8 @@ void TLs_Pos_Frm::listen()
     m_counter.warn = [this](const QString &text) { warnSoon(text); };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
     m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_function); };
-    m_counter.choose = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
+    m_counter.choose
+        = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
     m_counter.show = [this](QStringView item, const QString &value) {
         if (!m_hasDisplay)
             return;
@@ -143,8 +146,10 @@ void TLs_Pos_Frm::startDay()
 {
     if (refreshDailyRules(m_session))
         hint(u"会员日折扣方案刷新完成..."_s);
-    if (m_session.database().run(u"select from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
-            { { u"id"_s, m_session.user().id } }).isEmpty())
+    if (m_session.database()
+            .run(u"select from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+                { { u"id"_s, m_session.user().id } })
+            .isEmpty())
         warnSoon(u"登录人员校验错误"_s);
 }
 
@@ -340,7 +345,8 @@ void TLs_Pos_Frm::hyk_RzEditExit()
     const double rate = m_head.buyer().rate;
     const QString shown = formatted(rate / 100);
     const bool isRate = rate != 100;
-    if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s, { .buttons = Question::OkCancel, .yesIsDefault = true }))
+    if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s,
+            { .buttons = Question::OkCancel, .yesIsDefault = true }))
         return;
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
@@ -354,7 +360,8 @@ void TLs_Pos_Frm::LS_ShouKuan()
 {
     if (!m_commands.action(u"TB205")->isEnabled())
         throw Refused(u"对不起，你没有收款权限"_s);
-    if (const QString typed = m_lineFields->text(u"spbh"); !typed.isEmpty() && m_lineFields->field(u"spbh")->isModified())
+    if (const QString typed = m_lineFields->text(u"spbh");
+        !typed.isEmpty() && m_lineFields->field(u"spbh")->isModified())
         return enterGoods(typed); // the cashier hasn't pressed Enter yet; she sees the line before she collects
     const bool isReady = attempt([this] {
         m_lines.dropUnfinished();
@@ -370,8 +377,12 @@ void TLs_Pos_Frm::LS_ShouKuan()
         return;
     m_tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     TLs_Pos_ShouKuan checkout(this, m_session, m_settings,
-        { .head = m_head, .lines = m_lines.rows(), .tenders = m_tenders, .type = m_definition.type(),
-            .prefix = m_definition.prefix(), .mayRebate = m_session.mayDo(m_function, u"20004"_s) },
+        { .head = m_head,
+            .lines = m_lines.rows(),
+            .tenders = m_tenders,
+            .type = m_definition.type(),
+            .prefix = m_definition.prefix(),
+            .mayRebate = m_session.mayDo(m_function, u"20004"_s) },
         m_counter.show);
     if (checkout.exec() == QDialog::Accepted)
         finishSale(checkout);
@@ -407,7 +418,9 @@ void TLs_Pos_Frm::Initialization_Next_new_dj()
 void TLs_Pos_Frm::focusAfterCheckout()
 {
     const QString where = m_settings.focusAfterCheckout;
-    FieldGroup *const fields = where.startsWith(u"mx") ? m_lineFields : where.startsWith(u"hz") ? m_headFields : nullptr;
+    FieldGroup *const fields = where.startsWith(u"mx") ? m_lineFields
+        : where.startsWith(u"hz")                      ? m_headFields
+                                                       : nullptr;
     if (Field *const field = fields ? fields->field(where.sliced(std::min<qsizetype>(3, where.size()))) : nullptr)
         fields->focus(*field);
     if (where == u"mx.spbh")

@@ -75,11 +75,17 @@ private:
     void recallTraceCodes();
 
     // small commands
-    void notYet(const QString &command);
-    void chooseInHead(const QString &field);
+    void lock();
+    void chooseSeller();
+    void Action_banzuExecute();
+    void Action_hykExecute();
+    void act_Chang_hykExecute();
+    void tellOfRefunds();
     void startCalculator();
     void reprint();
     void openDrawer();
+    void WanNeng_Print_Design_xiaopiao();
+    void WanNeng_Print_Design_xiaopiaoyipi();
     void designReceipt(bool inBatch);
     void storeWidths();
     QString refundsElsewhere() const;

@@ -37,7 +37,7 @@ public:
 private:
     static sockaddr_un address(const QString &path)
     {
-        sockaddr_un address { .sun_family = AF_UNIX, .sun_path = {} };
+        sockaddr_un address{ .sun_family = AF_UNIX, .sun_path = {} };
         qstrncpy(address.sun_path, path.toUtf8(), sizeof address.sun_path);
         return address;
     }
@@ -82,7 +82,7 @@ int sellAndDie(const QStringList &arguments)
     AtTheTill cashier(database, arguments.at(4));
     cashier.open();
     cashier.scan(article);
-    database.whileWaiting = [](int milliseconds) { return milliseconds < 300 || raise(SIGKILL) == 0; };
+    database.whileWaiting = [](int milliseconds) { return milliseconds < 600 || raise(SIGKILL) == 0; };
     cashier.payCash();
     return 0;
 }
@@ -105,15 +105,17 @@ class InterruptedSaleTest : public QObject, OpenTill
     // What happens there, once, from now on.
     void interrupt(const QString &place, const QString &how)
     {
-        const QString kind = place.startsWith(u"commit") ? u"constraint trigger interruption after insert on retmast deferrable initially deferred"_s
-                                                         : u"trigger interruption "_s + place;
+        const QString kind = place.startsWith(u"commit")
+            ? u"constraint trigger interruption after insert on retmast deferrable initially deferred"_s
+            : u"trigger interruption "_s + place;
         shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
                             "$$ begin perform %1; return new; end $$"_s.arg(how));
         shop.database().run(u"create %1 for each row execute function interrupt()"_s.arg(kind));
     }
     void calm(const QString &place)
     {
-        shop.database().run(u"drop trigger interruption on "_s + (place.startsWith(u"commit") ? u"retmast"_s : place.section(u' ', -1)));
+        shop.database().run(u"drop trigger interruption on "_s
+            + (place.startsWith(u"commit") ? u"retmast"_s : place.section(u' ', -1)));
     }
 
 private slots:
@@ -130,9 +132,10 @@ private slots:
         const bool isSold = place == u"commit"; // the server finishes by itself
         const double before = stock(article), cash = book(u"现金"_s);
         till.reset();
-        interrupt(place, u"pg_sleep(0.8)"_s);
+        interrupt(place, u"pg_sleep(1)"_s);
         QProcess other;
-        other.start(QCoreApplication::applicationFilePath(), { u"sell"_s, shop.connection().host, shop.connection().database, folder.path() });
+        other.start(QCoreApplication::applicationFilePath(),
+            { u"sell"_s, shop.connection().host, shop.connection().database, folder.path() });
         QVERIFY(other.waitForFinished());
         QVERIFY2(other.exitStatus() == QProcess::CrashExit, other.readAllStandardError());
 

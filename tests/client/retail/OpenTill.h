@@ -54,7 +54,8 @@ public:
     {
         const QString function = value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'Ls_Pos_Frm'"_s);
         till.reset();
-        till = std::make_unique<TLs_Pos_Frm>(session, ModuleCall { .function = function, .caption = u"零售POS收款"_s, .parameter = u"810"_s });
+        till = std::make_unique<TLs_Pos_Frm>(
+            session, ModuleCall{ .function = function, .caption = u"零售POS收款"_s, .parameter = u"810"_s });
         till->resize(1366, 603);
         till->show();
         [this] { QVERIFY(QTest::qWaitForWindowActive(till.get())); }();
@@ -81,10 +82,13 @@ public:
 
     QString value(const QString &sql) { return session.database().run(sql).first().value(0).toString(); }
     double number(const QString &sql) { return value(sql).toDouble(); }
-    double stock(const QString &code) { return number(u"select kcshl from spkfjc join spkfk using (spid) where spbh = '%1'"_s.arg(code)); }
+    double stock(const QString &code)
+    {
+        return number(u"select kcshl from spkfjc join spkfk using (spid) where spbh = '%1'"_s.arg(code));
+    }
     double book(const QString &name) { return number(u"select bqye from zhbuzl where jsfsmch = '%1'"_s.arg(name)); }
 
-    IniFile ini { {} };
+    IniFile ini{ {} };
     Session session;
     std::unique_ptr<TLs_Pos_Frm> till;
 };
@@ -102,7 +106,8 @@ public:
     OpenTill()
         : AtTheTill(shop.database(), folder.path())
     {
-        shop.database().runScript(readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
+        shop.database().runScript(
+            readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
     }
 
     // What the books say against each other; nothing when all is well.

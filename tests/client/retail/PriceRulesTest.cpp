@@ -1,5 +1,5 @@
-#include "client/retail/bill/LineAmounts.h"
 #include "client/retail/bill/PriceRules.h"
+#include "client/retail/bill/LineAmounts.h"
 #include "client/retail/bill/Refusals.h"
 
 #include <QTest>
@@ -13,8 +13,16 @@ class PriceRulesTest : public QObject
     // Listed at 10, for members 9, on member days 8.8.
     static PricedLine goods(double quantity = 1, double others = 0)
     {
-        return { .listPrice = 10, .memberPrice = 9, .dayPrice = 8.8, .hasMemberPrice = true, .joinsMemberDay = true, .joinsCardRate = true,
-            .quantity = quantity, .price = 10, .others = others, .othersPaid = others };
+        return { .listPrice = 10,
+            .memberPrice = 9,
+            .dayPrice = 8.8,
+            .hasMemberPrice = true,
+            .joinsMemberDay = true,
+            .joinsCardRate = true,
+            .quantity = quantity,
+            .price = 10,
+            .others = others,
+            .othersPaid = others };
     }
     static Offers offer(const Promotion &promotion) { return { .promotion = promotion }; }
 
@@ -27,10 +35,11 @@ private slots:
         QTest::addColumn<double>("price");
         QTest::addColumn<int>("kind");
         QTest::addColumn<double>("priceOfAll"); // 0: the other lines stay
-        const auto add = [](const char *name, const PricedLine &line, const Offers &offers, const Buyer &buyer, double price, int kind, double all = 0) {
-            QTest::newRow(name) << line << offers << buyer << price << kind << all;
-        };
-        const Buyer nobody, member { .cardId = u"C1"_s }, card90 { .cardId = u"C1"_s, .rate = 90 }, card85 { .cardId = u"C1"_s, .rate = 85 };
+        const auto add
+            = [](const char *name, const PricedLine &line, const Offers &offers, const Buyer &buyer, double price,
+                  int kind, double all = 0) { QTest::newRow(name) << line << offers << buyer << price << kind << all; };
+        const Buyer nobody, member{ .cardId = u"C1"_s }, card90{ .cardId = u"C1"_s, .rate = 90 },
+            card85{ .cardId = u"C1"_s, .rate = 85 };
         PricedLine kept = goods();
         kept.isPriceKept = true;
         kept.price = 7;
@@ -40,6 +49,7 @@ private slots:
         herb.isHerb = true;
         PricedLine noMemberPrice = goods();
         noMemberPrice.hasMemberPrice = false;
+        noMemberPrice.quantity = 2;
         PricedLine gift = goods();
         gift.spent = 250;
 
@@ -48,35 +58,49 @@ private slots:
         add("member day without a card", goods(), { .isMemberDay = true }, nobody, 10, ListPrice);
         add("card of 100 gives none", goods(), {}, member, 10, ListPrice);
         add("card", goods(), {}, card85, 8.5, MemberPrice);
-        add("dearer than the member price", goods(), { .lowestMemberPriceWins = true }, Buyer { .cardId = u"C1"_s, .rate = 95 }, 9, MemberPrice);
+        add("dearer than the member price", goods(), { .lowestMemberPriceWins = true },
+            Buyer{ .cardId = u"C1"_s, .rate = 95 }, 9, MemberPrice);
 
-        const DayLimit twoADay { .quantity = 2, .price = 6, .bought = 1 };
+        const DayLimit twoADay{ .quantity = 2, .price = 6, .bought = 1 };
         add("limit a day", goods(), { .dayLimit = twoADay }, member, 6, MemberLimit);
         add("above it", goods(2), { .dayLimit = twoADay }, member, 9, ListPrice);
-        add("above it, no member price", [&] { auto two = noMemberPrice; two.quantity = 2; return two; }(), { .dayLimit = twoADay }, member, 10, ListPrice);
+        add("above it, no member price", noMemberPrice, { .dayLimit = twoADay }, member, 10, ListPrice);
 
-        const Promotion now { .kind = TimeLimited, .price = 5, .from = u"2026-12-3108:00:00"_s, .until = u"2026-12-3120:00:00"_s };
-        const Promotion over { .kind = TimeLimited, .price = 5, .from = u"2026-12-3008:00:00"_s, .until = u"2026-12-3020:00:00"_s };
+        const Promotion now{
+            .kind = TimeLimited, .price = 5, .from = u"2026-12-3108:00:00"_s, .until = u"2026-12-3120:00:00"_s
+        };
+        const Promotion over{
+            .kind = TimeLimited, .price = 5, .from = u"2026-12-3008:00:00"_s, .until = u"2026-12-3020:00:00"_s
+        };
         add("for a time", goods(), offer(now), card90, 5, TimeLimited);
         add("time is over", goods(), offer(over), nobody, 10, ListPrice);
         add("typed over it", kept, offer(now), nobody, 7, ListPrice);
-        add("few of them", goods(1, 2), offer({ .kind = QuantityLimited, .price = 4, .quantity = 3 }), nobody, 4, QuantityLimited);
-        add("buy 2 get 1", goods(2), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody, 9.5, BuyAndGet);
-        add("buy 1 get none", goods(1), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody, 10, ListPrice);
-        add("250 spent, one for each 100", gift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 1, SpendAndGet);
-        add("second of two", goods(1, 1), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 5, EverySecondHalf);
-        add("third of three", goods(1, 2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99, EverySecondHalf);
+        add("few of them", goods(1, 2), offer({ .kind = QuantityLimited, .price = 4, .quantity = 3 }), nobody, 4,
+            QuantityLimited);
+        add("buy 2 get 1", goods(2), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody, 9.5,
+            BuyAndGet);
+        add("buy 1 get none", goods(1), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody,
+            10, ListPrice);
+        add("250 spent, one for each 100", gift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 1,
+            SpendAndGet);
+        add("second of two", goods(1, 1), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 5,
+            EverySecondHalf);
+        add("third of three", goods(1, 2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99,
+            EverySecondHalf);
         add("two in one line", goods(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 10, ListPrice);
-        add("two save 3", goods(1, 1), offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody, 10, BuyAndSave, 8.5);
-        add("a third changes nothing", goods(1, 2), offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody, 10, BuyAndSave);
+        add("two save 3", goods(1, 1), offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody,
+            10, BuyAndSave, 8.5);
+        add("a third changes nothing", goods(1, 2),
+            offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody, 10, BuyAndSave);
 
-        const Promotion three { .kind = ManyBoxes, .quantity = 3, .rate = 90 }, five { .kind = ManyBoxes, .quantity = 5, .rate = 80 };
-        const Offers boxes { .promotion = three, .manyBoxes = { five, three } };
+        const Promotion three{ .kind = ManyBoxes, .quantity = 3, .rate = 90 },
+            five{ .kind = ManyBoxes, .quantity = 5, .rate = 80 };
+        const Offers boxes{ .promotion = three, .manyBoxes = { five, three } };
         add("four boxes", goods(2, 2), boxes, nobody, 10, ManyBoxes, 9);
         add("six boxes", goods(6), boxes, nobody, 10, ManyBoxes, 8);
         add("two boxes", goods(2), boxes, member, 9, ListPrice);
 
-        const DaysLimit monthly { .days = 30, .quantity = 1, .price = 3, .lastBought = QDate(2026, 11, 1) };
+        const DaysLimit monthly{ .days = 30, .quantity = 1, .price = 3, .lastBought = QDate(2026, 11, 1) };
         DaysLimit tooSoon = monthly;
         tooSoon.lastBought = QDate(2026, 12, 2);
         add("again after a month", goods(), { .daysLimit = monthly }, member, 3, MemberLimit);
@@ -84,7 +108,7 @@ private slots:
         add("two at once", goods(2), { .daysLimit = monthly }, member, 9, ListPrice);
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
-        add("doctor", herb, {}, Buyer { .doctorRate = 80 }, 8, DoctorPrice);
+        add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);
         add("special price wins", special, offer(now), card90, 10, SpecialPrice);
     }
     void price()
@@ -102,7 +126,8 @@ private slots:
     void moreThanThereMayBe()
     {
         PricedLine line = goods(2, 2);
-        QVERIFY_THROWS_EXCEPTION(Withdrawn, findPrice(line, { .offers = offer({ .kind = QuantityLimited, .price = 4, .quantity = 3 }) }));
+        QVERIFY_THROWS_EXCEPTION(
+            Withdrawn, findPrice(line, { .offers = offer({ .kind = QuantityLimited, .price = 4, .quantity = 3 }) }));
     }
 
     void amounts()

@@ -1,5 +1,5 @@
-#include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/bill/Refusals.h"
 
 #include <QTest>
 
@@ -18,7 +18,8 @@ class TendersTest : public QObject
     static void fill(Dataset &rows)
     {
         int number = 0;
-        for (const auto &[id, name] : { std::pair(Tenders::cash, u"现金"_s), { u"DJS00000002"_s, u"银行卡"_s }, { u"DJS00000020"_s, u"代金券"_s } }) {
+        for (const auto &[id, name] : { std::pair(Tenders::cash, u"现金"_s), { u"DJS00000002"_s, u"银行卡"_s },
+                 { u"DJS00000020"_s, u"代金券"_s } }) {
             rows.append();
             rows.set({ { u"RowID"_s, ++number }, { u"jsfsid"_s, id }, { u"jsfsmch"_s, name } });
             rows.post();
@@ -35,7 +36,8 @@ private slots:
         QTest::addColumn<double>("cash"); // kept
         QTest::addColumn<double>("change");
         QTest::addColumn<QString>("refused");
-        const auto add = [](const char *name, double sum, double rebate, const QList<Given> &given, double roundOff, double cash, double change, const QString &refused = {}) {
+        const auto add = [](const char *name, double sum, double rebate, const QList<Given> &given, double roundOff,
+                             double cash, double change, const QString &refused = {}) {
             QTest::newRow(name) << sum << rebate << given << roundOff << cash << change << refused;
         };
         const QString cash = u"现金"_s, card = u"银行卡"_s, voucher = u"代金券"_s;
@@ -59,8 +61,9 @@ private slots:
         QFETCH(double, rebate);
         QFETCH(QList<Given>, given);
         QFETCH(QString, refused);
-        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"jsfsid"_s }, { u"jsfsmch"_s }, { u"shkje"_s, Rows::Kind::Number },
-            { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number } });
+        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"jsfsid"_s }, { u"jsfsmch"_s },
+            { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number },
+            { u"moling"_s, Rows::Kind::Number } });
         fill(rows);
         Tenders tenders(rows, sum, sum);
         tenders.setRebate(rebate);
@@ -86,7 +89,8 @@ private slots:
     void rebateAboveTheBill()
     {
         Dataset rows({ { u"jsfsid"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
-            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s } });
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s },
+            { u"RowID"_s } });
         fill(rows);
         Tenders tenders(rows, 12.3, 12.3);
         QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(15));

@@ -45,7 +45,8 @@ private slots:
         const TillSettings settings = readTillSettings(session, {});
         const SoldBill bill = readBill(session, BillPlace::Posted, lastSale(session, BillPlace::Posted, settings.ktid));
         for (const QString &kind : { u"mx"_s, u"yipi"_s }) {
-            const ReportTemplate design = ReportTemplate::parse(readFile(settings.folder + u"/XSL810%1_1.frf"_s.arg(kind)).value());
+            const ReportTemplate design
+                = ReportTemplate::parse(readFile(settings.folder + u"/XSL810%1_1.frf"_s.arg(kind)).value());
             const PrintedReport receipt = layOut(design, receiptReport(session, settings, u"XSL810"_s, bill).data);
             QCOMPARE(receipt.problems, QStringList());
             QCOMPARE(receipt.pages.size(), 1);
@@ -144,7 +145,8 @@ private slots:
         scan(u"gm"_s);
         QCOMPARE(lines(), before + 1);
         QCOMPARE(value(u"select GuidPiCi from tmp_pos_mxls order by plh desc limit 1"_s),
-            value(u"select GuidPiCi from Store_pihao_pici join spkfk using (spid) where spmch = '感冒清热颗粒' order by sxrq desc limit 1"_s));
+            value(
+                u"select GuidPiCi from Store_pihao_pici join spkfk using (spid) where spmch = '感冒清热颗粒' order by sxrq desc limit 1"_s));
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
     }
@@ -153,7 +155,8 @@ private slots:
     void supervisor()
     {
         setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
-        storePassword(shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
+        storePassword(
+            shop.database(), value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s), u"secret"_s);
         const auto setPrice = [](const QString &price) {
             press(u"Up, Tab"_s);
             type(price);

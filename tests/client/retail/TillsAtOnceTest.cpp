@@ -13,15 +13,15 @@ class TillsAtOnceTest : public QObject, OpenTill
     int sellAll(const QString &name, const QString &code) const
     {
         Database database(shop.connection());
-        IniFile own { {} };
+        IniFile own{ {} };
         Session cashier(database, own);
         cashier.setUser(session.user());
         const RetailProfile profile;
         TillSettings settings = readTillSettings(cashier, profile);
         settings.ktid = name;
         const Definition definition(cashier, profile.type);
-        const auto nothing = [](const QString &) { };
-        Counter counter { .hint = nothing, .warn = nothing, .show = [](QStringView, const QString &) { } };
+        const auto nothing = [](const QString &) {};
+        Counter counter{ .hint = nothing, .warn = nothing, .show = [](QStringView, const QString &) {} };
         BillHead head(cashier, settings, definition);
         BillLines lines(cashier, profile, settings, definition, head, counter);
         Dataset tenders(database);
@@ -35,11 +35,13 @@ class TillsAtOnceTest : public QObject, OpenTill
                 lines.lookUp(u"pihao"_s, {});
                 lines.store();
                 head.store();
-                tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
+                tenders.open(
+                    u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
                 Tenders cash(tenders, lines.totals().listed, lines.totals().paid);
                 cash.choose(u"现金"_s);
                 cash.settle();
-                BillPosting(cashier, settings, { head, lines.rows(), tenders, definition.type(), definition.prefix() }).post(cash);
+                BillPosting(cashier, settings, { head, lines.rows(), tenders, definition.type(), definition.prefix() })
+                    .post(cash);
             } catch (const Refused &refused) {
                 if (!refused.text.contains(u"库存不足"))
                     qWarning("%s", qPrintable(refused.text));
