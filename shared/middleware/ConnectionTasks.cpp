@@ -3,7 +3,6 @@
 #include "shared/parcel/Errors.h"
 
 #include <QRandomGenerator>
-#include <QThread>
 
 using namespace Qt::StringLiterals;
 
@@ -158,5 +157,6 @@ bool TUserConnection::CLBQuery(const QString &host, int webPort, TNodeRecord &be
     if (candidates.isEmpty())
         return fail(u"10001"_s, u"No balance node found."_s);
     bestNode = candidates[QRandomGenerator::global()->bounded(int(candidates.size()))].node;
-    return fail({}, {}), true;
+    m_fault.take();
+    return true;
 }

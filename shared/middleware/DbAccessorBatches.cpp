@@ -196,10 +196,13 @@ void TDBAccessor::CommitMergeTasks()
         TParcel batch;
         for (qsizetype i = 0; i < m_tasks.size(); ++i)
             batch.set(u"Task%1"_s.arg(i + 1), m_tasks[i]);
+        const TaskGoods tasks = packed(u"BatchTasks"_s, batch.SaveToStream());
+        if (!tasks.value.isValid())
+            throw ParcelError(u"Zip failed."_s);
         UserConnection->PutAuthInfo(request, TargetNodeId);
         put(request,
             { { u"TaskId"_s, task.id }, { u"DatabaseId"_s, TargetDatabaseId(), TaskGoods::Secret }, bcd(), isolation(),
-                { u"TaskCount"_s, int(m_tasks.size()) }, packed(u"BatchTasks"_s, batch.SaveToStream()) });
+                { u"TaskCount"_s, int(m_tasks.size()) }, tasks });
     } catch (const ParcelError &) {
         throw MergeError(u"Create request parcel failed."_s);
     }

@@ -28,11 +28,28 @@ bool TRemoteUniDac::isReady(bool withDatabase) const
 
 bool TRemoteUniDac::call(Frame frame, const TParcel &input, TParcel &output)
 {
+    return call(frame, u"RemoteUniDac"_s, DllPassword, input, output);
+}
+
+bool TRemoteUniDac::BinaryRPC(const QString &pluginId, const QString &password, const TParcel &input, TParcel &output)
+{
+    return call(Binary, pluginId, password, input, output);
+}
+
+bool TRemoteUniDac::BalanceBinaryRPC(
+    const QString &pluginId, const QString &password, const TParcel &input, TParcel &output)
+{
+    return call(BalanceBinary, pluginId, password, input, output);
+}
+
+bool TRemoteUniDac::call(
+    Frame frame, const QString &pluginId, const QString &password, const TParcel &input, TParcel &output)
+{
     const bool balanced = frame == BalanceBinary;
     const PluginResult result = callPlugin({ .connection = UserConn,
                                                .targetNodeId = TargetNodeId,
-                                               .pluginId = u"RemoteUniDac"_s,
-                                               .password = DllPassword,
+                                               .pluginId = pluginId,
+                                               .password = password,
                                                .timeout = TaskTimeout,
                                                .allowRedirect = balanced && EnableLoadBalance },
         input, output);

@@ -24,6 +24,9 @@ public:
     std::function<void(const ParcelTable &page)> OnPageDataArrive;
 
     void GetLastError(QString &code, QString &text) override;
+    // Any plug-in of the node. The second call may be passed on to another node.
+    bool BinaryRPC(const QString &pluginId, const QString &password, const TParcel &input, TParcel &output);
+    bool BalanceBinaryRPC(const QString &pluginId, const QString &password, const TParcel &input, TParcel &output);
     QString LastError() const { return m_lastError; }
     qint64 AutoIncFieldValue() const { return m_autoIncFieldValue; }
     QString AfterAppendValue() const { return m_afterAppendValue; }
@@ -152,7 +155,7 @@ public:
 private:
     using Inputs = QList<TaskGoods>;
     using Reader = std::function<bool(const TParcel &output)>;
-    enum Frame { Binary, BalanceBinary }; // the second may be passed on to another node
+    enum Frame { Binary, BalanceBinary };
     enum Trait {
         Mergeable = 1,
         OfNode = 2, // needs no database
@@ -169,6 +172,7 @@ private:
     bool fail(const QString &text);
     QString statement() const { return linesOf(SQL); }
     bool isReady(bool withDatabase) const;
+    bool call(Frame frame, const QString &pluginId, const QString &password, const TParcel &input, TParcel &output);
     bool call(Frame frame, const TParcel &input, TParcel &output);
     bool run(const Operation &operation, const Inputs &inputs, const Reader &read = {});
     bool administer(int task, const Inputs &inputs);

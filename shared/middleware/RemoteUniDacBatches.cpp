@@ -180,6 +180,8 @@ void TRemoteUniDac::CommitMergeTasks()
     };
     if (!isReady(true))
         refuse(u"System not ready to execute task."_s);
+    if (!m_merging)
+        refuse(u"No merged tasks exists to commit."_s);
     TParcel input;
     try {
         TParcel batch;

@@ -9,7 +9,6 @@
 #include <cxxabi.h>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 constexpr char ProxyMark = 1;
 

@@ -12,7 +12,6 @@
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 constexpr int Registration = 9999; // asked for and answered under this number, also as heartbeat
 
@@ -68,6 +67,21 @@ bool TUserConnection::waitFor(const std::function<bool()> &condition, std::chron
     return condition();
 }
 
+bool TUserConnection::inBackground(const std::function<bool()> &work)
+{
+    bool result = false;
+    std::atomic<bool> done = false;
+    std::thread thread([&] {
+        result = work();
+        done = true;
+        wake();
+    });
+    while (!done)
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
+    thread.join();
+    return result;
+}
+
 bool TUserConnection::isComplete() const
 {
     const auto told = [](const QString &name) { return !trimmedName(name).isEmpty(); };
@@ -87,11 +101,11 @@ bool TUserConnection::Connect()
         return connectFails(u"01001"_s, u"Invalid properties of userconnection component."_s);
     if (m_host)
         return connectToHost();
-    if (!findUserNode())
+    if (!inBackground([this] { return findUserNode(); }))
         return connectFails(u"01002"_s, u"Addressing user node failed."_s);
     if (ConnectMode == cmKeepAlive && !openMessages())
         return connectFails();
-    if (!CheckSystemUser(UserId, UserPassword)) {
+    if (!inBackground([this] { return CheckSystemUser(UserId, UserPassword); })) {
         Connected = false;
         ConnectionId = 0;
         endThread();
@@ -386,22 +400,28 @@ void TUserConnection::passMessage(const TParcel &message, const QString &sender)
     }
 }
 
+// What a reply doesn't tell stays as it was.
 void TUserConnection::takeNodeState(const TParcel &reply)
 {
-    if (reply.GoodsExists(u"ConnectionId"))
-        ConnectionId = reply.GetInt64Goods(u"ConnectionId");
-    if (reply.GoodsExists(u"PublicSessionId"))
-        PublicSessionId = reply.GetInt64Goods(u"PublicSessionId");
-    RootWebPort = reply.GetIntegerGoods(u"RootWebPort");
-    RootWsPort = reply.GetIntegerGoods(u"RootWsPort");
-    ThisWebPort = reply.GetIntegerGoods(u"ThisWebPort");
-    ThisWsPort = reply.GetIntegerGoods(u"ThisWsPort");
-    if (reply.GoodsExists(u"NodeList"))
-        m_fault.setText(Nodes.merge(
-            reply.GetBinaryGoods(u"NodeList"), reply.GetBinaryGoods(u"PortList"), reply.GetBinaryGoods(u"StatusList")));
-    LoadBalanceEnabled = reply.GetBooleanGoods(u"LoadBalanceEnabled");
+    const auto takeOver = [&](QStringView name, auto &value) {
+        if (reply.GoodsExists(name))
+            value = reply.integer(name);
+    };
+    takeOver(u"ConnectionId", ConnectionId);
+    takeOver(u"PublicSessionId", PublicSessionId);
+    takeOver(u"RootWebPort", RootWebPort);
+    takeOver(u"RootWsPort", RootWsPort);
+    takeOver(u"ThisWebPort", ThisWebPort);
+    takeOver(u"ThisWsPort", ThisWsPort);
+    takeOver(u"LoadBalanceEnabled", LoadBalanceEnabled);
     if (reply.GoodsExists(u"CompressMode"))
         CompressMode = reply.GetStringGoods(u"CompressMode");
+    if (reply.GoodsExists(u"NodeList")) {
+        const QString wrong = Nodes.merge(
+            reply.GetBinaryGoods(u"NodeList"), reply.GetBinaryGoods(u"PortList"), reply.GetBinaryGoods(u"StatusList"));
+        if (!wrong.isEmpty())
+            m_fault.setText(wrong);
+    }
     heard();
 }
 

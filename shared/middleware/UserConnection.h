@@ -154,6 +154,8 @@ protected:
 private:
     void wake(); // has customEvent() called in this object's thread
     void customEvent(QEvent *) override;
+    // Work that waits for the network, while the windows live.
+    bool inBackground(const std::function<bool()> &work);
     bool connectFails(const QString &code = {}, const QString &text = {});
     bool isComplete() const;
     bool connectToHost();

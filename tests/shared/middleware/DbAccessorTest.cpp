@@ -1,6 +1,6 @@
 #include "shared/middleware/DbAccessor.h"
 #include "shared/parcel/Compression.h"
-#include "tests/shared/middleware/Client.h"
+#include "tests/shared/middleware/Tables.h"
 
 #include <QTest>
 
@@ -39,22 +39,6 @@ private:
     std::unique_ptr<TUserConnection> connection;
     std::unique_ptr<TDBAccessor> db;
 };
-
-static ParcelTable table(const QList<int> &numbers)
-{
-    ParcelTable rows({ { u"n"_s, ftInteger } });
-    for (const int number : numbers)
-        rows.append({ number });
-    return rows;
-}
-
-static QList<int> numbersIn(const ParcelTable &rows)
-{
-    QList<int> numbers;
-    for (const auto row : rows)
-        numbers += row.integer(u"n");
-    return numbers;
-}
 
 static QByteArray packed(const ParcelTable &rows) { return zipped(rows.bytes()); }
 
@@ -482,16 +466,6 @@ void DbAccessorTest::copiesIntoALocalTable()
     node->answerTasks(pages(25, 3));
     QVERIFY(!db->ReadLargeDataset(u"s"_s, 10, target));
     QCOMPARE(copied.size(), 3);
-}
-
-static QString refusalOf(const std::function<void()> &work)
-{
-    try {
-        work();
-    } catch (const MergeError &error) {
-        return error.text();
-    }
-    return {};
 }
 
 void DbAccessorTest::mergesTasks()

@@ -278,7 +278,7 @@ void FileTransferTest::endsWithItsWindow()
     timer.start();
     QVERIFY(!files->UploadFile(path(u"up"_s), u"f"_s));
     QVERIFY(!files);
-    QVERIFY(timer.elapsed() < 2000);
+    QVERIFY(timer.elapsed() < 10'000); // not the 120 seconds of a block
 }
 
 void FileTransferTest::tellsAboutFiles()

@@ -1,7 +1,7 @@
 #include "shared/middleware/RemoteUniDac.h"
 #include "shared/parcel/Compression.h"
 #include "shared/parcel/HexCipher.h"
-#include "tests/shared/middleware/Client.h"
+#include "tests/shared/middleware/Tables.h"
 
 #include <QTest>
 
@@ -49,22 +49,6 @@ static TParcel inputOf(const TParcel &task)
     TParcel input;
     input.UnzipFromStream(task.GetBinaryGoods(u"InParcelStream"));
     return input;
-}
-
-static ParcelTable table(const QList<int> &numbers)
-{
-    ParcelTable rows({ { u"n"_s, ftInteger } });
-    for (const int number : numbers)
-        rows.append({ number });
-    return rows;
-}
-
-static QList<int> numbersIn(const ParcelTable &rows)
-{
-    QList<int> numbers;
-    for (const auto row : rows)
-        numbers += row.integer(u"n");
-    return numbers;
 }
 
 void RemoteUniDacTest::init()
@@ -489,16 +473,6 @@ void RemoteUniDacTest::writesSeveralTables()
     QCOMPARE(sent.integer(u"DatasetCount"), 2);
     QCOMPARE(sent.parcel(u"DatasetParcel_0").text(u"ClearSQL"), u"delete"_s);
     QCOMPARE(numbersIn(sent.parcel(u"DatasetParcel_1").table(u"DatasetBody")), QList({ 2 }));
-}
-
-static QString refusalOf(const std::function<void()> &work)
-{
-    try {
-        work();
-    } catch (const MergeError &error) {
-        return error.text();
-    }
-    return {};
 }
 
 void RemoteUniDacTest::mergesTasks()

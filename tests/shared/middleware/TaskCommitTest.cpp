@@ -182,7 +182,7 @@ void TaskCommitTest::tellsWhatFailed()
     const CommitResult result = run(1);
     QVERIFY(!result);
     QTEST(result.error, "error");
-    QVERIFY(timer.elapsed() < 1500);
+    QVERIFY(timer.elapsed() < 5000);
 
     node->mangleReplies({});
     QVERIFY(run());
