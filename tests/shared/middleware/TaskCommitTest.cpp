@@ -5,6 +5,7 @@
 
 #include <QElapsedTimer>
 #include <QTest>
+#include <latch>
 
 using namespace Qt::StringLiterals;
 
@@ -212,8 +213,9 @@ void TaskCommitTest::reusesConnections()
 
 void TaskCommitTest::opensOneForEachThread()
 {
-    node->answerTasks([](const TParcel &task) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    std::latch allHere(8);
+    node->answerTasks([&](const TParcel &task) {
+        allHere.arrive_and_wait();
         return task;
     });
     std::atomic<int> right = 0;
