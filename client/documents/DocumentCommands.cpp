@@ -29,8 +29,13 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         { u"printdesg_Cold"_s, &Tdj_design_frm::dj_NetPrintReport_Design_ll },
     };
     if (!works.contains(name))
-        throw Refused(u"“%1”还不能使用。"_s.arg(m_commands->action(name)->text()));
+        sayNotYet(m_commands->action(name)->text());
     (this->*works.value(name))();
+}
+
+void Tdj_design_frm::sayNotYet(const QString &caption)
+{
+    throw Refused(u"“%1”还不能使用。"_s.arg(caption));
 }
 
 // --- saving, discarding, leaving ---
@@ -123,7 +128,7 @@ void Tdj_design_frm::setPlaceOfAll()
     const QString code = m_definition.switchValue(u"ZhengDan_set_hw");
     const Scheme scheme = schemeOf(m_session.database(), code);
     if (scheme.statement.isEmpty())
-        throw Refused(u"检索方案没有找到！请定义检索方案"_s);
+        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s);
     const Rows places = StatementValues(m_session)
                             .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
                             .otherwise(m_document.lines().text(u"huowname") + u'%')

@@ -97,9 +97,9 @@ void Tdj_design_frm::makeLines()
 
 // --- the clerk ---
 
-void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &)
+void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &title)
 {
-    tellSoon(this, text, nullptr, sign);
+    ::tell(this, text, sign, title);
 }
 
 std::optional<bool> Tdj_design_frm::ask(const QString &text, const Question &question)
@@ -224,6 +224,8 @@ void Tdj_design_frm::makePopupMenu()
         addToPopupMenu(u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
+    addToPopupMenu(u"商品帐页(F6)"_s, [this] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
+    addToPopupMenu(u"批号检验报告书图片管理"_s, [this] { sayNotYet(u"批号检验报告书图片管理"_s); });
     addToPopupMenu(u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
     addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });

@@ -37,6 +37,7 @@ private:
     bool takeKey(const QString &column, const QKeyEvent &key);
 
     void TBSubmenuItemClick(const QString &name);
+    [[noreturn]] static void sayNotYet(const QString &caption);
     void Msave_dj();
     void Mdel_dj();
     void Mdj_over();

@@ -26,7 +26,7 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
         return;
     const Scheme scheme = schemeOf(m_document.session().database(), hook);
     if (scheme.statement.isEmpty())
-        throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
+        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);
     Rows rows;
     try {
         rows = StatementValues(m_document.session())
@@ -38,7 +38,7 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
     }
     if (rows.isEmpty()) {
         m_document.head().set(box, QString());
-        throw Refused(u"没有可选记录，记录数为零！"_s);
+        throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！"_s);
     }
     QList<Values> chosen { rows.first().values() };
     if (rows.count() > 1)

@@ -71,7 +71,7 @@ void LineEntry::Ado_mxtableNewRecord()
         takePlace(u"dchwname"_s, { u"dchw"_s });
         takePlace(u"drhwname"_s, { u"drhw"_s });
         if (m_document.text(u"dchwname") == m_document.text(u"drhwname"))
-            throw Refused(u"调入调出货位不能相同，请重新确定货位名称"_s);
+            throw Refused::titled(u"货位填写错误提示！"_s, u"调入调出货位不能相同，请重新确定货位名称"_s);
     }
     if (m_document.head().has(u"huowname"))
         takePlace(u"huowname"_s, { u"hw"_s, u"hwbh"_s, u"huowname"_s });
@@ -93,10 +93,10 @@ void LineEntry::takePlace(const QString &box, const QStringList &columns)
         { { u"name"_s, m_document.text(box) } });
     if (m_document.text(box).isEmpty() || places.isEmpty()) {
         m_clerk.showHead(box);
-        throw Refused(u"请先确定%1货位，然后再填写商品"_s.arg(kind));
+        throw Refused::titled(u"货位填写错误提示！"_s, u"请先确定%1货位，然后再填写商品"_s.arg(kind));
     }
     if (!m_lines.has(columns.constFirst()))
-        throw Refused(u"请在明细项中增加货位内码(hw)字段"_s);
+        throw Refused::titled(u"明细项缺少字段提示！"_s, u"请在明细项中增加货位内码(hw)字段"_s);
     for (const QString &column : columns)
         m_lines.set({ { column, places.first().text(columns.size() == 1 ? u"hw"_s : column) } });
 }
@@ -106,7 +106,7 @@ void LineEntry::takeShelf()
     const QString shelf = m_document.text(u"jwh");
     if (shelf.isEmpty()) {
         m_clerk.showHead(u"jwh"_s);
-        throw Refused(u"请先确定架位号，然后再填写商品"_s);
+        throw Refused::titled(u"架位号填写错误提示！"_s, u"请先确定架位号，然后再填写商品"_s);
     }
     const Rows last = database().run(u"select coalesce(max(xlh), 0) + 1 as next from hwjwsp where hw = :place and jwh = :shelf"_s,
         { { u"place"_s, m_document.text(u"hw") }, { u"shelf"_s, shelf } });
@@ -138,7 +138,7 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
     const Rows::Row definition = m_document.definition().line(column);
     const bool isComputed = isComputedFrom(m_kind, column);
     if (isComputed && text.isEmpty())
-        throw Refused(definition.text(u"fieldtitle") + u"输入值不能为空，请重新填写"_s);
+        throw Refused::titled(u"错误提示！"_s, definition.text(u"fieldtitle") + u"输入值不能为空，请重新填写"_s);
     const double number = isComputed ? numberIn(text) : 0;
 
     if (definition.text(u"canmodify") == u"Y" && !judgeCell(column, isComputed ? QVariant(number) : text))
@@ -188,7 +188,7 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
     const QString text = answer.value(0, 0).toString() + answer.value(0, 1).toString().trimmed();
     const QString code = answer.value(0, 2).toString();
     if (code == u"1")
-        throw Refused(text);
+        throw Refused::titled(u"提示"_s, text);
     if (code == u"0")
         m_clerk.tell(text, Sign::Warning, u"提示"_s);
     return true;
@@ -246,7 +246,7 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
         throw DatabaseFault(u"单据选择商品时sql语句出错，请检查:"_s + scheme.statement, fault.details, fault.sqlState);
     }
     if (rows.isEmpty())
-        throw Refused(u"没有商品可供选择，记录数为零"_s);
+        throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
     const bool isChosen = m_goods.choose(scheme, rows, column, several);
     if (isChosen)
         priceAgain();
@@ -282,6 +282,8 @@ bool LineEntry::chooseAgain(const QString &column)
 void LineEntry::Ado_mxtableBeforePost()
 {
     const QString &prefix = m_kind.prefix;
+    if (m_lines.has(u"spid") && m_lines.text(u"spid").isEmpty())
+        refuseAt(u"spbh"_s, u"请先选择商品"_s);
     const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
     if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
         refuseAt(u"shl"_s, u"数量不能为零"_s);

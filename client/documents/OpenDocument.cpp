@@ -217,7 +217,7 @@ QString OpenDocument::accountBook() const
         u"select jsfsid from zhbuzl where isnode = '是' and iskzf = '是' and beactive = '是' and jsfsbh = :code "
         "order by jsfsid"_s, { { u"code"_s, text(u"jsfsbh") } });
     if (books.isEmpty())
-        throw Refused(u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
+        throw Refused::titled(u"帐薄编号填写错误提示！"_s, u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
     return books.first().text(u"jsfsid");
 }
 

@@ -62,10 +62,10 @@ Values SaveRoute::ofDocument(const Values &more) const
     return values;
 }
 
-void SaveRoute::refuseAt(const QString &box, const QString &text) const
+void SaveRoute::refuseAt(const QString &box, const QString &text, const QString &title) const
 {
     m_clerk.showHead(box);
-    throw Refused(text);
+    throw Refused::titled(title, text);
 }
 
 // --- before anything is written ---
@@ -79,7 +79,7 @@ void SaveRoute::check()
     if (m_definition.hasLines()) {
         m_document.lines().settle();
         if (m_document.lines().isEmpty())
-            throw Refused(u"明细表里没有记录，请填写商品后再结账"_s);
+            throw Refused::titled(u"没有明细记录提示！"_s, u"明细表里没有记录，请填写商品后再结账"_s);
     }
     m_document.SaveValue_tmp_dj_mast();
     checkRequired();
@@ -99,13 +99,13 @@ void SaveRoute::checkPartnerAndPlace()
     if (lacks(u"dwbh"))
         refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"dwbh"_s, u"单位内码不能为空"_s);
     if (lacks(u"huowname"))
-        refuseAt(u"huowname"_s, u"请先确定货位，然后再填写商品"_s);
+        refuseAt(u"huowname"_s, u"请先确定货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
     if (lacks(u"dchwname"))
-        refuseAt(u"dchwname"_s, u"请先确定调出货位，然后再填写商品"_s);
+        refuseAt(u"dchwname"_s, u"请先确定调出货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
     if (lacks(u"drhwname"))
-        refuseAt(u"drhwname"_s, u"请先确定调入货位，然后再填写商品"_s);
+        refuseAt(u"drhwname"_s, u"请先确定调入货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
     if (head.has(u"dchwname") && head.text(u"dchwname") == head.text(u"drhwname"))
-        refuseAt(u"drhwname"_s, u"调入调出货位不能相同，请重新确定货位名称"_s);
+        refuseAt(u"drhwname"_s, u"调入调出货位不能相同，请重新确定货位名称"_s, u"货位填写错误提示！"_s);
 }
 
 void SaveRoute::checkRequired()
@@ -118,7 +118,7 @@ void SaveRoute::checkRequired()
 void SaveRoute::checkPayment()
 {
     if (m_document.head().isYes(u"isjs") && m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)
-        refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s);
+        refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
 }
 
 void SaveRoute::checkLines()
@@ -284,7 +284,7 @@ void SaveRoute::checkLedger()
     if (missing.isEmpty())
         return;
     m_stage = u"提示存储过程3"_s;
-    throw Refused(u"splsk没有检测到单据编号，单据没有保存，请再保存一次；仍不成功请保存草稿并与管理员联系"_s);
+    throw Refused::titled(u"单据记账错误处理方法！"_s, u"splsk没有检测到单据编号，单据没有保存，请再保存一次；仍不成功请保存草稿并与管理员联系"_s);
 }
 
 void SaveRoute::copyHead(const QString &table)

@@ -32,7 +32,7 @@ private:
     void copyLines(const QString &table);
     void markReversed();
 
-    [[noreturn]] void refuseAt(const QString &box, const QString &text) const;
+    [[noreturn]] void refuseAt(const QString &box, const QString &text, const QString &title = {}) const;
     bool isReversal() const { return !m_document.chonghong_djbh.isEmpty(); }
     // A reversal becomes further lines of the reversed document; its own number stands beside them.
     const QString &storedNumber() const { return isReversal() ? m_document.chonghong_djbh : m_number; }

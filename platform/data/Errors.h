@@ -9,11 +9,18 @@ class Refused : public std::exception
 public:
     Refused() = default;
     explicit Refused(const QString &text, const QString &code = {}) : text(text), code(code) { }
+    static Refused titled(const QString &title, const QString &text)
+    {
+        Refused refused(text);
+        refused.title = title;
+        return refused;
+    }
 
     const char *what() const noexcept override { return "refused"; }
 
     QString text;
     QString code; // of a database function; see refuse() there
+    QString title; // of the message, when it has one of its own
 };
 
 // A fault of ours or of the server. The text is a sentence for the user, the details are for the log.

@@ -36,7 +36,7 @@ void showCaught(QWidget *at, QWidget *back)
         throw;
     } catch (const Refused &refused) {
         if (!refused.text.isEmpty())
-            tellSoon(at, refused.text, back);
+            tellSoon(at, refused.text, back, Sign::Warning, refused.title);
     } catch (const DatabaseFault &fault) {
         showFault(at, fault.text, fault.details, back);
     } catch (const std::bad_alloc &fault) {

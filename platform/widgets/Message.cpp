@@ -227,6 +227,7 @@ struct Waiting
     QPointer<QWidget> back;
     QString text;
     Sign sign;
+    QString title;
 };
 
 // The first one is on the screen when `showing`.
@@ -238,7 +239,7 @@ void showWaiting()
     showing = true;
     while (!waiting.isEmpty()) {
         const Waiting shown = waiting.first();
-        tell(shown.at, shown.text, shown.sign);
+        tell(shown.at, shown.text, shown.sign, shown.title);
         waiting.removeFirst();
         if (shown.back)
             shown.back->setFocus();
@@ -273,13 +274,13 @@ bool ask(QWidget *at, const QString &text, const Question &question)
     return askOrLeave(at, text, question) == true;
 }
 
-void tellSoon(QWidget *at, const QString &text, QWidget *back, Sign sign)
+void tellSoon(QWidget *at, const QString &text, QWidget *back, Sign sign, const QString &title)
 {
     const auto sameText = [&](const Waiting &other) { return other.text == text; };
     const bool followsFromTheFirst = !showing && !waiting.isEmpty();
     if (followsFromTheFirst || std::any_of(waiting.cbegin(), waiting.cend(), sameText))
         return;
-    waiting.append({ at, back, text, sign });
+    waiting.append({ at, back, text, sign, title });
     if (!showing)
         QTimer::singleShot(0, qApp, showWaiting);
 }

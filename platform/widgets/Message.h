@@ -28,7 +28,8 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
 
 // The same as tell(), for places where a box must not open at once: inside a change of focus or row, or while an editor
 // hands over its value. What follows from the same event isn't shown again. Then the focus returns to `back`.
-void tellSoon(QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning);
+void tellSoon(QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning,
+    const QString &title = {});
 
 // The title of boxes that are given none.
 void setMessageTitle(const QString &title);

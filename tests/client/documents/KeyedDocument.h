@@ -1,0 +1,75 @@
+#pragma once
+
+#include "client/documents/HeadEntry.h"
+#include "client/documents/LineEntry.h"
+#include "client/documents/SaveRoute.h"
+#include "client/shell/Session.h"
+
+#include <QTest>
+
+// Takes the first row that nothing speaks against, says yes, and remembers what it was told.
+class TestClerk : public Clerk
+{
+public:
+    void tell(const QString &text, Sign, const QString &) override { said += text; }
+    std::optional<bool> ask(const QString &text, const Question &) override
+    {
+        said += text;
+        return answer;
+    }
+    QList<Values> choose(const PickList &list, const Rows &rows) override
+    {
+        lists += list.name;
+        for (const Rows::Row row : rows) {
+            if (suits && !suits(row))
+                continue;
+            try {
+                if (list.check)
+                    list.check(row.values());
+                return { row.values() };
+            } catch (const Refused &refused) {
+                said += refused.text;
+            }
+        }
+        return {};
+    }
+    void showHead(const QString &field) override { at = field; }
+    void showColumn(const QString &column) override { at = column; }
+
+    std::optional<bool> answer = true;
+    std::function<bool(const Rows::Row &row)> suits; // otherwise any row does
+    QStringList said, lists;
+    QString at; // where she was sent
+};
+
+// A document keyed in without a window.
+class KeyedDocument
+{
+public:
+    KeyedDocument(Session &session, const QString &type) : definition(session, type), document(session, definition)
+    {
+        document.Load_tmp_dj_mast();
+    }
+
+    void type(const QString &box, const QString &text)
+    {
+        document.head().set(box, text);
+        head.Edtexit(box);
+    }
+    void typeCell(const QString &column, const QString &text) { document.lines().enter(column, text); }
+
+    QString save()
+    {
+        SaveRoute route(document, clerk);
+        route.check();
+        const QString number = route.save();
+        document.deletedata();
+        return number;
+    }
+
+    TestClerk clerk;
+    Definition definition;
+    OpenDocument document;
+    LineEntry lines { document, clerk };
+    HeadEntry head { document, clerk };
+};

@@ -1,0 +1,140 @@
+#include "client/documents/LineDates.h"
+#include "client/documents/LineRules.h"
+#include "platform/data/Errors.h"
+
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// "shl 3, hshj 11.3"
+Values valuesOf(const QString &text)
+{
+    Values values;
+    for (const QString &each : text.split(u", "_s, Qt::SkipEmptyParts))
+        values.set(each.section(u' ', 0, 0), each.section(u' ', 1).toDouble());
+    return values;
+}
+
+QString textOf(const Values &values)
+{
+    QStringList texts;
+    for (const Values::Value &each : values)
+        texts += each.name + u' ' + (each.value.typeId() == QMetaType::QString ? each.value.toString() : QString::number(each.value.toDouble(), 'g', 8));
+    return texts.join(u", "_s);
+}
+
+} // namespace
+
+class LineRulesTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void whatFollows_data()
+    {
+        QTest::addColumn<QString>("kind"); // prefix and type
+        QTest::addColumn<QString>("line");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("follows");
+        const auto row = [](const char *name, const QString &kind, const QString &line, const QString &typed, const QString &follows) {
+            QTest::newRow(name) << kind << line << typed << follows;
+        };
+        row("sale: quantity", u"XSG212"_s, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
+        row("sale: price without tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"dj 10"_s, u"je 30, hsje 33.9, she 3.9, hshj 11.3"_s);
+        row("sale: amount", u"XSG212"_s, u"shl 3, shlv 13"_s, u"je 30"_s, u"hsje 33.9, she 3.9, hshj 11.3, dj 10"_s);
+        row("sale: amount with tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 11.3, she 3.9, dj 10"_s);
+        row("half a cent", u"XSG212"_s, u"hshj 0.125"_s, u"shl 1"_s, u"hsje 0.13, je 0.13, she 0"_s);
+        row("half a cent back", u"XSG212"_s, u"hshj 0.125"_s, u"shl -1"_s, u"hsje -0.13, je -0.13, she 0"_s);
+        row("purchase: also at retail", u"JHA120"_s, u"hshj 2, lshj 3"_s, u"shl 4"_s, u"hsje 8, je 8, she 0, lshje 12"_s);
+        row("inside: quantity", u"CRK352"_s, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
+        row("inside: price", u"CRK352"_s, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
+        row("inspection: rejected", u"JHG112"_s, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s, u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("arrival: rejected", u"JHH111"_s, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s, u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("agreed later, sale", u"XSB213"_s, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
+            u"dj 2, je 10, hsje 11.3, she 1.3, hshj 2.26, yhshj 9.04, ml 10"_s);
+        row("the same with tax", u"XSB213"_s, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,
+            u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ydj 8, ml 11.3"_s);
+        row("agreed later, purchase", u"JHB117"_s, u"yhshj 9.04, shl 5, shlv 13"_s, u"nhshj 11.3"_s,
+            u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ndj 10, bukccb 10"_s);
+        row("cost", u"CBD330"_s, u"ychbdj 10, nchbdj 8.5"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
+        row("loss", u"CBS316"_s, u"chbdj 2.5"_s, u"baosshl 3"_s, u"syje 7.5, ml -7.5"_s);
+        row("surplus", u"CBS316"_s, u"chbdj 2.5"_s, u"baoyshl 3"_s, u"syje -7.5, ml 7.5"_s);
+        row("transfer", u"CDB314"_s, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7037, ml 0.7"_s);
+        row("count", u"CPD323"_s, u"zhmshl 5.2, zhmje 10.4, chbdj 2, lshj 3"_s, u"shpshl 5.1"_s,
+            u"shpje 10.2, psshl 0.1, psje 0.2, shplsje 15.3, pdbz 是"_s);
+        row("points: tax stays", u"LJF889"_s, u"shl 2, shlv 13, she 9"_s, u"hsje 22.6"_s, u"je 20, hshj 11.3, dj 10"_s);
+        row("nothing", u"XSG212"_s, u"shl 3"_s, u"koul 90"_s, QString());
+    }
+    void whatFollows()
+    {
+        QFETCH(QString, kind);
+        QFETCH(QString, line);
+        QFETCH(QString, typed);
+        QFETCH(QString, follows);
+        const Values known = valuesOf(line);
+        const Values entry = valuesOf(typed);
+        const Values::Value column = *entry.begin();
+        QCOMPARE(textOf(followingFrom({ kind.sliced(3), kind.first(3) }, column.name, column.value.toDouble(),
+                     [&](const QString &name) { return known.value(name).toDouble(); })),
+            follows);
+    }
+
+    void dates_data()
+    {
+        QTest::addColumn<DateForm>("form");
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("taken"); // or what is said
+        const auto row = [](DateForm form, const QString &typed, const QString &taken) {
+            QTest::addRow("%d %s", int(form), qPrintable(typed)) << form << typed << taken;
+        };
+        row(DateForm::Day, u"250630"_s, u"2025-06-30"_s);
+        row(DateForm::Day, u"20250630"_s, u"2025-06-30"_s);
+        row(DateForm::Day, u"2025/06/30"_s, u"2025-06-30"_s);
+        row(DateForm::Day, u"2025-6-30"_s, u"有效期格式错误"_s);
+        row(DateForm::Day, u"2025063x"_s, u"有效期里有非法字符，请重新输入"_s);
+        row(DateForm::Day, u"20250632"_s, u"有效期日错误，不能大于31，请重新输入"_s);
+        row(DateForm::Day, u"2025-02-30"_s, u"2025-02-30"_s);
+        row(DateForm::Month, u"2512"_s, u"2025-12"_s);
+        row(DateForm::Month, u"202512"_s, u"2025-12"_s);
+        row(DateForm::Month, u"2025.12"_s, u"2025-12"_s);
+        row(DateForm::Month, u"20251231"_s, u"2025-12-31"_s);
+        row(DateForm::Month, u"202513"_s, u"有效期月份错误，不能大于12，请重新输入"_s);
+        row(DateForm::Month, u"202500"_s, u"有效期月份错误，不能大于12，请重新输入"_s);
+    }
+    void dates()
+    {
+        QFETCH(DateForm, form);
+        QFETCH(QString, typed);
+        QFETCH(QString, taken);
+        QString answer;
+        try {
+            answer = lineDate(typed, form).text;
+        } catch (const Refused &refused) {
+            answer = refused.text;
+        }
+        QCOMPARE(answer, taken);
+    }
+
+    void looseMonths()
+    {
+        for (const QString &text : { u"2506"_s, u"2025.6"_s, u"25/06"_s, u"2025-06-30"_s })
+            QCOMPARE(looseMonth(text), u"2025-06"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"202513"_s));
+        QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"256"_s));
+    }
+
+    void daysLeft()
+    {
+        const QDate today(2026, 5, 10);
+        QVERIFY(expiryOf(today, today, 0, 180) == Expiry::Over);
+        QVERIFY(expiryOf(today.addDays(180), today, 0, 180) == Expiry::Soon);
+        QVERIFY(expiryOf(today.addDays(180), today, 0, 179) == Expiry::Good);
+        QVERIFY(expiryOf(today.addDays(7), today, 7, 180) == Expiry::Over);
+        QVERIFY_THROWS_EXCEPTION(Refused, expiryOf(QDate(2025, 2, 30), today, 0, 180));
+    }
+};
+
+QTEST_GUILESS_MAIN(LineRulesTest)
+#include "LineRulesTest.moc"
