@@ -225,10 +225,12 @@ void TLs_Pos_Frm::enterGoods(const QString &typed)
             m_lines.start();
         if (!m_lines.lookUp(u"spbh"_s, typed))
             return;
+        const Field *const batch = m_lineFields->field(u"pihao");
+        const bool choosesBatchLater = !m_settings.submitsAtOnce && batch && !batch->isReadOnly();
+        if (!choosesBatchLater && rows.text(u"jingd") != u"联营"_s && !m_lines.lookUp(u"pihao"_s, {}))
+            return;
         if (!m_settings.submitsAtOnce)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
-        if (rows.text(u"jingd") != u"联营"_s && !m_lines.lookUp(u"pihao"_s, {}))
-            return;
         m_lines.store();
     });
     if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))

@@ -258,6 +258,24 @@ private slots:
         QCOMPARE(book(u"库存商品"_s) + book(u"商品销售成本"_s), goods);
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls"_s), u"0"_s);
     }
+
+    // Where the cashier types quantity and price of each article, Enter leads her through them.
+    void fieldByField()
+    {
+        setUp(u"业务控制"_s, u"自动提交"_s, u"否"_s);
+        open();
+        scan(u"01020001"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        type(u"16"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), 32.0);
+        scan(u"01020003"_s);
+        press(u"Return, Return"_s);
+        QCOMPARE(paid(), 38.8);
+        payCash();
+        QCOMPARE(faults(), QString());
+    }
 };
 
 QTEST_MAIN(TillDayTest)
