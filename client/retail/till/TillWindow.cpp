@@ -414,6 +414,7 @@ void TLs_Pos_Frm::Initialization_Next_new_dj()
     m_head.next();
     m_lines.open();
     m_note.keep(m_head.lshh());
+    hint(u"欢迎光临..."_s);
     mxls_hz_sshje();
 }
 
