@@ -40,11 +40,11 @@ public:
     }
 };
 
-// The name of the books, from "number=database,name", and the version: 城东店【零售版】.
-QString mainTitle(const IniFile &ini)
+// The name of the books, from "number=database,name", else that of the program, and the version: 城东店【零售版】.
+QString mainTitle(const IniFile &ini, const QString &program)
 {
     const QString books = ini.value(u"数据对象", u"zt1").section(u',', 1, 1).trimmed();
-    return (books.isEmpty() ? u"药品经营管理系统"_s : books) + u'【' + ini.value(u"界面控制", u"版本名称", u"零售版"_s) + u'】';
+    return (books.isEmpty() ? program : books) + u'【' + ini.value(u"界面控制", u"版本名称", u"零售版"_s) + u'】';
 }
 
 QString lockPath(const QString &title)
@@ -63,7 +63,7 @@ void registerModules(Modules &modules)
 }
 
 // As long as the server can't be reached, the user may correct where it is.
-std::unique_ptr<ShopDatabase> openShop(IniFile &ini)
+std::unique_ptr<ShopDatabase> openShop(IniFile &ini, SystemLog &log)
 {
     for (;;) {
         try {
@@ -73,7 +73,8 @@ std::unique_ptr<ShopDatabase> openShop(IniFile &ini)
         } catch (const ConnectionLost &lost) {
             if (serverOf(ini).host.isEmpty())
                 throw;
-            tell(nullptr, lost.text + u'\n' + lost.details, Sign::Error);
+            log.write(lost.text + u'\n' + lost.details);
+            tell(nullptr, lost.text + u"\n服务器: "_s + ini.value(u"数据库登录", u"servername"), Sign::Error);
             if (TFrmServerConfigTools(ini).exec() != QDialog::Accepted)
                 throw Refused();
         }
@@ -87,9 +88,9 @@ template <class Work> void runToItsEnd(Work &&work)
         QApplication::processEvents();
 }
 
-int workWith(IniFile &ini, SystemLog &log, const QString &title)
+int workWith(IniFile &ini, SystemLog &log)
 {
-    const std::unique_ptr<ShopDatabase> shop = openShop(ini);
+    const std::unique_ptr<ShopDatabase> shop = openShop(ini, log);
     Session session(shop->database(), ini);
     setMessageTitle(session.title());
     Progress::watch(shop->database());
@@ -104,7 +105,7 @@ int workWith(IniFile &ini, SystemLog &log, const QString &title)
 
     Modules modules;
     registerModules(modules);
-    TClientMainFrm window(session, modules, log, title);
+    TClientMainFrm window(session, modules, log, mainTitle(ini, session.title()));
     window.showMaximized();
     return QApplication::exec();
 }
@@ -112,7 +113,7 @@ int workWith(IniFile &ini, SystemLog &log, const QString &title)
 int run()
 {
     IniFile ini(dataFolder() + u"/Software_Set.ini"_s);
-    const QString title = mainTitle(ini);
+    const QString title = mainTitle(ini, u"药品经营管理系统"_s); // the database has the name, and isn't open yet
     QLockFile running(lockPath(title));
     running.setStaleLockTime(0); // only the death of its owner ends it
     if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
@@ -122,10 +123,15 @@ int run()
     SystemLog log(dataFolder() + u"/logs"_s);
     log.write(u"*** 客户端程序启动 ***"_s);
     setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
-    guarded(nullptr, [&] { log.tidy(); });
+    try {
+        log.tidy();
+    } catch (const Refused &refused) { // old logs do no harm
+        log.write(u"*** "_s + refused.text);
+    }
+    log.write(u"步骤a: 启动初始化处理...完成."_s);
 
     int result = 1;
-    runToItsEnd([&] { result = workWith(ini, log, title); });
+    runToItsEnd([&] { result = workWith(ini, log); });
     log.write(u"*** 客户端程序结束 ***"_s);
     return result;
 }

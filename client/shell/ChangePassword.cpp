@@ -2,16 +2,20 @@
 
 #include "client/shell/Login.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Look.h"
 
 #include <QLabel>
-#include <QLineEdit>
-#include <QVBoxLayout>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
-TFrmChangePassword::TFrmChangePassword(Session &session, For whom, QWidget *at)
-    : Dialog(at, whom == NewAdministrator ? u"设置管理员密码"_s : u"更换密码"_s), m_session(session), m_whom(whom)
+TFrmChangePassword::TFrmChangePassword(Session &session, For whom, QWidget *at, const QString &staffId)
+    : Dialog(at, whom == NewAdministrator ? u"设置管理员密码"_s : u"更换密码"_s)
+    , m_session(session)
+    , m_whom(whom)
+    , m_fields(new FieldGroup(this))
+    , m_staff(whom == LoggedInUser ? session.user().id : whom == NewAdministrator ? u"admin"_s : staffId)
 {
     setMinimumWidth(360);
     if (whom == NewAdministrator) {
@@ -19,12 +23,13 @@ TFrmChangePassword::TFrmChangePassword(Session &session, For whom, QWidget *at)
         look::setText(note, look::Text::Note);
         content()->addWidget(note);
         content()->addSpacing(8);
-    } else {
+    } else if (whom == LoggedInUser) {
         m_old = addPassword(u"原密码"_s, u"edt_OldPassword"_s);
     }
     m_new = addPassword(u"新密码"_s, u"edt_NewPassword"_s);
     m_again = addPassword(u"再输入一次新密码"_s, u"edt_AgainPassword"_s);
-    addConfirm(u"确定(&Z)"_s, [this] { save(); });
+    QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [this] { save(); });
+    m_fields->onEnd = [confirm] { confirm->click(); };
     addCancel();
 }
 
@@ -32,8 +37,8 @@ QLineEdit *TFrmChangePassword::addPassword(const QString &caption, const QString
 {
     auto *const label = new QLabel(caption);
     look::setText(label, look::Text::Label);
-    auto *const edit = new QLineEdit;
-    edit->setObjectName(name);
+    auto *const edit = new TextField(name);
+    m_fields->add(edit);
     edit->setEchoMode(QLineEdit::Password);
     edit->setFixedHeight(look::dialogField);
     content()->addWidget(label);
@@ -47,6 +52,6 @@ void TFrmChangePassword::save()
         throw Refused(u"两次输入的新密码不一致,请重新填写!"_s);
     if (m_whom == LoggedInUser)
         checkedLogin(m_session, m_session.user().loginName, m_old->text());
-    storePassword(m_session.database(), m_whom == NewAdministrator ? u"admin"_s : m_session.user().id, m_new->text());
-    m_session.log(windowTitle(), u"密码已更换"_s);
+    storePassword(m_session.database(), m_staff, m_new->text());
+    m_session.log(windowTitle(), u"密码已更换:"_s + m_staff);
 }

@@ -2,15 +2,17 @@
 
 #include "platform/widgets/Dialog.h"
 
+class FieldGroup;
 class QLineEdit;
 class Session;
 
-// A new password, typed twice. Everybody but a new shop's administrator gives the old one first.
+// A new password, typed twice. Who changes her own gives the old one first; a new shop's administrator has none, and whom
+// the administrator helps has forgotten it.
 class TFrmChangePassword : public Dialog
 {
 public:
-    enum For { LoggedInUser, NewAdministrator };
-    TFrmChangePassword(Session &session, For whom, QWidget *at = nullptr);
+    enum For { LoggedInUser, NewAdministrator, Staff };
+    TFrmChangePassword(Session &session, For whom, QWidget *at = nullptr, const QString &staffId = {});
 
 private:
     void save();
@@ -18,5 +20,7 @@ private:
 
     Session &m_session;
     For m_whom;
+    FieldGroup *m_fields;
+    QString m_staff; // ZhyID
     QLineEdit *m_old = nullptr, *m_new, *m_again;
 };

@@ -60,7 +60,7 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_ses
     setWindowTitle(u"用户登录"_s);
     setFixedSize(600, 340);
 
-    auto *const emblem = new EmblemPanel(session.setting(u"系统信息"_s, u"软件名称"_s, u"药品经营管理系统"_s),
+    auto *const emblem = new EmblemPanel(session.title(),
         session.branch().company.isEmpty() ? session.branch().name : session.branch().company);
     emblem->setFixedWidth(250);
 
@@ -102,7 +102,8 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_ses
     auto *const below = new QHBoxLayout;
     below->addWidget(label(u"V202411"_s, look::Text::Small));
     below->addStretch();
-    if (const QString address = session.setting(u"系统信息"_s, u"官方网址"_s); !address.isEmpty()) {
+    if (const QString address = session.setting(u"系统信息"_s, u"官方网址"_s);
+        !address.isEmpty() && !session.isDeviceEdition()) {
         auto *const website = new QLabel(u"<a href='site'>官方网站</a>"_s);
         website->setFocusPolicy(Qt::NoFocus);
         connect(website, &QLabel::linkActivated, this, [address] { QDesktopServices::openUrl(QUrl::fromUserInput(address)); });

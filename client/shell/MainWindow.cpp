@@ -2,6 +2,7 @@
 
 #include "client/shell/BillBackups.h"
 #include "client/shell/Emblem.h"
+#include "client/shell/ModuleLibrary.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
@@ -12,6 +13,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Tree.h"
 
+#include <QActionGroup>
 #include <QCloseEvent>
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -23,6 +25,8 @@
 #include <QPainter>
 #include <QProcess>
 #include <QScopedValueRollback>
+#include <QShortcut>
+#include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -34,23 +38,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int mostPages = 10; // the start page is one of them
-
-// Between two areas.
-QFrame *thinLine(QFrame::Shape direction)
-{
-    auto *const line = new QFrame;
-    line->setFrameStyle(direction | QFrame::Plain);
-    line->setLineWidth(1);
-    direction == QFrame::HLine ? line->setFixedHeight(1) : line->setFixedWidth(1);
-    return line;
-}
-
-QLabel *labelled(const QString &text, look::Text kind)
-{
-    auto *const label = new QLabel(text);
-    look::setText(label, kind);
-    return label;
-}
 
 } // namespace
 
@@ -67,27 +54,28 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     rzpgcntrl_Main->addTab(new StartPage(session.title()), u"起始页"_s);
     rzpgcntrl_Main->tabBar()->setTabButton(0, QTabBar::RightSide, nullptr); // it stays
     connect(rzpgcntrl_Main, &QTabWidget::tabCloseRequested, this, [this](int page) { rzpgcntrl_MainClose(page); });
-    connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] { // a till needs all the room
-        const QWidget *const page = rzpgcntrl_Main->currentWidget();
-        rzpnl_Left->setVisible(!page || !page->property("fillsWindow").toBool());
+    connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] {
+        showMenuPanel();
+        focusPage();
     });
 
-    auto *const middle = new QHBoxLayout;
-    middle->setSpacing(0);
+    auto *const middle = new QSplitter;
+    middle->setChildrenCollapsible(false);
     middle->addWidget(makeMenuPanel());
-    middle->addWidget(thinLine(QFrame::VLine));
-    middle->addWidget(rzpgcntrl_Main, 1);
+    middle->addWidget(rzpgcntrl_Main);
+    middle->setStretchFactor(1, 1);
+    middle->setSizes({ look::menuPanelWidth, 10000 });
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(makeBand());
-    all->addLayout(middle, 1);
-    all->addWidget(thinLine(QFrame::HLine));
+    all->addWidget(middle, 1);
+    all->addWidget(look::makeLine(Qt::Horizontal));
     all->addWidget(makeStatusBar());
 
     LoadMenuTree();
-    makeBillBackupFolder(m_session.today());
+    guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(m_session); }); });
     QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
@@ -117,7 +105,7 @@ QWidget *TClientMainFrm::makeBand()
         auto *const button = new QToolButton;
         button->setText(caption);
         button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::NoFocus);
+        button->setFocusPolicy(Qt::TabFocus);
         if (work)
             connect(button, &QToolButton::clicked, this, [this, work] { guarded(this, work); });
         row->addWidget(button);
@@ -130,28 +118,35 @@ QWidget *TClientMainFrm::makeBand()
         return opener->menu();
     };
     const auto entry = [&](QMenu *menu, const QString &caption, const std::function<void()> &work) {
-        connect(menu->addAction(caption), &QAction::triggered, this, [this, work] { guarded(this, work); });
+        QAction *const action = menu->addAction(caption);
+        connect(action, &QAction::triggered, this, [this, work] { guarded(this, work); });
+        return action;
     };
 
     QMenu *const mode = menu(u"菜单模式"_s);
-    entry(mode, u"经典模式"_s, [this] { rzpnl_Left->show(); });
-    entry(mode, u"导航模式"_s, [this] { rzpnl_Left->hide(); });
+    auto *const modes = new QActionGroup(mode);
+    modes->addAction(entry(mode, u"经典模式"_s, [this] { m_isClassic = true; showMenuPanel(); }))->setCheckable(true);
+    modes->addAction(entry(mode, u"导航模式"_s, [this] { m_isClassic = false; showMenuPanel(); }))->setCheckable(true);
+    modes->actions().first()->setChecked(true);
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); });
     button(u"操作日志"_s, [this] { openModule(u"FrmSystemOperationLog"_s, u"系统操作日志"_s); });
     QMenu *const help = menu(u"帮助"_s);
-    entry(help, u"帮助文件"_s, [] {
+    QList<QAction *> ofMaker;
+    ofMaker += entry(help, u"帮助文件"_s, [] {
         const QString file = QCoreApplication::applicationDirPath() + u"/帮助文档.pdf"_s;
         if (!QFileInfo::exists(file) || !QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
             throw Refused(u"无法打开文档: "_s + file);
     });
-    entry(help, u"官方网站"_s, [this] {
+    ofMaker += entry(help, u"官方网站"_s, [this] {
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
         if (address.isEmpty())
             throw Refused(u"还没有设置官方网址。"_s);
         QDesktopServices::openUrl(QUrl::fromUserInput(address));
     });
-    entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
+    ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
+    for (QAction *const action : std::as_const(ofMaker))
+        action->setVisible(!m_session.isDeviceEdition());
     entry(help, u"恢复备份"_s, [this] {
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
@@ -161,27 +156,47 @@ QWidget *TClientMainFrm::makeBand()
 
     row->addStretch();
     const Branch &branch = m_session.branch();
-    row->addWidget(labelled(branch.company.isEmpty() ? branch.name : branch.company, look::Text::Value));
+    row->addWidget(look::makeLabel(branch.company.isEmpty() ? branch.name : branch.company, look::Text::Value));
     return band;
 }
 
 QWidget *TClientMainFrm::makeMenuPanel()
 {
     rzpnl_Left = new QWidget;
-    rzpnl_Left->setFixedWidth(look::menuPanelWidth);
+    rzpnl_Left->setMinimumWidth(50);
     auto *const column = new QVBoxLayout(rzpnl_Left);
     column->setContentsMargins({});
     column->setSpacing(0);
-    QLabel *const title = labelled(u"主菜单"_s, look::Text::Label);
+    QLabel *const title = look::makeLabel(u"主菜单"_s, look::Text::Label);
     title->setFixedHeight(look::toolbar - 1);
     title->setContentsMargins(12, 0, 0, 0);
     tvMenuTree = new Tree(look::menuTreeRow);
     tvMenuTree->setObjectName(u"tvMenuTree"_s);
     column->addWidget(title);
-    column->addWidget(thinLine(QFrame::HLine));
+    column->addWidget(look::makeLine(Qt::Horizontal));
     column->addWidget(tvMenuTree, 1);
+    new QShortcut(QKeySequence::NextChild, tvMenuTree, this, [this] { // within the windows Qt does the same
+        rzpgcntrl_Main->setCurrentIndex((rzpgcntrl_Main->currentIndex() + 1) % rzpgcntrl_Main->count());
+    }, Qt::WidgetShortcut);
     connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
     return rzpnl_Left;
+}
+
+// Whoever comes to a window works on where she left it; beside the start page waits the menu.
+void TClientMainFrm::focusPage()
+{
+    QWidget *const page = rzpgcntrl_Main->currentWidget();
+    if (rzpgcntrl_Main->currentIndex() == 0)
+        tvMenuTree->setFocus();
+    else if (page && !page->isAncestorOf(focusWidget()))
+        (page->focusWidget() ? page->focusWidget() : page)->setFocus();
+}
+
+// A till needs all the room.
+void TClientMainFrm::showMenuPanel()
+{
+    const QWidget *const page = rzpgcntrl_Main->currentWidget();
+    rzpnl_Left->setVisible(m_isClassic && !(page && page->property("fillsWindow").toBool()));
 }
 
 QWidget *TClientMainFrm::makeStatusBar()
@@ -193,12 +208,12 @@ QWidget *TClientMainFrm::makeStatusBar()
     row->setSpacing(28);
     const auto say = [&](const QString &text) {
         if (!text.isEmpty())
-            row->addWidget(labelled(text, look::Text::Small));
+            row->addWidget(look::makeLabel(text, look::Text::Small));
     };
     const QString phone = m_session.setting(u"系统信息"_s, u"技术服务电话"_s);
     say(u"当前用户: "_s + m_session.user().name);
     say(u"日期: "_s + m_session.today());
-    say(phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
+    say(m_session.isDeviceEdition() ? u"技术服务中心"_s : phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
     say(u"网络状态: 正常"_s);
     row->addStretch();
     say(m_session.setting(u"系统信息"_s, u"版权说明"_s));
@@ -215,11 +230,11 @@ void TClientMainFrm::LoadMenuTree()
         where (:administrator = '是' or exists (
                 select from S_PermissionMenu p join S_JueSe_QuanXianList r using (qxID) join S_JueSe_UserList u using (jsID)
                 where p.ID = m.ID and u.ZhyID = :user))
-          and (:edition <> '器械版' or not exists (
+          and (:hides = '否' or not exists (
                 select from unnest(:hidden ::text[]) h where h in (m.ID, m.PID)))
         order by NodeAbsoluteIndex)"_s,
         { { u"administrator"_s, m_session.user().isAdministrator ? u"是"_s : u"否"_s }, { u"user"_s, m_session.user().id },
-            { u"edition"_s, m_session.setting(u"系统信息"_s, u"软件版本设置"_s) },
+            { u"hides"_s, m_session.isDeviceEdition() ? u"是"_s : u"否"_s },
             { u"hidden"_s,
                 u"{\"{35297460-A927-4E3C-84C4-BB26F178E594}\",\"{B4635F38-B31A-4829-83A4-01F6EF335797}\","
                 "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
@@ -274,8 +289,10 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
 {
     if (type == u"EXE"_s)
         return startProgram(name);
-    if (type == u"DLL"_s)
-        throw Refused(u"装载窗体失败,请重试！"_s + name);
+    if (type == u"DLL"_s) {
+        show(LoadDllModule(name, m_session, call), call.caption);
+        return true;
+    }
     if (type != u"FRM"_s)
         throw Refused(u"无效的运行模块类型!"_s);
 
@@ -360,8 +377,8 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
     event->ignore();
     if (!ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    while (rzpgcntrl_Main->count() > 1)
-        if (!rzpgcntrl_MainClose(rzpgcntrl_Main->count() - 1))
+    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) // a closed one goes only later
+        if (!rzpgcntrl_MainClose(page))
             return;
     guarded(this, [this] {
         if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)

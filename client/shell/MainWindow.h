@@ -26,6 +26,8 @@ protected:
 private:
     QWidget *makeBand();
     QWidget *makeMenuPanel();
+    void showMenuPanel();
+    void focusPage();
     QWidget *makeStatusBar();
     void LoadMenuTree();
     void ShowGspWarnings();
@@ -42,5 +44,6 @@ private:
     QWidget *rzpnl_Left;
     Tree *tvMenuTree;
     QTabWidget *rzpgcntrl_Main;
+    bool m_isClassic = true; // the menu is shown
     bool m_isOpening = false;
 };

@@ -1,6 +1,7 @@
 #include "client/shell/Session.h"
 
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Guard.h"
 
 #include <QCryptographicHash>
 #include <QSysInfo>
@@ -56,7 +57,7 @@ void Session::readSettings()
     for (const Rows::Row row : rows)
         if (const QString value = row.text(u"value"); !value.isEmpty())
             m_settings.insert(row.text(u"section") + u'/' + row.text(u"name"), value);
-    m_title = setting(u"系统信息"_s, u"软件名称"_s, u"药品经营管理系统"_s);
+    m_title = setting(u"系统信息"_s, u"软件名称"_s);
 }
 
 QString Session::setting(const QString &section, const QString &name, const QString &fallback) const
@@ -74,6 +75,11 @@ double Session::numberSetting(const QString &section, const QString &name, doubl
     bool isNumber = false;
     const double value = setting(section, name).toDouble(&isNumber);
     return isNumber ? value : fallback;
+}
+
+bool Session::isDeviceEdition() const
+{
+    return setting(u"系统信息"_s, u"软件版本设置"_s) == u"器械版"_s;
 }
 
 QStringList Session::operationCodes(const QString &function) const
@@ -95,14 +101,17 @@ QStringList Session::operationCodes(const QString &function) const
 
 void Session::log(const QString &module, const QString &operation) const
 {
-    try {
-        m_database.call(u"SPsys_Logs"_s,
-            { { u"OperationDate"_s, today() }, { u"OperationTime"_s, time() }, { u"UserName"_s, m_user.name },
-                { u"RunModuleName"_s, module }, { u"UserOperation"_s, operation }, { u"ComputerName"_s, m_computer },
-                { u"IPAddress"_s, m_computer }, { u"fdbs"_s, m_branch.id }, { u"mkbh"_s, moduleCode() } });
-    } catch (const std::exception &fault) {
-        qWarning("operation log: %s", fault.what());
-    }
+    guarded(nullptr, [&] {
+        try {
+            m_database.call(u"SPsys_Logs"_s,
+                { { u"OperationDate"_s, today() }, { u"OperationTime"_s, time() }, { u"UserName"_s, m_user.name },
+                    { u"RunModuleName"_s, module }, { u"UserOperation"_s, operation },
+                    { u"ComputerName"_s, m_computer }, { u"IPAddress"_s, m_computer }, { u"fdbs"_s, m_branch.id },
+                    { u"mkbh"_s, moduleCode() } });
+        } catch (const DatabaseFault &fault) {
+            throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
+        }
+    });
 }
 
 void Session::WriteErrorMessage(

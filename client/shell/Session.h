@@ -50,15 +50,16 @@ public:
     bool isOn(const QString &section, const QString &name) const; // 是
     double numberSetting(const QString &section, const QString &name, double fallback = 0) const;
     void readSettings();
+    bool isDeviceEdition() const; // for sellers of medical devices: a shorter menu, no words of the maker
 
     // The codes of what the user may do within a function of the menu, in ascending order.
     QStringList operationCodes(const QString &function) const;
     bool mayDo(const QString &function, const QString &code) const { return operationCodes(function).contains(code); }
 
-    // One line in the operation log. Never stops the work: a failure is only written to the log file.
+    // One line in the operation log. Never stops the work: a failure is told afterwards.
     void log(const QString &module, const QString &operation) const;
-    // A document that couldn't be saved: its work number, its number, and what went wrong under which title. The same
-    // holds: what the user has to read is the first failure.
+    // A document that couldn't be saved: its work number, its number, and what went wrong under which title. When
+    // that fails too, nothing is said: what the user has to read is the first failure.
     void WriteErrorMessage(const QString &gzid, const QString &djbh, const QString &error, const QString &title) const;
 
     QDateTime now() const; // by the server's clock

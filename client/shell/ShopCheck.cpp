@@ -1,6 +1,7 @@
 #include "client/shell/ShopCheck.h"
 
 #include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
 
 using namespace Qt::StringLiterals;
 
@@ -36,6 +37,19 @@ QStringList checkBranches(Session &session)
     return told;
 }
 
+// Only where the file names books; the private database needs none.
+QStringList checkBooks(Session &session)
+{
+    const QString database = session.ini().value(u"数据库登录", u"aliasesname");
+    const Values books = session.ini().section(u"数据对象");
+    const bool isNamed = std::any_of(books.begin(), books.end(), [&](const auto &book) {
+        return book.value.toString().section(u',', 0, 0).trimmed() == database;
+    });
+    if (database.isEmpty() || books.isEmpty() || isNamed)
+        return {};
+    return { u"帐套名称配置错误，请检查software_set.ini文件里的帐套配置！"_s };
+}
+
 QStringList checkMobilePayment(Session &session)
 {
     const QString provider = session.setting(u"支付设置"_s, u"商户支付类型设置"_s);
@@ -55,5 +69,5 @@ QStringList checkShop(Session &session)
         throw Refused(u"成本核算方式不能为空!"_s);
     if (count(session.database(), u"S_ConfigList"_s) == 0)
         throw Refused(u"没找到配置信息,请联系系统管理员!"_s);
-    return checkBranches(session) + checkMobilePayment(session);
+    return checkBooks(session) + checkBranches(session) + checkMobilePayment(session);
 }

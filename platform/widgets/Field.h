@@ -134,14 +134,15 @@ private:
 };
 
 // Finds a row by the beginning of any of its columns while it is typed, and shows the columns side by side. The first
-// column is the value.
+// column is the value. Rows may go on behind the titles, with a key for instance: that isn't shown.
 class LookupField : public DropField
 {
 public:
     explicit LookupField(const QString &name, QWidget *parent = nullptr);
 
     void setRows(const QStringList &titles, const QList<QStringList> &rows);
-    QStringList row() const; // the one whose first column is the text; empty when there is none
+    // The one that the user has chosen, else the one whose first column is the text; empty when there is none.
+    QStringList row() const;
     std::function<QList<QStringList>()> rowsWanted; // asked before the list opens
 
 protected:
@@ -151,6 +152,8 @@ private:
     void offer(const QString &beginning);
 
     QList<QStringList> m_rows;
+    QStringList m_chosen;
+    qsizetype m_titles = 0;
     QStandardItemModel *m_offered;
     QCompleter *m_list;
 };

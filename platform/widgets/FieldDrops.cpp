@@ -151,18 +151,24 @@ LookupField::LookupField(const QString &name, QWidget *parent)
     m_list->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     m_list->setMaxVisibleItems(mostShown);
     connect(m_list, qOverload<const QModelIndex &>(&QCompleter::activated), this,
-        [this](const QModelIndex &index) { take(index.siblingAtColumn(0).data().toString()); });
+        [this](const QModelIndex &index) {
+            m_chosen = index.siblingAtColumn(0).data(Qt::UserRole).toStringList();
+            take(m_chosen.value(0));
+        });
     connect(this, &QLineEdit::textEdited, this, [this](const QString &typed) { guarded(this, [&] { offer(typed); }); });
 }
 
 void LookupField::setRows(const QStringList &titles, const QList<QStringList> &rows)
 {
     m_offered->setHorizontalHeaderLabels(titles);
+    m_titles = titles.size();
     m_rows = rows;
 }
 
 QStringList LookupField::row() const
 {
+    if (!m_chosen.isEmpty() && m_chosen.first() == text())
+        return m_chosen; // several may have this name
     for (const QStringList &row : m_rows)
         if (row.value(0).compare(text(), Qt::CaseInsensitive) == 0)
             return row;
@@ -180,8 +186,9 @@ void LookupField::offer(const QString &beginning)
         if (!beginsWith(row, beginning.trimmed()))
             continue;
         QList<QStandardItem *> cells;
-        for (const QString &text : row)
+        for (const QString &text : row.first(m_titles > 0 ? std::min(row.size(), m_titles) : row.size()))
             cells += new QStandardItem(text);
+        cells.first()->setData(row, Qt::UserRole);
         m_offered->appendRow(cells);
     }
     auto *view = static_cast<QTreeView *>(m_list->popup());

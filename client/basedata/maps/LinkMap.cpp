@@ -128,9 +128,10 @@ static QString found(const LinkMapKind::Side &side)
 
 void LinkMap::readOwners(bool onlyFree)
 {
+    m_onlyFree = onlyFree;
     const QString linked = u"exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.owners.key);
     m_owners.open(u"select r.*, "_s + linked + u" as linked from ("_s + m_kind.owners.rows + u") r where "_s + found(m_kind.owners)
-            + (onlyFree ? u" and not "_s + linked : QString()) + u" order by 1"_s,
+            + (onlyFree ? u" and not "_s + linked : QString()) + u" order by r."_s + m_kind.owners.order,
         { { u"find"_s, m_findOwner->text().trimmed() } });
     readLinks();
 }
@@ -139,15 +140,15 @@ void LinkMap::readThings()
 {
     const QString taken = u" and not exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.things.key);
     m_things.open(u"select r.* from ("_s + m_kind.things.rows + u") r where "_s + found(m_kind.things)
-            + (m_kind.onlyOnce ? taken : QString()) + u" order by 1"_s,
+            + (m_kind.onlyOnce ? taken : QString()) + u" order by r."_s + m_kind.things.order,
         { { u"find"_s, m_findThing->text().trimmed() } });
 }
 
 void LinkMap::readLinks()
 {
     const QString key = m_kind.things.key;
-    m_links.open(u"select l.*, r.* from %1 l join (%2) r on r.%3 = l.%3 where l.%4 = :owner order by r.%3"_s.arg(
-                     m_kind.table, m_kind.things.rows, key, m_kind.owners.key),
+    m_links.open(u"select l.*, r.* from %1 l join (%2) r on r.%3 = l.%3 where l.%4 = :owner order by r.%5"_s.arg(
+                     m_kind.table, m_kind.things.rows, key, m_kind.owners.key, m_kind.things.order),
         { { u"owner"_s, m_owners.text(m_kind.owners.key) } });
 }
 
@@ -172,7 +173,8 @@ void LinkMap::btn_addClick()
         { { u"owner"_s, m_owners.text(m_kind.owners.key) }, { u"thing"_s, m_things.text(m_kind.things.key) } });
     if (m_kind.onlyOnce)
         readThings();
-    m_owners.refresh(); // it isn't red any more
+    if (!m_onlyFree) // there the owner would be gone, and the next thing be given to another
+        m_owners.refresh(); // it isn't red any more
     readLinks();
     m_linkGrid->setFooterNote(m_kind.added);
 }
@@ -187,6 +189,7 @@ void LinkMap::btn_deleteClick()
     m_links.remove();
     if (m_kind.onlyOnce)
         readThings();
-    m_owners.refresh();
+    if (!m_onlyFree)
+        m_owners.refresh();
     m_linkGrid->setFooterNote(m_kind.removed);
 }

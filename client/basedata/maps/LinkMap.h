@@ -15,7 +15,8 @@ struct LinkMapKind
 {
     struct Side
     {
-        QString rows; // a statement; its first column names a row to the user
+        QString rows; // a statement
+        QString order; // its column by which they stand
         QString key;
         QStringList searched;
         QList<GridColumn> columns;
@@ -51,6 +52,7 @@ private:
     Session &m_session;
     LinkMapKind m_kind;
     Dataset m_owners, m_things, m_links;
+    bool m_onlyFree = false; // owners without a link are shown
     Grid *m_ownerGrid, *m_thingGrid, *m_linkGrid;
     QLineEdit *m_findOwner, *m_findThing;
 };

@@ -7,6 +7,7 @@ namespace {
 
 const LinkMapKind::Side branches {
     .rows = u"select fdmch, fdbs, zjm from Chain_Info_FenDian where beactive = '是'"_s,
+    .order = u"fdmch"_s,
     .key = u"fdbs"_s,
     .searched = { u"fdbs"_s, u"fdmch"_s, u"zjm"_s },
     .columns = { { .field = u"fdmch"_s, .title = u"分店名称"_s, .width = 160 },
@@ -16,6 +17,7 @@ const LinkMapKind::Side branches {
 
 const LinkMapKind::Side shelves {
     .rows = u"select jwhCode, jwhName, zjm, jwhID from Base_Info_jwh where beactive = '是'"_s,
+    .order = u"jwhCode"_s,
     .key = u"jwhID"_s,
     .searched = { u"jwhCode"_s, u"jwhName"_s, u"zjm"_s },
     .columns = { { .field = u"jwhName"_s, .title = u"架位号名称"_s, .width = 140 },
@@ -25,13 +27,16 @@ const LinkMapKind::Side shelves {
 
 LinkMapKind staffOfBranches()
 {
+    LinkMapKind::Side things = branches;
+    things.order = u"fdbs"_s;
     return { .owners = { .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
+                 .order = u"ZhyName"_s,
                  .key = u"ZhyID"_s,
                  .searched = { u"zjm"_s },
                  .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
                      { .field = u"ZhyCode"_s, .title = u"职员编号"_s }, { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },
                  .search = u"查找员工(&Z)"_s },
-        .things = branches,
+        .things = things,
         .table = u"Chain_FenDianVSZhiYuan"_s,
         .layout = u"Chain_FenDianVSZhiYuan"_s,
         .title = u"连锁分店对应员工"_s,
@@ -49,6 +54,7 @@ LinkMapKind teamsOfBranches()
     owners.search = u"查找分店(&Z)"_s;
     return { .owners = owners,
         .things = { .rows = u"select bzname, bzcode, zjm, bzid from Info_banzu where beactive = '是'"_s,
+            .order = u"bzcode"_s,
             .key = u"bzid"_s,
             .searched = { u"bzcode"_s, u"bzname"_s, u"zjm"_s },
             .columns = { { .field = u"bzname"_s, .title = u"班组名称"_s, .width = 140 },
@@ -70,6 +76,7 @@ LinkMapKind shelvesOfLocations()
 {
     return { .owners = { .rows = u"select h.huowname, h.hwbh, h.hw, h.zjm from huoweizl h join Chain_Info_FenDian f using (fdbs) "
                                  "where h.beactive = '是' and f.IsNo_BenDian = '是'"_s,
+                 .order = u"huowname"_s,
                  .key = u"hw"_s,
                  .searched = { u"huowname"_s, u"hwbh"_s, u"zjm"_s },
                  .columns = { { .field = u"huowname"_s, .title = u"货位名称"_s, .width = 140 },
@@ -93,6 +100,7 @@ LinkMapKind shelvesOfGoods()
 {
     return { .owners = { .rows = u"select g.spmch, g.shpgg, g.shengccj, g.spid, g.spbh, g.zjm, g.sptm from spkfk g "
                                  "where g.beactive = '是' and exists (select from hwsp h where h.spid = g.spid)"_s,
+                 .order = u"spmch"_s,
                  .key = u"spid"_s,
                  .searched = { u"spbh"_s, u"spmch"_s, u"zjm"_s, u"sptm"_s },
                  .columns = { { .field = u"spmch"_s, .title = u"商品名称"_s, .width = 140 },

@@ -58,6 +58,8 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
         return true;
     };
 
+    // Another name is no longer the partner that was chosen.
+    m_form->field(u"dwmch")->onEdited = [this] { m_partner.clear(); };
     setFocusProxy(m_form->field(u"dwmch")->widget());
 
     auto *const all = new QVBoxLayout(this);
@@ -105,13 +107,16 @@ void TFrmDanWei_yfk::btn_OKClick()
     if (book.isEmpty())
         throw Refused(u"账薄名称不能为空!"_s);
 
-    if (m_callId.isEmpty()) // after a lost answer the next press books nothing twice
+    // After a lost answer the same again is booked only once.
+    const QStringList asked { m_partner, kind, book.value(1), fields.text(u"yfkczje"), fields.text(u"beizhu") };
+    if (m_sent != asked)
         m_callId = QUuid::createUuid().toString();
+    m_sent = asked;
     m_session.database().call(u"SBP_dwyfkls"_s,
         { { u"dwbh"_s, m_partner }, { u"dwmch"_s, fields.text(u"dwmch") }, { u"yfklx"_s, kind },
             { u"jsfsbh"_s, book.value(1) }, { u"yfkczje"_s, fields.text(u"yfkczje") },
             { u"username"_s, m_session.user().name }, { u"beizhu"_s, fields.text(u"beizhu") }, { u"call_id"_s, m_callId } });
-    m_callId.clear();
+    m_sent.clear();
     fields.setText(u"yfkczje", {});
     showBalances();
     tell(this, kind + u"充值成功!"_s, Sign::Info);

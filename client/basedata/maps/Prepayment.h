@@ -21,5 +21,6 @@ private:
     FieldForm *m_form;
     QRadioButton *m_isPurchase;
     QString m_partner; // dwbh
-    QString m_callId; // of one press of the button, until it has succeeded
+    QStringList m_sent; // what the last press of the button asked for, until it has succeeded
+    QString m_callId; // of that
 };

@@ -12,13 +12,21 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPushButton>
 #include <QSplitter>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
+static QString titleFor(const QString &title, Session &session, const QString &groupId)
+{
+    const Rows group = session.database().run(
+        u"select qxCode, qxName from S_Info_QuanXian where qxID = :id"_s, { { u"id"_s, groupId } });
+    return title + u" - "_s + group.first().text(u"qxCode") + u' ' + group.first().text(u"qxName");
+}
+
 TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at)
-    : Dialog(at, u"权限组操作项设置"_s), m_session(session), m_group(groupId)
+    : Dialog(at, titleFor(u"权限组操作项设置"_s, session, groupId)), m_session(session), m_group(groupId)
 {
     trlst_User = new Tree(look::menuTreeRow);
     trlst_User->setCheckable(true);
@@ -79,7 +87,7 @@ void TFrmPermissionSettings_CaoZuo::save()
 }
 
 TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session, const QString &groupId, QWidget *at)
-    : Dialog(at, u"功能权限和操作项对应表"_s), m_session(session), m_group(groupId), m_functions(session.database())
+    : Dialog(at, titleFor(u"功能权限和操作项对应表"_s, session, groupId)), m_session(session), m_group(groupId), m_functions(session.database())
 {
     resize(900, 560);
     m_functions.open(uR"(
@@ -120,8 +128,10 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
     sides->addWidget(column({ find, functions }));
     sides->addWidget(column({ commands->makeToolBar(), lst_CaoZuo }));
     content()->addWidget(sides, 1);
-    addButton(u"保存(&D)"_s, [this] { save(); });
-    addCancel(u"退出(&Q)"_s);
+    QPushButton *const save = addButton(u"保存(&D)"_s, [this] { this->save(); });
+    save->setProperty("mainCommand", true);
+    save->setAutoDefault(false); // Enter is for the find box
+    addCancel(u"退出(&Q)"_s)->setAutoDefault(false);
 
     connect(&m_functions, &Dataset::currentRowChanged, this, [this] { guarded(this, [this] { showOperations(); }); });
     showOperations();

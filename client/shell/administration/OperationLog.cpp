@@ -46,6 +46,7 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session
     grid->setEmptyText(u"<没有记录>"_s);
     read();
     grid->setDataset(&m_log);
+    setFocusProxy(grid);
     applyLayout(*grid, session, { KeptLayout::Lists, u"S_Logs"_s, u"系统操作日志"_s });
 
     auto *const all = new QVBoxLayout(this);

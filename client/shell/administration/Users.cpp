@@ -1,9 +1,11 @@
 #include "client/shell/administration/Users.h"
 
+#include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/widgets/Commands.h"
-#include "platform/widgets/Field.h"
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -11,6 +13,7 @@
 
 #include <QFormLayout>
 #include <QLabel>
+#include <QPushButton>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
@@ -20,6 +23,7 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
     auto *const commands = new Commands(this);
     commands->add({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
         { .caption = u"删除(&D)"_s, .work = [this] { takeLogin(); } },
+        { .caption = u"更换密码(&P)"_s, .work = [this] { changePassword(); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { edt_Find->clear(); read(); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
@@ -30,6 +34,7 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
     lstv_User->setReadOnly(true);
     lstv_User->setFooter(true);
     lstv_User->setDataset(&m_users);
+    setFocusProxy(lstv_User);
 
     edt_Find = new QLineEdit;
     edt_Find->setFixedSize(200, look::field);
@@ -54,7 +59,8 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
 
 void TFrmRights_User::read()
 {
-    m_users.open(u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm from S_Info_ZhiYuan "
+    m_users.open(u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm, exists (select from S_JueSe_UserList u "
+                 "where u.ZhyID = z.ZhyID and u.jsID = 'admin') as administrator from S_Info_ZhiYuan z "
                  "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
         { { u"find"_s, edt_Find->text().trimmed() } });
 }
@@ -77,12 +83,26 @@ void TFrmRights_User::takeLogin()
         return;
     m_session.database().transaction([&] {
         m_session.database().run(u"delete from S_JueSe_UserList where ZhyID = :id"_s, { { u"id"_s, id } });
-        m_session.database().run(u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否', pass = '' where ZhyID = :id"_s,
+        m_session.database().run(u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s,
             { { u"id"_s, id } });
     });
     m_session.log(windowTitle(), u"删除用户:"_s + name);
     read();
     tell(this, u"已经成功删除:"_s + name, Sign::Info);
+}
+
+// Who manages the users but isn't an administrator doesn't become one this way.
+void TFrmRights_User::changePassword()
+{
+    if (m_users.isEmpty())
+        return;
+    if (m_users.value(u"administrator").toBool() && !m_session.user().isAdministrator)
+        throw Refused(u"只有系统管理员才能更换管理员的密码!"_s);
+    const QString name = m_users.text(u"ZhyName");
+    TFrmChangePassword dialog(m_session, TFrmChangePassword::Staff, this, m_users.text(u"ZhyID"));
+    dialog.setWindowTitle(dialog.windowTitle() + u" - "_s + name);
+    if (dialog.exec() == QDialog::Accepted)
+        tell(this, u"密码已更换:"_s + name, Sign::Info);
 }
 
 TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
@@ -91,8 +111,7 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     cxlkpcmbx_ZhyName = new LookupField(u"cxlkpcmbx_ZhyName"_s);
     edt_LoginName = new TextField(u"edt_LoginName"_s);
     const auto password = [](const QString &name) {
-        auto *const edit = new QLineEdit;
-        edit->setObjectName(name);
+        auto *const edit = new TextField(name);
         edit->setEchoMode(QLineEdit::Password);
         return edit;
     };
@@ -101,7 +120,9 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
 
     auto *const form = new QFormLayout;
     form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    const auto row = [&](const QString &caption, QWidget *edit) {
+    auto *const fields = new FieldGroup(this);
+    const auto row = [&](const QString &caption, auto *edit) {
+        fields->add(edit);
         edit->setFixedSize(240, look::dialogField);
         auto *const label = new QLabel(caption);
         look::setText(label, look::Text::Label);
@@ -112,17 +133,18 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     row(u"口      令："_s, edt_Password);
     row(u"确认口令："_s, edt_Confirm);
     content()->addLayout(form);
-    addConfirm(u"确 定"_s, [this] { save(); });
+    QPushButton *const btn_OK = addConfirm(u"确 定"_s, [this] { save(); });
     addCancel(u"取 消"_s);
+    fields->onEnd = [btn_OK] { btn_OK->click(); };
 
     QList<QStringList> staff;
-    for (const Rows::Row row : session.database().run(u"select ZhyName, ZhyCode, zjm from S_Info_ZhiYuan "
+    for (const Rows::Row row : session.database().run(u"select ZhyName, ZhyCode, zjm, ZhyID from S_Info_ZhiYuan "
                                                       "where beactive = '是' and isno_czy = '否' order by ZhyName, ZhyCode"_s))
-        staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm") };
+        staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm"), row.text(u"ZhyID") };
     cxlkpcmbx_ZhyName->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
     cxlkpcmbx_ZhyName->onEdited = [this] {
         if (!cxlkpcmbx_ZhyName->row().isEmpty())
-            edt_LoginName->Field::setText(cxlkpcmbx_ZhyName->row().value(2));
+            edt_LoginName->Field::setText(GetPinyinInitials(cxlkpcmbx_ZhyName->row().first()));
     };
 }
 
@@ -137,9 +159,9 @@ void TFrmRights_User_Add::save()
     };
     if (loginName.isEmpty())
         refuse(edt_LoginName, u"注册名不能为空!"_s);
-    if (edt_Password->text() != edt_Confirm->text())
+    if (edt_Password->QLineEdit::text() != edt_Confirm->QLineEdit::text())
         refuse(edt_Password, u"密码输入不一致,请重新输入!"_s);
-    if (edt_Password->text().trimmed().isEmpty())
+    if (edt_Password->text().isEmpty())
         refuse(edt_Password, u"密码不能为空,请重新填写!"_s);
     if (!database.run(u"select from S_Info_ZhiYuan where beactive = '是' and lower(LoginName) = lower(:name)"_s,
                 { { u"name"_s, loginName } }).isEmpty())
@@ -150,8 +172,8 @@ void TFrmRights_User_Add::save()
 
     database.transaction([&] {
         const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "
-                                        "where beactive = '是' and isno_czy = '否' and ZhyCode = :code returning ZhyID"_s,
-            { { u"name"_s, loginName }, { u"code"_s, chosen.value(1) } });
+                                        "where beactive = '是' and isno_czy = '否' and ZhyID = :id returning ZhyID"_s,
+            { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });
         if (staff.isEmpty())
             refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
         storePassword(database, staff.first().text(u"ZhyID"), edt_Password->text());

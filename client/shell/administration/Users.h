@@ -9,7 +9,7 @@ class QLineEdit;
 class Session;
 class TextField;
 
-// The staff who can log in: lets an administrator give and take logins.
+// The staff who can log in: lets an administrator give and take logins, and help who has forgotten the password.
 class TFrmRights_User : public QWidget
 {
 public:
@@ -19,6 +19,7 @@ private:
     void read();
     void add();
     void takeLogin();
+    void changePassword();
 
     Session &m_session;
     Dataset m_users;
@@ -38,6 +39,6 @@ private:
     Session &m_session;
     LookupField *cxlkpcmbx_ZhyName;
     TextField *edt_LoginName;
-    QLineEdit *edt_Password;
-    QLineEdit *edt_Confirm;
+    TextField *edt_Password;
+    TextField *edt_Confirm;
 };

@@ -201,6 +201,29 @@ private slots:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCOMPARE(pages->count(), 9);
         QVERIFY_THROWS_EXCEPTION(Refused, window.open(u"no such function"_s));
+
+        const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
+        QVERIFY(window.close()); // with all these windows open
+    }
+
+    void opensWindowsOfLibraries()
+    {
+        session.setUser(logIn(u"经理"_s));
+        TClientMainFrm window(session, Modules(), log, u"城东店【零售版】"_s);
+        const auto open = [&](const QString &library, const QString &parameter) {
+            shop.database().run(uR"(
+                insert into S_FunctionModuleList (gnbh, gnmch, RunModuleType, RunModuleName, RunPara)
+                values (:library || :parameter, :library, 'DLL', :library, :parameter))"_s,
+                { { u"library"_s, library }, { u"parameter"_s, parameter } });
+            return window.open(library + parameter);
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, open(u"NoSuchForm"_s, u"1"_s));
+        QVERIFY_THROWS_EXCEPTION(Refused, open(u"EchoService"_s, u"1"_s)); // a library, but not of windows
+        QVERIFY_THROWS_EXCEPTION(Refused, open(u"SampleForm"_s, {}));
+        auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        QCOMPARE(pages->count(), 1); // no empty tab
+        QVERIFY(open(u"SampleForm"_s, u"100"_s));
+        QCOMPARE(static_cast<QLabel *>(pages->currentWidget())->text(), u"100"_s);
     }
 
     // From any window within the frame; retail bills aren't shown this way.

@@ -53,11 +53,15 @@ private slots:
         open(users);
         {
             const Answer dialog(u"增加登录用户"_s, [this] {
-                type(u"李明"_s);
-                press(u"Tab"_s);
-                picture(QApplication::activeModalWidget(), u"add-user"_s);
+                QWidget *const dialog = QApplication::activeModalWidget();
+                type(u"lm2"_s); // the second of them
+                press(u"Return"_s);
+                dialog->activateWindow(); // offscreen, a closed list doesn't give the focus back
+                QVERIFY(QTest::qWaitForWindowActive(dialog));
+                press(u"Return"_s);
+                picture(dialog, u"add-user"_s);
                 type(u"lm"_s);
-                press(u"Tab"_s);
+                press(u"Return"_s);
                 type(u"one"_s);
                 press(u"Tab"_s);
                 type(u"two"_s);
@@ -71,7 +75,7 @@ private slots:
             press(u"Alt+A"_s);
         }
         picture(&users, u"users"_s);
-        QCOMPARE(one(u"select count(*) as value from S_Info_ZhiYuan where LoginName = 'lm' and ZhyName = '李明'"_s), u"1"_s);
+        QCOMPARE(one(u"select count(*) as value from S_Info_ZhiYuan where LoginName = 'lm' and ZhyID = 'ZHY2'"_s), u"1"_s);
         QCOMPARE(checkedLogin(session, u"lm"_s, u"one"_s).name, u"李明"_s);
     }
 
