@@ -59,18 +59,18 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
         focusPage();
     });
 
-    auto *const middle = new QSplitter;
-    middle->setChildrenCollapsible(false);
-    middle->addWidget(makeMenuPanel());
-    middle->addWidget(rzpgcntrl_Main);
-    middle->setStretchFactor(1, 1);
-    middle->setSizes({ look::menuPanelWidth, 10000 });
+    cxspltr_Main = new QSplitter;
+    cxspltr_Main->setChildrenCollapsible(false);
+    cxspltr_Main->addWidget(makeMenuPanel());
+    cxspltr_Main->addWidget(rzpgcntrl_Main);
+    cxspltr_Main->setStretchFactor(1, 1);
+    cxspltr_Main->setSizes({ look::menuPanelWidth, 10000 });
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(makeBand());
-    all->addWidget(middle, 1);
+    all->addWidget(cxspltr_Main, 1);
     all->addWidget(look::makeLine(Qt::Horizontal));
     all->addWidget(makeStatusBar());
 
@@ -196,7 +196,14 @@ void TClientMainFrm::focusPage()
 void TClientMainFrm::showMenuPanel()
 {
     const QWidget *const page = rzpgcntrl_Main->currentWidget();
-    rzpnl_Left->setVisible(m_isClassic && !(page && page->property("fillsWindow").toBool()));
+    const bool isShown = m_isClassic && !(page && page->property("fillsWindow").toBool());
+    if (isShown != rzpnl_Left->isHidden())
+        return;
+    if (!isShown)
+        m_widths = cxspltr_Main->sizes();
+    rzpnl_Left->setVisible(isShown);
+    if (isShown)
+        cxspltr_Main->setSizes(m_widths); // as the user had it
 }
 
 QWidget *TClientMainFrm::makeStatusBar()
@@ -377,9 +384,11 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
     event->ignore();
     if (!ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) // a closed one goes only later
+    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) { // a closed one goes only later
+        rzpgcntrl_Main->setCurrentIndex(page); // one that asks is seen
         if (!rzpgcntrl_MainClose(page))
             return;
+    }
     guarded(this, [this] {
         if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)
             openModule(u"VZDataBackupForm"_s, u"数据备份"_s);

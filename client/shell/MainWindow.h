@@ -4,6 +4,7 @@
 
 #include <QWidget>
 
+class QSplitter;
 class QTabWidget;
 class Session;
 class SystemLog;
@@ -41,6 +42,8 @@ private:
     Session &m_session;
     const Modules &m_modules;
     SystemLog &m_log;
+    QSplitter *cxspltr_Main;
+    QList<int> m_widths; // of menu and windows, while the menu is hidden
     QWidget *rzpnl_Left;
     Tree *tvMenuTree;
     QTabWidget *rzpgcntrl_Main;
