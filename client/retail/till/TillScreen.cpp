@@ -89,7 +89,7 @@ QWidget *TLs_Pos_Frm::makeLineFields()
     fields.onEnter = [this](Field &field) {
         if (field.name() == u"spbh" && m_isReady)
             beginLine();
-        else
+        else if (!field.isModified()) // what is being typed goes on after a message
             static_cast<QLineEdit *>(field.widget())->selectAll();
         m_isReady = true;
     };

@@ -195,8 +195,11 @@ bool TLs_Pos_Frm::handleLineKey(Field &field, const QKeyEvent &key)
         up_selectshl();
         return true;
     }
+    const bool hadLeave = m_mayReturn;
     if (name == u"shl" && !mayTypeQuantity(key.text()))
         return true;
+    if (m_mayReturn != hadLeave) // the sign begins the number anew
+        static_cast<QLineEdit *>(field.widget())->selectAll();
     if (!isEnter(key))
         return false;
     if (name == u"spbh" && !typed.isEmpty())

@@ -274,6 +274,29 @@ private slots:
         press(u"Return, Return"_s);
         QCOMPARE(paid(), 38.8);
         payCash();
+    }
+
+    // The refund window is for this. With a supervisor's leave the till does it too, for one customer.
+    void takenBack()
+    {
+        const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
+        scan(u"01020001"_s);
+        {
+            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            type(u"-"_s);
+        }
+        type(u"1"_s);
+        press(u"Return, Return"_s);
+        QCOMPARE(paid(), -16.8);
+        payCash();
+        QCOMPARE(stock(u"01020001"_s), before + 1);
+        QCOMPARE(book(u"现金"_s), inTheDrawer - 16.8);
         QCOMPARE(faults(), QString());
     }
 };
