@@ -242,7 +242,7 @@ const QStringList &Database::inputsOf(const QString &function)
 {
     const QString key = function.toLower();
     const auto known = m_inputs.constFind(key);
-    if (known != m_inputs.cend())
+    if (known != m_inputs.cend() && !known->isEmpty()) // what wasn't there may be there now
         return *known;
     const Rows found = run(uR"(
         select name from pg_proc p, unnest(p.proargnames[1:p.pronargs]) with ordinality as i(name, place)

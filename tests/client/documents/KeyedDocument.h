@@ -53,6 +53,8 @@ public:
 
     void type(const QString &box, const QString &text)
     {
+        if (!document.head().has(box))
+            return;
         document.head().set(box, text);
         head.Edtexit(box);
     }

@@ -1,0 +1,238 @@
+#include "platform/data/IniFile.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/support/TestShop.h"
+
+using namespace Qt::StringLiterals;
+
+// What a clerk is asked, told and refused while she keys in lines.
+class LineEntryTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini { {} };
+    Session session { shop.database(), ini };
+
+    Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
+
+    // The words of the refusal; empty when there is none.
+    template <class Work> static QString refusal(Work &&work)
+    {
+        try {
+            work();
+            return {};
+        } catch (const Refused &refused) {
+            return refused.text;
+        }
+    }
+
+private slots:
+    void initTestCase()
+    {
+        User user;
+        user.name = u"陆子安"_s;
+        user.level = u"总部"_s;
+        session.setUser(user);
+    }
+
+    void newLines()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        Dataset &lines = keyed.document.lines();
+        QCOMPARE(refusal([&] { lines.append(); }), u"请先确定货位，然后再填写商品"_s);
+        QCOMPARE(keyed.clerk.at, u"huowname"_s);
+        QCOMPARE(lines.count(), 0);
+
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        lines.append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s); // nobody sells yet
+        QCOMPARE(keyed.clerk.said, QStringList { u"请先选择进货单位,再选择商品!"_s });
+        QCOMPARE(keyed.clerk.at, u"danwbh"_s);
+        QCOMPARE(lines.text(u"spbh"), QString());
+
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        for (int i = 1; i <= 3; ++i) {
+            if (i > 1)
+                lines.append();
+            keyed.typeCell(u"spbh"_s, u"0101000%1"_s.arg(i));
+            keyed.typeCell(u"shl"_s, QString::number(i));
+            lines.post();
+        }
+        QCOMPARE(keyed.document.totals().value(u"shl").toDouble(), 6.0);
+        lines.moveTo(1);
+        lines.remove();
+        QCOMPARE(lines.valueAt(1, u"dj_sn").toInt(), 3);
+        QCOMPARE(lines.valueAt(1, u"dj_sort").toInt(), 2);
+        lines.append();
+        QCOMPARE(lines.integer(u"dj_sn"), 4);
+        QCOMPARE(lines.integer(u"dj_sort"), 3);
+    }
+
+    void transfersNeedTwoPlaces()
+    {
+        KeyedDocument keyed(session, u"314"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"dchwname"_s, u"常温库"_s);
+        QCOMPARE(refusal([&] { lines.append(); }), u"请先确定调入货位，然后再填写商品"_s);
+        keyed.type(u"drhwname"_s, u"常温库"_s);
+        QCOMPARE(refusal([&] { lines.append(); }), u"调入调出货位不能相同，请重新确定货位名称"_s);
+        keyed.type(u"drhwname"_s, u"营业大厅"_s);
+        lines.append();
+        QCOMPARE(lines.text(u"dchw") + lines.text(u"drhw"), u"HWI00000002HWI00000001"_s);
+    }
+
+    void typedDates_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("column");
+        QTest::addColumn<int>("days"); // from today
+        QTest::addColumn<QString>("says"); // refused or told
+        QTest::addColumn<bool>("taken");
+        const QString over = u"填写日期已经失效,请注意!"_s, soon = u"填写有效期至已经小于180天,请注意!"_s;
+        QTest::newRow("made today") << u"120"_s << u"baozhiqi"_s << 0 << QString() << true;
+        QTest::newRow("made tomorrow") << u"120"_s << u"baozhiqi"_s << 1 << u"填写生产日期不大于今天,请注意!"_s << false;
+        QTest::newRow("expires today") << u"120"_s << u"sxrq"_s << 0 << over << false;
+        QTest::newRow("expires in 179 days") << u"120"_s << u"sxrq"_s << 179 << soon << true;
+        QTest::newRow("expires in 180 days") << u"120"_s << u"sxrq"_s << 180 << QString() << true;
+        QTest::newRow("opening stock may be old") << u"130"_s << u"sxrq"_s << 0 << QString() << true;
+    }
+    void typedDates()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, column);
+        QFETCH(int, days);
+        QFETCH(QString, says);
+        QFETCH(bool, taken);
+        KeyedDocument keyed(session, type);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        keyed.document.lines().append();
+        const QString day = session.now().date().addDays(days).toString(u"yyyy-MM-dd"_s);
+        const QString refused = refusal([&] { keyed.typeCell(column, QString(day).remove(u'-')); });
+        QCOMPARE(refused + keyed.clerk.said.join(u' '), says);
+        QCOMPARE(keyed.document.lines().text(column), taken ? day : QString());
+    }
+
+    // A sale at 0, below cost and near its expiry.
+    void pricesOfSales()
+    {
+        KeyedDocument keyed(session, u"220"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        lines.append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        keyed.typeCell(u"shl"_s, u"1"_s);
+        const double price = lines.number(u"hshj"), cost = lines.number(u"chbdj");
+        QVERIFY(price > cost && cost > 0);
+
+        keyed.typeCell(u"hshj"_s, u"0"_s);
+        keyed.clerk.answer = false;
+        QCOMPARE(refusal([&] { lines.post(); }), u"含税价不能为零，请重新输入"_s);
+        QCOMPARE(keyed.clerk.at, u"hshj"_s);
+        keyed.clerk.answer = true;
+        lines.post();
+        QCOMPARE(keyed.clerk.said.count(u"请确定该商品是否赠品"_s), 2);
+        lines.set(u"beizhu", u"赠品"_s);
+        lines.post(); // it is known by now
+        QCOMPARE(keyed.clerk.said.count(u"请确定该商品是否赠品"_s), 2);
+
+        keyed.typeCell(u"hshj"_s, QString::number(cost / 2));
+        QVERIFY(refusal([&] { lines.post(); }).startsWith(u"当前售价已经低于成本价,不能销售,成本价为："_s));
+        keyed.clerk.answer = std::nullopt;
+        QCOMPARE(refusal([&] { lines.post(); }), u"对不起，低于成本价，你不能销售此商品"_s);
+        keyed.clerk.answer = false;
+        lines.post();
+        QVERIFY(keyed.clerk.said.last().startsWith(u"当前售价已经低于成本价,但可以销售"_s));
+    }
+
+    void moreThanThereIs()
+    {
+        KeyedDocument keyed(session, u"220"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QVERIFY(refusal([&] { keyed.typeCell(u"shl"_s, u"100000"_s); }).contains(u"库存不足"_s));
+        QCOMPARE(keyed.document.lines().number(u"shl"), 0.0);
+        QCOMPARE(refusal([&] { keyed.typeCell(u"shl"_s, u"two"_s); }), u"“two”不是数字，请重新输入。"_s);
+        QCOMPARE(refusal([&] { keyed.typeCell(u"shl"_s, u" "_s); }), u"数量输入值不能为空，请重新填写"_s);
+        QCOMPARE(refusal([&] { keyed.document.lines().post(); }), u"数量不能为零"_s);
+    }
+
+    // What speaks against goods when they are chosen.
+    void choosingGoods_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("change");
+        QTest::addColumn<QString>("says");
+        const QString batch = u"update Store_pihao_pici set "_s, goods = u"update spkfk set "_s, partner = u"update mchk set "_s;
+        QTest::newRow("good") << u"212"_s << batch + u"sxrq = '2039-01'"_s << QString();
+        QTest::newRow("expired") << u"212"_s << batch + u"sxrq = '2020-01'"_s << u"有效期至已经失效,请停止销售!"_s;
+        QTest::newRow("locked") << u"212"_s << batch + u"dangqzht = '锁定'"_s << u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s;
+        QTest::newRow("out of scope") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', jixing = ''"_s
+                                      << u"此商品所属经营范围【蛋白同化制剂】,不在【澜川和润制药有限公司】的经营范围中,不能发生业务,请联系质管部解决!"_s;
+        QTest::newRow("codeine") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '含可待因类'"_s
+                                 << u"此商品是<含可待因类>,客户的经营范围里没有<含可待因类或者不是本省零售终端>,不能发生业务!"_s;
+        QTest::newRow("insulin for a shop") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '胰岛素'; "_s + partner + u"OperationMode = '零售'"_s
+                                            << QString();
+        QTest::newRow("termination") << u"212"_s << goods + u"gsp_yshshx = '终止妊娠类'; "_s + partner + u"OperationMode = '零售'"_s
+                                     << u"此商品是<终止妊娠类>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s;
+    }
+    void choosingGoods()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, change);
+        QFETCH(QString, says);
+        try {
+            shop.database().transaction([&] {
+                shop.database().runScript((change + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq < '2030' and sxrq <> '2020-01'"_s).toUtf8());
+                KeyedDocument keyed(session, type);
+                keyed.type(u"danwbh"_s, u"01010001"_s);
+                keyed.document.lines().append();
+                keyed.typeCell(u"spbh"_s, u"01010001"_s);
+                QCOMPARE(keyed.clerk.said.value(0), says);
+                QCOMPARE(keyed.document.lines().text(u"spid").isEmpty(), !says.isEmpty());
+                throw Refused(); // the next case starts afresh
+            });
+        } catch (const Refused &refused) {
+            QCOMPARE(refused.text, QString());
+        }
+    }
+
+    void lastPrice()
+    {
+        run(u"insert into tejia (dwbh, spid, lasthshsj, lastshj) select m.dwbh, g.spid, 7.91, 7 from mchk m, spkfk g "
+            "where m.danwbh = '01010001' and g.spbh = '01010001'"_s);
+        KeyedDocument keyed(session, u"212"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QCOMPARE(keyed.document.lines().number(u"hshj"), 7.91);
+        QCOMPARE(keyed.document.lines().number(u"dj"), 7.0);
+    }
+
+    void inspection()
+    {
+        KeyedDocument keyed(session, u"112"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        lines.append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        keyed.typeCell(u"shl"_s, u"3.5"_s);
+        lines.post();
+        keyed.lines.splitCurrent();
+        QStringList parts;
+        for (int row = 0; row < lines.count(); ++row)
+            parts += lines.textAt(row, u"shl");
+        QCOMPARE(parts, (QStringList { u"1"_s, u"1"_s, u"1"_s, u"0.5"_s }));
+        keyed.lines.mark(u"不合格"_s, true);
+        lines.moveTo(2);
+        keyed.lines.mark(u"合格"_s, false);
+        QCOMPARE(run(u"select string_agg(gsp_check, ' ' order by dj_sn) from tmp_dj_JHG112"_s).value(0, 0).toString(),
+            u"不合格 不合格 合格 不合格"_s);
+    }
+};
+
+QTEST_GUILESS_MAIN(LineEntryTest)
+#include "LineEntryTest.moc"

@@ -1,0 +1,254 @@
+#include "client/documents/Pull.h"
+#include "platform/data/IniFile.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/support/TestShop.h"
+
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+class SavingTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini { {} };
+    Session session { shop.database(), ini };
+
+    Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
+    QString one(const QString &sql, const Values &values = {}) { return run(sql, values).value(0, 0).toString(); }
+
+    // 60 packs into the store, or an order for them.
+    void fill(KeyedDocument &keyed, const QString &quantity = u"60"_s)
+    {
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        if (keyed.document.lines().has(u"pihao")) {
+            keyed.typeCell(u"pihao"_s, u"P1"_s);
+            keyed.typeCell(u"baozhiqi"_s, u"260101"_s);
+            keyed.typeCell(u"sxrq"_s, u"203012"_s);
+        }
+        keyed.typeCell(u"shl"_s, quantity);
+        keyed.typeCell(u"hshj"_s, u"8.6"_s);
+        keyed.document.lines().post();
+    }
+
+    QString booked()
+    {
+        return one(u"select concat_ws(' ', (select count(*) from cwk), (select count(*) from ywmxk), (select count(*) from splsk), "
+                   "(select count(*) from mxysyf), (select sum(yfye) from mchk), (select sum(kcje) from spkfjc))"_s);
+    }
+    void checkBooks()
+    {
+        const Rows broken = run(u"select * from broken()"_s);
+        QVERIFY2(broken.isEmpty(), qPrintable(broken.first().text(u"rule") + broken.first().text(u"what")));
+    }
+
+private slots:
+    void initTestCase()
+    {
+        User user;
+        user.name = u"陆子安"_s;
+        user.level = u"总部"_s;
+        user.department = u"采购部"_s;
+        session.setUser(user);
+        QFile invariants(QStringLiteral(DATABASE_SCRIPTS) + u"/../tests/database/posting/invariants.sql"_s);
+        QVERIFY(invariants.open(QIODevice::ReadOnly));
+        shop.database().runScript(invariants.readAll());
+        shop.database().runScript(R"(
+            create function fail() returns trigger language plpgsql as $$ begin raise 'broken here'; end $$;
+            create function lose() returns trigger language plpgsql as $$ begin return null; end $$;
+            create function cut() returns trigger language plpgsql as
+                $$ begin perform pg_terminate_backend(pg_backend_pid()); return new; end $$;)");
+    }
+
+    void init() { run(u"delete from tmp_dj_JHA120"_s); } // or else the next document takes them over
+
+    // Whatever breaks, nothing is posted, the document stands as it was typed, and the next try saves it.
+    void brokenAtEachStep_data()
+    {
+        QTest::addColumn<QString>("breaks");
+        QTest::addColumn<QString>("mends");
+        const auto trigger = [](const char *name, const QString &when) {
+            QTest::newRow(name) << u"create "_s + when << u"drop trigger t on "_s + when.section(u" on "_s, 1).section(u' ', 0, 0);
+        };
+        QTest::newRow("number") << u"alter function SOF_getmaxbh_fdbs rename to gone"_s
+                                << u"alter function gone rename to SOF_getmaxbh_fdbs"_s;
+        trigger("head of the open document", u"trigger t before insert on tmp_dj_mast for each row execute function fail()"_s);
+        trigger("posting", u"trigger t before insert on splsk for each row execute function fail()"_s);
+        trigger("no ledger row", u"trigger t before insert on splsk for each row execute function lose()"_s);
+        trigger("head", u"trigger t before insert on cwk for each row execute function fail()"_s);
+        trigger("lines", u"trigger t before insert on ywmxk for each row execute function fail()"_s);
+        trigger("connection", u"trigger t before insert on ywmxk for each row execute function cut()"_s);
+        trigger("commit", u"constraint trigger t after insert on ywmxk deferrable initially deferred for each row execute function fail()"_s);
+    }
+    void brokenAtEachStep()
+    {
+        QFETCH(QString, breaks);
+        QFETCH(QString, mends);
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        const QString before = booked();
+        run(breaks);
+        bool isSaved = true;
+        try {
+            keyed.save();
+        } catch (const Refused &) {
+            isSaved = false;
+        } catch (const DatabaseFault &) {
+            isSaved = false;
+        }
+        run(mends);
+        QVERIFY(!isSaved);
+        QCOMPARE(booked(), before);
+        QCOMPARE(keyed.document.lines().text(u"shl"), u"60"_s);
+        QCOMPARE(one(u"select count(*) from tmp_dj_JHA120 where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }), u"1"_s);
+        QCOMPARE(one(u"select count(*) from ErrorMessage where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }), u"1"_s);
+        keyed.typeCell(u"shl"_s, u"50"_s); // it can be corrected, too
+        const QString number = keyed.save();
+        QCOMPARE(one(u"select shl from ywmxk where djbh = :number"_s, { { u"number"_s, number } }), u"50"_s);
+        checkBooks();
+    }
+
+    // The answer got lost: pressing again stores nothing twice.
+    void storedBefore()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        SaveRoute route(keyed.document, keyed.clerk);
+        route.check();
+        const QString number = route.save();
+        const QString after = booked();
+        QCOMPARE(route.save(), number);
+        QCOMPARE(booked(), after);
+        checkBooks();
+    }
+
+    void refusedBeforeAnythingIsWritten_data()
+    {
+        QTest::addColumn<QString>("change"); // of the open document
+        QTest::addColumn<QString>("says");
+        QTest::addColumn<QString>("at");
+        const QString lines = u"update tmp_dj_JHA120 set "_s;
+        QTest::newRow("partner") << u"danwbh="_s << u"单位编号不能为空"_s << u"danwbh"_s;
+        QTest::newRow("location") << u"huowname="_s << u"请先确定货位，然后再填写商品"_s << u"huowname"_s;
+        QTest::newRow("required") << u"ywy="_s << u"采购员不能为空"_s << u"ywy"_s;
+        QTest::newRow("paid nothing") << u"isjs=是"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
+        QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
+        QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s << u"baozhiqi"_s;
+        QTest::newRow("place") << lines + u"hw = ''"_s << u"货位不能为空，请检查!"_s << u"hw"_s;
+        QTest::newRow("no lines") << u"delete from tmp_dj_JHA120"_s << u"明细表里没有记录，请填写商品后再结账"_s << QString();
+    }
+    void refusedBeforeAnythingIsWritten()
+    {
+        QFETCH(QString, change);
+        QFETCH(QString, says);
+        QFETCH(QString, at);
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        if (change.startsWith(u"update") || change.startsWith(u"delete")) {
+            run(change);
+            keyed.document.lines().reopen();
+        } else {
+            keyed.document.head().set(change.section(u'=', 0, 0), change.section(u'=', 1));
+        }
+        try {
+            keyed.save();
+            QFAIL("saved");
+        } catch (const Refused &refused) {
+            QCOMPARE(refused.text, says);
+            QCOMPARE(keyed.clerk.at, at);
+        }
+    }
+
+    // A saved order is replaced under its number, and no longer once something was taken from it.
+    void changed()
+    {
+        KeyedDocument first(session, u"110"_s);
+        fill(first);
+        const QString number = first.save();
+
+        KeyedDocument second(session, u"110"_s);
+        fill(second, u"40"_s);
+        second.document.xiugai_djbh = number;
+        second.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+        QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"60"_s);
+        second.clerk.answer = true;
+        QCOMPARE(second.save(), number);
+        QCOMPARE(one(u"select string_agg(shl::text, ' ') from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
+
+        KeyedDocument arrival(session, u"111"_s);
+        PullScheme orders(arrival.document, u"TQ_JHF"_s);
+        orders.pull(orders.list().first().values());
+        QCOMPARE(arrival.document.text(u"dwmch"), u"澜川和润制药有限公司"_s);
+        QCOMPARE(arrival.document.lines().text(u"xgdjbh"), number);
+        arrival.typeCell(u"pihao"_s, u"P2"_s);
+        arrival.typeCell(u"baozhiqi"_s, u"260101"_s);
+        arrival.typeCell(u"sxrq"_s, u"203012"_s);
+        arrival.typeCell(u"shl"_s, u"30"_s);
+        arrival.save();
+        QCOMPARE(one(u"select yiwchsl || is_zx from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"30否"_s);
+
+        KeyedDocument third(session, u"110"_s);
+        fill(third);
+        third.document.xiugai_djbh = number;
+        QVERIFY_THROWS_EXCEPTION(Refused, third.save());
+        QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
+        checkBooks();
+    }
+
+    // A reversal becomes further lines of the document that it takes back.
+    void reversed()
+    {
+        KeyedDocument first(session, u"120"_s);
+        fill(first);
+        const QString number = first.save();
+        const Values key { { u"number"_s, number } };
+
+        KeyedDocument back(session, u"120"_s);
+        back.type(u"danwbh"_s, u"01010001"_s);
+        back.type(u"huowname"_s, u"常温库"_s);
+        run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' else :number end "
+            "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s, { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
+        run(uR"(
+            insert into tmp_dj_JHA120 (gzid, dj_sn, dj_sort, spid, spbh, shl, hshj, hsje, je, she, shlv, pihao, baozhiqi, sxrq, hw, huowname, GuidPiCi)
+            select :gzid, dj_sn + 1, dj_sort, spid, '', -shl, hshj, -hsje, -je, -she, shlv, pihao, baozhiqi, sxrq, hw, '常温库', GuidPiCi
+            from ywmxk where djbh = :number)"_s, { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
+        back.document.lines().reopen();
+        back.document.chonghong_djbh = number;
+        back.save();
+        QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
+        QCOMPARE(one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key), u"是60 是-60"_s);
+        checkBooks();
+    }
+
+    // Lines that a lost window has left come back, those of a stored document don't.
+    void leftOverLines()
+    {
+        {
+            KeyedDocument lost(session, u"120"_s);
+            fill(lost);
+        }
+        {
+            KeyedDocument found(session, u"120"_s);
+            QCOMPARE(found.document.lines().count(), 1);
+            found.type(u"danwbh"_s, u"01010001"_s);
+            found.type(u"huowname"_s, u"常温库"_s);
+            found.document.lines().append();
+            QCOMPARE(found.document.lines().integer(u"dj_sn"), 1);
+            found.document.lines().cancel();
+            SaveRoute route(found.document, found.clerk);
+            route.check();
+            route.save();
+        }
+        KeyedDocument next(session, u"120"_s);
+        QCOMPARE(next.document.lines().count(), 0);
+    }
+};
+
+QTEST_GUILESS_MAIN(SavingTest)
+#include "SavingTest.moc"
