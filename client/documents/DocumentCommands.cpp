@@ -50,7 +50,7 @@ void Tdj_design_frm::Msave_dj()
         number = route.save();
     }
     showSaved(number);
-    Tdj_exit_frm next(this, m_document, *DBGridEh1);
+    Tdj_exit_frm next(this, m_document, DBGridEh1);
     if (next.exec() == Tdj_exit_frm::NewDocument)
         return startAnew();
     m_document.deletedata();
@@ -84,7 +84,8 @@ void Tdj_design_frm::startAnew()
 
 void Tdj_design_frm::Mdel_dj()
 {
-    if (m_document.lines().isEmpty() || ::ask(this, u"确定要删除当前单据吗?"_s))
+    const bool isEmpty = m_definition.hasLines() && m_document.lines().isEmpty();
+    if (isEmpty || ::ask(this, u"确定要删除当前单据吗?"_s))
         startAnew();
 }
 
@@ -146,7 +147,7 @@ Report Tdj_design_frm::report(Templates templates)
     m_document.head().post();
     m_document.lines().settle();
     m_document.SaveValue_tmp_dj_mast();
-    return documentReport(m_document, *DBGridEh1, templates);
+    return documentReport(m_document, DBGridEh1, templates);
 }
 
 void Tdj_design_frm::dj_NetPrintReport_Preview() { report(Templates::All).preview(this); }

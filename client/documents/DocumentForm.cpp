@@ -19,10 +19,10 @@
 
 using namespace Qt::StringLiterals;
 
-Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
+Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const DocumentOptions &options)
     : m_session(session),
       m_definition(session, type),
-      m_document(session, m_definition),
+      m_document(session, m_definition, options),
       m_lineEntry(m_document, *this),
       m_headEntry(m_document, *this),
       m_commands(new Commands(this))
@@ -37,7 +37,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(m_commands->makeToolBar());
-    makeHead();
+    makeHead(options.boxes);
     all->addWidget(m_head);
     if (!m_definition.hasLines()) {
         all->addStretch();
@@ -51,30 +51,33 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     showTotals();
 }
 
-void Tdj_design_frm::makeHead()
+void Tdj_design_frm::makeHead(const QString &boxes)
 {
     const auto kindOf = [](const Rows::Row &box) {
-        return box.text(u"ondblfunc") == u"getdate" ? FieldSpec::Date : Definition::usualKind(box);
+        const bool isDate = box.text(u"lx") == u"S" || box.text(u"ondblfunc") == u"getdate";
+        return isDate ? FieldSpec::Date : Definition::usualKind(box);
     };
-    m_head = new FieldForm(m_definition.fields(u"BCL", kindOf), FieldForm::Head);
+    QList<FieldSpec> fields = m_definition.fields(boxes, kindOf);
+    fields.removeIf([this](const FieldSpec &field) { return !m_document.head().has(field.name); }); // totals
+    m_head = new FieldForm(fields, FieldForm::Head);
     fillChoices(*m_head, m_definition, m_session);
-    FieldGroup &fields = m_head->fields();
-    fields.bind(m_document.head());
-    fields.onLeave = [this](Field &field, bool changed) {
+    FieldGroup &group = m_head->fields();
+    group.bind(m_document.head());
+    group.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_headEntry.Edtexit(field.name());
     };
-    fields.onDoubleClick = [this](Field &field) { m_headEntry.EdtDblClick(field.name()); };
-    fields.onEnd = [this] { goToLines(); };
+    group.onDoubleClick = [this](Field &field) { m_headEntry.EdtDblClick(field.name()); };
+    group.onEnd = [this] { goToLines(); };
     for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
-        if (Field *const field = fields.field(day))
+        if (Field *const field = group.field(day))
             field->widget()->setFocusPolicy(Qt::ClickFocus);
-    if (Field *const isjs = fields.field(u"isjs")) {
+    if (Field *const isjs = group.field(u"isjs")) {
         isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
         CheckBoxClick();
     }
-    for (const Field *const field : fields.fields()) {
-        if (field->isReadOnly() || field->widget()->isHidden())
+    for (const Field *const field : group.fields()) {
+        if (field->isReadOnly() || field->widget()->isHidden() || !(field->widget()->focusPolicy() & Qt::TabFocus))
             continue;
         setFocusProxy(field->widget()); // a window that opens is ready to be typed into
         break;

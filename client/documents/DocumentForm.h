@@ -15,7 +15,7 @@ class TotalsPanel;
 class Tdj_design_frm : public QWidget, private Clerk
 {
 public:
-    Tdj_design_frm(Session &session, const QString &type);
+    Tdj_design_frm(Session &session, const QString &type, const DocumentOptions &options = {});
 
     OpenDocument &document() { return m_document; }
 
@@ -26,7 +26,7 @@ private:
     void showHead(const QString &field) override;
     void showColumn(const QString &column) override;
 
-    void makeHead();
+    void makeHead(const QString &boxes);
     void makeLines();
     void makePopupMenu();
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});

@@ -33,14 +33,14 @@ bool hasColdLines(OpenDocument &document)
     return !coldLines(document, u"冷%"_s).isEmpty();
 }
 
-Report documentReport(OpenDocument &document, const Grid &lines, Templates templates)
+Report documentReport(OpenDocument &document, const Grid *lines, Templates templates)
 {
     Session &session = document.session();
     Report report(session, codeOf(document, templates));
     if (templates == Templates::ColdChain)
         report.data.setRows(u"mx"_s, RowSource::of(coldLines(document, u"%冷%"_s)), document.definition().title());
-    else if (document.definition().hasLines())
-        report.addRows(u"mx"_s, lines, document.definition().title());
+    else if (lines)
+        report.addRows(u"mx"_s, *lines, document.definition().title());
 
     const Rows head = session.database().run(
         u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from tmp_dj_mast where gzid = :gzid "

@@ -9,7 +9,7 @@
 
 using namespace Qt::StringLiterals;
 
-Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid &lines)
+Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *lines)
     : QDialog(at->window(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint), m_document(document), m_lines(lines)
 {
     setObjectName(u"Tdj_exit_frm"_s);

@@ -9,7 +9,7 @@ class Tdj_exit_frm : public QDialog
 public:
     enum Choice { NewDocument = 2, Exit = 3 };
 
-    Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid &lines);
+    Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *lines);
 
 protected:
     void reject() override { } // one of the two must be chosen
@@ -20,5 +20,5 @@ private:
     void printColdChain();
 
     OpenDocument &m_document;
-    const Grid &m_lines;
+    const Grid *m_lines;
 };

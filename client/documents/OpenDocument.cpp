@@ -14,24 +14,24 @@ namespace {
 
 const QString draft = u"草稿"_s;
 
-QList<Dataset::Column> boxesOf(const Definition &definition)
-{
-    QList<Dataset::Column> columns;
-    for (const Rows::Row field : definition.heads())
-        if (u"BCL"_s.contains(field.text(u"lx")))
-            columns += { .name = field.text(u"fieldname") };
-    return columns;
-}
-
 bool isSum(const Rows::Row &field)
 {
     return (field.text(u"lx") == u"S" || field.text(u"lx") == u"P") && !field.text(u"expcontent").isEmpty();
 }
 
+QList<Dataset::Column> boxesOf(const Definition &definition, const DocumentOptions &options)
+{
+    QList<Dataset::Column> columns;
+    for (const Rows::Row field : definition.heads())
+        if (options.boxes.contains(field.text(u"lx")) && !isSum(field))
+            columns += { .name = field.text(u"fieldname") };
+    return columns;
+}
+
 } // namespace
 
-OpenDocument::OpenDocument(Session &session, const Definition &definition)
-    : m_session(session), m_definition(definition), m_head(boxesOf(definition)), m_lines(session.database())
+OpenDocument::OpenDocument(Session &session, const Definition &definition, const DocumentOptions &options)
+    : m_session(session), m_definition(definition), m_head(boxesOf(definition, options)), m_lines(session.database())
 {
     m_head.append();
     m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });

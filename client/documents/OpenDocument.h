@@ -5,12 +5,18 @@
 
 class Session;
 
+// In what the windows that enter documents differ. Without any, it is the one of the trade.
+struct DocumentOptions
+{
+    QString boxes = QStringLiteral("BCL"); // kinds of head rows that are typed into; approvals have dates too (S)
+};
+
 // A document that is being keyed in. Until it is saved or discarded it lives in the database under its `gzid`, so that the
 // checks there see it and nothing is lost with the window: its head in tmp_dj_mast, its lines in the work table of its type.
 class OpenDocument
 {
 public:
-    OpenDocument(Session &session, const Definition &definition);
+    OpenDocument(Session &session, const Definition &definition, const DocumentOptions &options = {});
 
     Session &session() const { return m_session; }
     const Definition &definition() const { return m_definition; }

@@ -120,11 +120,13 @@ private slots:
         QFETCH(QString, type);
         QFETCH(QString, source);
         try {
-            Tdj_design_frm window(session, type);
+            const bool isApproval = type.startsWith(u'6');
+            const DocumentOptions options { .boxes = isApproval ? u"BCLS"_s : u"BCL"_s };
+            Tdj_design_frm window(session, type, options);
             window.resize(1170, 620);
             window.show();
             picture(&window, type);
-            KeyedDocument keyed(session, type);
+            KeyedDocument keyed(session, type, options);
             keyed.clerk.suits = [&](const Rows::Row &row) { // not from a place to itself
                 return row.text(u"drhwname").isEmpty() || row.text(u"drhwname") != keyed.document.text(u"dchwname");
             };

@@ -1,4 +1,7 @@
 #include "client/documents/DocumentForm.h"
+#include "client/documents/Documents.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/SystemLog.h"
 
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
@@ -9,7 +12,11 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QLineEdit>
+#include <QPushButton>
 #include <QStandardPaths>
+#include <QTabWidget>
+#include <QTemporaryDir>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -82,6 +89,154 @@ private slots:
         QCOMPARE(stored.text(u"djbh").first(3), u"JHA"_s);
         QCOMPARE(stored.number(u"hsje"), 516.0);
         QCOMPARE(stored.text(u"sxrq"), u"2030-12"_s);
+    }
+
+    // Each mistake is told once, and the cursor is where it can be put right.
+    void mistakes()
+    {
+        Tdj_design_frm form(session, u"220"_s);
+        form.resize(1170, 600);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        Dataset &lines = form.document().lines();
+        Grid &grid = *static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
+        const auto focused = [] { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); };
+
+        type(u"nobody"_s);
+        {
+            const Answer told(u"没有可选记录，记录数为零！"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        QCOMPARE(focused(), u"danwbh"_s);
+        type(u"药房"_s);
+        {
+            const Answer several(u"往来单位"_s, u"Down, Return"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        QVERIFY(!form.document().text(u"dwbh").isEmpty());
+        form.document().head().set(u"danwbh", QString());
+
+        // Goods before the customer.
+        grid.setFocus();
+        {
+            const Answer told(u"请先选择购货单位,再填写商品!"_s);
+            type(u"0101"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        QCOMPARE(focused(), u"danwbh"_s);
+        type(u"01010001"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+
+        // An unknown code stays to be corrected; a list that is left changes nothing.
+        grid.setFocus();
+        {
+            const Answer told(u"没有商品可供选择"_s);
+            type(u"zzz"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        QCOMPARE(grid.typedText(), u"zzz"_s);
+        {
+            const Answer left(u"可销批次"_s, u"Esc"_s);
+            press(u"Ctrl+A"_s);
+            type(u"01010009"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(lines.text(u"spbh"), QString());
+        {
+            const Answer chosen(u"可销批次"_s);
+            type(u"01010009"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(grid.currentField(), u"shl"_s); // the batch came with the goods
+
+        form.activateWindow(); // a desktop does it when the list closes
+        QTest::qWait(10);
+        // The quantity is missing: neither another place nor the save is reached.
+        {
+            const Answer told(u"数量不能为零"_s);
+            form.findChild<QWidget *>(u"beizhu"_s)->setFocus();
+            QTest::qWait(10);
+        }
+        QCOMPARE(grid.currentField(), u"shl"_s);
+        grid.setFocus();
+        type(u"2"_s);
+        press(u"Return"_s);
+        type(u"0"_s); // no price
+        {
+            const Answer gift(u"请确定该商品是否赠品"_s, u"N"_s);
+            const Answer told(u"含税价不能为零，请重新输入"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        QCOMPARE(grid.currentField(), u"hshj"_s);
+        type(u"15"_s);
+        {
+            const Answer saved(u"单据退出"_s, [] { click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 }); });
+            press(u"Alt+S"_s); // with the price still being typed
+        }
+        const Rows stored = shop.database().run(u"select shl, hshj from ywmxk order by djbh desc, dj_sn desc limit 1"_s);
+        QCOMPARE(stored.first().number(u"hshj"), 15.0);
+    }
+
+    // As a clerk sees it, beside the menu.
+    void inTheMainWindow_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("boxes");
+        QTest::addColumn<QString>("cells"); // of each line, after its goods
+        QTest::newRow("purchase") << u"120"_s << u"danwbh=01010001 huowname=常温库"_s
+                                  << u"pihao=260811 baozhiqi=260811 sxrq=202912 shl=60"_s;
+        QTest::newRow("sale") << u"220"_s << u"danwbh=01010001"_s << u"shl=2"_s;
+        QTest::newRow("transfer") << u"314"_s << u"dchwname=营业大厅 drhwname=常温库"_s << u"shl=1"_s;
+    }
+    void inTheMainWindow()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, boxes);
+        QFETCH(QString, cells);
+        User user = session.user();
+        user.isAdministrator = true;
+        session.setUser(user);
+        QTemporaryDir folder;
+        SystemLog log(folder.path());
+        Modules modules;
+        registerDocuments(modules);
+        TClientMainFrm window(session, modules, log, u"安和堂大药房 城东店"_s);
+        window.resize(1366, 768);
+        static_cast<QWidget &>(window).show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(window.open(shop.database().run(u"select gnbh from S_FunctionModuleList where RunModuleName = 'dj_design_frm' "
+                                                "and RunPara = :type"_s, { { u"type"_s, type } }).first().text(u"gnbh")));
+        auto *const form = static_cast<Tdj_design_frm *>(window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget());
+        const auto each = [](const QString &texts, const auto &work) {
+            for (const QString &text : texts.split(u' '))
+                work(text.section(u'=', 0, 0), text.section(u'=', 1));
+        };
+        each(boxes, [&](const QString &box, const QString &text) {
+            form->findChild<QLineEdit *>(box)->setFocus();
+            ::type(text);
+            press(u"Return"_s);
+        });
+        Dataset &lines = form->document().lines();
+        const Rows stock = shop.database().run(u"select distinct g.spbh from hwsp s join spkfk g on g.spid = s.spid "
+                                               "where s.hw = 'HWI00000001' and s.hwshl > 2 and g.businessscope = '化学药' order by 1 limit 12"_s);
+        for (const Rows::Row goods : stock) {
+            lines.append();
+            const Answer chosen(u"方案编号"_s);
+            lines.enter(u"spbh", goods.text(u"spbh"));
+            each(cells, [&](const QString &column, const QString &text) { lines.enter(column, text); });
+            lines.post();
+        }
+        QCOMPARE(lines.count(), 12);
+        picture(&window, u"main-%1"_s.arg(type));
+        window.resize(1366, 697);
+        picture(&window, u"main-%1-low"_s.arg(type));
     }
 };
 

@@ -46,7 +46,8 @@ public:
 class KeyedDocument
 {
 public:
-    KeyedDocument(Session &session, const QString &type) : definition(session, type), document(session, definition)
+    KeyedDocument(Session &session, const QString &type, const DocumentOptions &options = {})
+        : definition(session, type), document(session, definition, options)
     {
         document.Load_tmp_dj_mast();
     }
