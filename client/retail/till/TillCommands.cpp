@@ -274,7 +274,8 @@ void TLs_Pos_Frm::handOut(const SoldBill &bill, double copies)
         try {
             work();
         } catch (const Refused &refused) {
-            warnSoon(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
+            if (m_settings.printsReceipt || !m_settings.cashBoxType.isEmpty()) // else nobody misses it
+                warnSoon(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
         }
     };
     if (!m_settings.cashBoxType.isEmpty() && !byTemplate)

@@ -236,6 +236,9 @@ void TLs_Pos_Frm::enterGoods(const QString &typed)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
         m_lines.store();
     });
+    const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == u"联营"_s;
+    if (!isWell && rows.state() == Dataset::State::Insert && !hasGoods) // nothing that could be put right in its fields
+        rows.cancel();
     if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))
         beginLine();
 }

@@ -112,6 +112,12 @@ private slots:
             const Answer unknown(u"没有此商品"_s);
             scan(u"4711"_s);
         }
+        shop.database().run(
+            u"insert into spkfk (spid, spbh, spmch, lshj, shlv) values ('SPNEW', '99999', '还没有进过货', 5, 13)"_s);
+        {
+            const Answer neverBought(u"没有此商品"_s);
+            scan(u"99999"_s);
+        }
         {
             const Answer empty(u"没有商品可以结帐！"_s);
             press(u"F12"_s);
