@@ -5,7 +5,6 @@
 using namespace std::chrono_literals;
 
 constexpr auto ConnectLimit = 5s;
-constexpr auto SweepInterval = 5s;
 
 int TSocketPool::takeIdle(const QString &ip, int port)
 {

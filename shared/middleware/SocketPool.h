@@ -3,6 +3,7 @@
 #include "shared/middleware/Sockets.h"
 
 #include <QList>
+#include <atomic>
 #include <condition_variable>
 #include <functional>
 #include <mutex>
@@ -22,7 +23,8 @@ public:
 
     // To be set before the first use.
     SocketSettings Settings;
-    int KeepAliveSeconds;
+    std::atomic<int> KeepAliveSeconds;
+    static inline std::chrono::milliseconds SweepInterval{ 5000 };
 
     // A connection that was used before, or a new one; -1 when none can be made within 5 seconds.
     int AllocSocket(const QString &ip, int port);

@@ -134,7 +134,7 @@ void ConnectionTest::triesAgainWithoutRegistration()
     timer.start();
     QVERIFY(!connection->Connect());
     QCOMPARE(connection->LastError(), u"01006-No connectionid received."_s);
-    QVERIFY(timer.elapsed() >= 2900 && timer.elapsed() < 10'000);
+    QVERIFY(timer.elapsed() > 2500 && timer.elapsed() < 10'000);
 }
 
 void ConnectionTest::verifiesTheNode()

@@ -14,6 +14,7 @@ class TaskCommitTest : public QObject
     Q_OBJECT
 
 private slots:
+    void initTestCase() { TSocketPool::SweepInterval = std::chrono::milliseconds(50); }
     void init();
     void cleanup();
 
@@ -259,6 +260,13 @@ void TaskCommitTest::closesIdleConnections()
 
     QCOMPARE(pool.AllocSocket(u"127.0.0.1"_s, 1), -1);
     QCOMPARE(pool.ActiveSocketCount(), 0);
+
+    // After a while the rest is closed, some earlier than others.
+    pool.FreeAndDelayCloseSocket(pool.AllocSocket(u"127.0.0.1"_s, node->ports.tasks), 0);
+    pool.FreeSocket(pool.AllocSocket(u"127.0.0.1"_s, node->ports.tasks));
+    QTRY_COMPARE(pool.ActiveSocketCount(), 1);
+    pool.KeepAliveSeconds = 0;
+    QTRY_COMPARE(pool.ActiveSocketCount(), 0);
 }
 
 void TaskCommitTest::postsThroughANode()
