@@ -75,6 +75,7 @@ void Tdj_design_frm::showSaved(const QString &number)
 void Tdj_design_frm::startAnew()
 {
     m_document.deletedata();
+    m_definition.readSwitches();
     m_document.Load_tmp_dj_mast_newkp();
     if (m_head->field(u"isjs"))
         CheckBoxClick();

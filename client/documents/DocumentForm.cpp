@@ -12,7 +12,9 @@
 #include "platform/widgets/Look.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QKeyEvent>
+#include <QShortcut>
 #include <QTimer>
 #include <QToolBar>
 #include <QVBoxLayout>
@@ -38,6 +40,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const Docu
     all->setSpacing(0);
     all->addWidget(m_commands->makeToolBar());
     makeHead(options.boxes);
+    makeShortcuts();
     all->addWidget(m_head);
     if (!m_definition.hasLines()) {
         all->addStretch();
@@ -67,7 +70,12 @@ void Tdj_design_frm::makeHead(const QString &boxes)
         if (changed)
             m_headEntry.Edtexit(field.name());
     };
-    group.onDoubleClick = [this](Field &field) { m_headEntry.EdtDblClick(field.name()); };
+    group.onDoubleClick = [this](Field &field) {
+        QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
+        if (dynamic_cast<DateField *>(&field))
+            QApplication::sendEvent(field.widget(), &opensList);
+        m_headEntry.EdtDblClick(field.name());
+    };
     group.onEnd = [this] { goToLines(); };
     for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
         if (Field *const field = group.field(day))
@@ -82,6 +90,22 @@ void Tdj_design_frm::makeHead(const QString &boxes)
         setFocusProxy(field->widget()); // a window that opens is ready to be typed into
         break;
     }
+}
+
+void Tdj_design_frm::makeShortcuts()
+{
+    const auto jump = [this](const QKeySequence &keys, const QString &box) {
+        if (m_head->field(box))
+            connect(new QShortcut(keys, this), &QShortcut::activated, this, [this, box] { showHead(box); });
+    };
+    jump(u"Alt+X"_s, u"xshy"_s);
+    jump(u"Alt+Y"_s, u"ywy"_s);
+    jump(u"Alt+C"_s, u"cardcode"_s);
+    if (!m_head->field(u"ontime"))
+        return;
+    auto *const clock = new QTimer(this);
+    connect(clock, &QTimer::timeout, this, [this] { m_document.head().set(u"ontime", m_session.time()); });
+    clock->start(1000);
 }
 
 void Tdj_design_frm::makeLines()
@@ -212,7 +236,9 @@ void Tdj_design_frm::addToPopupMenu(const QString &caption, const std::function<
 void Tdj_design_frm::makePopupMenu()
 {
     static const QStringList inspected { u"JHG"_s, u"XSA"_s, u"JHC"_s, u"XST"_s, u"MRB"_s, u"MCB"_s, u"MTE"_s };
-    if (inspected.contains(m_definition.prefix())) {
+    const bool isInspected = inspected.contains(m_definition.prefix());
+    const QString reports = isInspected ? u"商品注册批件检验报告书上传管理"_s : u"批号检验报告书图片管理"_s;
+    if (isInspected) {
         const auto mark = [this](const QString &caption, const QString &verdict, bool all, const QKeySequence &key = {}) {
             addToPopupMenu(caption, [=, this] { m_lineEntry.mark(verdict, all); }, key);
         };
@@ -227,9 +253,9 @@ void Tdj_design_frm::makePopupMenu()
         addToPopupMenu(u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
-    addToPopupMenu(u"商品帐页(F6)"_s, [this] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
-    addToPopupMenu(u"批号检验报告书图片管理"_s, [this] { sayNotYet(u"批号检验报告书图片管理"_s); });
-    addToPopupMenu(u"整单设定货位"_s, [this] { setPlaceOfAll(); });
+    addToPopupMenu(u"商品帐页(F6)"_s, [] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
+    addToPopupMenu(reports, [reports] { sayNotYet(reports); });
+    addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
     addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });
 }

@@ -27,6 +27,7 @@ private:
     void showColumn(const QString &column) override;
 
     void makeHead(const QString &boxes);
+    void makeShortcuts();
     void makeLines();
     void makePopupMenu();
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});

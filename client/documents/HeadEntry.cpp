@@ -24,6 +24,8 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
 {
     if (hook.isEmpty() || hook == u"getdate") // dates have a calendar of their own
         return;
+    if (hook == u"ttgetkpdjbh" || hook.startsWith(u"dj_tiqu_"))
+        throw Refused(u"“提取单据”还不能使用。"_s);
     const Scheme scheme = schemeOf(m_document.session().database(), hook);
     if (scheme.statement.isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);

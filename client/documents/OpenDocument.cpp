@@ -158,6 +158,8 @@ QString OpenDocument::initialText(const Rows::Row &field) const
         { u"bm"_s, m_session.user().department },
     };
     const QString value = fixed.value(name, m_definition.initialValue(field));
+    if (field.text(u"lx") == u"C")
+        return value == u"是" ? value : u"否"_s;
     // A choice made for the last document holds until it is changed.
     return value.isEmpty() && field.text(u"lx") == u"L" ? m_head.text(name) : value;
 }

@@ -43,7 +43,13 @@ Definition::Definition(Session &session, const QString &type) : m_session(sessio
     m_lines = database.run(u"select * from mxtable where djlx = :type order by displayorder"_s, key);
     m_menu = database.run(u"select * from menutab where djlx = :type and lx = 'M' and isactive = 'Y' "
                           "order by menubh collate \"C\""_s, key);
-    m_switches = database.run(u"select * from dj_gsetup where djlx = :type order by shezhibs"_s, key);
+    readSwitches();
+}
+
+void Definition::readSwitches()
+{
+    m_switches = m_session.database().run(
+        u"select * from dj_gsetup where djlx = :type order by shezhibs"_s, { { u"type"_s, m_type } });
 }
 
 Rows::Row Definition::rowOf(const Rows &rows, QStringView field)

@@ -28,6 +28,7 @@ public:
     const Rows &heads() const { return m_heads; }
     const Rows &lines() const { return m_lines; }
     const Rows &switches() const { return m_switches; }
+    void readSwitches(); // again: a changed one counts from the next document on
     QString switchValue(QStringView name, const QString &fallback = {}) const;
     // Null rows read as empty, so that a name without a row needs no question.
     Rows::Row head(QStringView field) const { return rowOf(m_heads, field); }

@@ -79,7 +79,17 @@ private slots:
         {
             const Answer printed(u"单据退出"_s, [] {
                 picture(QApplication::activeModalWidget(), u"document-exit"_s);
+                {
+                    const Answer seen(u"打印预览 - 采购入库单"_s, [] {
+                        picture(QApplication::activeModalWidget(), u"document-print"_s);
+                        press(u"Alt+Q"_s);
+                    });
+                    press(u"Shift+Tab, Space"_s);
+                }
+                const Answer warm(u"此单无冷链商品,不能打印冷链单"_s);
                 press(u"Tab, Tab, Space"_s);
+                QTest::qWait(10);
+                press(u"Tab, Space"_s);
             });
             press(u"Alt+S"_s);
         }

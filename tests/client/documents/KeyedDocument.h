@@ -20,6 +20,8 @@ public:
     QList<Values> choose(const PickList &list, const Rows &rows) override
     {
         lists += list.name;
+        if (list.several)
+            return { rows[0].values(), rows[1].values() };
         for (const Rows::Row row : rows) {
             if (suits && !suits(row))
                 continue;

@@ -211,6 +211,19 @@ private slots:
         QCOMPARE(keyed.document.lines().number(u"dj"), 7.0);
     }
 
+    // A double click on the code of a sales order line takes several batches at once.
+    void severalGoods()
+    {
+        KeyedDocument keyed(session, u"212"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.clerk.answer = false; // a low price stops nothing
+        keyed.lines.chooseAgain(u"spbh"_s);
+        QCOMPARE(keyed.clerk.lists, QStringList { u"Tdj_SelectDBGridEhColumn_Muti"_s });
+        QCOMPARE(run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
+                     { { u"gzid"_s, keyed.document.gzid() } }).value(0, 0).toString(), u"1 1,2 1"_s);
+    }
+
     void inspection()
     {
         KeyedDocument keyed(session, u"112"_s);

@@ -164,6 +164,21 @@ private slots:
         }
     }
 
+    // Paid at once: the money leaves the book, and nothing is owed.
+    void paid()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        keyed.document.head().set({ { u"isjs"_s, u"是"_s }, { u"jsfsbh"_s, u"nothing"_s }, { u"sjsz"_s, u"516"_s } });
+        QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
+        keyed.type(u"jsfsmch"_s, u"现金"_s);
+        const QString number = keyed.save();
+        QCOMPARE(one(u"select jiansje from zhbuzhye where djbh = :number and jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')"_s,
+                     { { u"number"_s, number } }), u"516"_s);
+        QCOMPARE(one(u"select jieqing from mxysyf where djbh = :number"_s, { { u"number"_s, number } }), u"是"_s);
+        checkBooks();
+    }
+
     // A saved order is replaced under its number, and no longer once something was taken from it.
     void changed()
     {
