@@ -15,6 +15,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
+#include "shared/middleware/MiddlewareSettings.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
@@ -96,6 +97,11 @@ int workWith(IniFile &ini, SystemLog &log)
     Progress::watch(shop->database());
     for (const QString &complaint : checkShop(session))
         tell(nullptr, complaint);
+
+    MiddlewareSettings::FileKey = session.setting(u"系统信息"_s, u"中间件配置密钥"_s).toLatin1();
+    MiddlewareSettings::prepare(dataFolder());
+    ClientMiddleware middleware; // a shop that works alone doesn't connect
+    middleware.start(dataFolder(), [](const QString &text, const QString &title) { tell(nullptr, text, Sign::Info, title); });
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)

@@ -23,8 +23,8 @@ struct MiddlewareSettings
     QString UserId;
     QString UserPassword;
 
-    // What the secrets in the file are enciphered with.
-    static inline QByteArray FileKey = "m4#Tq9!bX2$kW7&hZ5";
+    // What the secrets in the file are enciphered with; the program has it from its own settings.
+    static inline QByteArray FileKey;
 
     // Throws ParcelError when the file isn't there or isn't sound.
     static MiddlewareSettings read(const QString &folder);
