@@ -33,7 +33,7 @@ int main(int argc, char **argv)
     applyLook(application);
     const GoodsShop shop;
     Database database(shop.connection());
-    IniFile ini { {} };
+    IniFile ini{ {} };
     Session session(database, ini);
     User user;
     user.name = u"陆子安"_s;
@@ -45,7 +45,8 @@ int main(int argc, char **argv)
     database.run(uR"(
         insert into tmp_dj_JHA120 (gzid, dj_sn, dj_sort, clientid, RowGuid, spid, spbh, spmch, shl, hshj, hsje, je, dj, pihao, baozhiqi, sxrq, hw, huowname)
         select 'old', i, i, '%1', 'r' || i, g.spid, g.spbh, g.spmch, 2, 8, 16, 16, 8, 'P', '2026-01-01', '2039-12', 'HWI00000002', '常温库'
-        from (select *, row_number() over (order by spid) as i from spkfk where spid like 'B%') g where i <= 500)"_s.arg(session.clientId()));
+        from (select *, row_number() over (order by spid) as i from spkfk where spid like 'B%') g where i <= 500)"_s
+                     .arg(session.clientId()));
 
     std::unique_ptr<Tdj_design_frm> form;
     const double opened = measured([&](int) {
@@ -78,7 +79,9 @@ int main(int argc, char **argv)
         key(u"3"_s);
     });
     report(u"type a quantity"_s, quantity,
-        bare(u"select * from SPBill_Verify_BillField(djlxbs => '120', fieldname => 'shl', dzyid => '', gzid => '%1', shl => 3)"_s.arg(document.gzid())));
+        bare(
+            u"select * from SPBill_Verify_BillField(djlxbs => '120', fieldname => 'shl', dzyid => '', gzid => '%1', shl => 3)"_s
+                .arg(document.gzid())));
     const double price = measured([&](int) {
         static_cast<Grid *>(grid)->setCurrentField(u"hshj"_s);
         key(QString::number(8 + document.lines().currentRow() / 1000.0)); // on to the next line, so this one is stored
@@ -89,9 +92,8 @@ int main(int argc, char **argv)
     QElapsedTimer time;
     time.start();
     Yes clerk;
-    SaveRoute route(document, clerk);
-    route.check();
-    route.save();
-    QTextStream(stdout) << u"save 500 lines"_s.leftJustified(44) << QString::number(time.elapsed()).rightJustified(8) << " ms\n";
+    SaveRoute(document, clerk).save();
+    QTextStream(stdout) << u"save 500 lines"_s.leftJustified(44) << QString::number(time.elapsed()).rightJustified(8)
+                        << " ms\n";
     return 0;
 }

@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 
 void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
 {
-    static const QHash<QString, void (Tdj_design_frm::*)()> works {
+    static const QHash<QString, void (Tdj_design_frm::*)()> works{
         { u"Msave_dj"_s, &Tdj_design_frm::Msave_dj },
         { u"Mdel_dj"_s, &Tdj_design_frm::Mdel_dj },
         { u"Mdj_over"_s, &Tdj_design_frm::Mdj_over },
@@ -33,10 +33,7 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
     (this->*works.value(name))();
 }
 
-void Tdj_design_frm::sayNotYet(const QString &caption)
-{
-    throw Refused(u"“%1”还不能使用。"_s.arg(caption));
-}
+void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1”还不能使用。"_s.arg(caption)); }
 
 // --- saving, discarding, leaving ---
 
@@ -45,9 +42,7 @@ void Tdj_design_frm::Msave_dj()
     QString number;
     {
         const Progress progress(this, u"正在组织数据，请稍后......"_s);
-        SaveRoute route(m_document, *this);
-        route.check();
-        number = route.save();
+        number = SaveRoute(m_document, *this).save();
     }
     showSaved(number);
     Tdj_exit_frm next(this, m_document, DBGridEh1);
@@ -68,7 +63,8 @@ void Tdj_design_frm::showSaved(const QString &number)
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }
     Dataset head(m_session.database());
-    head.open(u"select * from tmp_dj_mast where gzid = :gzid order by gzid, fieldname"_s, { { u"gzid"_s, m_document.gzid() } });
+    head.open(u"select * from tmp_dj_mast where gzid = :gzid order by gzid, fieldname"_s,
+        { { u"gzid"_s, m_document.gzid() } });
     backUpBill(m_session.today(), number, u"mast"_s, head);
 }
 
@@ -120,7 +116,8 @@ void Tdj_design_frm::savegridwidth()
         for (const GridColumn &column : DBGridEh1->columns())
             m_session.database().run(
                 u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
-                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() }, { u"field"_s, column.field } });
+                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() },
+                    { u"field"_s, column.field } });
     });
     ::tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
@@ -135,8 +132,8 @@ void Tdj_design_frm::setPlaceOfAll()
                             .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
                             .otherwise(m_document.lines().text(u"huowname") + u'%')
                             .runFirstWithRows(scheme.statement);
-    const QList<Values> chosen = choose(
-        { .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
+    const QList<Values> chosen
+        = choose({ .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
     if (!chosen.isEmpty())
         m_lineEntry.setPlace(chosen.first());
 }

@@ -22,12 +22,12 @@
 using namespace Qt::StringLiterals;
 
 Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const DocumentOptions &options)
-    : m_session(session),
-      m_definition(session, type),
-      m_document(session, m_definition, options),
-      m_lineEntry(m_document, *this),
-      m_headEntry(m_document, *this),
-      m_commands(new Commands(this))
+    : m_session(session)
+    , m_definition(session, type)
+    , m_document(session, m_definition, options)
+    , m_lineEntry(m_document, *this)
+    , m_headEntry(m_document, *this)
+    , m_commands(new Commands(this))
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
@@ -124,10 +124,7 @@ void Tdj_design_frm::makeLines()
 
 // --- the clerk ---
 
-void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &title)
-{
-    ::tell(this, text, sign, title);
-}
+void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &title) { ::tell(this, text, sign, title); }
 
 std::optional<bool> Tdj_design_frm::ask(const QString &text, const Question &question)
 {
@@ -148,10 +145,7 @@ void Tdj_design_frm::showHead(const QString &name)
     });
 }
 
-void Tdj_design_frm::showColumn(const QString &column)
-{
-    DBGridEh1->setCurrentField(column);
-}
+void Tdj_design_frm::showColumn(const QString &column) { DBGridEh1->setCurrentField(column); }
 
 // --- keys ---
 
@@ -225,7 +219,8 @@ void Tdj_design_frm::CheckBoxClick()
 
 // --- the popup menu of the lines ---
 
-void Tdj_design_frm::addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut)
+void Tdj_design_frm::addToPopupMenu(
+    const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut)
 {
     auto *const action = new QAction(caption, DBGridEh1);
     action->setShortcut(shortcut);
@@ -235,13 +230,15 @@ void Tdj_design_frm::addToPopupMenu(const QString &caption, const std::function<
 
 void Tdj_design_frm::makePopupMenu()
 {
-    static const QStringList inspected { u"JHG"_s, u"XSA"_s, u"JHC"_s, u"XST"_s, u"MRB"_s, u"MCB"_s, u"MTE"_s };
+    static const QStringList inspected{ u"JHG"_s, u"XSA"_s, u"JHC"_s, u"XST"_s, u"MRB"_s, u"MCB"_s, u"MTE"_s };
     const bool isInspected = inspected.contains(m_definition.prefix());
     const QString reports = isInspected ? u"商品注册批件检验报告书上传管理"_s : u"批号检验报告书图片管理"_s;
     if (isInspected) {
-        const auto mark = [this](const QString &caption, const QString &verdict, bool all, const QKeySequence &key = {}) {
-            addToPopupMenu(caption, [=, this] { m_lineEntry.mark(verdict, all); }, key);
-        };
+        const auto mark
+            = [this](const QString &caption, const QString &verdict, bool all, const QKeySequence &key = {}) {
+                  addToPopupMenu(
+                      caption, [=, this] { m_lineEntry.mark(verdict, all); }, key);
+              };
         mark(u"全部检验合格"_s, u"合格"_s, true, u"Ctrl+A"_s);
         mark(u"全部检验不合格"_s, u"不合格"_s, true, u"Ctrl+N"_s);
         mark(u"全部恢复未检"_s, u"未检"_s, true);
@@ -250,10 +247,12 @@ void Tdj_design_frm::makePopupMenu()
         mark(u"当前记录恢复未检"_s, u"未检"_s, false);
     }
     if (m_definition.prefix() == u"JHG") {
-        addToPopupMenu(u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
+        addToPopupMenu(
+            u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
-    addToPopupMenu(u"商品帐页(F6)"_s, [] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
+    addToPopupMenu(
+        u"商品帐页(F6)"_s, [] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
     addToPopupMenu(reports, [reports] { sayNotYet(reports); });
     addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });

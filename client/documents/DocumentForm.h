@@ -11,7 +11,8 @@ class FieldForm;
 class Grid;
 class TotalsPanel;
 
-// The window in which every business document is keyed in. What it shows and does comes from the definition of its type.
+// The window in which every business document is keyed in. What it shows and does comes from the definition of its
+// type.
 class Tdj_design_frm : public QWidget, private Clerk
 {
 public:

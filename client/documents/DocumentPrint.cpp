@@ -28,10 +28,7 @@ Rows coldLines(OpenDocument &document, const QString &condition)
 
 } // namespace
 
-bool hasColdLines(OpenDocument &document)
-{
-    return !coldLines(document, u"冷%"_s).isEmpty();
-}
+bool hasColdLines(OpenDocument &document) { return !coldLines(document, u"冷%"_s).isEmpty(); }
 
 Report documentReport(OpenDocument &document, const Grid *lines, Templates templates)
 {
@@ -44,7 +41,8 @@ Report documentReport(OpenDocument &document, const Grid *lines, Templates templ
 
     const Rows head = session.database().run(
         u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from tmp_dj_mast where gzid = :gzid "
-        "order by gzid, fieldname"_s, { { u"gzid"_s, document.gzid() } });
+        "order by gzid, fieldname"_s,
+        { { u"gzid"_s, document.gzid() } });
     for (const Rows::Row value : head)
         report.data.setVariable(category, value.text(u"name").toLower() + u'#' + value.text(u"caption").toLower(),
             value.text(u"fieldvalue"));

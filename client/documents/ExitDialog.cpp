@@ -10,7 +10,9 @@
 using namespace Qt::StringLiterals;
 
 Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *lines)
-    : QDialog(at->window(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint), m_document(document), m_lines(lines)
+    : QDialog(at->window(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint)
+    , m_document(document)
+    , m_lines(lines)
 {
     setObjectName(u"Tdj_exit_frm"_s);
     setWindowTitle(u"单据退出"_s);
@@ -19,7 +21,8 @@ Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *line
     all->setSpacing(look::buttonGap);
 
     add(u"预览打印"_s, [this] { documentReport(m_document, m_lines, Templates::Ordinary).preview(this); });
-    QPushButton *const print = add(u"打印单据"_s, [this] { documentReport(m_document, m_lines, Templates::Ordinary).print(this); });
+    QPushButton *const print
+        = add(u"打印单据"_s, [this] { documentReport(m_document, m_lines, Templates::Ordinary).print(this); });
     add(u"打印冷链单"_s, [this] { printColdChain(); });
     add(u"新开单据"_s, [this] { leave(NewDocument, u"新开单据"_s); });
     add(u"退出单据"_s, [this] { leave(Exit, u"退出单据"_s); });

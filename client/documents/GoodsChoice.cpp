@@ -10,15 +10,9 @@ namespace {
 
 const QString nearExpiry = u"填写有效期至已经小于180天,请注意!"_s;
 
-QString textOf(const Values &row, QStringView column)
-{
-    return row.value(column).toString().trimmed();
-}
+QString textOf(const Values &row, QStringView column) { return row.value(column).toString().trimmed(); }
 
-bool isGoodsColumn(const QString &column)
-{
-    return column == u"spbh" || column == u"spmch";
-}
+bool isGoodsColumn(const QString &column) { return column == u"spbh" || column == u"spmch"; }
 
 // An empty text is in nothing.
 bool holds(const QString &scope, const QString &text)
@@ -29,22 +23,22 @@ bool holds(const QString &scope, const QString &text)
 } // namespace
 
 GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
-    : m_document(document),
-      m_lines(document.lines()),
-      m_clerk(clerk),
-      m_kind { document.definition().type(), document.definition().prefix() }
+    : m_document(document)
+    , m_lines(document.lines())
+    , m_clerk(clerk)
+    , m_kind{ document.definition().type(), document.definition().prefix() }
 {
 }
 
 bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several)
 {
-    const QList<Values> chosen = m_clerk.choose(
-        { .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
-            .scheme = scheme,
-            .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
-            .several = several,
-            .check = [this, column](const Values &row) { check(row, column); } },
-        rows);
+    const QList<Values> chosen
+        = m_clerk.choose({ .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
+                             .scheme = scheme,
+                             .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
+                             .several = several,
+                             .check = [this, column](const Values &row) { check(row, column); } },
+            rows);
     for (const Values &row : chosen) {
         if (&row != &chosen.first()) {
             m_lines.post();
@@ -101,7 +95,9 @@ void GoodsChoice::checkScope(const Values &row) const
     const Rows partners = m_document.session().database().run(
         u"select * from mchk where dwbh = :dwbh"_s, { { u"dwbh"_s, m_document.text(u"dwbh") } });
     if (partners.isEmpty())
-        throw Refused(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s : m_kind.sells() ? u"请先选择购货单位,再填写商品!"_s : QString());
+        throw Refused(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s
+                : m_kind.sells()    ? u"请先选择购货单位,再填写商品!"_s
+                                    : QString());
     const Rows::Row partner = partners.first();
     const QString scope = m_document.text(u"businessscope"), goods = textOf(row, u"businessscope"),
                   special = textOf(row, u"gsp_yshshx");
@@ -114,11 +110,12 @@ void GoodsChoice::checkScope(const Values &row) const
         if (special == u"含可待因类" || special == u"含麻黄碱类") {
             isOutside = !isShop || partner.text(u"quyufl") == u"外阜";
             if (isOutside)
-                throw Refused(u"此商品是<%1>,客户的经营范围里没有<%1或者不是本省零售终端>,不能发生业务!"_s.arg(special));
+                throw Refused(
+                    u"此商品是<%1>,客户的经营范围里没有<%1或者不是本省零售终端>,不能发生业务!"_s.arg(special));
         }
         if (isOutside)
-            throw Refused(u"此商品所属经营范围【%1】,不在【%2】的经营范围中,不能发生业务,请联系质管部解决!"_s
-                              .arg(goods, partner.text(u"dwmch")));
+            throw Refused(u"此商品所属经营范围【%1】,不在【%2】的经营范围中,不能发生业务,请联系质管部解决!"_s.arg(
+                goods, partner.text(u"dwmch")));
     }
     if (special == u"终止妊娠类" && isShop && !holds(scope, u"母婴保健技术服务执业许可证"_s)
         && !holds(scope, u"医疗机构执业许可证"_s))

@@ -42,7 +42,7 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
         m_document.head().set(box, QString());
         throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！"_s);
     }
-    QList<Values> chosen { rows.first().values() };
+    QList<Values> chosen{ rows.first().values() };
     if (rows.count() > 1)
         chosen = m_clerk.choose({ .name = u"Tdj_SelectEdit_Frm"_s,
                                     .scheme = scheme,
@@ -57,8 +57,8 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
 void HeadEntry::checkPartner()
 {
     const Rows objections = m_document.session().database().callDeclared(u"SPBill_Verify_GSP_DanWei"_s,
-        { { u"djlxbs"_s, m_document.definition().type() }, { u"gzid"_s, m_document.gzid() }, { u"fieldname"_s, u"dwbh"_s },
-            { u"dwbh"_s, m_document.text(u"dwbh") } });
+        { { u"djlxbs"_s, m_document.definition().type() }, { u"gzid"_s, m_document.gzid() },
+            { u"fieldname"_s, u"dwbh"_s }, { u"dwbh"_s, m_document.text(u"dwbh") } });
     QString notice;
     for (const Rows::Row objection : objections) {
         const QString text = objection.text(u"caption") + objection.text(u"PromptMessage");

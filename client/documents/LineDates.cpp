@@ -21,20 +21,20 @@ std::optional<Parts> partsOf(const QString &typed, DateForm form)
     switch (typed.size()) {
     case 4:
         if (form == DateForm::Month)
-            return Parts { u"20"_s + typed.first(2), typed.sliced(2), {} };
+            return Parts{ u"20"_s + typed.first(2), typed.sliced(2), {} };
         break;
     case 6:
         if (form == DateForm::Month)
-            return Parts { typed.first(4), typed.sliced(4), {} };
-        return Parts { u"20"_s + typed.first(2), typed.sliced(2, 2), typed.sliced(4) };
+            return Parts{ typed.first(4), typed.sliced(4), {} };
+        return Parts{ u"20"_s + typed.first(2), typed.sliced(2, 2), typed.sliced(4) };
     case 7:
         if (form == DateForm::Month)
-            return Parts { typed.first(4), typed.sliced(5), {} };
+            return Parts{ typed.first(4), typed.sliced(5), {} };
         break;
     case 8:
-        return Parts { typed.first(4), typed.sliced(4, 2), typed.sliced(6) };
+        return Parts{ typed.first(4), typed.sliced(4, 2), typed.sliced(6) };
     case 10:
-        return Parts { typed.first(4), typed.sliced(5, 2), typed.sliced(8) };
+        return Parts{ typed.first(4), typed.sliced(5, 2), typed.sliced(8) };
     default:
         break;
     }

@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QStringList quantities { u"shl"_s, u"diaorsl"_s, u"diaocsl"_s, u"baosshl"_s, u"baoyshl"_s, u"shpshl"_s };
+const QStringList quantities{ u"shl"_s, u"diaorsl"_s, u"diaocsl"_s, u"baosshl"_s, u"baoyshl"_s, u"shpshl"_s };
 
 double numberIn(const QString &typed)
 {
@@ -25,11 +25,11 @@ double numberIn(const QString &typed)
 } // namespace
 
 LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
-    : m_document(document),
-      m_lines(document.lines()),
-      m_clerk(clerk),
-      m_kind { document.definition().type(), document.definition().prefix() },
-      m_goods(document, clerk)
+    : m_document(document)
+    , m_lines(document.lines())
+    , m_clerk(clerk)
+    , m_kind{ document.definition().type(), document.definition().prefix() }
+    , m_goods(document, clerk)
 {
     const auto changed = [this] {
         m_document.down_hsje_hz();
@@ -46,10 +46,7 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     };
 }
 
-Database &LineEntry::database() const
-{
-    return m_document.session().database();
-}
+Database &LineEntry::database() const { return m_document.session().database(); }
 
 void LineEntry::refuseAt(const QString &column, const QString &text) const
 {
@@ -89,8 +86,8 @@ void LineEntry::Ado_mxtableNewRecord()
 void LineEntry::takePlace(const QString &box, const QStringList &columns)
 {
     const QString kind = box == u"dchwname" ? u"调出"_s : box == u"drhwname" ? u"调入"_s : QString();
-    const Rows places = database().run(u"select hw, hwbh, huowname from huoweizl where huowname = :name"_s,
-        { { u"name"_s, m_document.text(box) } });
+    const Rows places = database().run(
+        u"select hw, hwbh, huowname from huoweizl where huowname = :name"_s, { { u"name"_s, m_document.text(box) } });
     if (m_document.text(box).isEmpty() || places.isEmpty()) {
         m_clerk.showHead(box);
         throw Refused::titled(u"货位填写错误提示！"_s, u"请先确定%1货位，然后再填写商品"_s.arg(kind));
@@ -108,8 +105,9 @@ void LineEntry::takeShelf()
         m_clerk.showHead(u"jwh"_s);
         throw Refused::titled(u"架位号填写错误提示！"_s, u"请先确定架位号，然后再填写商品"_s);
     }
-    const Rows last = database().run(u"select coalesce(max(xlh), 0) + 1 as next from hwjwsp where hw = :place and jwh = :shelf"_s,
-        { { u"place"_s, m_document.text(u"hw") }, { u"shelf"_s, shelf } });
+    const Rows last
+        = database().run(u"select coalesce(max(xlh), 0) + 1 as next from hwjwsp where hw = :place and jwh = :shelf"_s,
+            { { u"place"_s, m_document.text(u"hw") }, { u"shelf"_s, shelf } });
     m_lines.set({ { u"jwh"_s, shelf }, { u"xlh"_s, last.first().integer(u"next") } });
 }
 
@@ -179,8 +177,8 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
     } catch (const ConnectionLost &) {
         throw;
     } catch (const DatabaseFault &) {
-        m_clerk.tell(u"启动字段校验时单据明细字段缺乏，请增加,有chbdj,hw,shlv,pihao,shl,hshj,spid,xgdjbh,请核对"_s, Sign::Warning,
-            u"提示"_s);
+        m_clerk.tell(u"启动字段校验时单据明细字段缺乏，请增加,有chbdj,hw,shlv,pihao,shl,hshj,spid,xgdjbh,请核对"_s,
+            Sign::Warning, u"提示"_s);
         return false;
     }
     if (answer.isEmpty())
@@ -218,7 +216,7 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
     if (hook == u"getmxdate")
         return lineDate(typed, DateForm::Day).text;
     const LineDate ends = lineDate(typed, DateForm::Month);
-    if (QStringList { u"JHG"_s, u"JHA"_s, u"JHH"_s, u"JHF"_s }.contains(m_kind.prefix)) {
+    if (QStringList{ u"JHG"_s, u"JHA"_s, u"JHH"_s, u"JHF"_s }.contains(m_kind.prefix)) {
         const Expiry expiry = expiryOf(ends.first, today, 0, 179);
         if (expiry == Expiry::Over)
             throw Refused(u"填写日期已经失效,请注意!"_s);
@@ -298,7 +296,7 @@ void LineEntry::Ado_mxtableBeforePost()
         throw Refused(u"调拨金额不能为零"_s);
     if (prefix == u"CDB" && isZero(u"dbdj"))
         throw Refused(u"调拨单价不能为零"_s);
-    if (!isFree && QStringList { u"210"_s, u"212"_s, u"220"_s }.contains(m_kind.type))
+    if (!isFree && QStringList{ u"210"_s, u"212"_s, u"220"_s }.contains(m_kind.type))
         checkCost();
     m_lines.set(finishedAmounts(m_kind, numbers()));
     if (m_kind.trades() || (prefix.startsWith(u'M') && prefix != u"MQH"))
@@ -326,14 +324,16 @@ void LineEntry::checkCost()
     if (*stops)
         refuseAt(u"hshj"_s, u"当前售价已经低于成本价,不能销售,成本价为："_s + QString::number(cost));
     settle(matter);
-    m_clerk.tell(u"当前售价已经低于成本价,但可以销售,成本价为："_s + QString::number(cost), Sign::Info, u"系统拦截提示！"_s);
+    m_clerk.tell(
+        u"当前售价已经低于成本价,但可以销售,成本价为："_s + QString::number(cost), Sign::Info, u"系统拦截提示！"_s);
 }
 
 void LineEntry::GSP_ShangPin_Check()
 {
     Values values = knownValues(m_lines.values());
     values.set(m_document.session().context());
-    values.set({ { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.gzid() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
+    values.set(
+        { { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.gzid() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
     const QString notice = judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values);
     if (notice.isEmpty() || isSettled(notice))
         return;
@@ -346,7 +346,8 @@ void LineEntry::Ado_mxtableAfterDelete()
     database().run(uR"(
         update %1 l set dj_sort = n.place
         from (select dj_sn, row_number() over (order by dj_sn) as place from %1 where gzid = :gzid) n
-        where l.gzid = :gzid and l.dj_sn = n.dj_sn and l.dj_sort <> n.place)"_s.arg(m_document.definition().workTable()),
+        where l.gzid = :gzid and l.dj_sn = n.dj_sn and l.dj_sort <> n.place)"_s.arg(
+                       m_document.definition().workTable()),
         { { u"gzid"_s, m_document.gzid() } });
     m_lines.refresh();
 }
@@ -374,8 +375,8 @@ void LineEntry::setPlace(const Values &place)
             changes += column + u" = :"_s + column;
     Values values = place;
     values.set(u"gzid"_s, m_document.gzid());
-    database().run(u"update %1 set %2 where gzid = :gzid"_s.arg(
-                       m_document.definition().workTable(), changes.join(u", ")), values);
+    database().run(
+        u"update %1 set %2 where gzid = :gzid"_s.arg(m_document.definition().workTable(), changes.join(u", ")), values);
     m_lines.refresh();
 }
 

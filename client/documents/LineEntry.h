@@ -4,8 +4,8 @@
 
 #include <QSet>
 
-// What happens while the lines of a document are keyed in: a new line gets its keys, a typed cell is judged and the others
-// follow from it, a finished line is checked once more.
+// What happens while the lines of a document are keyed in: a new line gets its keys, a typed cell is judged and the
+// others follow from it, a finished line is checked once more.
 class LineEntry
 {
 public:

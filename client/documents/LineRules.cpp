@@ -13,7 +13,10 @@ double difference(double a, double b) { return rounded(a - b, 6); }
 class Line
 {
 public:
-    explicit Line(const LineNumbers &numbers) : m_numbers(numbers) { }
+    explicit Line(const LineNumbers &numbers)
+        : m_numbers(numbers)
+    {
+    }
 
     double operator[](const QString &column) const
     {
@@ -108,40 +111,46 @@ constexpr QStringView corrections = u"113 117 213 217", losses = u"315 316 317";
 const QList<Rule> &rules()
 {
     // A type's own rules come first, then those of all types.
-    static const QList<Rule> table {
-        { corrections, u"ydj"_s, [](Line &line, double typed, const LineKind &kind) {
-             differNet(line, difference(line[u"ndj"_s], typed));
-             line.set(u"yhshj"_s, typed * line.tax());
-             correct(line, kind, u"je"_s);
-         } },
-        { corrections, u"ndj"_s, [](Line &line, double typed, const LineKind &kind) {
-             differNet(line, difference(typed, line[u"ydj"_s]));
-             line.set(u"nhshj"_s, typed * line.tax());
-             correct(line, kind, u"je"_s);
-         } },
-        { corrections, u"yhshj"_s, [](Line &line, double typed, const LineKind &kind) {
-             differTaxed(line, difference(line[u"nhshj"_s], typed));
-             line.set(u"ydj"_s, typed / line.tax());
-             correct(line, kind, u"hsje"_s);
-         } },
-        { corrections, u"nhshj"_s, [](Line &line, double typed, const LineKind &kind) {
-             differTaxed(line, difference(typed, line[u"yhshj"_s]));
-             line.set(u"ndj"_s, typed / line.tax());
-             correct(line, kind, u"hsje"_s);
-         } },
-        { u"330", u"shl"_s, [](Line &line, double typed, const LineKind &) {
-             line.set(u"xpcje"_s, rounded(typed * line[u"nchbdj"_s]));
-             line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
-             line.set(u"je"_s, rounded(typed * line[u"dj"_s]));
-             line.set(u"ml"_s, -line[u"je"_s]);
-         } },
-        { u"330", u"nchbdj"_s, [](Line &line, double typed, const LineKind &) {
-             line.set(u"xpcje"_s, rounded(typed * line[u"shl"_s]));
-             line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - typed, 4));
-             line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
-             line.set(u"ml"_s, -line[u"je"_s]);
-         } },
-        { u"888", u"jifenzj"_s, [](Line &, double, const LineKind &) { } },
+    static const QList<Rule> table{
+        { corrections, u"ydj"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                differNet(line, difference(line[u"ndj"_s], typed));
+                line.set(u"yhshj"_s, typed * line.tax());
+                correct(line, kind, u"je"_s);
+            } },
+        { corrections, u"ndj"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                differNet(line, difference(typed, line[u"ydj"_s]));
+                line.set(u"nhshj"_s, typed * line.tax());
+                correct(line, kind, u"je"_s);
+            } },
+        { corrections, u"yhshj"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                differTaxed(line, difference(line[u"nhshj"_s], typed));
+                line.set(u"ydj"_s, typed / line.tax());
+                correct(line, kind, u"hsje"_s);
+            } },
+        { corrections, u"nhshj"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                differTaxed(line, difference(typed, line[u"yhshj"_s]));
+                line.set(u"ndj"_s, typed / line.tax());
+                correct(line, kind, u"hsje"_s);
+            } },
+        { u"330", u"shl"_s,
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"xpcje"_s, rounded(typed * line[u"nchbdj"_s]));
+                line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
+                line.set(u"je"_s, rounded(typed * line[u"dj"_s]));
+                line.set(u"ml"_s, -line[u"je"_s]);
+            } },
+        { u"330", u"nchbdj"_s,
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"xpcje"_s, rounded(typed * line[u"shl"_s]));
+                line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - typed, 4));
+                line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
+                line.set(u"ml"_s, -line[u"je"_s]);
+            } },
+        { u"888", u"jifenzj"_s, [](Line &, double, const LineKind &) {} },
         { losses, u"baosshl"_s,
             [](Line &line, double typed, const LineKind &) { loss(line, rounded(line[u"chbdj"_s] * typed)); } },
         { losses, u"baoyshl"_s,
@@ -149,63 +158,79 @@ const QList<Rule> &rules()
 
         { {}, u"shl"_s, priceQuantity },
         { {}, u"lshj"_s,
-            [](Line &line, double typed, const LineKind &) { line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed, 5)); } },
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed, 5));
+            } },
         { {}, u"diaorsl"_s,
-            [](Line &line, double typed, const LineKind &) { line.set(u"diaorje"_s, rounded(line[u"diaordj"_s] * typed)); } },
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"diaorje"_s, rounded(line[u"diaordj"_s] * typed));
+            } },
         { {}, u"diaordj"_s,
-            [](Line &line, double typed, const LineKind &) { line.set(u"diaorje"_s, rounded(line[u"diaorsl"_s] * typed)); } },
-        { {}, u"diaocsl"_s, [](Line &line, double typed, const LineKind &) { issue(line, typed, line[u"diaocdj"_s]); } },
-        { {}, u"diaocdj"_s, [](Line &line, double typed, const LineKind &) { issue(line, line[u"diaocsl"_s], typed); } },
-        { {}, u"dbdj"_s, [](Line &line, double typed, const LineKind &) {
-             line.set(u"dbje"_s, rounded(line[u"shl"_s] * typed, 5));
-             line.set(u"ml"_s, rounded(line[u"shl"_s] * (typed - line[u"chbdj"_s])));
-         } },
-        { {}, u"hshj"_s, [](Line &line, double typed, const LineKind &) {
-             line.fromTaxed(line[u"shl"_s] * typed);
-             line.set(u"dj"_s, typed / line.tax());
-         } },
-        { {}, u"dj"_s, [](Line &line, double typed, const LineKind &kind) {
-             if (!kind.trades())
-                 return line.set(u"je"_s, rounded(line[u"shl"_s] * typed));
-             line.fromNet(line[u"shl"_s] * typed);
-             line.set(u"hshj"_s, typed * line.tax());
-         } },
-        { {}, u"shpshl"_s, [](Line &line, double typed, const LineKind &) {
-             line.set(u"shpje"_s, rounded(line[u"chbdj"_s] * typed));
-             line.set(u"psshl"_s, difference(line[u"zhmshl"_s], typed));
-             line.set(u"psje"_s, difference(line[u"zhmje"_s], line[u"shpje"_s]));
-             line.set(u"shplsje"_s, rounded(line[u"lshj"_s] * typed));
-             line.changes.set(u"pdbz"_s, u"是"_s);
-         } },
-        { {}, u"hsje"_s, [](Line &line, double typed, const LineKind &kind) {
-             line.set(u"je"_s, rounded(typed / line.tax()));
-             line.set(u"hshj"_s, typed / line[u"shl"_s]);
-             if (kind.type == u"889")
-                 return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
-             line.set(u"she"_s, difference(typed, line[u"je"_s]));
-             line.set(u"dj"_s, line[u"je"_s] / line[u"shl"_s]);
-         } },
-        { {}, u"jshshl"_s, [](Line &line, double typed, const LineKind &kind) {
-             line.set(u"shl"_s, difference(line[kind.prefix == u"JHG" ? u"dhshl"_s : u"ddshl"_s], typed));
-             line.fromTaxed(line[u"hshj"_s] * line[u"shl"_s]);
-             if (kind.isPurchase())
-                 line.set(u"lshje"_s, rounded(line[u"lshj"_s] * line[u"shl"_s]));
-         } },
-        { {}, u"je"_s, [](Line &line, double typed, const LineKind &kind) {
-             if (kind.trades()) {
-                 line.set(u"hsje"_s, rounded(typed * line.tax()));
-                 line.set(u"she"_s, difference(line[u"hsje"_s], typed));
-                 line.set(u"hshj"_s, line[u"hsje"_s] / line[u"shl"_s]);
-             }
-             line.set(u"dj"_s, typed / line[u"shl"_s]);
-         } },
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"diaorje"_s, rounded(line[u"diaorsl"_s] * typed));
+            } },
+        { {}, u"diaocsl"_s,
+            [](Line &line, double typed, const LineKind &) { issue(line, typed, line[u"diaocdj"_s]); } },
+        { {}, u"diaocdj"_s,
+            [](Line &line, double typed, const LineKind &) { issue(line, line[u"diaocsl"_s], typed); } },
+        { {}, u"dbdj"_s,
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"dbje"_s, rounded(line[u"shl"_s] * typed, 5));
+                line.set(u"ml"_s, rounded(line[u"shl"_s] * (typed - line[u"chbdj"_s])));
+            } },
+        { {}, u"hshj"_s,
+            [](Line &line, double typed, const LineKind &) {
+                line.fromTaxed(line[u"shl"_s] * typed);
+                line.set(u"dj"_s, typed / line.tax());
+            } },
+        { {}, u"dj"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                if (!kind.trades())
+                    return line.set(u"je"_s, rounded(line[u"shl"_s] * typed));
+                line.fromNet(line[u"shl"_s] * typed);
+                line.set(u"hshj"_s, typed * line.tax());
+            } },
+        { {}, u"shpshl"_s,
+            [](Line &line, double typed, const LineKind &) {
+                line.set(u"shpje"_s, rounded(line[u"chbdj"_s] * typed));
+                line.set(u"psshl"_s, difference(line[u"zhmshl"_s], typed));
+                line.set(u"psje"_s, difference(line[u"zhmje"_s], line[u"shpje"_s]));
+                line.set(u"shplsje"_s, rounded(line[u"lshj"_s] * typed));
+                line.changes.set(u"pdbz"_s, u"是"_s);
+            } },
+        { {}, u"hsje"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                line.set(u"je"_s, rounded(typed / line.tax()));
+                line.set(u"hshj"_s, typed / line[u"shl"_s]);
+                if (kind.type == u"889")
+                    return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+                line.set(u"she"_s, difference(typed, line[u"je"_s]));
+                line.set(u"dj"_s, line[u"je"_s] / line[u"shl"_s]);
+            } },
+        { {}, u"jshshl"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                line.set(u"shl"_s, difference(line[kind.prefix == u"JHG" ? u"dhshl"_s : u"ddshl"_s], typed));
+                line.fromTaxed(line[u"hshj"_s] * line[u"shl"_s]);
+                if (kind.isPurchase())
+                    line.set(u"lshje"_s, rounded(line[u"lshj"_s] * line[u"shl"_s]));
+            } },
+        { {}, u"je"_s,
+            [](Line &line, double typed, const LineKind &kind) {
+                if (kind.trades()) {
+                    line.set(u"hsje"_s, rounded(typed * line.tax()));
+                    line.set(u"she"_s, difference(line[u"hsje"_s], typed));
+                    line.set(u"hshj"_s, line[u"hsje"_s] / line[u"shl"_s]);
+                }
+                line.set(u"dj"_s, typed / line[u"shl"_s]);
+            } },
     };
     return table;
 }
 
 bool holds(const Rule &rule, const LineKind &kind, const QString &column)
 {
-    return rule.column.compare(column, Qt::CaseInsensitive) == 0 && (rule.types.isEmpty() || rule.types.contains(kind.type));
+    return rule.column.compare(column, Qt::CaseInsensitive) == 0
+        && (rule.types.isEmpty() || rule.types.contains(kind.type));
 }
 
 } // namespace

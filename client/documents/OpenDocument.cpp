@@ -31,7 +31,10 @@ QList<Dataset::Column> boxesOf(const Definition &definition, const DocumentOptio
 } // namespace
 
 OpenDocument::OpenDocument(Session &session, const Definition &definition, const DocumentOptions &options)
-    : m_session(session), m_definition(definition), m_head(boxesOf(definition, options)), m_lines(session.database())
+    : m_session(session)
+    , m_definition(definition)
+    , m_head(boxesOf(definition, options))
+    , m_lines(session.database())
 {
     m_head.append();
     m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });
@@ -39,19 +42,16 @@ OpenDocument::OpenDocument(Session &session, const Definition &definition, const
 
 int OpenDocument::nextLine() const
 {
-    return m_session.database().run(u"select coalesce(max(dj_sn), 0) + 1 as next from %1 where gzid = :gzid"_s
-                                        .arg(m_definition.workTable()), { { u"gzid"_s, m_gzid } }).first().integer(u"next");
+    return m_session.database()
+        .run(u"select coalesce(max(dj_sn), 0) + 1 as next from %1 where gzid = :gzid"_s.arg(m_definition.workTable()),
+            { { u"gzid"_s, m_gzid } })
+        .first()
+        .integer(u"next");
 }
 
-void OpenDocument::Load_tmp_dj_mast()
-{
-    begin(true);
-}
+void OpenDocument::Load_tmp_dj_mast() { begin(true); }
 
-void OpenDocument::Load_tmp_dj_mast_newkp()
-{
-    begin(false);
-}
+void OpenDocument::Load_tmp_dj_mast_newkp() { begin(false); }
 
 void OpenDocument::begin(bool isFirst)
 {
@@ -62,7 +62,8 @@ void OpenDocument::begin(bool isFirst)
         m_guid = QUuid::createUuid().toString();
         if (isFirst)
             clearUp();
-        database.run(u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
+        database.run(
+            u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
             { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
         writeHead();
         if (isFirst && m_definition.hasLines())
@@ -75,10 +76,11 @@ void OpenDocument::begin(bool isFirst)
     down_hsje_hz();
 }
 
-// What earlier windows of this type have left at this workstation. Lines of a document that was stored must not come back.
+// What earlier windows of this type have left at this workstation. Lines of a document that was stored must not come
+// back.
 void OpenDocument::clearUp()
 {
-    const Values mine { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
+    const Values mine{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
     const QString left = u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key"_s;
     if (m_definition.hasLines())
         m_session.database().run(
@@ -92,15 +94,15 @@ void OpenDocument::writeHead()
     const QString today = m_session.today(), branch = m_session.branch().id, text = u"字符"_s;
     QList<QVariantList> rows;
     QSet<QString> known;
-    const auto add = [&](const QString &name, const QVariant &value, const QString &type, const QString &caption, const QString &readOnly) {
+    const auto add = [&](const QString &name, const QVariant &value, const QString &type, const QString &caption,
+                         const QString &readOnly) {
         if (known.contains(name.toLower()))
             return;
         known.insert(name.toLower());
         rows.append({ m_gzid, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
     };
-    const auto fixed = [&](const QString &name, const QVariant &value, const QString &caption, const QString &type = u"字符"_s) {
-        add(name, value, type, caption, u"N"_s);
-    };
+    const auto fixed = [&](const QString &name, const QVariant &value, const QString &caption,
+                           const QString &type = u"字符"_s) { add(name, value, type, caption, u"N"_s); };
     // Reports name their variables by these captions.
     fixed(u"gzid"_s, m_gzid, u"挂帐标志"_s);
     fixed(u"clientid"_s, m_session.clientId(), u"本机标志"_s);
@@ -131,7 +133,9 @@ void OpenDocument::writeHead()
     for (const Rows::Row each : m_definition.switches())
         add(each.text(u"shezhibs"), each.text(u"shurz"), {}, each.text(u"shezmc"), {});
     m_session.database().copyIn(u"tmp_dj_mast"_s,
-        { u"gzid"_s, u"fieldname"_s, u"fieldvalue"_s, u"readflag"_s, u"fieldtype"_s, u"chnname"_s, u"clientid"_s, u"djbhbs"_s }, rows);
+        { u"gzid"_s, u"fieldname"_s, u"fieldvalue"_s, u"readflag"_s, u"fieldtype"_s, u"chnname"_s, u"clientid"_s,
+            u"djbhbs"_s },
+        rows);
 }
 
 void OpenDocument::adoptLines()
@@ -146,7 +150,7 @@ void OpenDocument::adoptLines()
 QString OpenDocument::initialText(const Rows::Row &field) const
 {
     const QString name = field.text(u"fieldname");
-    const QHash<QString, QString> fixed {
+    const QHash<QString, QString> fixed{
         { u"rq"_s, m_session.today() },
         { u"dhrq"_s, m_session.today() },
         { u"koul"_s, u"100"_s },
@@ -185,7 +189,7 @@ void OpenDocument::deletedata()
 
 void OpenDocument::Kpdj_DeleteData()
 {
-    const Values key { { u"gzid"_s, m_gzid } };
+    const Values key{ { u"gzid"_s, m_gzid } };
     if (m_definition.hasLines())
         m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
     m_session.database().run(u"delete from tmp_dj_baohu where gzid = :gzid"_s, key);
@@ -197,12 +201,13 @@ void OpenDocument::SaveValue_tmp_dj_mast()
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)
             values.insert(each.name.toLower(), each.value.toString().trimmed());
-    const Values parameters { { u"gzid"_s, m_gzid },
+    const Values parameters{ { u"gzid"_s, m_gzid },
         { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
     m_session.database().run(uR"(
         update tmp_dj_mast m set fieldvalue = v.value
         from jsonb_each_text(cast(:values as jsonb)) v
-        where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s, parameters);
+        where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s,
+        parameters);
     if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty())
         m_session.database().run(uR"(
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
@@ -217,9 +222,11 @@ QString OpenDocument::accountBook() const
 {
     const Rows books = m_session.database().run(
         u"select jsfsid from zhbuzl where isnode = '是' and iskzf = '是' and beactive = '是' and jsfsbh = :code "
-        "order by jsfsid"_s, { { u"code"_s, text(u"jsfsbh") } });
+        "order by jsfsid"_s,
+        { { u"code"_s, text(u"jsfsbh") } });
     if (books.isEmpty())
-        throw Refused::titled(u"帐薄编号填写错误提示！"_s, u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
+        throw Refused::titled(
+            u"帐薄编号填写错误提示！"_s, u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);
     return books.first().text(u"jsfsid");
 }
 
@@ -232,7 +239,8 @@ void OpenDocument::down_hsje_hz()
     if (sums.isEmpty() || !m_definition.hasLines())
         return;
     const Rows rows = m_session.database().run(
-        u"select %1 from %2 where gzid = :gzid"_s.arg(sums.join(u", "), m_definition.workTable()), { { u"gzid"_s, m_gzid } });
+        u"select %1 from %2 where gzid = :gzid"_s.arg(sums.join(u", "), m_definition.workTable()),
+        { { u"gzid"_s, m_gzid } });
     for (const Rows::Row field : m_definition.heads()) {
         if (!isSum(field))
             continue;

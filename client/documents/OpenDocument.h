@@ -11,8 +11,9 @@ struct DocumentOptions
     QString boxes = QStringLiteral("BCL"); // kinds of head rows that are typed into; approvals have dates too (S)
 };
 
-// A document that is being keyed in. Until it is saved or discarded it lives in the database under its `gzid`, so that the
-// checks there see it and nothing is lost with the window: its head in tmp_dj_mast, its lines in the work table of its type.
+// A document that is being keyed in. Until it is saved or discarded it lives in the database under its `gzid`, so that
+// the checks there see it and nothing is lost with the window: its head in tmp_dj_mast, its lines in the work table of
+// its type.
 class OpenDocument
 {
 public:

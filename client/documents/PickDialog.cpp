@@ -24,11 +24,12 @@ void showAsInLines(GridColumn &column, const Definition &document, const QFontMe
 
 } // namespace
 
-QList<Values> pickFromList(QWidget *at, Session &session, const Definition &document, const PickList &list, const Rows &rows)
+QList<Values> pickFromList(
+    QWidget *at, Session &session, const Definition &document, const PickList &list, const Rows &rows)
 {
     Dataset offered(session.database());
     offered.open(rows);
-    const KeptLayout layout { KeptLayout::OwnColumns, list.layout };
+    const KeptLayout layout{ KeptLayout::OwnColumns, list.layout };
     QList<GridColumn> columns = layoutColumns(session, layout, &offered);
     for (GridColumn &column : columns) {
         showAsInLines(column, document, at->fontMetrics());

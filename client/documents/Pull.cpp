@@ -9,8 +9,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QStringList ownBoxes { u"djbh"_s, u"rq"_s, u"ontime"_s, u"username"_s, u"zydengji"_s, u"fdbs"_s, u"guid"_s };
-const QStringList ownKeys { u"gzid"_s, u"dj_sn"_s, u"dj_sort"_s, u"clientid"_s, u"RowGuid"_s };
+const QStringList ownBoxes{ u"djbh"_s, u"rq"_s, u"ontime"_s, u"username"_s, u"zydengji"_s, u"fdbs"_s, u"guid"_s };
+const QStringList ownKeys{ u"gzid"_s, u"dj_sn"_s, u"dj_sort"_s, u"clientid"_s, u"RowGuid"_s };
 
 } // namespace
 
@@ -40,10 +40,11 @@ void copyLine(Dataset &line, const Values &source, const CopyRules &rules)
     }
 }
 
-PullScheme::PullScheme(OpenDocument &document, const QString &code) : m_document(document)
+PullScheme::PullScheme(OpenDocument &document, const QString &code)
+    : m_document(document)
 {
-    const Rows rows = document.session().database().run(
-        u"select * from djselefa where fangabh = :code"_s, { { u"code"_s, code } });
+    const Rows rows
+        = document.session().database().run(u"select * from djselefa where fangabh = :code"_s, { { u"code"_s, code } });
     if (rows.isEmpty())
         throw Refused(u"没有单子可以选择！"_s);
     m_list = rows.first().text(u"sql_text");
@@ -62,10 +63,7 @@ StatementValues PullScheme::names() const
         .with(u"dwbh"_s, m_document.text(u"dwbh"));
 }
 
-Rows PullScheme::list() const
-{
-    return names().run(m_list);
-}
+Rows PullScheme::list() const { return names().run(m_list); }
 
 void PullScheme::pull(const Values &chosen, const CopyRules &rules)
 {
@@ -87,7 +85,7 @@ void PullScheme::addLines(const Rows &lines)
 {
     Dataset &open = m_document.lines();
     open.settle();
-    QStringList columns { u"gzid"_s, u"clientid"_s, u"RowGuid"_s, u"dj_sn"_s, u"dj_sort"_s };
+    QStringList columns{ u"gzid"_s, u"clientid"_s, u"RowGuid"_s, u"dj_sn"_s, u"dj_sort"_s };
     QList<int> sources;
     for (int i = 0; i < lines.columns().size(); ++i) {
         const QString &name = lines.columns().at(i);
@@ -99,7 +97,7 @@ void PullScheme::addLines(const Rows &lines)
     int number = m_document.nextLine();
     QList<QVariantList> rows;
     for (const Rows::Row line : lines) {
-        QVariantList row { m_document.gzid(), m_document.session().clientId(),
+        QVariantList row{ m_document.gzid(), m_document.session().clientId(),
             QUuid::createUuid().toString(QUuid::WithoutBraces), number, number };
         for (const int source : std::as_const(sources))
             row += line.value(source);

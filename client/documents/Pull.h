@@ -3,8 +3,8 @@
 #include "client/documents/OpenDocument.h"
 #include "client/shell/Scheme.h"
 
-// How values from elsewhere enter the open document: by equal names. Whatever they bring, a document keeps its own number,
-// day, author and level, and a line its own keys.
+// How values from elsewhere enter the open document: by equal names. Whatever they bring, a document keeps its own
+// number, day, author and level, and a line its own keys.
 struct CopyRules
 {
     QStringList keptBoxes = {}; // further head boxes that stay as they are

@@ -8,13 +8,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// An earlier try was stored, and only its answer got lost. What this one did is taken back.
-struct SavedBefore
+// An earlier try is only now being stored, behind a connection that was lost. What this one did is taken back.
+struct SavedMeanwhile
 {
     QString number;
 };
 
-const QStringList ledgerPrefixes { u"XSA"_s, u"JHA"_s, u"XSC"_s, u"JHC"_s };
+const QStringList ledgerPrefixes{ u"XSA"_s, u"JHA"_s, u"XSC"_s, u"JHC"_s };
 
 struct LineNeed
 {
@@ -23,7 +23,7 @@ struct LineNeed
 
 const QList<LineNeed> &lineNeeds()
 {
-    static const QList<LineNeed> needs {
+    static const QList<LineNeed> needs{
         { u"hw"_s, {}, {}, u"货位不能为空，请检查!"_s },
         { u"pihao"_s, u"是否拦截批号"_s, {}, u"批号不能为空，请检查!"_s },
         { u"baozhiqi"_s, u"是否拦截生产日期"_s, {}, u"生产日期不能为空，请检查,只提示不拦截!"_s },
@@ -36,12 +36,13 @@ const QList<LineNeed> &lineNeeds()
 } // namespace
 
 SaveRoute::SaveRoute(OpenDocument &document, Clerk &clerk)
-    : m_document(document),
-      m_definition(document.definition()),
-      m_session(document.session()),
-      m_database(document.session().database()),
-      m_clerk(clerk),
-      m_route(m_database.run(u"select trim(lx) as lx, trim(tbname) as tbname from djsavetb where djlx = :type order by beizhu"_s,
+    : m_document(document)
+    , m_definition(document.definition())
+    , m_session(document.session())
+    , m_database(document.session().database())
+    , m_clerk(clerk)
+    , m_route(m_database.run(
+          u"select trim(lx) as lx, trim(tbname) as tbname from djsavetb where djlx = :type order by beizhu"_s,
           { { u"type"_s, m_definition.type() } }))
 {
 }
@@ -57,7 +58,7 @@ QStringList SaveRoute::steps(QStringView kind) const
 
 Values SaveRoute::ofDocument(const Values &more) const
 {
-    Values values { { u"gzid"_s, m_document.gzid() } };
+    Values values{ { u"gzid"_s, m_document.gzid() } };
     values.set(more);
     return values;
 }
@@ -111,7 +112,8 @@ void SaveRoute::checkPartnerAndPlace()
 void SaveRoute::checkRequired()
 {
     for (const Rows::Row box : m_definition.heads())
-        if (u"BL"_s.contains(box.text(u"lx")) && box.text(u"isnull") == u"Y" && m_document.text(box.text(u"fieldname")).isEmpty())
+        if (u"BL"_s.contains(box.text(u"lx")) && box.text(u"isnull") == u"Y"
+            && m_document.text(box.text(u"fieldname")).isEmpty())
             refuseAt(box.text(u"fieldname"), box.text(u"fieldtitle") + u"不能为空"_s);
 }
 
@@ -129,8 +131,8 @@ void SaveRoute::checkLines()
         if (!isOn || !m_document.lines().has(need.column))
             continue;
         const Rows wrong = m_database.run(
-            u"select dj_sn from %1 where gzid = :gzid and coalesce(%2, '') = :wrong order by dj_sn limit 1"_s
-                .arg(m_definition.workTable(), need.column),
+            u"select dj_sn from %1 where gzid = :gzid and coalesce(%2, '') = :wrong order by dj_sn limit 1"_s.arg(
+                m_definition.workTable(), need.column),
             ofDocument({ { u"wrong"_s, need.wrong } }));
         if (wrong.isEmpty())
             continue;
@@ -154,13 +156,18 @@ void SaveRoute::verify()
 
 QString SaveRoute::save()
 {
+    // The answer of an earlier try got lost: the stock is taken already, so no check may be asked again.
+    const Rows open = m_database.run(u"select djbh from dj_gzrec where gzid = :gzid"_s, ofDocument());
+    if (const QString saved = open.first().text(u"djbh"); !saved.isEmpty())
+        return saved;
+    check();
     const QString &replaced = m_document.xiugai_djbh;
     if (!replaced.isEmpty()
         && m_clerk.ask(u"重新修改单据将删除%1里老数据，并将修改后的数据重新保存到%1单据里"_s.arg(replaced), {}) != true)
         throw Refused();
     try {
         m_database.transaction([&] { write(); });
-    } catch (const SavedBefore &saved) {
+    } catch (const SavedMeanwhile &saved) {
         m_number = saved.number;
     } catch (const Refused &refused) {
         m_session.WriteErrorMessage(m_document.gzid(), m_number, refused.text, m_stage);
@@ -177,9 +184,12 @@ void SaveRoute::write()
     m_stage = u"单据编号"_s;
     m_number = m_document.xiugai_djbh;
     if (m_number.isEmpty())
-        m_number = m_database.callDeclared(u"SOF_getmaxbh_fdbs"_s, { { u"fdbs"_s, m_session.branch().id },
-            { u"biaoshi"_s, m_definition.prefix() }, { u"addflag"_s, 3 }, { u"mkbh"_s, Session::moduleCode() } })
-                       .first().text(u"maxbh");
+        m_number = m_database
+                       .callDeclared(u"SOF_getmaxbh_fdbs"_s,
+                           { { u"fdbs"_s, m_session.branch().id }, { u"biaoshi"_s, m_definition.prefix() },
+                               { u"addflag"_s, 3 }, { u"mkbh"_s, Session::moduleCode() } })
+                       .first()
+                       .text(u"maxbh");
     else
         replaceOld();
     completeHead();
@@ -207,7 +217,8 @@ void SaveRoute::replaceOld()
         return; // the posting function knows whether an approval may still be changed
     for (const QString &kind : { u"H"_s, u"M"_s })
         for (const QString &table : steps(kind))
-            m_database.run(u"delete from %1 where djbh = :number"_s.arg(quotedName(table)), { { u"number"_s, m_number } });
+            m_database.run(
+                u"delete from %1 where djbh = :number"_s.arg(quotedName(table)), { { u"number"_s, m_number } });
 }
 
 void SaveRoute::completeHead()
@@ -248,7 +259,8 @@ void SaveRoute::sortLines()
             update %1 l set dj_sn = n.place, dj_sort = n.place
             from (select dj_sn, max(dj_sn) over () + 5000 + row_number() over (order by %2) as place
                   from %1 where gzid = :gzid) n
-            where l.gzid = :gzid and l.dj_sn = n.dj_sn)"_s.arg(m_definition.workTable(), order.join(u", ")), ofDocument());
+            where l.gzid = :gzid and l.dj_sn = n.dj_sn)"_s.arg(m_definition.workTable(), order.join(u", ")),
+            ofDocument());
     } catch (const DatabaseFault &fault) {
         throw DatabaseFault(u"按字段打印排序出错，请检查排序字段"_s, fault.details, fault.sqlState);
     }
@@ -272,7 +284,7 @@ void SaveRoute::post(const QString &function)
         throw DatabaseFault(u"错误类型中断跳出,错误提示："_s + fault.text, fault.details, fault.sqlState);
     }
     if (const QString saved = answer.first().text(u"djbh_saved"); !saved.isEmpty())
-        throw SavedBefore { saved };
+        throw SavedMeanwhile{ saved };
 }
 
 void SaveRoute::checkLedger()
@@ -284,13 +296,15 @@ void SaveRoute::checkLedger()
     if (missing.isEmpty())
         return;
     m_stage = u"提示存储过程3"_s;
-    throw Refused::titled(u"单据记账错误处理方法！"_s, u"splsk没有检测到单据编号，单据没有保存，请再保存一次；仍不成功请保存草稿并与管理员联系"_s);
+    throw Refused::titled(u"单据记账错误处理方法！"_s,
+        u"splsk没有检测到单据编号，单据没有保存，请再保存一次；仍不成功请保存草稿并与管理员联系"_s);
 }
 
 void SaveRoute::copyHead(const QString &table)
 {
     const Rows values = m_database.run(
-        u"select lower(trim(fieldname)) as name, fieldvalue as value from tmp_dj_mast where gzid = :gzid"_s, ofDocument());
+        u"select lower(trim(fieldname)) as name, fieldvalue as value from tmp_dj_mast where gzid = :gzid"_s,
+        ofDocument());
     Values head;
     for (const Rows::Row each : values)
         head.set(each.text(u"name"), each.text(u"value"));
@@ -307,7 +321,8 @@ void SaveRoute::copyHead(const QString &table)
     const Rows columns = m_database.run(uR"(
         select a.attname as name, t.typcategory as kind
         from pg_attribute a join pg_type t on t.oid = a.atttypid
-        where a.attrelid = cast(:table as regclass) and a.attnum > 0 and not a.attisdropped)"_s, { { u"table"_s, table } });
+        where a.attrelid = cast(:table as regclass) and a.attnum > 0 and not a.attisdropped)"_s,
+        { { u"table"_s, table } });
     QStringList names, places;
     for (const Rows::Row column : columns) {
         const QString name = column.text(u"name");
@@ -318,7 +333,8 @@ void SaveRoute::copyHead(const QString &table)
         names += quotedName(name);
         places += u':' + name;
     }
-    m_database.run(u"insert into %1 (%2) values (%3)"_s.arg(quotedName(table), names.join(u", "), places.join(u", ")), head);
+    m_database.run(
+        u"insert into %1 (%2) values (%3)"_s.arg(quotedName(table), names.join(u", "), places.join(u", ")), head);
 }
 
 void SaveRoute::copyLines(const QString &table)
@@ -331,9 +347,10 @@ void SaveRoute::copyLines(const QString &table)
         { { u"table"_s, table }, { u"work"_s, m_definition.workTable() } });
     const Rows own = m_database.run(uR"(
         select a.attname as name from pg_attribute a
-        where a.attrelid = cast(:table as regclass) and a.attname in ('djbh', 'chonghdjbh', 'fdbs'))"_s, { { u"table"_s, table } });
-    const Values keys { { u"djbh"_s, storedNumber() },
-        { u"chonghdjbh"_s, isReversal() ? m_number : QString() }, { u"fdbs"_s, m_session.branch().id } };
+        where a.attrelid = cast(:table as regclass) and a.attname in ('djbh', 'chonghdjbh', 'fdbs'))"_s,
+        { { u"table"_s, table } });
+    const Values keys{ { u"djbh"_s, storedNumber() }, { u"chonghdjbh"_s, isReversal() ? m_number : QString() },
+        { u"fdbs"_s, m_session.branch().id } };
     QStringList names, values;
     for (const Rows::Row column : columns) {
         names += quotedName(column.text(u"name"));
@@ -344,22 +361,25 @@ void SaveRoute::copyLines(const QString &table)
         values += u"cast(:"_s + column.text(u"name") + u" as text)"_s;
     }
     m_database.run(u"insert into %1 (%2) select %3 from %4 l where l.gzid = :gzid order by l.dj_sn"_s.arg(
-                       quotedName(table), names.join(u", "), values.join(u", "), m_definition.workTable()), ofDocument(keys));
+                       quotedName(table), names.join(u", "), values.join(u", "), m_definition.workTable()),
+        ofDocument(keys));
 }
 
 // The lines taken back, in both directions, and what is left of the document.
 void SaveRoute::markReversed()
 {
     m_stage = u"单据冲红"_s;
-    const Values both { { u"number"_s, m_number }, { u"reversed"_s, m_document.chonghong_djbh } };
+    const Values both{ { u"number"_s, m_number }, { u"reversed"_s, m_document.chonghong_djbh } };
     m_database.run(uR"(
         update ywmxk a set is_chonghong = '是' from ywmxk b
         where b.chonghdjbh = :number and a.djbh = b.djbh
-          and (a.dj_sn = b.dj_sn or (a.spid, a.dj_sort) = (b.spid, b.dj_sort)))"_s, both);
+          and (a.dj_sn = b.dj_sn or (a.spid, a.dj_sort) = (b.spid, b.dj_sort)))"_s,
+        both);
     m_database.run(uR"(
         update cwk c set is_chonghong = '是', hsje = s.hsje, je = s.je, ml = s.ml,
                          dj_chonghong = case when s.is_open then '否' else '是' end
         from (select sum(hsje) as hsje, sum(je) as je, sum(ml) as ml, bool_or(is_chonghong <> '是') as is_open
               from ywmxk where djbh = :reversed) s
-        where c.djbh = :reversed)"_s, both);
+        where c.djbh = :reversed)"_s,
+        both);
 }

@@ -3,18 +3,18 @@
 #include "client/documents/Clerk.h"
 #include "client/documents/OpenDocument.h"
 
-// Saves and posts the open document. What speaks against it is told before anything is written; then everything from the
-// number to the last copy is one transaction, so that after a failure the document stands as it was typed and nothing is
-// posted.
+// Saves and posts the open document. What speaks against it is told before anything is written; then everything from
+// the number to the last copy is one transaction, so that after a failure the document stands as it was typed and
+// nothing is posted.
 class SaveRoute
 {
 public:
     SaveRoute(OpenDocument &document, Clerk &clerk);
 
-    void check(); // refuses, and shows where
-    QString save(); // its number
+    QString save(); // its number; refusals show where something is wrong
 
 private:
+    void check();
     void checkPartnerAndPlace();
     void checkRequired();
     void checkPayment();

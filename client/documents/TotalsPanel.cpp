@@ -29,7 +29,8 @@ TotalsPanel::TotalsPanel(const Definition &definition)
     int words = 0;
     for (const Rows::Row field : definition.heads()) {
         const bool isWords = field.text(u"lx") == u"P";
-        if ((!isWords && field.text(u"lx") != u"S") || field.text(u"expcontent").isEmpty() || field.integer(u"fieldwidth") <= 0)
+        if ((!isWords && field.text(u"lx") != u"S") || field.text(u"expcontent").isEmpty()
+            || field.integer(u"fieldwidth") <= 0)
             continue;
         auto *const caption = new QLabel(field.text(u"fieldtitle"));
         auto *const value = new QLabel;
@@ -44,7 +45,8 @@ TotalsPanel::TotalsPanel(const Definition &definition)
         column->addWidget(caption, 0, side);
         column->addWidget(value, 1, side | Qt::AlignVCenter);
         isWords ? all->insertLayout(words++, column) : all->addLayout(column);
-        m_labels.insert(field.text(u"fieldname"), { value, isWords ? QString() : formatOf(definition, field.text(u"expcontent")) });
+        m_labels.insert(
+            field.text(u"fieldname"), { value, isWords ? QString() : formatOf(definition, field.text(u"expcontent")) });
     }
     all->insertStretch(words);
     setFixedHeight(64);

@@ -18,8 +18,8 @@ class AllDocumentsTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
     QHash<QString, QString> saved; // the last number of a type
 
     Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
@@ -27,17 +27,21 @@ private:
     // What people would type where there is no list.
     static QString sample(const Rows::Row &field)
     {
-        static const QHash<QString, QString> texts { { u"pihao"_s, u"P2612"_s }, { u"baozhiqi"_s, u"260101"_s },
+        static const QHash<QString, QString> texts{ { u"pihao"_s, u"P2612"_s }, { u"baozhiqi"_s, u"260101"_s },
             { u"sxrq"_s, u"203012"_s }, { u"nchbdj"_s, u"7"_s }, { u"nhshj"_s, u"12"_s } };
         const bool isDate = field.text(u"ondblfunc") == u"getdate";
-        return texts.value(field.text(u"fieldname"), isDate ? u"2030-12-31"_s : field.text(u"fldtype") == u"字符" ? u"样品"_s : u"2"_s);
+        return texts.value(field.text(u"fieldname"),
+            isDate                                  ? u"2030-12-31"_s
+                : field.text(u"fldtype") == u"字符" ? u"样品"_s
+                                                    : u"2"_s);
     }
 
     void fillHead(KeyedDocument &keyed)
     {
         for (const Rows::Row box : keyed.definition.heads()) {
             const QString name = box.text(u"fieldname"), hook = box.text(u"onexitfunc");
-            if (box.text(u"isnull") != u"Y" || !u"BL"_s.contains(box.text(u"lx")) || !keyed.document.text(name).isEmpty())
+            if (box.text(u"isnull") != u"Y" || !u"BL"_s.contains(box.text(u"lx"))
+                || !keyed.document.text(name).isEmpty())
                 continue;
             hook.isEmpty() || hook.startsWith(u"get") ? keyed.type(name, sample(box)) : keyed.head.EdtDblClick(name);
         }
@@ -59,8 +63,9 @@ private:
     // All lines of a saved document, as those that pull it will do.
     void takeSource(KeyedDocument &keyed, const QString &type)
     {
-        const Values key { { u"djbh"_s, saved.value(type) } };
-        const Rows source = run(u"select rv_hz_sql, rv_mx_sql from djlxfa where djlx = :type"_s, { { u"type"_s, type } });
+        const Values key{ { u"djbh"_s, saved.value(type) } };
+        const Rows source
+            = run(u"select rv_hz_sql, rv_mx_sql from djlxfa where djlx = :type"_s, { { u"type"_s, type } });
         const Rows head = run(source.first().text(u"rv_hz_sql"), key);
         copyHead(keyed.document, head.first().values());
         fillHead(keyed);
@@ -112,7 +117,8 @@ private slots:
         for (const QString &road : roads.split(u' '))
             QTest::addRow("%s", qPrintable(road)) << road.section(u'<', 0, 0) << road.section(u'<', 1);
         const Rows forgotten = run(uR"(
-            select djlx from djsavetb where lx = 'P' and djlx <> all (regexp_split_to_array(:roads, '[ <]')))"_s, { { u"roads"_s, roads } });
+            select djlx from djsavetb where lx = 'P' and djlx <> all (regexp_split_to_array(:roads, '[ <]')))"_s,
+            { { u"roads"_s, roads } });
         QVERIFY2(forgotten.isEmpty(), qPrintable(forgotten.first().text(u"djlx")));
     }
     void keyedInAndSaved()
@@ -121,7 +127,7 @@ private slots:
         QFETCH(QString, source);
         try {
             const bool isApproval = type.startsWith(u'6');
-            const DocumentOptions options { .boxes = isApproval ? u"BCLS"_s : u"BCL"_s };
+            const DocumentOptions options{ .boxes = isApproval ? u"BCLS"_s : u"BCL"_s };
             Tdj_design_frm window(session, type, options);
             window.resize(1170, 620);
             window.show();
@@ -156,8 +162,10 @@ private slots:
     // How much of the last document of that type nobody has taken yet.
     QString openOf(const QString &type)
     {
-        return run(u"select coalesce(sum(quantity), 0) as open from open_lines(:number)"_s, { { u"number"_s, saved.value(type) } })
-            .first().text(u"open");
+        return run(u"select coalesce(sum(quantity), 0) as open from open_lines(:number)"_s,
+            { { u"number"_s, saved.value(type) } })
+            .first()
+            .text(u"open");
     }
 };
 

@@ -27,8 +27,8 @@ class DocumentFormTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
 private slots:
     void initTestCase()
@@ -111,7 +111,8 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&form));
         Dataset &lines = form.document().lines();
         Grid &grid = *static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
-        const auto focused = [] { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); };
+        const auto focused
+            = [] { return QApplication::focusWidget() ? QApplication::focusWidget()->objectName() : QString(); };
 
         type(u"nobody"_s);
         {
@@ -187,10 +188,13 @@ private slots:
         QCOMPARE(grid.currentField(), u"hshj"_s);
         type(u"15"_s);
         {
-            const Answer saved(u"单据退出"_s, [] { click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 }); });
+            const Answer saved(u"单据退出"_s, [] {
+                click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 });
+            });
             press(u"Alt+S"_s); // with the price still being typed
         }
-        const Rows stored = shop.database().run(u"select shl, hshj from ywmxk order by djbh desc, dj_sn desc limit 1"_s);
+        const Rows stored
+            = shop.database().run(u"select shl, hshj from ywmxk order by djbh desc, dj_sn desc limit 1"_s);
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
     }
 
@@ -221,9 +225,14 @@ private slots:
         window.resize(1366, 768);
         static_cast<QWidget &>(window).show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        QVERIFY(window.open(shop.database().run(u"select gnbh from S_FunctionModuleList where RunModuleName = 'dj_design_frm' "
-                                                "and RunPara = :type"_s, { { u"type"_s, type } }).first().text(u"gnbh")));
-        auto *const form = static_cast<Tdj_design_frm *>(window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget());
+        QVERIFY(window.open(shop.database()
+                                .run(u"select gnbh from S_FunctionModuleList where RunModuleName = 'dj_design_frm' "
+                                     "and RunPara = :type"_s,
+                                    { { u"type"_s, type } })
+                                .first()
+                                .text(u"gnbh")));
+        auto *const form
+            = static_cast<Tdj_design_frm *>(window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget());
         const auto each = [](const QString &texts, const auto &work) {
             for (const QString &text : texts.split(u' '))
                 work(text.section(u'=', 0, 0), text.section(u'=', 1));
@@ -234,8 +243,9 @@ private slots:
             press(u"Return"_s);
         });
         Dataset &lines = form->document().lines();
-        const Rows stock = shop.database().run(u"select distinct g.spbh from hwsp s join spkfk g on g.spid = s.spid "
-                                               "where s.hw = 'HWI00000001' and s.hwshl > 2 and g.businessscope = '化学药' order by 1 limit 12"_s);
+        const Rows stock = shop.database().run(
+            u"select distinct g.spbh from hwsp s join spkfk g on g.spid = s.spid "
+            "where s.hw = 'HWI00000001' and s.hwshl > 2 and g.businessscope = '化学药' order by 1 limit 12"_s);
         for (const Rows::Row goods : stock) {
             lines.append();
             const Answer chosen(u"方案编号"_s);

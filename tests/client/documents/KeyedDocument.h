@@ -49,7 +49,8 @@ class KeyedDocument
 {
 public:
     KeyedDocument(Session &session, const QString &type, const DocumentOptions &options = {})
-        : definition(session, type), document(session, definition, options)
+        : definition(session, type)
+        , document(session, definition, options)
     {
         document.Load_tmp_dj_mast();
     }
@@ -65,9 +66,7 @@ public:
 
     QString save()
     {
-        SaveRoute route(document, clerk);
-        route.check();
-        const QString number = route.save();
+        const QString number = SaveRoute(document, clerk).save();
         document.deletedata();
         return number;
     }
@@ -75,6 +74,6 @@ public:
     TestClerk clerk;
     Definition definition;
     OpenDocument document;
-    LineEntry lines { document, clerk };
-    HeadEntry head { document, clerk };
+    LineEntry lines{ document, clerk };
+    HeadEntry head{ document, clerk };
 };

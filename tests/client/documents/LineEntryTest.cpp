@@ -11,8 +11,8 @@ class LineEntryTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
     Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
 
@@ -47,7 +47,7 @@ private slots:
         keyed.type(u"huowname"_s, u"常温库"_s);
         lines.append();
         keyed.typeCell(u"spbh"_s, u"01010001"_s); // nobody sells yet
-        QCOMPARE(keyed.clerk.said, QStringList { u"请先选择进货单位,再选择商品!"_s });
+        QCOMPARE(keyed.clerk.said, QStringList{ u"请先选择进货单位,再选择商品!"_s });
         QCOMPARE(keyed.clerk.at, u"danwbh"_s);
         QCOMPARE(lines.text(u"spbh"), QString());
 
@@ -91,7 +91,8 @@ private slots:
         QTest::addColumn<bool>("taken");
         const QString over = u"填写日期已经失效,请注意!"_s, soon = u"填写有效期至已经小于180天,请注意!"_s;
         QTest::newRow("made today") << u"120"_s << u"baozhiqi"_s << 0 << QString() << true;
-        QTest::newRow("made tomorrow") << u"120"_s << u"baozhiqi"_s << 1 << u"填写生产日期不大于今天,请注意!"_s << false;
+        QTest::newRow("made tomorrow") << u"120"_s << u"baozhiqi"_s << 1 << u"填写生产日期不大于今天,请注意!"_s
+                                       << false;
         QTest::newRow("expires today") << u"120"_s << u"sxrq"_s << 0 << over << false;
         QTest::newRow("expires in 179 days") << u"120"_s << u"sxrq"_s << 179 << soon << true;
         QTest::newRow("expires in 180 days") << u"120"_s << u"sxrq"_s << 180 << QString() << true;
@@ -165,18 +166,25 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QString>("change");
         QTest::addColumn<QString>("says");
-        const QString batch = u"update Store_pihao_pici set "_s, goods = u"update spkfk set "_s, partner = u"update mchk set "_s;
+        const QString batch = u"update Store_pihao_pici set "_s, goods = u"update spkfk set "_s,
+                      partner = u"update mchk set "_s;
         QTest::newRow("good") << u"212"_s << batch + u"sxrq = '2039-01'"_s << QString();
         QTest::newRow("expired") << u"212"_s << batch + u"sxrq = '2020-01'"_s << u"有效期至已经失效,请停止销售!"_s;
-        QTest::newRow("locked") << u"212"_s << batch + u"dangqzht = '锁定'"_s << u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s;
-        QTest::newRow("out of scope") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', jixing = ''"_s
-                                      << u"此商品所属经营范围【蛋白同化制剂】,不在【澜川和润制药有限公司】的经营范围中,不能发生业务,请联系质管部解决!"_s;
-        QTest::newRow("codeine") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '含可待因类'"_s
-                                 << u"此商品是<含可待因类>,客户的经营范围里没有<含可待因类或者不是本省零售终端>,不能发生业务!"_s;
-        QTest::newRow("insulin for a shop") << u"212"_s << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '胰岛素'; "_s + partner + u"OperationMode = '零售'"_s
+        QTest::newRow("locked") << u"212"_s << batch + u"dangqzht = '锁定'"_s
+                                << u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s;
+        QTest::newRow("out of scope")
+            << u"212"_s << goods + u"businessscope = '蛋白同化制剂', jixing = ''"_s
+            << u"此商品所属经营范围【蛋白同化制剂】,不在【澜川和润制药有限公司】的经营范围中,不能发生业务,请联系质管部解决!"_s;
+        QTest::newRow("codeine")
+            << u"212"_s << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '含可待因类'"_s
+            << u"此商品是<含可待因类>,客户的经营范围里没有<含可待因类或者不是本省零售终端>,不能发生业务!"_s;
+        QTest::newRow("insulin for a shop") << u"212"_s
+                                            << goods + u"businessscope = '蛋白同化制剂', gsp_yshshx = '胰岛素'; "_s
+                + partner + u"OperationMode = '零售'"_s
                                             << QString();
-        QTest::newRow("termination") << u"212"_s << goods + u"gsp_yshshx = '终止妊娠类'; "_s + partner + u"OperationMode = '零售'"_s
-                                     << u"此商品是<终止妊娠类>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s;
+        QTest::newRow("termination")
+            << u"212"_s << goods + u"gsp_yshshx = '终止妊娠类'; "_s + partner + u"OperationMode = '零售'"_s
+            << u"此商品是<终止妊娠类>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s;
     }
     void choosingGoods()
     {
@@ -185,7 +193,9 @@ private slots:
         QFETCH(QString, says);
         try {
             shop.database().transaction([&] {
-                shop.database().runScript((change + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq < '2030' and sxrq <> '2020-01'"_s).toUtf8());
+                shop.database().runScript((change
+                    + u"; update Store_pihao_pici set sxrq = '2039-01' where sxrq < '2030' and sxrq <> '2020-01'"_s)
+                                              .toUtf8());
                 KeyedDocument keyed(session, type);
                 keyed.type(u"danwbh"_s, u"01010001"_s);
                 keyed.document.lines().append();
@@ -219,9 +229,13 @@ private slots:
         keyed.document.lines().append();
         keyed.clerk.answer = false; // a low price stops nothing
         keyed.lines.chooseAgain(u"spbh"_s);
-        QCOMPARE(keyed.clerk.lists, QStringList { u"Tdj_SelectDBGridEhColumn_Muti"_s });
-        QCOMPARE(run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
-                     { { u"gzid"_s, keyed.document.gzid() } }).value(0, 0).toString(), u"1 1,2 1"_s);
+        QCOMPARE(keyed.clerk.lists, QStringList{ u"Tdj_SelectDBGridEhColumn_Muti"_s });
+        QCOMPARE(
+            run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
+                { { u"gzid"_s, keyed.document.gzid() } })
+                .value(0, 0)
+                .toString(),
+            u"1 1,2 1"_s);
     }
 
     void inspection()
@@ -238,7 +252,7 @@ private slots:
         QStringList parts;
         for (int row = 0; row < lines.count(); ++row)
             parts += lines.textAt(row, u"shl");
-        QCOMPARE(parts, (QStringList { u"1"_s, u"1"_s, u"1"_s, u"0.5"_s }));
+        QCOMPARE(parts, (QStringList{ u"1"_s, u"1"_s, u"1"_s, u"0.5"_s }));
         keyed.lines.mark(u"不合格"_s, true);
         lines.moveTo(2);
         keyed.lines.mark(u"合格"_s, false);

@@ -1,5 +1,5 @@
-#include "client/documents/LineDates.h"
 #include "client/documents/LineRules.h"
+#include "client/documents/LineDates.h"
 #include "platform/data/Errors.h"
 
 #include <QTest>
@@ -21,7 +21,9 @@ QString textOf(const Values &values)
 {
     QStringList texts;
     for (const Values::Value &each : values)
-        texts += each.name + u' ' + (each.value.typeId() == QMetaType::QString ? each.value.toString() : QString::number(each.value.toDouble(), 'g', 8));
+        texts += each.name + u' '
+            + (each.value.typeId() == QMetaType::QString ? each.value.toString()
+                                                         : QString::number(each.value.toDouble(), 'g', 8));
     return texts.join(u", "_s);
 }
 
@@ -38,20 +40,24 @@ private slots:
         QTest::addColumn<QString>("line");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("follows");
-        const auto row = [](const char *name, const QString &kind, const QString &line, const QString &typed, const QString &follows) {
-            QTest::newRow(name) << kind << line << typed << follows;
-        };
+        const auto row = [](const char *name, const QString &kind, const QString &line, const QString &typed,
+                             const QString &follows) { QTest::newRow(name) << kind << line << typed << follows; };
         row("sale: quantity", u"XSG212"_s, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
-        row("sale: price without tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"dj 10"_s, u"je 30, hsje 33.9, she 3.9, hshj 11.3"_s);
+        row("sale: price without tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"dj 10"_s,
+            u"je 30, hsje 33.9, she 3.9, hshj 11.3"_s);
         row("sale: amount", u"XSG212"_s, u"shl 3, shlv 13"_s, u"je 30"_s, u"hsje 33.9, she 3.9, hshj 11.3, dj 10"_s);
-        row("sale: amount with tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 11.3, she 3.9, dj 10"_s);
+        row("sale: amount with tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"hsje 33.9"_s,
+            u"je 30, hshj 11.3, she 3.9, dj 10"_s);
         row("half a cent", u"XSG212"_s, u"hshj 0.125"_s, u"shl 1"_s, u"hsje 0.13, je 0.13, she 0"_s);
         row("half a cent back", u"XSG212"_s, u"hshj 0.125"_s, u"shl -1"_s, u"hsje -0.13, je -0.13, she 0"_s);
-        row("purchase: also at retail", u"JHA120"_s, u"hshj 2, lshj 3"_s, u"shl 4"_s, u"hsje 8, je 8, she 0, lshje 12"_s);
+        row("purchase: also at retail", u"JHA120"_s, u"hshj 2, lshj 3"_s, u"shl 4"_s,
+            u"hsje 8, je 8, she 0, lshje 12"_s);
         row("inside: quantity", u"CRK352"_s, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
         row("inside: price", u"CRK352"_s, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
-        row("inspection: rejected", u"JHG112"_s, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s, u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
-        row("arrival: rejected", u"JHH111"_s, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s, u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("inspection: rejected", u"JHG112"_s, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s,
+            u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("arrival: rejected", u"JHH111"_s, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
+            u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
         row("agreed later, sale", u"XSB213"_s, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
             u"dj 2, je 10, hsje 11.3, she 1.3, hshj 2.26, yhshj 9.04, ml 10"_s);
         row("the same with tax", u"XSB213"_s, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,

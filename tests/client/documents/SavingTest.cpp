@@ -13,8 +13,8 @@ class SavingTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
 
     Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
     QString one(const QString &sql, const Values &values = {}) { return run(sql, values).value(0, 0).toString(); }
@@ -38,7 +38,8 @@ private:
 
     QString booked()
     {
-        return one(u"select concat_ws(' ', (select count(*) from cwk), (select count(*) from ywmxk), (select count(*) from splsk), "
+        return one(u"select concat_ws(' ', (select count(*) from cwk), (select count(*) from ywmxk), (select count(*) "
+                   u"from splsk), "
                    "(select count(*) from mxysyf), (select sum(yfye) from mchk), (select sum(kcje) from spkfjc))"_s);
     }
     void checkBooks()
@@ -73,17 +74,20 @@ private slots:
         QTest::addColumn<QString>("breaks");
         QTest::addColumn<QString>("mends");
         const auto trigger = [](const char *name, const QString &when) {
-            QTest::newRow(name) << u"create "_s + when << u"drop trigger t on "_s + when.section(u" on "_s, 1).section(u' ', 0, 0);
+            QTest::newRow(name) << u"create "_s + when
+                                << u"drop trigger t on "_s + when.section(u" on "_s, 1).section(u' ', 0, 0);
         };
         QTest::newRow("number") << u"alter function SOF_getmaxbh_fdbs rename to gone"_s
                                 << u"alter function gone rename to SOF_getmaxbh_fdbs"_s;
-        trigger("head of the open document", u"trigger t before insert on tmp_dj_mast for each row execute function fail()"_s);
+        trigger("head of the open document",
+            u"trigger t before insert on tmp_dj_mast for each row execute function fail()"_s);
         trigger("posting", u"trigger t before insert on splsk for each row execute function fail()"_s);
         trigger("no ledger row", u"trigger t before insert on splsk for each row execute function lose()"_s);
         trigger("head", u"trigger t before insert on cwk for each row execute function fail()"_s);
         trigger("lines", u"trigger t before insert on ywmxk for each row execute function fail()"_s);
         trigger("connection", u"trigger t before insert on ywmxk for each row execute function cut()"_s);
-        trigger("commit", u"constraint trigger t after insert on ywmxk deferrable initially deferred for each row execute function fail()"_s);
+        trigger("commit",
+            u"constraint trigger t after insert on ywmxk deferrable initially deferred for each row execute function fail()"_s);
     }
     void brokenAtEachStep()
     {
@@ -105,21 +109,29 @@ private slots:
         QVERIFY(!isSaved);
         QCOMPARE(booked(), before);
         QCOMPARE(keyed.document.lines().text(u"shl"), u"60"_s);
-        QCOMPARE(one(u"select count(*) from tmp_dj_JHA120 where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }), u"1"_s);
-        QCOMPARE(one(u"select count(*) from ErrorMessage where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }), u"1"_s);
+        QCOMPARE(
+            one(u"select count(*) from tmp_dj_JHA120 where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }),
+            u"1"_s);
+        QCOMPARE(
+            one(u"select count(*) from ErrorMessage where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }),
+            u"1"_s);
         keyed.typeCell(u"shl"_s, u"50"_s); // it can be corrected, too
         const QString number = keyed.save();
         QCOMPARE(one(u"select shl from ywmxk where djbh = :number"_s, { { u"number"_s, number } }), u"50"_s);
         checkBooks();
     }
 
-    // The answer got lost: pressing again stores nothing twice.
+    // The answer got lost: pressing again stores nothing twice, and doesn't miss the goods that are sold.
     void storedBefore()
     {
-        KeyedDocument keyed(session, u"120"_s);
-        fill(keyed);
+        KeyedDocument keyed(session, u"220"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        keyed.typeCell(u"shl"_s,
+            one(u"select shl from Store_pihao_pici where GuidPiCi = :batch"_s,
+                { { u"batch"_s, keyed.document.lines().text(u"GuidPiCi") } }));
         SaveRoute route(keyed.document, keyed.clerk);
-        route.check();
         const QString number = route.save();
         const QString after = booked();
         QCOMPARE(route.save(), number);
@@ -138,9 +150,11 @@ private slots:
         QTest::newRow("required") << u"ywy="_s << u"采购员不能为空"_s << u"ywy"_s;
         QTest::newRow("paid nothing") << u"isjs=是"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
-        QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s << u"baozhiqi"_s;
+        QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
+                              << u"baozhiqi"_s;
         QTest::newRow("place") << lines + u"hw = ''"_s << u"货位不能为空，请检查!"_s << u"hw"_s;
-        QTest::newRow("no lines") << u"delete from tmp_dj_JHA120"_s << u"明细表里没有记录，请填写商品后再结账"_s << QString();
+        QTest::newRow("no lines") << u"delete from tmp_dj_JHA120"_s << u"明细表里没有记录，请填写商品后再结账"_s
+                                  << QString();
     }
     void refusedBeforeAnythingIsWritten()
     {
@@ -173,8 +187,10 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
         keyed.type(u"jsfsmch"_s, u"现金"_s);
         const QString number = keyed.save();
-        QCOMPARE(one(u"select jiansje from zhbuzhye where djbh = :number and jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')"_s,
-                     { { u"number"_s, number } }), u"516"_s);
+        QCOMPARE(
+            one(u"select jiansje from zhbuzhye where djbh = :number and jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')"_s,
+                { { u"number"_s, number } }),
+            u"516"_s);
         QCOMPARE(one(u"select jieqing from mxysyf where djbh = :number"_s, { { u"number"_s, number } }), u"是"_s);
         checkBooks();
     }
@@ -194,7 +210,9 @@ private slots:
         QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"60"_s);
         second.clerk.answer = true;
         QCOMPARE(second.save(), number);
-        QCOMPARE(one(u"select string_agg(shl::text, ' ') from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
+        QCOMPARE(
+            one(u"select string_agg(shl::text, ' ') from jxddmx where djbh = :number"_s, { { u"number"_s, number } }),
+            u"40"_s);
 
         KeyedDocument arrival(session, u"111"_s);
         PullScheme orders(arrival.document, u"TQ_JHF"_s);
@@ -206,7 +224,8 @@ private slots:
         arrival.typeCell(u"sxrq"_s, u"203012"_s);
         arrival.typeCell(u"shl"_s, u"30"_s);
         arrival.save();
-        QCOMPARE(one(u"select yiwchsl || is_zx from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"30否"_s);
+        QCOMPARE(
+            one(u"select yiwchsl || is_zx from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"30否"_s);
 
         KeyedDocument third(session, u"110"_s);
         fill(third);
@@ -222,22 +241,26 @@ private slots:
         KeyedDocument first(session, u"120"_s);
         fill(first);
         const QString number = first.save();
-        const Values key { { u"number"_s, number } };
+        const Values key{ { u"number"_s, number } };
 
         KeyedDocument back(session, u"120"_s);
         back.type(u"danwbh"_s, u"01010001"_s);
         back.type(u"huowname"_s, u"常温库"_s);
         run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' else :number end "
-            "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s, { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
+            "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
+            { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
         run(uR"(
             insert into tmp_dj_JHA120 (gzid, dj_sn, dj_sort, spid, spbh, shl, hshj, hsje, je, she, shlv, pihao, baozhiqi, sxrq, hw, huowname, GuidPiCi)
             select :gzid, dj_sn + 1, dj_sort, spid, '', -shl, hshj, -hsje, -je, -she, shlv, pihao, baozhiqi, sxrq, hw, '常温库', GuidPiCi
-            from ywmxk where djbh = :number)"_s, { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
+            from ywmxk where djbh = :number)"_s,
+            { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
         back.document.lines().reopen();
         back.document.chonghong_djbh = number;
         back.save();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
-        QCOMPARE(one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key), u"是60 是-60"_s);
+        QCOMPARE(
+            one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),
+            u"是60 是-60"_s);
         checkBooks();
     }
 
@@ -256,9 +279,7 @@ private slots:
             found.document.lines().append();
             QCOMPARE(found.document.lines().integer(u"dj_sn"), 1);
             found.document.lines().cancel();
-            SaveRoute route(found.document, found.clerk);
-            route.check();
-            route.save();
+            SaveRoute(found.document, found.clerk).save();
         }
         KeyedDocument next(session, u"120"_s);
         QCOMPARE(next.document.lines().count(), 0);
