@@ -238,6 +238,24 @@ private slots:
             u"1 1,2 1"_s);
     }
 
+    // Where the shop wants it, the goods are followed by the question where they lie.
+    void choosingPlaces()
+    {
+        run(u"update dj_gsetup set shurz = '是' where shezhibs = 'isno_hint_hw' and djlx in ('120', '121')"_s);
+        run(u"update Store_pihao_pici set sxrq = to_char(current_date + 5, 'yyyy-mm-dd') where spid = "
+            "(select spid from spkfk where spbh = '01010002')"_s);
+        for (const QString &type : { u"120"_s, u"121"_s }) {
+            KeyedDocument keyed(session, type);
+            keyed.type(u"danwbh"_s, u"01010001"_s);
+            keyed.type(u"huowname"_s, u"常温库"_s);
+            keyed.document.lines().append();
+            keyed.typeCell(u"spbh"_s, u"01010002"_s);
+            QCOMPARE(keyed.clerk.lists, (QStringList{ u"Tdj_SelectDBGridEhColumn"_s, u"Tdj_SelectHwFa"_s }));
+            QVERIFY(keyed.clerk.said.contains(u"有效期至已到期,请停止销售!"_s)); // within a week
+            QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010002"_s); // goods are taken without a place, too
+        }
+    }
+
     void inspection()
     {
         KeyedDocument keyed(session, u"112"_s);
@@ -258,6 +276,10 @@ private slots:
         keyed.lines.mark(u"合格"_s, false);
         QCOMPARE(run(u"select string_agg(gsp_check, ' ' order by dj_sn) from tmp_dj_JHG112"_s).value(0, 0).toString(),
             u"不合格 不合格 合格 不合格"_s);
+        keyed.lines.setPlace(
+            { { u"hw"_s, u"HWI00000003"_s }, { u"hwbh"_s, u"HW003"_s }, { u"huowname"_s, u"阴凉柜"_s } });
+        QCOMPARE(lines.text(u"huowname"), u"阴凉柜"_s);
+        QCOMPARE(run(u"select count(*) from tmp_dj_JHG112 where hw = 'HWI00000003'"_s).value(0, 0).toInt(), 4);
     }
 };
 
