@@ -4,6 +4,7 @@
 #include "client/documents/SaveRoute.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/shell/BillBackups.h"
+#include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
@@ -11,8 +12,6 @@
 #include "platform/widgets/Progress.h"
 
 #include <QAction>
-#include <QProcess>
-#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -102,13 +101,7 @@ void Tdj_design_frm::showTotals()
 
 // --- tools ---
 
-void Tdj_design_frm::calculator()
-{
-    for (const QString &name : { u"gnome-calculator"_s, u"kcalc"_s, u"galculator"_s, u"xcalc"_s, u"calc"_s })
-        if (const QString program = QStandardPaths::findExecutable(name); !program.isEmpty())
-            return void(QProcess::startDetached(program, {}));
-    throw Refused(u"这台电脑上没有找到计算器程序。"_s);
-}
+void Tdj_design_frm::calculator() { startCalculator(m_session); }
 
 void Tdj_design_frm::savegridwidth()
 {

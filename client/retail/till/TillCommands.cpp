@@ -18,7 +18,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QProcess>
 
 using namespace Qt::StringLiterals;
 
@@ -175,16 +174,6 @@ void TLs_Pos_Frm::act_Chang_hykExecute()
 }
 
 void TLs_Pos_Frm::tellOfRefunds() { tell(this, refundsElsewhere(), Sign::Info); }
-
-void TLs_Pos_Frm::startCalculator()
-{
-    const QString own = m_session.ini().value(u"界面控制", u"计算器"); // where a shop wants another one
-    for (const QString &program :
-        { own, u"calc"_s, u"kcalc"_s, u"gnome-calculator"_s, u"galculator"_s, u"mate-calc"_s, u"xcalc"_s })
-        if (!program.isEmpty() && QProcess::startDetached(program, {}))
-            return;
-    throw Refused(u"没有找到计算器程序。"_s);
-}
 
 QString TLs_Pos_Frm::refundsElsewhere() const
 {

@@ -5,6 +5,7 @@
 #include "client/retail/bill/Shift.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/shell/Calculator.h"
 #include "client/shell/Definition.h"
 #include "platform/widgets/Commands.h"
 
@@ -81,7 +82,7 @@ private:
     void Action_hykExecute();
     void act_Chang_hykExecute();
     void tellOfRefunds();
-    void startCalculator();
+    void startCalculator() { ::startCalculator(m_session); }
     void reprint();
     void openDrawer();
     void WanNeng_Print_Design_xiaopiao();

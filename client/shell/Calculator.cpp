@@ -1,0 +1,18 @@
+#include "client/shell/Calculator.h"
+
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+
+#include <QProcess>
+
+using namespace Qt::StringLiterals;
+
+void startCalculator(const Session &session)
+{
+    const QString own = session.ini().value(u"界面控制", u"计算器");
+    for (const QString &program :
+        { own, u"calc"_s, u"kcalc"_s, u"gnome-calculator"_s, u"galculator"_s, u"mate-calc"_s, u"xcalc"_s })
+        if (!program.isEmpty() && QProcess::startDetached(program, {}))
+            return;
+    throw Refused(u"没有找到计算器程序。"_s);
+}
