@@ -13,10 +13,12 @@ TFrmabout::TFrmabout(Session &session, QWidget *at) : Dialog(at, u"关于"_s)
 {
     setEdges(0);
     auto *const emblem = new EmblemPanel(session.title(), session.branch().name);
-    emblem->setFixedWidth(200);
+    emblem->setFixedWidth(250);
     auto *const texts = new QVBoxLayout;
     texts->setContentsMargins(24, 20, 24, 20);
     const auto say = [&](const QString &title, const QStringList &lines) {
+        if (lines.join(QString()).isEmpty())
+            return;
         auto *const heading = new QLabel(title);
         look::setText(heading, look::Text::Label);
         texts->addWidget(heading);

@@ -11,6 +11,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QProcess>
@@ -45,6 +46,8 @@ QString backUp(const Connection &connection, const QString &folder, const std::f
 {
     const QString path = QDir(folder).filePath(
         connection.database + u'_' + QDateTime::currentDateTime().toString(u"yyyyMMddHHmmss"_s) + u".backup"_s);
+    if (!QFileInfo(folder).isWritable())
+        throw Refused(u"备份数据库失败!\n不能写入文件夹："_s + folder);
     const QString unfinished = path + u".tmp"_s;
     if (QFile::exists(path) || QFile::exists(unfinished))
         throw Refused(u"备份数据库失败!\n刚才已经有一次备份，请稍后再试。"_s);

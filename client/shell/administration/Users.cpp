@@ -45,6 +45,7 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
 
     auto *const below = new QHBoxLayout;
     below->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    below->setSpacing(look::labelGap);
     below->addWidget(caption);
     below->addWidget(edt_Find);
     below->addStretch();

@@ -122,6 +122,7 @@ private slots:
         Connection wrong = shop.connection();
         wrong.database = u"nobody's"_s;
         QVERIFY_THROWS_EXCEPTION(Refused, backUp(wrong, folder.path()));
+        QVERIFY_THROWS_EXCEPTION(Refused, backUp(shop.connection(), folder.filePath(u"no such folder"_s)));
         QCOMPARE(QDir(folder.path()).entryList({ u"*.tmp"_s }), QStringList());
 
         TVZDataBackupForm form(session);
