@@ -42,7 +42,7 @@ void InstallAgainTest::changesNothing()
 
     // As if an older program had installed it.
     shop.database().run(u"update installed_program set fingerprint = 'older'"_s);
-    DatabaseInstaller(shop.database(), QDir(QStringLiteral(DATABASE_SCRIPTS))).bringUpToDate();
+    DatabaseInstaller(shop.database(), QDir(u":/database"_s)).bringUpToDate();
 
     const QStringList after = picture(shop.database());
     for (const QString &line : before)

@@ -101,7 +101,7 @@ void DatabaseInstallerTest::olderShopGetsWhatItLacks()
         insert into spkfk (spid, spbh) values ('kept', 'K1');
         update installed_program set fingerprint = 'old')");
 
-    DatabaseInstaller installer(database, QDir(QStringLiteral(DATABASE_SCRIPTS)));
+    DatabaseInstaller installer(database, QDir(u":/database"_s));
     installer.bringUpToDate();
     QVERIFY(installer.isUpToDate());
     QCOMPARE(structure(database), complete);

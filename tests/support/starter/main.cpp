@@ -12,7 +12,7 @@ int main()
     try {
         Database(TestShop::server(u"postgres"_s)).run(u"create database starter"_s);
         Database database(TestShop::server(u"starter"_s));
-        DatabaseInstaller(database, QDir(QStringLiteral(DATABASE_SCRIPTS))).bringUpToDate();
+        DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
         return 0;
     } catch (const DatabaseFault &fault) {
         QTextStream(stderr) << fault.text << '\n' << fault.details << '\n';
