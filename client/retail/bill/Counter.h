@@ -13,10 +13,10 @@ struct LineChoice
 // What a bill says to the cashier and asks her. The screen gives the answers.
 struct Counter
 {
-    std::function<void(const QString &text)> hint; // in the line below the goods
-    std::function<void(const QString &text)> warn; // soon, in a box; the work goes on
-    std::function<bool(const QString &question)> ask;
-    std::function<bool()> supervisorAllows; // somebody with the right 20010 types her password
-    std::function<std::optional<Values>(const LineChoice &choice)> choose;
-    std::function<void(QStringView item, const QString &value)> show; // on the customer's display
+    std::function<void(const QString &text)> hint = {}; // in the line below the goods
+    std::function<void(const QString &text)> warn = {}; // soon, in a box; the work goes on
+    std::function<bool(const QString &question)> ask = {};
+    std::function<bool()> supervisorAllows = {}; // somebody with the right 20010 types her password
+    std::function<std::optional<Values>(const LineChoice &choice)> choose = {};
+    std::function<void(QStringView item, const QString &value)> show = {}; // on the customer's display
 };

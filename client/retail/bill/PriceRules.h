@@ -111,10 +111,10 @@ struct PricedLine
 
 struct PriceFacts
 {
-    Offers offers;
-    Buyer buyer;
-    RetailProfile profile;
-    QString now; // yyyy-mm-ddHH:MM:SS
+    Offers offers = {};
+    Buyer buyer = {};
+    RetailProfile profile = {};
+    QString now = {}; // yyyy-mm-ddHH:MM:SS
 };
 
 // Goes through the rules in their order; each may change what the ones before have found. Throws Withdrawn when the

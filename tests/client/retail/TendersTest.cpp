@@ -11,7 +11,7 @@ class TendersTest : public QObject
 
     struct Given // typed after the way to pay was chosen; empty: as proposed
     {
-        QString method, amount;
+        QString method, amount = {};
     };
 
     // Cash, a bank card, a voucher.
