@@ -16,6 +16,7 @@ ShopDatabase::ShopDatabase(const IniFile &settings)
     } else {
         m_database.emplace(server);
     }
+    Progress::watch(*m_database);
     DatabaseInstaller installer(*m_database, QDir(u":/database"_s));
     if (!installer.isUpToDate())
         installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });

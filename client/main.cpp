@@ -14,7 +14,6 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Progress.h"
 #include "shared/middleware/MiddlewareSettings.h"
 
 #include <QApplication>
@@ -94,7 +93,6 @@ int workWith(IniFile &ini, SystemLog &log)
     const std::unique_ptr<ShopDatabase> shop = openShop(ini, log);
     Session session(shop->database(), ini);
     setMessageTitle(session.title());
-    Progress::watch(shop->database());
     for (const QString &complaint : checkShop(session))
         tell(nullptr, complaint);
 

@@ -44,8 +44,15 @@ QString deviceOf(const QString &port)
     return QFileInfo::exists(parallel) ? parallel : u"/dev/usb/lp%1"_s.arg(number - 1);
 }
 
+QSerialPort *lineOf(const QString &device)
+{
+    return qApp->findChild<QSerialPort *>(device, Qt::FindDirectChildrenOnly);
+}
+
 bool isSerial(const QString &device)
 {
+    if (lineOf(device))
+        return true; // nobody can open it a second time
     const int file = device.startsWith(u"/dev/") ? open(device.toLocal8Bit(), O_WRONLY | O_NONBLOCK | O_NOCTTY) : -1;
     const bool answer = file >= 0 && isatty(file);
     if (file >= 0)
@@ -56,7 +63,7 @@ bool isSerial(const QString &device)
 // Lines stay open: closing one would cut off what is still on its way.
 void sendToLine(const QString &port, const QString &device, const QByteArray &bytes, int baud)
 {
-    auto *line = qApp->findChild<QSerialPort *>(device, Qt::FindDirectChildrenOnly);
+    QSerialPort *line = lineOf(device);
     if (!line) {
         line = new QSerialPort(device, qApp);
         line->setObjectName(device);
