@@ -1,6 +1,7 @@
 #include "platform/data/DatabaseInstaller.h"
 
 #include <QCryptographicHash>
+#include <QDate>
 #include <QDirIterator>
 #include <QRegularExpression>
 
@@ -35,15 +36,14 @@ DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
     for (const QString &script : filesIn(folder.filePath(u"starter"_s), u"*.sql"_s))
         (script.contains(u"/starter/shop/") ? m_example : m_definitions) += script;
 
-    const QString version = folder.filePath(u"version"_s);
+    const QString version = folder.filePath(u"version"_s); // only where the program carries the scripts
+    m_version = QFile::exists(version) ? QString::fromUtf8(content(version)).trimmed() : QDate::currentDate().toString(Qt::ISODate);
     QCryptographicHash hash(QCryptographicHash::Sha1);
-    for (const QString &file : filesIn(folder.path(), u"*"_s)) {
-        if (file == version) {
-            m_version = QString::fromUtf8(content(file)).trimmed();
-            continue;
+    for (const QString &part : { u"schema"_s, u"functions"_s, u"starter"_s, u"update"_s }) {
+        for (const QString &file : filesIn(folder.filePath(part), u"*"_s)) {
+            hash.addData(folder.relativeFilePath(file).toUtf8());
+            hash.addData(content(file));
         }
-        hash.addData(folder.relativeFilePath(file).toUtf8());
-        hash.addData(content(file));
     }
     m_fingerprint = QString::fromLatin1(hash.result().toHex());
 }

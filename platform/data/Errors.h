@@ -8,7 +8,7 @@ class Refused : public std::exception
 {
 public:
     Refused() = default;
-    explicit Refused(const QString &text, const QString &code = {}) : text(text), code(code) { }
+    explicit Refused(const QString &text, const QString &code = {}) : text(text), code(code), m_what(text.toUtf8()) { }
     static Refused titled(const QString &title, const QString &text)
     {
         Refused refused(text);
@@ -16,11 +16,14 @@ public:
         return refused;
     }
 
-    const char *what() const noexcept override { return "refused"; }
+    const char *what() const noexcept override { return m_what.constData(); }
 
     QString text;
     QString code; // of a database function; see refuse() there
     QString title; // of the message, when it has one of its own
+
+private:
+    QByteArray m_what = "refused";
 };
 
 // A fault of ours or of the server. The text is a sentence for the user, the details are for the log.
