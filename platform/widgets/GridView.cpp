@@ -27,6 +27,36 @@ bool leavesAll(const QWidget *widget) { return widget && widget->property("leave
 
 } // namespace
 
+// Taking a value may open a dialog, and what happens meanwhile may close the editor. Qt touches it once more afterwards,
+// so it may go only then.
+class KeptEditor : public QObject
+{
+public:
+    explicit KeptEditor(QWidget *editor)
+        : m_editor(editor)
+    {
+        editor->installEventFilter(this);
+    }
+    ~KeptEditor() override
+    {
+        if (m_editor && m_isUnwanted)
+            m_editor->deleteLater();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::DeferredDelete)
+            return false;
+        m_isUnwanted = true;
+        return true;
+    }
+
+private:
+    QPointer<QWidget> m_editor;
+    bool m_isUnwanted = false;
+};
+
 // Every way to another row ends here.
 class RowGate : public QItemSelectionModel
 {
@@ -141,6 +171,7 @@ public:
 
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override
     {
+        const KeptEditor kept(editor);
         m_view.commit(editor, index);
     }
 

@@ -12,6 +12,8 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QTableView>
+#include <QEventLoop>
+#include <QPointer>
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -38,6 +40,7 @@ private slots:
     void walks();
     void hooksComeInOrder();
     void hookMayAskWhileTyping();
+    void editorClosedWhileItsValueIsTaken();
     void newRow_data();
     void newRow();
     void lockedRowRefusesTheFirstKey();
@@ -279,6 +282,27 @@ void GridTest::hookMayAskWhileTyping()
     QCOMPARE(asked, 1);
     QCOMPARE(m_data->textAt(0, u"price"), u"3"_s);
     QCOMPARE(place(), u"1code"_s);
+}
+
+// A dialog of the hook runs events of its own, and one of them closes the editor.
+void GridTest::editorClosedWhileItsValueIsTaken()
+{
+    m_grid->setCurrentField(u"price"_s);
+    type(u"3"_s);
+    QPointer<QWidget> editor = QApplication::focusWidget();
+    bool isKept = false;
+    m_data->onTyped = [&](const QString &, const QVariant &typed) {
+        QEventLoop dialog;
+        QTimer::singleShot(0, editor, &QObject::deleteLater);
+        QTimer::singleShot(20, &dialog, &QEventLoop::quit);
+        dialog.exec();
+        isKept = !editor.isNull(); // Qt isn't done with it
+        return std::optional(typed);
+    };
+    press(u"Return"_s);
+    QVERIFY(isKept);
+    QTRY_VERIFY(!editor);
+    QCOMPARE(m_data->textAt(0, u"price"), u"3"_s);
 }
 
 void GridTest::newRow_data()
