@@ -31,13 +31,15 @@ QStringList filesIn(const QString &folder, const QString &pattern)
 DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
     : m_database(database)
     , m_folder(folder)
-    , m_structure(filesIn(folder.filePath(u"schema"_s), u"*.sql"_s) + filesIn(folder.filePath(u"functions"_s), u"*.sql"_s))
+    , m_structure(
+          filesIn(folder.filePath(u"schema"_s), u"*.sql"_s) + filesIn(folder.filePath(u"functions"_s), u"*.sql"_s))
 {
     for (const QString &script : filesIn(folder.filePath(u"starter"_s), u"*.sql"_s))
         (script.contains(u"/starter/shop/") ? m_example : m_definitions) += script;
 
     const QString version = folder.filePath(u"version"_s); // only where the program carries the scripts
-    m_version = QFile::exists(version) ? QString::fromUtf8(content(version)).trimmed() : QDate::currentDate().toString(Qt::ISODate);
+    m_version = QFile::exists(version) ? QString::fromUtf8(content(version)).trimmed()
+                                       : QDate::currentDate().toString(Qt::ISODate);
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (const QString &part : { u"schema"_s, u"functions"_s, u"starter"_s, u"update"_s }) {
         for (const QString &file : filesIn(folder.filePath(part), u"*"_s)) {
@@ -56,7 +58,8 @@ bool DatabaseInstaller::isUpToDate()
     if (tables.first().integer(u"all") == 0)
         return false;
     if (tables.first().integer(u"ours") == 0)
-        throw Refused(u"数据库“%1”里是其他系统的资料，请在设置中换一个数据库。"_s.arg(m_database.connection().database));
+        throw Refused(
+            u"数据库“%1”里是其他系统的资料，请在设置中换一个数据库。"_s.arg(m_database.connection().database));
 
     const Rows installed = m_database.run(u"select version, fingerprint from installed_program"_s);
     if (installed.first().text(u"fingerprint") == m_fingerprint)
@@ -141,7 +144,8 @@ void DatabaseInstaller::runScript(const QString &path)
         if (!match.hasMatch())
             throw DatabaseFault(u"程序文件有错误，请重新安装程序。"_s, u"not understood: "_s + QString::fromUtf8(line));
         m_database.runScript(std::exchange(statements, {}));
-        m_database.copyIn(match.captured(1), match.captured(3), content(QFileInfo(path).dir().filePath(match.captured(2))));
+        m_database.copyIn(
+            match.captured(1), match.captured(3), content(QFileInfo(path).dir().filePath(match.captured(2))));
     }
     m_database.runScript(statements + "; discard temp");
 }

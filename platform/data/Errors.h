@@ -8,7 +8,12 @@ class Refused : public std::exception
 {
 public:
     Refused() = default;
-    explicit Refused(const QString &text, const QString &code = {}) : text(text), code(code), m_what(text.toUtf8()) { }
+    explicit Refused(const QString &text, const QString &code = {})
+        : text(text)
+        , code(code)
+        , m_what(text.toUtf8())
+    {
+    }
     static Refused titled(const QString &title, const QString &text)
     {
         Refused refused(text);
@@ -31,7 +36,10 @@ class DatabaseFault : public std::runtime_error
 {
 public:
     DatabaseFault(const QString &text, const QString &details, const QString &sqlState = {})
-        : std::runtime_error(details.toStdString()), text(text), details(details), sqlState(sqlState)
+        : std::runtime_error(details.toStdString())
+        , text(text)
+        , details(details)
+        , sqlState(sqlState)
     {
     }
 

@@ -21,7 +21,10 @@ QStringView keyOf(QStringView line)
 
 } // namespace
 
-IniFile::IniFile(const QString &path) : m_path(path), m_lineEnd(u"\r\n"_s), m_encoding(utf8)
+IniFile::IniFile(const QString &path)
+    : m_path(path)
+    , m_lineEnd(u"\r\n"_s)
+    , m_encoding(utf8)
 {
     QFile file(path);
     if (!file.exists())
@@ -107,8 +110,8 @@ void IniFile::set(const QString &section, const QString &key, const QString &val
 
 void IniFile::save() const
 {
-    QStringEncoder encode(m_encoding.constData(),
-        m_marked ? QStringConverter::Flag::WriteBom : QStringConverter::Flag::Default);
+    QStringEncoder encode(
+        m_encoding.constData(), m_marked ? QStringConverter::Flag::WriteBom : QStringConverter::Flag::Default);
     QSaveFile file(m_path);
     const QByteArray bytes = encode(m_lines.join(m_lineEnd) + m_lineEnd);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())

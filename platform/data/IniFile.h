@@ -2,8 +2,8 @@
 
 #include "platform/data/Values.h"
 
-// A settings file as people and other programs write it: lines `key=value` in `[sections]`, names in any letter case, in
-// UTF-8 or GBK. What isn't changed stays as it is, comments and order too.
+// A settings file as people and other programs write it: lines `key=value` in `[sections]`, names in any letter case,
+// in UTF-8 or GBK. What isn't changed stays as it is, comments and order too.
 class IniFile
 {
 public:

@@ -21,10 +21,7 @@ namespace {
 // PostgreSQL refuses to run as root; there its own account has to do it.
 constexpr auto serverAccount = "postgres";
 
-bool isRoot()
-{
-    return geteuid() == 0;
-}
+bool isRoot() { return geteuid() == 0; }
 
 QByteArray content(const QString &path)
 {
@@ -37,14 +34,16 @@ QString programFolder(const QString &version)
 {
     const QDir all(u"/usr/lib/postgresql"_s);
     QStringList versions = all.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
-    std::sort(versions.begin(), versions.end(), [](const QString &a, const QString &b) { return a.toDouble() > b.toDouble(); });
+    std::sort(versions.begin(), versions.end(),
+        [](const QString &a, const QString &b) { return a.toDouble() > b.toDouble(); });
     for (const QString &each : std::as_const(versions))
         if ((version.isEmpty() || each == version) && QFile::exists(all.filePath(each + u"/bin/postgres"_s)))
             return all.filePath(each + u"/bin"_s);
     const QString elsewhere = QStandardPaths::findExecutable(u"postgres"_s);
     if (!elsewhere.isEmpty())
         return QFileInfo(elsewhere).canonicalPath();
-    throw DatabaseFault(u"本机没有安装数据库程序 PostgreSQL %1，请先安装。"_s.arg(version), u"no PostgreSQL "_s + version);
+    throw DatabaseFault(
+        u"本机没有安装数据库程序 PostgreSQL %1，请先安装。"_s.arg(version), u"no PostgreSQL "_s + version);
 }
 
 // Empty when there is no such process, or only what is left of it.
@@ -56,7 +55,8 @@ QString workingFolder(qint64 process)
 DatabaseFault cannotStart(const QString &said)
 {
     const bool full = said.contains(u"No space left"_s);
-    return DatabaseFault(full ? u"磁盘已满，本机的数据库不能启动。请清理磁盘后再试。"_s : u"本机的数据库不能启动。"_s, said);
+    return DatabaseFault(
+        full ? u"磁盘已满，本机的数据库不能启动。请清理磁盘后再试。"_s : u"本机的数据库不能启动。"_s, said);
 }
 
 void makeFolder(const QString &path)
@@ -73,26 +73,21 @@ void makeFolder(const QString &path)
 } // namespace
 
 // A program that we start must not keep the lock, hence O_CLOEXEC.
-PrivateServer::Lock::Lock(const QString &path) : m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+PrivateServer::Lock::Lock(const QString &path)
+    : m_file(open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
 {
     if (m_file < 0)
         throw cannotStart(path + u": "_s + qt_error_string());
 }
 
-PrivateServer::Lock::~Lock()
-{
-    close(m_file);
-}
+PrivateServer::Lock::~Lock() { close(m_file); }
 
 void PrivateServer::Lock::wait(int operation)
 {
     while (flock(m_file, operation) != 0 && errno == EINTR) { }
 }
 
-bool PrivateServer::Lock::tryExclusive()
-{
-    return flock(m_file, LOCK_EX | LOCK_NB) == 0;
-}
+bool PrivateServer::Lock::tryExclusive() { return flock(m_file, LOCK_EX | LOCK_NB) == 0; }
 
 QString PrivateServer::usualFolder()
 {
@@ -102,13 +97,17 @@ QString PrivateServer::usualFolder()
 }
 
 PrivateServer::PrivateServer(const QString &folder, const std::function<void()> &whileWaiting)
-    : m_folder(folder), m_data(folder + u"/data"_s), m_socketFolder(folder), m_whileWaiting(whileWaiting)
+    : m_folder(folder)
+    , m_data(folder + u"/data"_s)
+    , m_socketFolder(folder)
+    , m_whileWaiting(whileWaiting)
 {
     makeFolder(m_folder);
     constexpr int longestSocketPath = 107;
     if (QFile::encodeName(m_folder + u"/.s.PGSQL.5432"_s).size() > longestSocketPath) {
         const QByteArray name = QCryptographicHash::hash(m_folder.toUtf8(), QCryptographicHash::Md5).toHex().first(8);
-        const QString runtime = isRoot() ? u"/run"_s : QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+        const QString runtime
+            = isRoot() ? u"/run"_s : QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
         m_socketFolder = runtime + u"/pharmacy-"_s + QString::fromLatin1(name);
     }
 
@@ -179,7 +178,7 @@ qint64 PrivateServer::startServer()
     if (!QFile::exists(m_data))
         makeData();
     forgetDeadServer();
-    QStringList arguments { u"-D"_s, m_data, u"-k"_s, m_socketFolder };
+    QStringList arguments{ u"-D"_s, m_data, u"-k"_s, m_socketFolder };
     for (const auto *setting : { "listen_addresses=", "shared_buffers=64MB", "max_connections=20", "jit=off",
              "max_locks_per_transaction=256", "wal_level=minimal", "max_wal_senders=0", "max_parallel_workers=0",
              "wal_compression=on", "checkpoint_timeout=15min", "dynamic_shared_memory_type=mmap" })
@@ -202,7 +201,7 @@ void PrivateServer::makeData()
     for (const QString &unfinished : folder.entryList({ u"new-*"_s }, QDir::Dirs))
         QDir(folder.filePath(unfinished)).removeRecursively();
     const QString made = folder.filePath(u"new-%1"_s.arg(QDateTime::currentMSecsSinceEpoch()));
-    // Sorted by bytes, so that an index finds codes that begin alike; with all characters, so that Chinese can be searched.
+    // Sorted by bytes, so that an index finds codes that begin alike; with all characters, so that it finds Chinese.
     QProcess initdb;
     prepare(initdb, u"initdb"_s,
         { u"-D"_s, made, u"-U"_s, u"shop"_s, u"-A"_s, u"trust"_s, u"-E"_s, u"UTF8"_s, u"--locale=C.UTF-8"_s,
@@ -217,10 +216,7 @@ void PrivateServer::makeData()
         throw cannotStart(u"can't rename "_s + made);
 }
 
-int PrivateServer::serverProcess() const
-{
-    return content(m_data + u"/postmaster.pid"_s).split('\n').first().toInt();
-}
+int PrivateServer::serverProcess() const { return content(m_data + u"/postmaster.pid"_s).split('\n').first().toInt(); }
 
 // A server works in its data folder, which tells it from another program that has got its number.
 bool PrivateServer::isServerAlive() const
@@ -229,8 +225,8 @@ bool PrivateServer::isServerAlive() const
     return !folder.isEmpty() && folder == QFileInfo(m_data).canonicalFilePath();
 }
 
-// A server refuses to start while the number of the last one belongs to any living process. The files stay, because they
-// also guard against processes of the last one that are still at work; only the number becomes one that nobody has.
+// A server refuses to start while the number of the last one belongs to any living process. So the number becomes one
+// that nobody has. The files stay: they also guard against processes of the last one that are still at work.
 void PrivateServer::forgetDeadServer()
 {
     for (const QString &path : { m_data + u"/postmaster.pid"_s, m_socketFolder + u"/.s.PGSQL.5432.lock"_s }) {
@@ -247,9 +243,10 @@ void PrivateServer::forgetDeadServer()
 
 void PrivateServer::prepare(QProcess &process, const QString &program, const QStringList &arguments) const
 {
-    const QString path = programFolder(QString::fromUtf8(content(m_data + u"/PG_VERSION"_s)).trimmed()) + u'/' + program;
+    const QString path
+        = programFolder(QString::fromUtf8(content(m_data + u"/PG_VERSION"_s)).trimmed()) + u'/' + program;
     const QString account = QString::fromLatin1(serverAccount);
-    const QStringList asAccount { u"--reuid"_s, account, u"--regid"_s, account, u"--init-groups"_s, path };
+    const QStringList asAccount{ u"--reuid"_s, account, u"--regid"_s, account, u"--init-groups"_s, path };
     process.setProgram(isRoot() ? u"setpriv"_s : path);
     process.setArguments(isRoot() ? asAccount + arguments : arguments);
     process.setWorkingDirectory(u"/"_s); // one that the account may enter

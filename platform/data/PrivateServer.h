@@ -9,7 +9,7 @@ class QProcess;
 class PrivateServer
 {
 public:
-    // `whileWaiting` is called every 100 ms, the first start takes seconds.
+    // The first start takes seconds; `whileWaiting` is called again and again.
     explicit PrivateServer(const QString &folder = usualFolder(), const std::function<void()> &whileWaiting = {});
     ~PrivateServer();
     PrivateServer(const PrivateServer &) = delete;

@@ -17,8 +17,8 @@ QList<Answer *> expected;
 QWidget *windowBelow()
 {
     const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto shown = std::find_if(
-        windows.cbegin(), windows.cend(), [](QWidget *each) { return each->isVisible() && each->windowType() != Qt::Popup; });
+    const auto shown = std::find_if(windows.cbegin(), windows.cend(),
+        [](QWidget *each) { return each->isVisible() && each->windowType() != Qt::Popup; });
     QWidget *const dialog = QApplication::activeModalWidget();
     return dialog || shown == windows.cend() ? dialog : *shown;
 }
@@ -69,9 +69,14 @@ void picture(QWidget *window, const QString &name)
     }
 }
 
-Answer::Answer(const QString &text, const QString &keys) : Answer(text, [keys] { press(keys); }) { }
+Answer::Answer(const QString &text, const QString &keys)
+    : Answer(text, [keys] { press(keys); })
+{
+}
 
-Answer::Answer(const QString &text, const std::function<void()> &use) : m_text(text), m_use(use)
+Answer::Answer(const QString &text, const std::function<void()> &use)
+    : m_text(text)
+    , m_use(use)
 {
     expected.append(this);
 }
@@ -112,13 +117,11 @@ private:
         }
         if (!dialog || !dialog->isVisible())
             return;
-        QTest::qFail(qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);
+        QTest::qFail(
+            qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);
         dialog->reject();
     }
 };
 
-static void watchBoxes()
-{
-    qApp->installEventFilter(new BoxWatcher(qApp));
-}
+static void watchBoxes() { qApp->installEventFilter(new BoxWatcher(qApp)); }
 Q_COREAPP_STARTUP_FUNCTION(watchBoxes)

@@ -26,12 +26,16 @@ private slots:
     void saysWhyItCannotConnect();
 
 private:
-    QString it(const QString &sql, const Values &values = {}) { return database().run(sql, values).first().text(u"it"); }
+    QString it(const QString &sql, const Values &values = {})
+    {
+        return database().run(sql, values).first().text(u"it");
+    }
     Database &database() { return m_shop->database(); }
     void cutConnection()
     {
         const QString process = it(u"select pg_backend_pid() as it"_s);
-        Database(m_shop->connection()).run(u"select pg_terminate_backend(cast(:process as int), 5000)"_s, { { u"process"_s, process } });
+        Database(m_shop->connection())
+            .run(u"select pg_terminate_backend(cast(:process as int), 5000)"_s, { { u"process"_s, process } });
     }
 
     std::unique_ptr<TestShop> m_shop;
@@ -59,10 +63,12 @@ void DatabaseTest::findsNamesInStatements_data()
     QTest::newRow("twice, as number and text") << u"select :n + 0.5 || :n as it"_s << u"2.52"_s;
     QTest::newRow("any case, Chinese") << u"select :N || :名称 as it"_s << u"2药'"_s;
     QTest::newRow("null") << u"select coalesce(:nothing, 'null') as it"_s << u"null"_s;
-    QTest::newRow("literals") << u"select ':n' || E'\\':n' || ':n''' || $$:n$$ || $a$ $$ :n$a$ as it"_s << u":n':n:n':n $$ :n"_s;
+    QTest::newRow("literals") << u"select ':n' || E'\\':n' || ':n''' || $$:n$$ || $a$ $$ :n$a$ as it"_s
+                              << u":n':n:n':n $$ :n"_s;
     QTest::newRow("quoted name") << u"select x.\":n\" as it from (select :n as \":n\") x"_s << u"2"_s;
     QTest::newRow("comments") << u"select /* ':n */ :n as it -- it's :n"_s << u"2"_s;
-    QTest::newRow("casts, slices") << u"select (array[1,2,3])[2:x.b]::text || :n::text as it from (select 3 as b) x"_s << u"{2,3}2"_s;
+    QTest::newRow("casts, slices") << u"select (array[1,2,3])[2:x.b]::text || :n::text as it from (select 3 as b) x"_s
+                                   << u"{2,3}2"_s;
 }
 
 void DatabaseTest::findsNamesInStatements()
@@ -116,7 +122,10 @@ void DatabaseTest::innerFailureTakesBackOnlyTheInnerPart()
     database().runScript("truncate notes");
     database().transaction([&] {
         database().run(u"insert into notes values ('outer')"_s);
-        QVERIFY_EXCEPTION_THROWN(database().transaction([&] { database().call(u"refuse_it"_s, { { u"why"_s, u""_s } }); }), Refused);
+        QVERIFY_EXCEPTION_THROWN(database().transaction([&] {
+            database().call(u"refuse_it"_s, { { u"why"_s, u""_s } });
+        }),
+            Refused);
         database().transaction([&] { database().run(u"insert into notes values ('inner')"_s); });
     });
     QCOMPARE(it(u"select string_agg(text, ' ') as it from notes"_s), u"outer inner"_s);

@@ -1,5 +1,5 @@
-#include "platform/data/Errors.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Errors.h"
 
 #include <QTemporaryDir>
 #include <QtTest>
@@ -25,9 +25,11 @@ void IniFileTest::changesOnlyWhatItIsTold_data()
     QTest::newRow("no file") << QByteArray() << "[数据库登录]\r\nservername=总店,1\r\n"_ba;
     QTest::newRow("utf-8") << "; 说明\n[A]\nx=1\n\n[数据库登录]\nusername = 王\nServerName=旧\n\n[B]\n"_ba
                            << "; 说明\n[A]\nx=1\n\n[数据库登录]\nusername = 王\nservername=总店,1\n\n[B]\n"_ba;
-    QTest::newRow("mark") << "\xEF\xBB\xBF[数据库登录]\r\n"_ba << "\xEF\xBB\xBF[数据库登录]\r\nservername=总店,1\r\n"_ba;
-    QTest::newRow("gbk, key missing") << "[\xCA\xFD\xBE\xDD\xBF\xE2\xB5\xC7\xC2\xBC]\r\na=\xCD\xF5\r\n\r\n[B]"_ba
-                         << "[\xCA\xFD\xBE\xDD\xBF\xE2\xB5\xC7\xC2\xBC]\r\na=\xCD\xF5\r\nservername=\xD7\xDC\xB5\xEA,1\r\n\r\n[B]\r\n"_ba;
+    QTest::newRow("mark") << "\xEF\xBB\xBF[数据库登录]\r\n"_ba
+                          << "\xEF\xBB\xBF[数据库登录]\r\nservername=总店,1\r\n"_ba;
+    QTest::newRow("gbk, key missing")
+        << "[\xCA\xFD\xBE\xDD\xBF\xE2\xB5\xC7\xC2\xBC]\r\na=\xCD\xF5\r\n\r\n[B]"_ba
+        << "[\xCA\xFD\xBE\xDD\xBF\xE2\xB5\xC7\xC2\xBC]\r\na=\xCD\xF5\r\nservername=\xD7\xDC\xB5\xEA,1\r\n\r\n[B]\r\n"_ba;
 }
 
 void IniFileTest::changesOnlyWhatItIsTold()
@@ -64,7 +66,7 @@ void IniFileTest::readsNamesInAnyCaseAndWholeValues()
     QStringList keys;
     for (const Values::Value &each : ini.section(u"one"))
         keys += each.name;
-    QCOMPARE(keys, (QStringList { u"B"_s, u"A"_s }));
+    QCOMPARE(keys, (QStringList{ u"B"_s, u"A"_s }));
 }
 
 void IniFileTest::saysWhenItCannotSave()

@@ -104,10 +104,7 @@ void PrivateServerTest::init()
         QCOMPARE(QProcess::execute(u"cp"_s, { u"-a"_s, m_made->filePath(u"data"_s), m_folder->path() }), 0);
 }
 
-void PrivateServerTest::cleanup()
-{
-    QVERIFY(!QFile::exists(pidFile()));
-}
+void PrivateServerTest::cleanup() { QVERIFY(!QFile::exists(pidFile())); }
 
 void PrivateServerTest::clientsShareItAndTheLastOneStopsIt()
 {

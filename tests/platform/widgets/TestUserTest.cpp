@@ -1,5 +1,5 @@
-#include "platform/widgets/Message.h"
 #include "tests/support/TestUser.h"
+#include "platform/widgets/Message.h"
 
 #include <QLineEdit>
 #include <QShortcut>
