@@ -3,6 +3,7 @@
 
 #include "bench/GoodsShop.h"
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
@@ -110,7 +111,6 @@ int main(int argc, char **argv)
     // Ours and the bare statements take turns, so that other work on the machine counts for both.
     const TillSettings settings = readTillSettings(session, {});
     BillHead &head = till.head();
-    Dataset tenders(database);
     QList<double> scans, bareScans, payments, barePayments;
     scan();
     for (int round = 0; round < bills; ++round) {
@@ -123,12 +123,11 @@ int main(int argc, char **argv)
         till.lines().dropUnfinished();
         payments += timed([&] {
             head.store();
-            tenders.open(
-                u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
-            Tenders cash(tenders, till.lines().totals().listed, till.lines().totals().paid);
+            PayableBill bill(database, head.lshh());
+            Tenders cash(bill.tenders, till.lines().totals().listed, till.lines().totals().paid);
             cash.choose(u"现金"_s);
             cash.settle();
-            BillPosting(session, settings, { head, till.lines().rows(), tenders, u"810"_s, u"XSL"_s }).post(cash);
+            BillPosting(session, settings, bill).post(cash);
         });
         head.next();
         till.lines().open();

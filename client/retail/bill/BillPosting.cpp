@@ -1,6 +1,7 @@
 #include "client/retail/bill/BillPosting.h"
 
-#include "client/retail/bill/BillHead.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/PriceRules.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
@@ -15,27 +16,27 @@
 
 using namespace Qt::StringLiterals;
 
-BillPosting::BillPosting(Session &session, const TillSettings &settings, const PayableBill &bill)
+BillPosting::BillPosting(Session &session, const TillSettings &settings, PayableBill &bill)
     : m_session(session)
     , m_settings(settings)
     , m_bill(bill)
 {
 }
 
-void BillPosting::post(const Tenders &tenders)
+void BillPosting::post(const Tenders &tenders, const std::function<void()> &alsoBook)
 {
     if (m_isUncertain && isPosted())
         return;
     writeTotals(tenders);
     backUp();
     try {
-        m_session.database().transaction([this] { postAtOnce(); });
+        m_session.database().transaction([&] { postAtOnce(alsoBook); });
     } catch (const ConnectionLost &) {
         m_isUncertain = true;
         if (!isKnownAsPosted())
             throw;
     } catch (const DatabaseFault &fault) {
-        m_session.WriteErrorMessage(m_bill.head.lshh(), m_bill.head.djbh(), fault.details, u"存储过程返回错误号"_s);
+        m_session.WriteErrorMessage(m_bill.lshh(), m_bill.djbh(), fault.details, u"存储过程返回错误号"_s);
         throw;
     }
 }
@@ -51,7 +52,7 @@ bool BillPosting::isKnownAsPosted()
 
 bool BillPosting::isPosted()
 {
-    const bool isPosted = isPaid(m_session, m_bill.head.lshh());
+    const bool isPosted = isPaid(m_session, m_bill.lshh());
     m_isUncertain = false;
     return isPosted;
 }
@@ -72,39 +73,41 @@ void BillPosting::writeTotals(const Tenders &tenders)
         { u"zhaol"_s, tenders.change() }, { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() },
         { u"ysje"_s, tenders.listed() }, { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) },
         { u"jels_count"_s, count }, { u"mxls_count"_s, m_bill.lines.count() } };
-    m_bill.head.row().set(totals);
-    m_bill.head.row().post();
+    m_bill.head.set(totals);
+    m_bill.head.post();
     m_session.database().run(uR"(
         update tmp_pos_jels j set shkje = g.shkje, sshje = g.sshje, zhaol = g.zhaol, moling = g.moling
         from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric)
         where j.lshh = :lshh and j.RowID = g.rowid)"_s,
         { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) },
-            { u"lshh"_s, m_bill.head.lshh() } });
+            { u"lshh"_s, m_bill.lshh() } });
 }
 
 // For the day on which the database is lost. The disk may take its time; a bill is sold without them too.
 void BillPosting::backUp() const
 {
-    const QString day = m_session.today(), number = m_bill.head.djbh();
+    const QString day = m_session.today(), number = m_bill.djbh();
     const auto keep = [&](const QString &part, const Dataset &rows) {
         QThreadPool::globalInstance()->start(
             [=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
     };
-    keep(u"mast"_s, m_bill.head.row());
+    keep(u"mast"_s, m_bill.head);
     keep(u"jels"_s, m_bill.tenders);
     keep(u"mxls"_s, m_bill.lines);
 }
 
-void BillPosting::postAtOnce()
+void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
 {
     Database &database = m_session.database();
     Values bill = m_session.context();
-    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"lshh_id"_s, m_bill.head.lshh() },
-        { u"djbh"_s, m_bill.head.djbh() }, { u"djlx"_s, m_bill.type }, { u"djbs"_s, m_bill.prefix },
-        { u"ktid"_s, m_settings.ktid }, { u"xiaoph_old"_s, m_bill.oldSlip } });
+    bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"lshh_id"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() },
+        { u"djlx"_s, m_bill.head.text(u"djlx") }, { u"ktid"_s, m_settings.ktid },
+        { u"xiaoph_old"_s, m_bill.oldSlip } });
     database.callDeclared(u"SBP_ls_rq_check"_s, bill); // holds the bill and its goods until all is done
     if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
         return;
+    if (alsoBook)
+        alsoBook();
     if (m_session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s))
         database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
     database.callDeclared(u"SBP_ls_rq_submit"_s, bill);
@@ -118,7 +121,7 @@ void BillPosting::postAtOnce()
 // Which goods a member has bought at a price for members that comes only so often.
 void BillPosting::rememberLimits()
 {
-    const QString card = m_bill.head.row().text(u"cardid");
+    const QString card = m_bill.head.text(u"cardid");
     bool hasLimited = false;
     for (int row = 0; row < m_bill.lines.count(); ++row)
         hasLimited = hasLimited || m_bill.lines.valueAt(row, u"youxj").toInt() == MemberLimit;
@@ -128,5 +131,5 @@ void BillPosting::rememberLimits()
         insert into Retail_Promotion_hyxgspsl as bought (CardID, spid, rq, xsshl)
         select :card, l.spid, :day, sum(l.shl) from tmp_pos_mxls l where l.lshh = :lshh and l.youxj = 96 group by l.spid
         on conflict (CardID, spid, rq) do update set xsshl = bought.xsshl + excluded.xsshl)"_s,
-        { { u"card"_s, card }, { u"day"_s, m_bill.head.row().text(u"rq") }, { u"lshh"_s, m_bill.head.lshh() } });
+        { { u"card"_s, card }, { u"day"_s, m_bill.head.text(u"rq") }, { u"lshh"_s, m_bill.lshh() } });
 }

@@ -1,34 +1,22 @@
 #pragma once
 
-#include "platform/data/Values.h"
+#include <QString>
+#include <functional>
 
-class BillHead;
-class Dataset;
 class Session;
 class Tenders;
+struct PayableBill;
 struct TillSettings;
-
-// A work bill that is ready to be paid: of the till, from a priced slip, or a refund.
-struct PayableBill
-{
-    BillHead &head;
-    Dataset &lines;
-    Dataset &tenders;
-    QString type; // djlx
-    QString prefix; // djbs
-    bool mayRebate = false;
-    QString oldSlip = {}; // the priced slip that it replaces
-    QString refundedSale = {}; // djbh
-};
 
 // Takes the money and the goods of a bill in one step: the whole sale is in the books, or nothing of it.
 class BillPosting
 {
 public:
-    BillPosting(Session &session, const TillSettings &settings, const PayableBill &bill);
+    BillPosting(Session &session, const TillSettings &settings, PayableBill &bill);
 
-    // May be called again after any failure. It never books twice.
-    void post(const Tenders &tenders);
+    // May be called again after any failure. It never books twice. `alsoBook` does more in the same step: what was on
+    // a card, say.
+    void post(const Tenders &tenders, const std::function<void()> &alsoBook = {});
     // After a lost connection nobody knows how it went; then this asks the database. Throws as long as it can't be
     // reached.
     bool isUncertain() const { return m_isUncertain; }
@@ -37,12 +25,12 @@ public:
 private:
     void writeTotals(const Tenders &tenders);
     void backUp() const;
-    void postAtOnce();
+    void postAtOnce(const std::function<void()> &alsoBook);
     void rememberLimits();
     bool isKnownAsPosted();
 
     Session &m_session;
     const TillSettings &m_settings;
-    const PayableBill &m_bill;
+    PayableBill &m_bill;
     bool m_isUncertain = false;
 };

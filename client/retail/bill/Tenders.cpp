@@ -52,17 +52,25 @@ void Tenders::setRebate(double rebate)
     m_rebate = rounded(rebate);
 }
 
-void Tenders::choose(const QString &method)
+bool Tenders::isCoveredWithout(const QString &method) const
 {
-    double rest = rounded(due() - others(method));
-    const bool isCovered = due() >= 0 ? rest <= 0 : rest >= 0;
-    if (isCovered)
-        rest = due();
+    const double rest = rounded(due() - others(method));
+    return due() >= 0 ? rest <= 0 : rest >= 0;
+}
+
+double Tenders::openFor(const QString &method) const
+{
+    return isCoveredWithout(method) ? due() : rounded(due() - others(method));
+}
+
+void Tenders::choose(const QString &method, double amount)
+{
+    const bool isCovered = isCoveredWithout(method);
     m_rows.eachRow([&] {
         const bool isChosen = m_rows.text(u"jsfsmch").compare(method, Qt::CaseInsensitive) == 0;
         const bool isCash = m_rows.text(u"jsfsid") == cash;
         if (isChosen)
-            m_rows.set({ { u"shkje"_s, rest }, { u"sshje"_s, isCash ? rest : 0 }, { u"zhaol"_s, 0 },
+            m_rows.set({ { u"shkje"_s, amount }, { u"sshje"_s, isCash ? amount : 0 }, { u"zhaol"_s, 0 },
                 { u"moling"_s, isCash ? rounded(m_roundOff + m_rebate) : 0 } });
         else if (isCovered)
             m_rows.set({ { u"shkje"_s, 0 }, { u"sshje"_s, 0 }, { u"zhaol"_s, 0 }, { u"moling"_s, 0 } });

@@ -19,8 +19,10 @@ public:
     double change() const;
 
     void setRebate(double rebate);
-    // The rest falls to this way to pay. What is covered already, it takes over.
-    void choose(const QString &method);
+    // What falls to this way to pay: the rest. What is covered already, it takes over.
+    double openFor(const QString &method) const;
+    void choose(const QString &method) { choose(method, openFor(method)); }
+    void choose(const QString &method, double amount); // a card may hold less
     // What was typed comes into order. Throws FieldRefused when it doesn't add up.
     void settle();
 
@@ -32,6 +34,7 @@ public:
 private:
     double sumOf(QStringView column) const;
     double others(const QString &method) const; // given in other ways
+    bool isCoveredWithout(const QString &method) const;
 
     Dataset &m_rows;
     double m_listed, m_sum, m_paid, m_roundOff;

@@ -3,7 +3,7 @@
 #include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/DailyRules.h"
 #include "client/retail/bill/Refusals.h"
-#include "client/retail/till/CheckoutDialog.h"
+#include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/till/LookupDialogs.h"
 #include "client/retail/till/Supervisor.h"
 #include "client/shell/CashDrawer.h"
@@ -59,7 +59,6 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     , m_definition(session, m_profile.type)
     , m_head(session, m_settings, m_definition)
     , m_lines(session, m_profile, m_settings, m_definition, m_head, m_counter)
-    , m_tenders(session.database())
     , m_shift(session, m_settings)
     , m_note(m_settings)
     , m_commands(this)
@@ -383,15 +382,9 @@ void TLs_Pos_Frm::LS_ShouKuan()
     });
     if (!isReady)
         return;
-    m_tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, m_head.lshh() } });
-    TLs_Pos_ShouKuan checkout(this, m_session, m_settings,
-        { .head = m_head,
-            .lines = m_lines.rows(),
-            .tenders = m_tenders,
-            .type = m_definition.type(),
-            .prefix = m_definition.prefix(),
-            .mayRebate = m_session.mayDo(m_function, u"20004"_s) },
-        m_counter.show);
+    PayableBill bill(m_session.database(), m_head.lshh());
+    bill.mayRebate = m_session.mayDo(m_function, u"20004"_s);
+    TLs_Pos_ShouKuan checkout(this, m_session, m_settings, bill, m_counter.show);
     if (checkout.exec() == QDialog::Accepted)
         finishSale(checkout);
     else

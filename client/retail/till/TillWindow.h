@@ -105,7 +105,6 @@ private:
     Counter m_counter;
     BillHead m_head;
     BillLines m_lines;
-    Dataset m_tenders;
     Shift m_shift;
     const OpenBillNote m_note;
     Commands m_commands;

@@ -1,4 +1,5 @@
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -24,7 +25,6 @@ class TillsAtOnceTest : public QObject, OpenTill
         Counter counter{ .hint = nothing, .warn = nothing, .show = [](QStringView, const QString &) {} };
         BillHead head(cashier, settings, definition);
         BillLines lines(cashier, profile, settings, definition, head, counter);
-        Dataset tenders(database);
 
         head.begin();
         for (int sold = 0;; ++sold, head.next()) {
@@ -35,13 +35,11 @@ class TillsAtOnceTest : public QObject, OpenTill
                 lines.lookUp(u"pihao"_s, {});
                 lines.store();
                 head.store();
-                tenders.open(
-                    u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, { { u"lshh"_s, head.lshh() } });
-                Tenders cash(tenders, lines.totals().listed, lines.totals().paid);
+                PayableBill bill(database, head.lshh());
+                Tenders cash(bill.tenders, lines.totals().listed, lines.totals().paid);
                 cash.choose(u"现金"_s);
                 cash.settle();
-                BillPosting(cashier, settings, { head, lines.rows(), tenders, definition.type(), definition.prefix() })
-                    .post(cash);
+                BillPosting(cashier, settings, bill).post(cash);
             } catch (const Refused &refused) {
                 if (!refused.text.contains(u"库存不足"))
                     qWarning("%s", qPrintable(refused.text));

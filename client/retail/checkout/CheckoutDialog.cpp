@@ -1,6 +1,5 @@
-#include "client/retail/till/CheckoutDialog.h"
+#include "client/retail/checkout/CheckoutDialog.h"
 
-#include "client/retail/bill/BillHead.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -36,7 +35,7 @@ double sumOf(const Dataset &rows, QStringView column)
 
 } // namespace
 
-TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, const PayableBill &bill,
+TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill,
     const std::function<void(QStringView item, const QString &value)> &display)
     : Dialog(at, u"收款结帐"_s)
     , m_session(session)
@@ -45,6 +44,7 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSett
     , m_tenders(bill.tenders, sumOf(bill.lines, u"ysje"), sumOf(bill.lines, u"sshje"))
     , m_posting(session, settings, m_bill)
 {
+    findWays();
     setFixedSize(dialogSize);
     setEdges(0);
     makeGrid();
@@ -209,7 +209,7 @@ void TLs_Pos_ShouKuan::offerRewards()
         return;
     const bool asks = m_session.isOn(u"零售控制"_s, u"满一定金额优惠促销结果是否提示并可以选择"_s);
     Values bill = m_session.context();
-    bill.set({ { u"lshh"_s, m_bill.head.lshh() }, { u"djbh"_s, m_bill.head.djbh() } });
+    bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() } });
     for (const Rows::Row priority :
         m_session.database().run(u"select distinct youxj from Retail_Promotion_MeetMoney order by youxj"_s)) {
         bill.set(u"youxj"_s, priority.integer(u"youxj"));
@@ -227,40 +227,30 @@ void TLs_Pos_ShouKuan::offerRewards()
 
 // --- ways to pay ---
 
-void TLs_Pos_ShouKuan::mayPayWith(const QString &method)
+void TLs_Pos_ShouKuan::findWays()
 {
-    Dataset &tenders = m_bill.tenders;
-    for (int row = 0; row < tenders.count(); ++row) {
-        if (tenders.textAt(row, u"jsfsmch") != method)
-            continue;
-        const QString id = tenders.textAt(row, u"jsfsid");
-        const bool isMobile
-            = m_session.database()
-                  .run(u"select from zhbuzl where jsfsid = :id and IsNo_MobilePay = '是'"_s, { { u"id"_s, id } })
-                  .count()
-            > 0;
-        if (isMobile || id == Tenders::storedValue || id == Tenders::points)
-            throw Refused(u"“%1”收款功能尚未开放，请选择其他收款方式。"_s.arg(method));
-        if (id == Tenders::credit)
-            QianKuan_pos();
-    }
+    for (const Rows::Row method : m_session.database().run(
+             u"select z.* from tmp_pos_jels j join zhbuzl z on z.jsfsid = j.jsfsid where j.lshh = :lshh"_s,
+             { { u"lshh"_s, m_bill.lshh() } }))
+        if (std::unique_ptr<PayWay> way = makePayWay(method, { this, m_session, m_bill }))
+            m_ways[method.text(u"jsfsmch")] = std::move(way);
 }
 
-// Somebody must owe it: the member, or whoever is named.
-void TLs_Pos_ShouKuan::QianKuan_pos()
+double TLs_Pos_ShouKuan::takeWith(const QString &method, double amount)
 {
-    if (m_tenders.paid() <= 0)
-        throw Refused(u"实收金额小于等于零，不能收款"_s);
-    Dataset &head = m_bill.head.row();
-    if (!head.text(u"CardName").isEmpty() || !head.text(u"idcardName").isEmpty())
-        return;
-    const std::optional<QString> name = askText(this, u"欠款"_s, u"欠款人姓名："_s, {}, [](const QString &typed) {
-        if (typed.isEmpty())
-            throw Refused(u"姓名不能为空,请重新输入!"_s);
-    });
-    if (!name)
-        throw Refused();
-    head.set(u"idcardName", *name);
+    const auto way = m_ways.find(method);
+    return way == m_ways.end() || amount == 0 ? amount : way->second->take(amount);
+}
+
+void TLs_Pos_ShouKuan::forEachWay(const std::function<void(PayWay &way, double amount)> &work)
+{
+    const Dataset &tenders = m_bill.tenders;
+    for (int row = 0; row < tenders.count(); ++row) {
+        const double amount = tenders.valueAt(row, u"sshje").toDouble();
+        const auto way = m_ways.find(tenders.textAt(row, u"jsfsmch"));
+        if (amount != 0 && way != m_ways.end())
+            work(*way->second, amount);
+    }
 }
 
 // 1 and then 0 is 10, where there are as many.
@@ -280,12 +270,11 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
     if (method.isEmpty())
         throw Refused(u"收款方式不能为空,请重新填写!"_s);
     try {
-        mayPayWith(method);
+        m_tenders.choose(method, takeWith(method, m_tenders.openFor(method)));
     } catch (const Refused &) {
         cbb_shkfs->setCurrentIndex(-1);
         throw;
     }
-    m_tenders.choose(method);
     m_remark->clear();
     showAmounts();
     m_grid->setFocus();
@@ -299,9 +288,7 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
     if (!isNumber && !typed.toString().trimmed().isEmpty())
         throw Refused(u"请输入数字"_s);
-    if (column == u"shkje" && given != 0)
-        mayPayWith(m_bill.tenders.text(u"jsfsmch"));
-    return given;
+    return column == u"shkje" ? takeWith(m_bill.tenders.text(u"jsfsmch"), given) : given;
 }
 
 // A card or voucher has paid a part: the next way to pay is asked for. True when there is a rest.
@@ -379,7 +366,8 @@ void TLs_Pos_ShouKuan::pay()
         return;
     const QScopedValueRollback paying(m_isPaying, true);
     ShouKuan_ZhaoLing_Exit();
-    m_posting.post(m_tenders);
+    forEachWay([](PayWay &way, double amount) { way.collect(amount); });
+    m_posting.post(m_tenders, [this] { forEachWay([](PayWay &way, double amount) { way.book(amount); }); });
     accept();
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/checkout/PayWay.h"
 #include "platform/widgets/Dialog.h"
 
 class ChoiceField;
@@ -14,7 +16,7 @@ class QPushButton;
 class TLs_Pos_ShouKuan : public Dialog
 {
 public:
-    TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, const PayableBill &bill,
+    TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill,
         const std::function<void(QStringView item, const QString &value)> &display);
 
     const Tenders &tenders() const { return m_tenders; }
@@ -37,16 +39,18 @@ private:
     bool askForTheRest();
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
-    void mayPayWith(const QString &method);
-    void QianKuan_pos();
+    void findWays();
+    double takeWith(const QString &method, double amount);
+    void forEachWay(const std::function<void(PayWay &way, double amount)> &work);
     void pay();
     void showAmounts();
 
     Session &m_session;
-    const PayableBill m_bill;
+    PayableBill &m_bill;
     std::function<void(QStringView item, const QString &value)> m_display;
     Tenders m_tenders;
     BillPosting m_posting;
+    std::map<QString, std::unique_ptr<PayWay>> m_ways; // by jsfsmch; those that ask for more than an amount
 
     ChoiceField *cbb_shkfs;
     NumberField *cxtxtdt_yhje;

@@ -1,0 +1,15 @@
+#include "client/retail/bill/PayableBill.h"
+
+using namespace Qt::StringLiterals;
+
+PayableBill::PayableBill(Database &database, const QString &lshh)
+    : head(database)
+    , lines(database)
+    , tenders(database)
+{
+    const Values bill{ { u"lshh"_s, lshh } };
+    head.setTarget(u"tmp_pos_mast"_s);
+    head.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, bill);
+    lines.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill);
+    tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, bill);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+
+// A work bill that is ready to be paid: of the till, from a priced slip, or a refund.
+struct PayableBill
+{
+    PayableBill(Database &database, const QString &lshh); // as it now stands in the work tables
+
+    QString lshh() const { return head.text(u"lshh"); }
+    QString djbh() const { return head.text(u"djbh"); }
+
+    Dataset head, lines, tenders; // of tmp_pos_mast, tmp_pos_mxls, tmp_pos_jels
+    bool mayRebate = false; // the cashier may take something off
+    QString oldSlip = {}; // xiaoph_old: the priced slip that it replaces
+    QString refundedSale = {}; // djbh: where the money came from goes back
+};
