@@ -496,11 +496,8 @@ create table if not exists tmp_pos_mxls_hj (
 comment on table tmp_pos_mxls_hj is 'Their lines';
 
 create table if not exists Retail_Mast_huajia (
-    lshh text primary key,
-    rq text default '',
-    sktid text default '',
-    sshje numeric default 0,
-    djbh text default ''
+    like tmp_pos_mast including defaults,
+    primary key (lshh)
 );
 comment on table Retail_Mast_huajia is 'Last priced slips, to print them again';
 

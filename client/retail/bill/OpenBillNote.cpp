@@ -43,9 +43,7 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
     if (lshh.isEmpty())
         return {};
     if (isPaid(session, lshh)) {
-        SoldBill bill = readBill(session, BillPlace::Posted, lshh);
-        if (bill.head.isEmpty())
-            bill = readBill(session, BillPlace::Paid, lshh);
+        const SoldBill bill = findBill(session, lshh);
         composeReceipt(m_settings, bill);
         const Rows::Row head = bill.head.first();
         return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s

@@ -22,6 +22,8 @@ Tables tablesOf(BillPlace place)
     switch (place) {
     case BillPlace::Open:
         return { u"tmp_pos_mast"_s, u"tmp_pos_mxls"_s, u"tmp_pos_jels"_s };
+    case BillPlace::Priced:
+        return { u"Retail_Mast_huajia"_s, u"Retail_mxls_huajia"_s, u"retjels"_s }; // no tenders yet
     case BillPlace::Paid:
         return { u"pos_mast"_s, u"pos_mxls"_s, u"pos_jels"_s };
     case BillPlace::Posted:
@@ -66,13 +68,26 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
             bill) };
 }
 
-QString lastSale(Session &session, BillPlace place, const QString &ktid)
+SoldBill findBill(Session &session, const QString &lshh)
 {
-    return session.database()
-        .run(u"select lshh from %1 where sktid = :till order by lshh desc limit 1"_s.arg(tablesOf(place).head),
-            { { u"till"_s, ktid } })
-        .first()
-        .text(u"lshh");
+    for (const BillPlace place : { BillPlace::Posted, BillPlace::Paid, BillPlace::Priced, BillPlace::Open })
+        if (SoldBill bill = readBill(session, place, lshh); !bill.head.isEmpty())
+            return bill;
+    return {};
+}
+
+SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type)
+{
+    const QString lshh = session.database()
+                             .run(uR"(
+        select max(lshh) as lshh from (
+            (select lshh from retmast where (sktid, djlx) = (:till, :type) order by lshh desc limit 1) union all
+            (select lshh from pos_mast where (sktid, djlx) = (:till, :type) order by lshh desc limit 1) union all
+            (select lshh from Retail_Mast_huajia where (sktid, djlx) = (:till, :type) order by lshh desc limit 1)) b)"_s,
+                                 { { u"till"_s, settings.ktid }, { u"type"_s, type } })
+                             .first()
+                             .text(u"lshh");
+    return findBill(session, lshh);
 }
 
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)
@@ -106,10 +121,10 @@ Report receiptReport(
     return report;
 }
 
-void printReceipt(QWidget *at, Report &report, const SoldBill &bill)
+int copiesOf(const SoldBill &bill)
 {
     int copies = 1;
     for (const Rows::Row tender : bill.tenders)
         copies = std::max(copies, tender.integer(u"PrintCopies"));
-    report.print(at, copies);
+    return copies;
 }

@@ -5,16 +5,16 @@
 class Session;
 struct TillSettings;
 class Report;
-class QWidget;
 
 // Where a bill is at the moment.
 enum class BillPlace {
     Open, // tmp_pos_...: on a screen
+    Priced, // Retail_..._huajia: handed over as a slip
     Paid, // pos_...: until its goods leave the stock
     Posted, // ret...
 };
 
-// All that a receipt shows.
+// All that a receipt shows of a bill, sold or not.
 struct SoldBill
 {
     Rows head;
@@ -27,8 +27,9 @@ struct SoldBill
 bool isPaid(Session &session, const QString &lshh);
 
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
-// The serial of the till's last sale; empty when there is none.
-QString lastSale(Session &session, BillPlace place, const QString &ktid);
+SoldBill findBill(Session &session, const QString &lshh); // wherever it is; without rows when it is nowhere
+// The last one of this type that the till is done with; without rows when there is none.
+SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type);
 
 // --- as a text, on plain printers ---
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch = false);
@@ -37,5 +38,4 @@ void printLastReceipt(const TillSettings &settings);
 // --- by templates: XSL810mx_*.frf, or XSL810yipi_*.frf for several doses of a prescription ---
 Report receiptReport(
     Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch = false);
-// As many copies as the ways to pay ask for.
-void printReceipt(QWidget *at, Report &report, const SoldBill &bill);
+int copiesOf(const SoldBill &bill); // as many as the ways to pay ask for

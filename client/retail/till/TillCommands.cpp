@@ -3,11 +3,9 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/till/BuyerIdentity.h"
 #include "client/retail/till/CashierLock.h"
-#include "client/retail/till/PrintPrompt.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/CashDrawer.h"
 #include "client/shell/RecordPicker.h"
-#include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/FieldForm.h"
@@ -256,63 +254,16 @@ void TLs_Pos_Frm::chooseFromList(const QString &column)
 
 // --- receipts and drawer ---
 
-void TLs_Pos_Frm::handOut(const SoldBill &bill, double copies)
-{
-    const bool byTemplate = m_settings.printsByTemplate;
-    const auto printed = [this](const std::function<void()> &work) {
-        try {
-            work();
-        } catch (const Refused &refused) {
-            if (m_settings.printsReceipt || !m_settings.cashBoxType.isEmpty()) // else nobody misses it
-                warnSoon(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
-        }
-    };
-    if (!m_settings.cashBoxType.isEmpty() && !byTemplate)
-        printed([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
-    printed([&] { composeReceipt(m_settings, bill); });
-    if (!m_settings.printsReceipt)
-        return;
-
-    PrintAnswer answer = byTemplate && copies > 1 ? PrintAnswer::Batch : PrintAnswer::Receipt;
-    if (m_settings.asksBeforePrinting)
-        answer = askToPrint(
-            this, m_settings.printsHerbsInBatch && copies > 1 ? u"打印一批"_s : m_settings.printPromptDefault);
-    const bool inBatch = answer == PrintAnswer::Batch;
-    if (answer == PrintAnswer::None) {
-        if (byTemplate && !m_settings.cashBoxType.isEmpty())
-            OpenCashDrawerByPrinter();
-        return;
-    }
-    printed([&] {
-        if (byTemplate) {
-            Report report = receiptReport(m_session, m_settings, m_definition.key(), bill, inBatch);
-            return printReceipt(this, report, bill);
-        }
-        if (inBatch)
-            composeReceipt(m_settings, bill, true);
-        printLastReceipt(m_settings);
-    });
-}
-
 void TLs_Pos_Frm::reprint()
 {
     log(u"重复打印最后一张小票"_s);
-    if (!m_settings.printsByTemplate)
-        return printLastReceipt(m_settings);
-    const BillPlace place = m_settings.postsStockAtOnce ? BillPlace::Posted : BillPlace::Paid;
-    const SoldBill bill = readBill(m_session, place, lastSale(m_session, place, m_settings.ktid));
-    if (bill.head.isEmpty())
-        throw Refused(u"本款台还没有收过款，没有小票可以打印。"_s);
-    receiptReport(m_session, m_settings, m_definition.key(), bill).print(this);
+    m_receipts.printLast();
 }
 
 void TLs_Pos_Frm::openDrawer()
 {
     log(u"打开钱箱"_s);
-    if (m_settings.printsByTemplate)
-        OpenCashDrawerByPrinter();
-    else
-        OpenCashDrawerPort(m_settings.cashBoxPort);
+    m_receipts.openDrawer();
 }
 
 void TLs_Pos_Frm::WanNeng_Print_Design_xiaopiao()
@@ -326,9 +277,7 @@ void TLs_Pos_Frm::WanNeng_Print_Design_xiaopiaoyipi() { designReceipt(true); }
 void TLs_Pos_Frm::designReceipt(bool inBatch)
 {
     m_lines.store();
-    receiptReport(
-        m_session, m_settings, m_definition.key(), readBill(m_session, BillPlace::Open, m_head.lshh()), inBatch)
-        .design(this);
+    m_receipts.design(readBill(m_session, BillPlace::Open, m_head.lshh()), inBatch);
 }
 
 void TLs_Pos_Frm::storeWidths()

@@ -61,6 +61,7 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     , m_lines(session, m_profile, m_settings, m_definition, m_head, m_counter)
     , m_shift(session, m_settings)
     , m_note(m_settings)
+    , m_receipts(this, session, m_settings, m_definition.key())
     , m_commands(this)
     , m_headFields(new FieldGroup(this))
     , m_hasDisplay(!m_settings.displayType.isEmpty())
@@ -401,10 +402,9 @@ void TLs_Pos_Frm::finishSale(const TLs_Pos_ShouKuan &checkout)
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = m_session.mayDo(m_function, u"20003"_s);
 
-    const double copies = m_head.copies();
     const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
     Initialization_Next_new_dj();
-    handOut(bill, copies);
+    m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
     focusAfterCheckout();
 }
 

@@ -3,8 +3,8 @@
 #include "client/retail/bill/BillLines.h"
 #include "client/retail/bill/OpenBillNote.h"
 #include "client/retail/bill/Shift.h"
-#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/Receipts.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Definition.h"
 #include "platform/widgets/Commands.h"
@@ -70,7 +70,6 @@ private:
     void LS_ShouKuan();
     void finishSale(const TLs_Pos_ShouKuan &checkout);
     void Initialization_Next_new_dj();
-    void handOut(const SoldBill &bill, double copies);
     void focusAfterCheckout();
     void requireBuyer();
     void recallTraceCodes();
@@ -107,6 +106,7 @@ private:
     BillLines m_lines;
     Shift m_shift;
     const OpenBillNote m_note;
+    Receipts m_receipts;
     Commands m_commands;
 
     FieldGroup *m_headFields;

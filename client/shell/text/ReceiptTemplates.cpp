@@ -35,6 +35,7 @@ const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
 )"_s },
     { u"小票头.txt"_s, uR"('{shop}'
 '单号：'+formatS('%s',[djbh])
+'小票号：'+formatS('%s',[xiaoph])
 '时间：'+formatS('%s',[rq])+' '+formatS('%s',[ontime])
 '收银员：'+formatS('%s',[shky])
 '--------------------------------'

@@ -43,7 +43,7 @@ private slots:
     void receiptByTemplate()
     {
         const TillSettings settings = readTillSettings(session, {});
-        const SoldBill bill = readBill(session, BillPlace::Posted, lastSale(session, BillPlace::Posted, settings.ktid));
+        const SoldBill bill = lastBill(session, settings, u"810"_s);
         for (const QString &kind : { u"mx"_s, u"yipi"_s }) {
             const ReportTemplate design
                 = ReportTemplate::parse(readFile(settings.folder + u"/XSL810%1_1.frf"_s.arg(kind)).value());

@@ -1,4 +1,4 @@
-#include "client/retail/till/PrintPrompt.h"
+#include "client/retail/checkout/PrintPrompt.h"
 
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"

@@ -1,0 +1,82 @@
+#include "client/retail/checkout/Receipts.h"
+
+#include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/PrintPrompt.h"
+#include "client/shell/CashDrawer.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+Receipts::Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &key)
+    : m_at(at)
+    , m_session(session)
+    , m_settings(settings)
+    , m_key(key)
+{
+}
+
+void Receipts::handOut(const SoldBill &bill, const std::function<void(const QString &text)> &say)
+{
+    const bool byTemplate = m_settings.printsByTemplate, hasDrawer = !m_settings.cashBoxType.isEmpty();
+    const auto attempt = [&](const std::function<void()> &work) {
+        try {
+            work();
+        } catch (const Refused &refused) {
+            if (m_settings.printsReceipt || hasDrawer) // else nobody misses it
+                say(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
+        }
+    };
+    if (hasDrawer && !byTemplate)
+        attempt([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
+
+    const bool hasDoses = bill.head.first().number(u"copys") > 1;
+    PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
+    if (!m_settings.printsReceipt)
+        answer = PrintAnswer::None;
+    else if (m_settings.asksBeforePrinting)
+        answer = askToPrint(
+            m_at, m_settings.printsHerbsInBatch && hasDoses ? u"打印一批"_s : m_settings.printPromptDefault);
+
+    if (answer == PrintAnswer::None || byTemplate)
+        attempt([&] { composeReceipt(m_settings, bill); }); // somebody may want it later
+    if (answer != PrintAnswer::None)
+        attempt([&] { print(bill, answer == PrintAnswer::Batch); });
+    else if (m_settings.printsReceipt && byTemplate && hasDrawer)
+        OpenCashDrawerByPrinter();
+}
+
+void Receipts::print(const SoldBill &bill, bool inBatch)
+{
+    if (m_settings.printsByTemplate) {
+        report(bill, inBatch).print(m_at, copiesOf(bill));
+        return;
+    }
+    composeReceipt(m_settings, bill, inBatch);
+    printLastReceipt(m_settings);
+}
+
+void Receipts::printLast()
+{
+    if (!m_settings.printsByTemplate)
+        return printLastReceipt(m_settings);
+    const SoldBill bill = lastBill(m_session, m_settings, m_key.right(3));
+    if (bill.head.isEmpty())
+        throw Refused(u"本款台还没有收过款，没有小票可以打印。"_s);
+    report(bill, false).print(m_at);
+}
+
+void Receipts::design(const SoldBill &bill, bool inBatch) { report(bill, inBatch).design(m_at); }
+
+void Receipts::openDrawer()
+{
+    if (m_settings.printsByTemplate)
+        OpenCashDrawerByPrinter();
+    else
+        OpenCashDrawerPort(m_settings.cashBoxPort);
+}
+
+Report Receipts::report(const SoldBill &bill, bool inBatch) const
+{
+    return receiptReport(m_session, m_settings, m_key, bill, inBatch);
+}

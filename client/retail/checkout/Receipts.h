@@ -1,0 +1,30 @@
+#pragma once
+
+#include "client/retail/bill/SoldBill.h"
+
+class QWidget;
+
+// Paper and drawer for every retail bill: open on a screen, handed over as a slip, sold, or given back.
+class Receipts
+{
+public:
+    // `key`: prefix and type, as XSL810. Its templates begin so, and the last bill is the till's last one of this type.
+    Receipts(QWidget *at, Session &session, const TillSettings &settings, const QString &key);
+
+    // After the money was taken, or the slip handed over: the drawer, a question, the paper. What fails is only said,
+    // because the bill is done.
+    void handOut(const SoldBill &bill, const std::function<void(const QString &text)> &say);
+
+    void printLast();
+    void print(const SoldBill &bill, bool inBatch = false);
+    void design(const SoldBill &bill, bool inBatch = false);
+    void openDrawer();
+
+private:
+    Report report(const SoldBill &bill, bool inBatch) const;
+
+    QWidget *m_at;
+    Session &m_session;
+    const TillSettings &m_settings;
+    const QString m_key;
+};
