@@ -41,6 +41,7 @@ void BillHead::next()
     });
     greet();
     m_row.set(kept);
+    oldSlip.clear();
     m_buyer = {};
     m_sellerName.clear();
     m_team.clear();
@@ -48,13 +49,18 @@ void BillHead::next()
 
 void BillHead::open(const QString &function)
 {
+    const QString lshh = m_session.database().callDeclared(function, inputs()).first().text(u"lshh_new");
+    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+}
+
+Values BillHead::inputs() const
+{
     Values bill = m_session.context();
     bill.set(
         { { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
     if (m_row.isOpen())
         bill.set({ { u"lshh"_s, lshh() }, { u"djbh"_s, djbh() } });
-    const QString lshh = m_session.database().callDeclared(function, bill).first().text(u"lshh_new");
-    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    return bill;
 }
 
 void BillHead::closePrescription()

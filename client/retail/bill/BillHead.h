@@ -21,6 +21,7 @@ public:
     Dataset &row() { return m_row; }
     QString lshh() const { return m_row.text(u"lshh"); }
     QString djbh() const { return m_row.text(u"djbh"); }
+    Values inputs() const; // by their names: what the database's functions ask of a bill and of this run
     const QStringList &fields() const { return m_fields; } // of the screen, in their order
     const Buyer &buyer() const { return m_buyer; }
     const QString &sellerId() const { return m_sellerId; }
@@ -32,6 +33,7 @@ public:
     void store(); // what is only known now, and what the fields say
 
     int shift = 0; // guard_sn
+    QString oldSlip; // xiaoph_old: the priced slip that this bill replaces
 
 private:
     void open(const QString &function);

@@ -144,10 +144,7 @@ void BillLines::priceAndCheck()
     m_priced = asPriced();
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
     findPrice(m_priced,
-        { .offers = m_offers,
-            .buyer = m_head.buyer(),
-            .profile = m_profile,
-            .now = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s) });
+        { .offers = m_offers, .buyer = m_head.buyer(), .now = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s) });
     if (!m_priced.hint.isEmpty())
         m_counter.hint(m_priced.hint);
     for (const QString &warning : std::as_const(m_priced.warnings))
@@ -236,9 +233,8 @@ void BillLines::checkQuantity()
     if (most > 0 || m_rows.text(u"jingd") == consignment)
         return;
 
-    Values line = m_session.context();
-    line.set({ { u"lshh"_s, m_head.lshh() }, { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() },
-        { u"ktid"_s, m_settings.ktid }, { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id } });
+    Values line = m_head.inputs();
+    line.set({ { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id } });
     for (const QString &column : { u"spid"_s, u"GuidPiCi"_s, u"hw"_s, u"pihao"_s })
         line.set(column, m_rows.text(column));
     for (const QString &column : { u"plh"_s, u"shl"_s, u"dj"_s, u"lshj"_s })
@@ -434,9 +430,8 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
 Rows BillLines::find(const QString &field, const Scheme &scheme, const QString &typed)
 {
     if (m_session.setting(u"零售控制"_s, u"零售收款选择商品方式"_s) != u"检索方案"_s) {
-        Values inputs = m_session.context();
-        inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed }, { u"spid"_s, m_rows.text(u"spid") },
-            { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
+        Values inputs = m_head.inputs();
+        inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed }, { u"spid"_s, m_rows.text(u"spid") } });
         return m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs);
     }
     if (scheme.statement.isEmpty())

@@ -2,6 +2,7 @@
 
 #include "client/retail/bill/BillHead.h"
 #include "client/retail/bill/Counter.h"
+#include "client/retail/bill/RetailProfile.h"
 
 class Definition;
 

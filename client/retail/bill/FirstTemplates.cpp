@@ -1,6 +1,7 @@
 #include "client/retail/bill/FirstTemplates.h"
 
 #include "platform/data/Errors.h"
+#include "shared/parcel/CodePage.h"
 #include "shared/parcel/Files.h"
 
 #include <QDir>
@@ -51,6 +52,24 @@ text box=0,32,52,4.5 size=7.5 align=center text="药品离柜，非质量问题�
 text box=0,36,52,4.5 size=7.5 align=center text="谢谢惠顾，祝您健康！"
 )"_s;
 
+const QString slipFoot = uR"(
+foot height=32
+line box=0,1,52,0
+text box=0,2,16,6 text=应付
+text box=16,2,36,6 size=13 align=right format=0.00 text=[frDBDataSet_mast.sshje]
+text box=0,8.5,52,4.5 align=right text="[cap_sshje]"
+barcode box=4,14,44,11 size=7 text=[xiaoph]
+text box=0,27,52,4.5 align=center text="请凭小票号到收款台付款"
+)"_s;
+
+const QString slipFootText = uR"('--------------------------------'
+'应收金额'+formatN('%24.2f',[ysje])
+'实收金额'+formatN('%24.2f',[sshje])
+'请凭小票号到收款台付款'
+
+
+)"_s;
+
 void provide(const QString &path, QString text, QString shopName)
 {
     if (QFile::exists(path))
@@ -66,4 +85,14 @@ void provideReportTemplates(const QString &folder, const QString &key, const QSt
 {
     provide(folder + u'/' + key + u"mx_1.frf"_s, head + goods + foot, shopName);
     provide(folder + u'/' + key + u"yipi_1.frf"_s, head + doses + foot, shopName);
+}
+
+void provideSlipTemplates(const QString &folder, const QString &key, const QString &shopName)
+{
+    const QString slipHead = QString(head).replace(u"零售小票"_s, u"划价单"_s);
+    QDir().mkpath(folder);
+    provide(folder + u'/' + key + u"mx_1.frf"_s, slipHead + goods + slipFoot, shopName);
+    provide(folder + u'/' + key + u"yipi_1.frf"_s, slipHead + doses + slipFoot, shopName);
+    if (const QString text = folder + u"/小票尾.txt"_s; !QFile::exists(text))
+        writeFile(text, toCodePage(QString(slipFootText).replace(u"\n"_s, u"\r\n"_s)));
 }

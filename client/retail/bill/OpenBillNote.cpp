@@ -49,6 +49,9 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
         return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
             .arg(head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
     }
+    if (const SoldBill slip = readBill(session, BillPlace::Priced, lshh); !slip.head.isEmpty())
+        return u"上次程序中断时，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
+            slip.head.first().text(u"xiaoph"), amount(slip.head.first(), u"sshje"));
     const Rows left = session.database().run(
         u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
         { { u"lshh"_s, lshh } });

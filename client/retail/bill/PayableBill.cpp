@@ -13,3 +13,11 @@ PayableBill::PayableBill(Database &database, const QString &lshh)
     lines.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill);
     tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, bill);
 }
+
+double PayableBill::sum(QStringView column) const
+{
+    double sum = 0;
+    for (int row = 0; row < lines.count(); ++row)
+        sum += lines.valueAt(row, column).toDouble();
+    return sum;
+}

@@ -9,6 +9,7 @@ struct PayableBill
 
     QString lshh() const { return head.text(u"lshh"); }
     QString djbh() const { return head.text(u"djbh"); }
+    double sum(QStringView column) const; // of the lines
 
     Dataset head, lines, tenders; // of tmp_pos_mast, tmp_pos_mxls, tmp_pos_jels
     bool mayRebate = false; // the cashier may take something off

@@ -187,9 +187,9 @@ void daysLimit(PricedLine &line, const PriceFacts &facts)
                 .arg(limit->days));
     line.hint = u"[新]此商品正在执行会员限购,限购天数:%1天,限购数量为:%2,已购买数量为:%3"_s.arg(limit->days)
                     .arg(shown(limit->quantity), shown(line.others));
-    if (facts.profile.sellsOneAtDaysLimit && line.others > 0)
+    if (line.others > 0)
         return fallBack(line, u"限购数量为1,超出将按原价购买!"_s);
-    if (facts.profile.sellsOneAtDaysLimit && line.quantity > 1)
+    if (line.quantity > 1)
         return fallBack(line, u"限购数量为1,超出将按零售价购买!"_s);
     take(line, limit->price, MemberLimit, u"[新]会员限购促销价"_s);
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "client/retail/bill/RetailProfile.h"
-
 #include <QDate>
 #include <QStringList>
 #include <optional>
@@ -113,7 +111,6 @@ struct PriceFacts
 {
     Offers offers = {};
     Buyer buyer = {};
-    RetailProfile profile = {};
     QString now = {}; // yyyy-mm-ddHH:MM:SS
 };
 

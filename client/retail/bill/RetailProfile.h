@@ -2,11 +2,13 @@
 
 #include <QString>
 
-// What differs between the screens that price a retail bill: the till, the slip station, the clinic.
+// What differs between the bills of the till, and those of slip station and clinic. Prices don't.
 struct RetailProfile
 {
     QString type = QStringLiteral("810"); // djlx
     QString settingsFolder = QStringLiteral("pos_set"); // in the data folder
+    bool endsAsSlip = false; // a cashier takes the money later
     bool givesPartsOfGifts = true; // 3 bought where 2 bring 1: 1.5, elsewhere 1
-    bool sellsOneAtDaysLimit = true; // of goods that members may buy again only after some days; elsewhere any number
 };
+
+inline const RetailProfile slipProfile{ QStringLiteral("813"), QStringLiteral("pos_set_huajia"), true, false };

@@ -30,8 +30,11 @@ QString freeTill(Database &database)
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
 {
     const QString shop = session.branch().company.isEmpty() ? session.branch().name : session.branch().company;
+    const QString key = Definition(session, profile.type).key();
+    if (profile.endsAsSlip)
+        provideSlipTemplates(folder, key, shop);
     provideReceiptTemplates(folder, shop);
-    provideReportTemplates(folder, Definition(session, profile.type).key(), shop);
+    provideReportTemplates(folder, key, shop);
     IniFile ini(folder + u"/POSdevice.INI"_s);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);

@@ -25,14 +25,6 @@ constexpr int edge = 24;
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
-double sumOf(const Dataset &rows, QStringView column)
-{
-    double sum = 0;
-    for (int row = 0; row < rows.count(); ++row)
-        sum += rows.valueAt(row, column).toDouble();
-    return sum;
-}
-
 } // namespace
 
 TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill,
@@ -41,7 +33,7 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSett
     , m_session(session)
     , m_bill(bill)
     , m_display(display)
-    , m_tenders(bill.tenders, sumOf(bill.lines, u"ysje"), sumOf(bill.lines, u"sshje"))
+    , m_tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
     , m_posting(session, settings, m_bill)
 {
     findWays();

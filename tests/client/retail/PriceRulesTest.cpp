@@ -117,7 +117,7 @@ private slots:
         QFETCH(Offers, offers);
         QFETCH(Buyer, buyer);
         QFETCH(double, priceOfAll);
-        findPrice(line, { .offers = offers, .buyer = buyer, .profile = {}, .now = u"2026-12-3110:00:00"_s });
+        findPrice(line, { .offers = offers, .buyer = buyer, .now = u"2026-12-3110:00:00"_s });
         QTEST(line.price, "price");
         QTEST(line.kind, "kind");
         QCOMPARE(line.priceOfAll.value_or(0), priceOfAll);

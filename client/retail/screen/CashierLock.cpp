@@ -1,4 +1,4 @@
-#include "client/retail/till/CashierLock.h"
+#include "client/retail/screen/CashierLock.h"
 
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"

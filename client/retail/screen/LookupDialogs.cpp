@@ -1,4 +1,4 @@
-#include "client/retail/till/LookupDialogs.h"
+#include "client/retail/screen/LookupDialogs.h"
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordPicker.h"

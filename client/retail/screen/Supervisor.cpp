@@ -1,4 +1,4 @@
-#include "client/retail/till/Supervisor.h"
+#include "client/retail/screen/Supervisor.h"
 
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"

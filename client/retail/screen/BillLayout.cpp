@@ -1,6 +1,6 @@
-// How the till is laid out.
+// How a screen for retail bills is laid out.
 
-#include "client/retail/till/TillWindow.h"
+#include "client/retail/screen/BillScreen.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -30,7 +30,62 @@ QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
 
 } // namespace
 
-QWidget *TLs_Pos_Frm::makeToolBar()
+void BillScreen::addCommands()
+{
+    m_commands.run = [this](const QString &name) {
+        for (const BillCommand &command : m_kind.commands)
+            if (command.name == name && command.work)
+                return command.work(*this);
+        throw Refused(u"“%1”功能尚未开放。"_s.arg(m_commands.action(name)->text())); // its windows are still to come
+    };
+    const auto add = [this](BillCommand::Place place, const QString &parent) {
+        for (const BillCommand &command : m_kind.commands)
+            if (command.place == place)
+                m_commands.add({ .caption = command.caption,
+                    .name = command.name,
+                    .shortcut = QKeySequence(command.keys),
+                    .parent = parent,
+                    .isMain = command.name == u"TB205" });
+    };
+    m_commands.add({ .caption = u"POS主菜单(&A)"_s });
+    add(BillCommand::Main, u"POS主菜单"_s);
+    m_commands.add({ .caption = u"辅助功能"_s });
+    add(BillCommand::Extras, u"辅助功能"_s);
+    add(BillCommand::Bar, {});
+}
+
+// Popup menu of the lines, and the keys that have no other entry.
+void BillScreen::addLineMenu()
+{
+    for (const BillCommand &command : m_kind.commands)
+        if (command.place == BillCommand::Hidden)
+            m_commands.add(
+                { .caption = command.caption, .name = command.name, .shortcut = QKeySequence(command.keys) });
+    for (const QString &name : { u"act_Delete_one_mxsp"_s, u"act_DeleteAll"_s, u"act_chufanginput"_s, u""_s,
+             u"act_copys"_s, u"act_DanPinDaZhe"_s, u"act_ZhengDanZheKou"_s, u"tbtm_xshy"_s, u"act_ChaiLing"_s }) {
+        QAction *command = m_commands.action(name);
+        if (name.isEmpty()) {
+            command = new QAction(m_grid);
+            command->setSeparator(true);
+        }
+        m_grid->addAction(command);
+    }
+}
+
+void BillScreen::Setup_GongNeng()
+{
+    const QStringList codes = m_session.operationCodes(m_kind.function);
+    for (const BillCommand &command : m_kind.commands)
+        if (!command.right.isEmpty())
+            m_commands.setAllowed(command.name, codes.contains(command.right));
+    m_mayReturn = codes.contains(u"20003"_s);
+    const bool mayChangePrice = codes.contains(u"20001"_s);
+    m_grid->changeColumn(u"dj", [=](GridColumn &column) { column.editable = mayChangePrice; });
+    if (Field *const price = m_lineFields->field(u"dj"))
+        price->setReadOnly(!mayChangePrice);
+}
+
+QWidget *BillScreen::makeToolBar()
 {
     QToolBar *const bar = m_commands.makeToolBar();
     auto *const gap = new QWidget;
@@ -42,8 +97,10 @@ QWidget *TLs_Pos_Frm::makeToolBar()
     return bar;
 }
 
+bool BillScreen::isHidden(const QString &field) const { return m_kind.hidden.contains(field, Qt::CaseInsensitive); }
+
 // All in one row, each as wide as what it holds.
-QWidget *TLs_Pos_Frm::makeHeadFields()
+QWidget *BillScreen::makeHeadFields()
 {
     static const QHash<QString, int> widths{ { u"xiaoph"_s, 106 }, { u"bzname"_s, 60 }, { u"xshy2"_s, 90 },
         { u"cardcode"_s, 104 }, { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
@@ -57,7 +114,7 @@ QWidget *TLs_Pos_Frm::makeHeadFields()
         field->setReadOnly(spec.readOnly);
         field->setFixedSize(widths.value(spec.name, 66), look::field);
         m_headFields->add(field);
-        if (spec.width > 0) {
+        if (spec.width > 0 && !isHidden(spec.name)) {
             row->addWidget(look::makeLabel(spec.caption));
             row->addWidget(field);
             row->addSpacing(6);
@@ -73,7 +130,7 @@ QWidget *TLs_Pos_Frm::makeHeadFields()
     return strip;
 }
 
-QWidget *TLs_Pos_Frm::makeLineFields()
+QWidget *BillScreen::makeLineFields()
 {
     static const QStringList numbers{ u"shl"_s, u"dj"_s, u"kcshl"_s };
     QList<FieldSpec> specs = m_definition.fields(u"L", [](const Rows::Row &field) {
@@ -102,10 +159,12 @@ QWidget *TLs_Pos_Frm::makeLineFields()
     return form;
 }
 
-void TLs_Pos_Frm::makeGrid()
+void BillScreen::makeGrid()
 {
     QList<GridColumn> columns = m_definition.columns();
-    columns.removeIf([](const GridColumn &column) { return column.field == u"dj_sort" || column.field == u"plh"; });
+    columns.removeIf([this](const GridColumn &column) {
+        return column.field == u"dj_sort" || column.field == u"plh" || isHidden(column.field);
+    });
     for (GridColumn &column : columns) {
         const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj",
                    isAmount = column.field == u"sshje";
@@ -149,7 +208,7 @@ void TLs_Pos_Frm::makeGrid()
     };
 }
 
-QWidget *TLs_Pos_Frm::makeTotals()
+QWidget *BillScreen::makeTotals()
 {
     auto *const band = new QWidget;
     band->setProperty("band", true);
@@ -167,8 +226,8 @@ QWidget *TLs_Pos_Frm::makeTotals()
     return band;
 }
 
-// The last bill: the change stays readable until the next one is paid.
-QWidget *TLs_Pos_Frm::makeResults()
+// The last bill: its change stays readable until the next one is paid.
+QWidget *BillScreen::makeResults()
 {
     auto *const panel = new QWidget;
     panel->setFixedWidth(resultsWidth);
@@ -177,36 +236,31 @@ QWidget *TLs_Pos_Frm::makeResults()
     auto *const amounts = new QGridLayout;
     columns->addLayout(amounts);
     columns->addStretch();
-    const auto addRow = [&](int row, const QString &name) {
-        amounts->addWidget(look::makeLabel(name, look::Text::TillLabel), row, 0);
+    for (const QString &caption : m_kind.results.first(m_kind.results.size() - 1)) {
+        const int row = int(m_results.size());
         QLabel *const amount = look::makeLabel({}, look::Text::TillValue);
         amount->setForegroundRole(look::softRole);
         amount->setMinimumWidth(100);
+        amounts->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         amounts->addWidget(amount, row, 1, Qt::AlignRight);
-        return amount;
-    };
-    lbl_sshje = addRow(0, u"实收金额:"_s);
-    lbl_shkje = addRow(1, u"收款金额:"_s);
-    lbl_yhje = addRow(2, u"优惠金额:"_s);
-
-    auto *const change = new QVBoxLayout;
-    columns->addLayout(change);
-    change->addWidget(look::makeLabel(u"找      零:"_s, look::Text::TillLabel), 0, Qt::AlignRight);
-    lbl_zhaol = look::makeLabel({}, look::Text::AmountToCollect);
-    lbl_zhaol->setObjectName(u"lbl_zhaol"_s);
-    change->addWidget(lbl_zhaol, 1, Qt::AlignRight | Qt::AlignVCenter);
+        m_results += amount;
+    }
+    auto *const last = new QVBoxLayout;
+    columns->addLayout(last);
+    last->addWidget(look::makeLabel(m_kind.results.last(), look::Text::TillLabel), 0, Qt::AlignRight);
+    m_results += look::makeLabel({}, look::Text::AmountToCollect);
+    m_results.last()->setObjectName(u"lbl_zhaol"_s);
+    last->addWidget(m_results.last(), 1, Qt::AlignRight | Qt::AlignVCenter);
     return panel;
 }
 
-QWidget *TLs_Pos_Frm::makeKeys()
+QWidget *BillScreen::makeKeys()
 {
     auto *const strip = new QWidget;
     auto *const keys = new QHBoxLayout(strip);
     keys->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
     keys->setSpacing(6);
-    for (const QString &name :
-        { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
-            u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s })
+    for (const QString &name : m_kind.keys)
         keys->addWidget(m_commands.makeKeyButton(name));
     keys->addStretch();
     QPushButton *const pay = m_commands.makeKeyButton(u"TB205");

@@ -1,4 +1,4 @@
-#include "client/retail/till/BuyerIdentity.h"
+#include "client/retail/screen/BuyerIdentity.h"
 
 #include "platform/data/Errors.h"
 #include "platform/widgets/Dialog.h"

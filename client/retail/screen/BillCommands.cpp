@@ -1,0 +1,142 @@
+// What can be done with a bill besides typing it.
+
+#include "client/retail/screen/BillScreen.h"
+#include "client/retail/screen/CashierLock.h"
+#include "client/shell/Calculator.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void act_Delete_one_mxspExecute(BillScreen &screen)
+{
+    BillLines &lines = screen.lines();
+    lines.dropUnfinished();
+    if (lines.rows().isEmpty())
+        throw Refused(u"没有商品可以删除!"_s);
+    if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
+        return;
+    lines.remove();
+    screen.head().row().set(u"copys", 1);
+    screen.log(u"删除明细商品"_s);
+    screen.hint(u"删除成功！"_s);
+    screen.focusGoods();
+}
+
+void act_DeleteAllExecute(BillScreen &screen)
+{
+    screen.log(u"全部删除"_s);
+    if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
+        screen.lines().removeAll();
+        screen.focusGoods();
+    }
+    screen.log(u"取消整单交易"_s);
+}
+
+void reprint(BillScreen &screen)
+{
+    screen.log(u"重复打印最后一张小票"_s);
+    screen.receipts().printLast();
+}
+
+void openDrawer(BillScreen &screen)
+{
+    screen.log(u"打开钱箱"_s);
+    screen.receipts().openDrawer();
+}
+
+void lock(BillScreen &screen)
+{
+    screen.log(u"锁定工作站"_s);
+    lockTill(&screen, screen.session());
+}
+
+void Action_banzuExecute(BillScreen &screen)
+{
+    screen.log(u"选择班组"_s);
+    screen.chooseHead(u"bzname"_s);
+}
+
+void Action_hykExecute(BillScreen &screen)
+{
+    screen.log(u"选择会员卡"_s);
+    screen.focusHead(u"cardcode");
+}
+
+void act_Chang_hykExecute(BillScreen &screen)
+{
+    screen.head().row().set({ { u"CardCode"_s, QString() }, { u"CardName"_s, QString() }, { u"jifen"_s, 0 } });
+    screen.focusHead(u"cardcode");
+    screen.log(u"更新会员卡"_s);
+}
+
+void designReceipt(BillScreen &screen, bool inBatch)
+{
+    screen.lines().store();
+    screen.receipts().design(readBill(screen.session(), BillPlace::Open, screen.head().lshh()), inBatch);
+}
+
+void WanNeng_Print_Design_xiaopiao(BillScreen &screen)
+{
+    screen.log(u"万能打印设计"_s);
+    designReceipt(screen, false);
+}
+
+void storeWidths(BillScreen &screen)
+{
+    for (const GridColumn &column : screen.grid().columns())
+        screen.session().database().run(
+            u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
+            { { u"width"_s, QString::number(column.width) }, { u"type"_s, screen.definition().type() },
+                { u"field"_s, column.field } });
+    tell(&screen, u"单据明细字段宽度保存成功！"_s, Sign::Info);
+}
+
+} // namespace
+
+QString refundsElsewhere(const Session &session)
+{
+    return u"当你看到此提示,这是新版本,此处已经不能退货了,有专门的退货模块,请联系"_s
+        + session.setting(u"系统信息"_s, u"技术服务电话"_s);
+}
+
+QList<BillCommand> billCommands()
+{
+    using enum BillCommand::Place;
+    return {
+        { u"删除单品"_s, u"act_Delete_one_mxsp"_s, u"Ctrl+Del"_s, act_Delete_one_mxspExecute },
+        { u"取消整单交易"_s, u"act_DeleteAll"_s, u"Ctrl+F12"_s, act_DeleteAllExecute },
+        { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s, {}, Main, u"20005"_s },
+        { u"重复打印最后一张小票"_s, u"TB204"_s, u"Ctrl+Alt+P"_s, reprint, Main, u"20008"_s },
+        { u"打开钱箱"_s, u"TB202"_s, u"F4"_s, openDrawer, Main, u"20006"_s },
+        { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s },
+        { u"收款"_s, u"TB205"_s, u"F12"_s, &BillScreen::finish, Main, u"20009"_s },
+        { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s, lock },
+        { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s,
+            [](BillScreen &screen) { screen.chooseHead(u"xshy2"_s); } },
+        { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s },
+        { u"班组"_s, u"Action_banzu"_s, u"F1"_s, Action_banzuExecute },
+        { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, Action_hykExecute },
+        { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s },
+        { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s },
+        { u"选择数量"_s, u"tbtm_shl"_s, {}, &BillScreen::focusLastQuantity },
+        { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, act_Chang_hykExecute },
+        { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s },
+        { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, {}, Main, u"20011"_s },
+        { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s, {}, Main, u"20002"_s },
+        { u"保存网格字段宽度"_s, u"TBItem15"_s, {}, storeWidths, Extras },
+        { u"万能打印设计"_s, u"TBItem4"_s, {}, WanNeng_Print_Design_xiaopiao, Extras },
+        { u"万能打印设计（一批）"_s, u"TBItem17"_s, {}, [](BillScreen &screen) { designReceipt(screen, true); },
+            Extras },
+        { u"计算器(F5)"_s, u"TBItem2"_s, {}, [](BillScreen &screen) { startCalculator(screen.session()); }, Bar },
+        { u"零售划价单修改(F9)"_s, u"tbtm_tiqu_huajia"_s, {}, {}, Bar },
+        { u"退出(&Q)"_s, u"TBItem3"_s, {}, &BillScreen::leave, Bar },
+        { u"零售退货"_s, u"TBItem16"_s, u"F6"_s,
+            [](BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }, Hidden,
+            u"20003"_s },
+        { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, {}, Hidden },
+    };
+}

@@ -1,0 +1,259 @@
+// What is typed: the goods, and who buys them.
+
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/retail/screen/LookupDialogs.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/CellDelegate.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(double number) { return formatted(number, u"0.00"_s); }
+
+bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
+
+} // namespace
+
+// --- lines ---
+
+// The focus goes to what was refused. A line that was taken back makes place for another one.
+bool BillScreen::attempt(const std::function<void()> &work)
+{
+    QWidget *back = m_lineFields->field(u"spbh")->widget();
+    try {
+        work();
+        return true;
+    } catch (const FieldRefused &refused) {
+        for (const FieldGroup *const fields : { m_headFields, m_lineFields })
+            if (const Field *const field = fields->field(refused.field); field && !field->isReadOnly())
+                back = field->widget();
+        showCaught(this, back);
+    } catch (...) {
+        showCaught(this, back);
+    }
+    return false;
+}
+
+void BillScreen::beginLine()
+{
+    attempt([this] {
+        Dataset &rows = m_lines.rows();
+        if (rows.state() != Dataset::State::Insert || rows.isTouched())
+            m_lines.start();
+    });
+}
+
+bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
+{
+    const QString name = field.name(), typed = field.text();
+    if (name == u"spbh" && key.key() == Qt::Key_Up) {
+        focusLastQuantity();
+        return true;
+    }
+    const bool hadLeave = m_mayReturn;
+    if (name == u"shl" && !mayTypeQuantity(key.text()))
+        return true;
+    if (m_mayReturn != hadLeave) // the sign begins the number anew
+        static_cast<QLineEdit *>(field.widget())->selectAll();
+    if (!isEnter(key))
+        return false;
+    if (name == u"spbh" && !typed.isEmpty())
+        enterGoods(typed);
+    else if (name == u"spbh" && m_settings.enterPays)
+        finish();
+    if (name == u"spbh")
+        return true;
+    bool isNumber = true;
+    if (name == u"shl" || name == u"dj")
+        typed.toDouble(&isNumber);
+    if (!isNumber)
+        throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
+    const bool asks = !typed.isEmpty() || name == u"pihao"; // an empty one offers all batches
+    if (asks && m_lines.hasLookup(name) && !attempt([&] { m_lines.lookUp(name, typed); }))
+        return true;
+    return false; // on to the next field
+}
+
+void BillScreen::enterGoods(const QString &typed)
+{
+    Dataset &rows = m_lines.rows();
+    m_lineFields->setText(u"spbh", {});
+    const bool isWell = attempt([&] {
+        if (rows.state() != Dataset::State::Insert || rows.isTouched())
+            m_lines.start();
+        if (!m_lines.lookUp(u"spbh"_s, typed))
+            return;
+        const Field *const batch = m_lineFields->field(u"pihao");
+        const bool choosesBatchLater = !m_settings.submitsAtOnce && batch && !batch->isReadOnly();
+        if (!choosesBatchLater && rows.text(u"jingd") != u"联营"_s && !m_lines.lookUp(u"pihao"_s, {}))
+            return;
+        if (!m_settings.submitsAtOnce)
+            return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
+        m_lines.store();
+    });
+    const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == u"联营"_s;
+    if (!isWell && rows.state() == Dataset::State::Insert && !hasGoods) // nothing that could be put right in its fields
+        rows.cancel();
+    if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))
+        beginLine();
+}
+
+void BillScreen::focusLastQuantity()
+{
+    m_lines.dropUnfinished();
+    if (m_lines.rows().isEmpty())
+        return;
+    m_lines.rows().last();
+    m_grid->setFocus();
+    m_grid->setCurrentField(u"shl"_s);
+}
+
+// Goods come back in the refund window. With a supervisor's leave a till takes them too.
+bool BillScreen::mayTypeQuantity(const QString &key)
+{
+    const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
+    if (!isOther || m_mayReturn)
+        return true;
+    tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
+    m_mayReturn = m_counter.supervisorAllows();
+    tell(this, m_mayReturn ? u"口令验证通过你可以退货了!"_s : u"口令验证失败你不可以退货!"_s, Sign::Info);
+    return m_mayReturn;
+}
+
+std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, const QVariant &typed)
+{
+    if (column == u"spbh") // only what is found goes into the line
+        return {};
+    const double number = typed.toDouble();
+    if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
+        throw Refused(refundsElsewhere(m_session));
+    if (column == u"dj" && number != m_lines.rows().number(u"dj"))
+        m_lines.takePrice(number);
+    return typed;
+}
+
+void BillScreen::mxls_hz_sshje()
+{
+    const BillLines::Totals totals = m_lines.totals();
+    const auto show = [](QLabel *label, const QString &text) {
+        if (label->text() != text) // else the whole window would be laid out anew
+            label->setText(text);
+    };
+    show(m_listed, amount(totals.listed));
+    show(m_paid, amount(totals.paid));
+    show(m_quantity, formatted(totals.quantity));
+    if (totals.count > 0 && totals.paid == 0)
+        m_head.row().set(u"copys", 1);
+    if (m_head.copies() > 1)
+        hint(u"购买份数:%1份"_s.arg(formatted(m_head.copies())));
+}
+
+void BillScreen::chooseFromList(const QString &column)
+{
+    if (Field *const quantity = m_lineFields->field(u"shl"))
+        m_lineFields->focus(*quantity);
+    if (column != u"ywyfyl" && column != u"shfxmlx")
+        return;
+    Dataset values(m_session.database());
+    values.open(
+        u"select * from S_Info_FieldDictList where FieldName = :column order by RowID"_s, { { u"column"_s, column } });
+    if (values.isEmpty() || !pickRecord(this, m_session, values, column, column + u"<-->字段值"_s))
+        return;
+    m_lines.rows().set(column, values.text(u"FieldDictValue"));
+    m_lines.store();
+}
+
+void BillScreen::focusGoods() { m_lineFields->focusFirst(); }
+
+// --- head ---
+
+void BillScreen::focusHead(QStringView field)
+{
+    if (Field *const box = m_headFields->field(field))
+        m_headFields->focus(*box);
+}
+
+void BillScreen::chooseHead(const QString &field)
+{
+    focusHead(field);
+    lookUpHead(field, {}, false);
+}
+
+bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
+{
+    const QChar typed = key.text().isEmpty() ? QChar() : key.text().at(0);
+    if (field.name() == u"koul" && typed.isPrint() && !typed.isDigit() && typed != u'.')
+        throw Refused(u"请输入数字"_s);
+    if (!isEnter(key))
+        return false;
+    if (!static_cast<QLineEdit *>(field.widget())->text().isEmpty())
+        lookUpHead(field.name(), field.text(), true);
+    else if (field.name().compare(u"cardcode"_s, Qt::CaseInsensitive) == 0)
+        m_lineFields->focusFirst();
+    return true;
+}
+
+// Fills the head with what the text of one of its fields stands for.
+void BillScreen::lookUpHead(const QString &field, const QString &typed, bool takesOnly)
+{
+    const QString hook = m_definition.head(field).text(takesOnly ? u"onexitfunc" : u"ondblfunc");
+    if (hook.isEmpty())
+        return;
+    const Scheme scheme = schemeOf(m_session.database(), hook);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
+    const Rows found = StatementValues(m_session)
+                           .with(u"v_get"_s, typed + u'%')
+                           .withFields(u"hz"_s, [this](const QString &column) { return m_head.row().text(column); })
+                           .withFields(u"mx"_s, [this](const QString &column) { return m_lines.rows().text(column); })
+                           .with(u"spid"_s, m_lines.rows().text(u"spid"))
+                           .otherwise(typed)
+                           .run(scheme.statement);
+    if (found.isEmpty())
+        throw Refused(u"记录数为零"_s);
+    const std::optional<Values> chosen
+        = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
+    if (!chosen)
+        return;
+    const bool isCard = field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0;
+    for (const Values::Value &each : *chosen)
+        if (Field *const target = m_headFields->field(each.name)) {
+            target->setModified(false);
+            m_head.row().set(each.name, each.value);
+        }
+    if (isCard)
+        takeCard();
+    m_lineFields->focusFirst();
+}
+
+// The customer shows a card when goods are on the bill already.
+void BillScreen::takeCard()
+{
+    m_lines.dropUnfinished();
+    m_lines.store();
+    m_head.checkCard();
+    if (m_lines.rows().isEmpty())
+        return;
+    const double rate = m_head.buyer().rate;
+    const QString shown = formatted(rate / 100);
+    const bool isRate = rate != 100;
+    if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s,
+            { .buttons = Question::OkCancel, .yesIsDefault = true }))
+        return;
+    if (isRate)
+        hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
+    m_lines.priceForMember();
+    tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
+}

@@ -1,0 +1,312 @@
+#include "client/retail/screen/BillScreen.h"
+
+#include "client/retail/bill/CustomerDisplay.h"
+#include "client/retail/bill/DailyRules.h"
+#include "client/retail/bill/Refusals.h"
+#include "client/retail/screen/BuyerIdentity.h"
+#include "client/retail/screen/CashierLock.h"
+#include "client/retail/screen/LookupDialogs.h"
+#include "client/retail/screen/Supervisor.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLabel>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What is scanned while a message is open. The scanner's Enter closes it, and the article would be lost.
+class ScannedMeanwhile : public QObject
+{
+public:
+    ScannedMeanwhile() { qApp->installEventFilter(this); }
+
+    QString text;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && object->isWindowType())
+            if (const QString typed = static_cast<QKeyEvent *>(event)->text();
+                !typed.isEmpty() && typed.at(0).isLetterOrNumber())
+                text += typed;
+        return false;
+    }
+};
+
+} // namespace
+
+BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
+    : m_session(session)
+    , m_kind(kind)
+    , m_settings(readTillSettings(session, m_kind.profile))
+    , m_definition(session, m_kind.profile.type)
+    , m_head(session, m_settings, m_definition)
+    , m_lines(session, m_kind.profile, m_settings, m_definition, m_head, m_counter)
+    , m_shift(session, m_settings)
+    , m_note(m_settings)
+    , m_receipts(this, session, m_settings, m_definition.key())
+    , m_commands(this)
+    , m_headFields(new FieldGroup(this))
+    , m_hasDisplay(!m_settings.displayType.isEmpty())
+{
+    setProperty("fillsWindow", true);
+    listen();
+    guarded(this, [this] {
+        if (const QString said = m_note.whatBecameOfIt(m_session); !said.isEmpty())
+            warnSoon(said);
+    });
+    openBill();
+    addCommands();
+    makeGrid();
+
+    auto *const goods = new QWidget; // all but the head
+    auto *const rows = new QVBoxLayout(goods);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    auto *const lower = new QHBoxLayout;
+    lower->setSpacing(0);
+    lower->addWidget(makeLineFields(), 1);
+    if (!m_kind.results.isEmpty()) {
+        lower->addWidget(look::makeLine(Qt::Vertical));
+        lower->addWidget(makeResults());
+    }
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(makeToolBar());
+    all->addWidget(makeHeadFields());
+    all->addWidget(goods, 1);
+    rows->addWidget(m_grid, 1);
+    rows->addWidget(makeTotals());
+    rows->addLayout(lower);
+    rows->addWidget(look::makeLine(Qt::Horizontal));
+    rows->addWidget(makeKeys());
+    goods->setVisible(m_definition.hasLines());
+    addLineMenu();
+    Setup_GongNeng();
+
+    m_lines.rows().onTyped
+        = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
+    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
+        mxls_hz_sshje();
+        QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_lines.showChanges(); }); });
+    });
+    connect(&m_lines.rows(), &Dataset::opened, this, [this] { mxls_hz_sshje(); });
+    connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
+    connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
+    m_clock.start(1000);
+    guarded(this, [this] { startDay(); });
+    m_counter.show(u"初始", u"0.00"_s);
+}
+
+void BillScreen::listen()
+{
+    m_counter.hint = [this](const QString &text) { hint(text); };
+    m_counter.warn = [this](const QString &text) { warnSoon(text); };
+    m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
+    m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_kind.function); };
+    m_counter.choose
+        = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
+    m_counter.show = [this](QStringView item, const QString &value) {
+        if (!m_hasDisplay)
+            return;
+        try {
+            ShowCustomerDisplay(m_settings.displayPort, item, value);
+        } catch (const Refused &refused) { // say it once, not with every article
+            m_hasDisplay = false;
+            warnSoon(u"显示错误："_s + refused.text);
+        }
+    };
+}
+
+void BillScreen::openBill()
+{
+    m_head.begin();
+    m_lines.open();
+    m_note.keep(m_head.lshh());
+    m_shift.begin(m_head.djbh(), m_head.lshh());
+    m_head.shift = m_shift.number();
+}
+
+void BillScreen::startDay()
+{
+    if (refreshDailyRules(m_session))
+        hint(u"会员日折扣方案刷新完成..."_s);
+    if (m_session.database()
+            .run(u"select from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+                { { u"id"_s, m_session.user().id } })
+            .isEmpty())
+        warnSoon(u"登录人员校验错误"_s);
+}
+
+bool BillScreen::mayDo(const QString &operation) const { return m_session.mayDo(m_kind.function, operation); }
+
+void BillScreen::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    mxls_hz_sshje();
+}
+
+// --- the end of the bill ---
+
+void BillScreen::finish()
+{
+    if (!m_commands.action(u"TB205")->isEnabled())
+        throw Refused(u"对不起，你没有收款权限"_s);
+    if (const QString typed = m_lineFields->text(u"spbh");
+        !typed.isEmpty() && m_lineFields->field(u"spbh")->isModified())
+        return enterGoods(typed); // the cashier hasn't pressed Enter yet; she sees the line before she collects
+    const bool isReady = attempt([this] {
+        m_lines.dropUnfinished();
+        m_lines.store();
+        confirmSlipChange();
+        requireBuyer();
+        m_head.checkCard();
+        m_head.store();
+        if (m_lines.rows().isEmpty())
+            throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
+    });
+    if (!isReady)
+        return;
+    const std::optional<QStringList> results = m_kind.finish(*this);
+    if (!results)
+        return beginLine();
+    showResults(*results);
+    if (m_settings.asksSupervisorForEachReturn)
+        m_mayReturn = mayDo(u"20003"_s);
+
+    const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
+    begin();
+    m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
+    focusAfterCheckout();
+}
+
+// The goods of a priced slip are on the screen again, to be changed.
+void BillScreen::confirmSlipChange()
+{
+    if (m_head.oldSlip.isEmpty()
+        || ask(this,
+            u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s.arg(m_head.oldSlip),
+            { .buttons = Question::OkCancel }))
+        return;
+    m_head.oldSlip.clear();
+    m_lines.removeAll();
+}
+
+// Some drugs are sold only to people who show who they are.
+void BillScreen::requireBuyer()
+{
+    const QStringList controlled{ u"含麻黄碱类"_s, u"特殊药品复方制剂"_s };
+    const Dataset &rows = m_lines.rows();
+    bool isControlled = false;
+    for (int row = 0; row < rows.count(); ++row)
+        isControlled = isControlled || controlled.contains(rows.textAt(row, u"gsp_yshshx"));
+    if (!isControlled)
+        return;
+    const std::optional<BuyerIdentity> buyer = askBuyer(this);
+    if (!buyer)
+        throw Refused();
+    m_head.row().set(
+        { { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+}
+
+void BillScreen::begin()
+{
+    m_head.next();
+    m_lines.open();
+    m_note.keep(m_head.lshh());
+    hint(u"欢迎光临..."_s);
+    mxls_hz_sshje();
+}
+
+void BillScreen::showResults(const QStringList &texts)
+{
+    for (qsizetype i = 0; i < m_results.size(); ++i)
+        m_results.at(i)->setText(texts.value(i));
+    if (!m_results.isEmpty())
+        look::setText(m_results.last(), texts.last().size() > 8 ? look::Text::Amount : look::Text::AmountToCollect);
+}
+
+void BillScreen::focusAfterCheckout()
+{
+    const QString where = m_settings.focusAfterCheckout;
+    FieldGroup *const fields = where.startsWith(u"mx") ? m_lineFields
+        : where.startsWith(u"hz")                      ? m_headFields
+                                                       : nullptr;
+    if (Field *const field = fields ? fields->field(where.sliced(std::min<qsizetype>(3, where.size()))) : nullptr)
+        fields->focus(*field);
+    if (where == u"mx.spbh")
+        beginLine();
+}
+
+// --- leaving ---
+
+void BillScreen::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(false);
+    guarded(this, [&] { event->setAccepted(mayLeave()); });
+}
+
+bool BillScreen::mayLeave()
+{
+    m_lines.dropUnfinished();
+    if (!m_lines.rows().isEmpty())
+        throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);
+    switch (askHowToLeave(this)) {
+    case Leaving::Away:
+        m_shift.leave();
+        m_note.drop();
+        return true;
+    case Leaving::HandOver:
+        if (!passwordTyped(this, m_session))
+            return false;
+        m_shift.handOver();
+        m_note.drop();
+        qApp->setProperty("startsAgain", true); // for the next cashier, when this run has ended
+        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
+        return true;
+    case Leaving::Stay:
+        break;
+    }
+    return false;
+}
+
+void BillScreen::leave()
+{
+    if (m_kind.close)
+        m_kind.close();
+    else
+        close();
+}
+
+void BillScreen::putAway() { m_note.drop(); }
+
+// --- saying ---
+
+void BillScreen::hint(const QString &text) { lbl_tishi->setText(text); }
+
+// Several warnings of one line make one box, and it opens when the line is done.
+void BillScreen::warnSoon(const QString &text)
+{
+    m_warnings += text;
+    if (m_warnings.size() > 1)
+        return;
+    QTimer::singleShot(0, this, [this] {
+        const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s);
+        const ScannedMeanwhile scanned;
+        tell(this, all);
+        if (!scanned.text.isEmpty())
+            enterGoods(scanned.text);
+    });
+}
+
+void BillScreen::log(const QString &caption) const { m_session.log(caption, u"开始进入"_s); }

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "client/retail/bill/BillLines.h"
+#include "client/retail/bill/OpenBillNote.h"
+#include "client/retail/bill/Shift.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/Receipts.h"
+#include "client/retail/screen/BillScreenKind.h"
+#include "client/shell/Definition.h"
+#include "platform/widgets/Commands.h"
+
+#include <QTimer>
+#include <QWidget>
+
+class Field;
+class FieldGroup;
+class Grid;
+class QLabel;
+
+// Where retail bills are typed, at the till, at the slip station and in the clinic: goods are scanned or typed, each
+// line is priced at once, F12 ends the bill and begins the next.
+class BillScreen : public QWidget
+{
+public:
+    BillScreen(Session &session, const BillScreenKind &kind);
+
+    // --- what commands work with ---
+    Session &session() const { return m_session; }
+    const TillSettings &settings() const { return m_settings; }
+    const Definition &definition() const { return m_definition; }
+    BillHead &head() { return m_head; }
+    BillLines &lines() { return m_lines; }
+    const Counter &counter() const { return m_counter; }
+    Receipts &receipts() { return m_receipts; }
+    Grid &grid() { return *m_grid; }
+    bool mayDo(const QString &operation) const;
+
+    void focusGoods(); // and so a new line begins
+    void focusHead(QStringView field);
+    void chooseHead(const QString &field); // from its list
+    void focusLastQuantity();
+    void hint(const QString &text); // in the line below the goods
+    void warnSoon(const QString &text); // several make one box
+    void log(const QString &caption) const; // a command has begun
+
+    void finish(); // F12
+    void begin(); // the next bill, when this one is done with
+    void takeCard(); // the head has another one: prices may change
+    void leave();
+    void putAway(); // without a question, when the window around it closes
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    // its parts
+    void addCommands();
+    void addLineMenu();
+    QWidget *makeToolBar();
+    QWidget *makeTotals();
+    QWidget *makeResults();
+    QWidget *makeKeys();
+    QWidget *makeHeadFields();
+    QWidget *makeLineFields();
+    void makeGrid();
+    bool isHidden(const QString &field) const;
+    void Setup_GongNeng();
+    void listen();
+
+    // lines
+    bool attempt(const std::function<void()> &work);
+    bool handleLineKey(Field &field, const QKeyEvent &key);
+    void enterGoods(const QString &typed);
+    void beginLine();
+    bool mayTypeQuantity(const QString &key);
+    std::optional<QVariant> ColumnsUpdateData(const QString &column, const QVariant &typed);
+    void chooseFromList(const QString &column);
+    void mxls_hz_sshje();
+
+    // head
+    bool handleHeadKey(Field &field, const QKeyEvent &key);
+    void lookUpHead(const QString &field, const QString &typed, bool takesOnly);
+
+    // the bill
+    void openBill();
+    void startDay();
+    void confirmSlipChange();
+    void requireBuyer();
+    void showResults(const QStringList &texts);
+    void focusAfterCheckout();
+    bool mayLeave();
+
+    Session &m_session;
+    const BillScreenKind m_kind;
+    const TillSettings m_settings;
+    const Definition m_definition;
+    Counter m_counter;
+    BillHead m_head;
+    BillLines m_lines;
+    Shift m_shift;
+    const OpenBillNote m_note;
+    Receipts m_receipts;
+    Commands m_commands;
+
+    FieldGroup *m_headFields;
+    FieldGroup *m_lineFields;
+    Grid *m_grid;
+    QLabel *lbl_tishi, *m_listed, *m_paid, *m_quantity;
+    QList<QLabel *> m_results;
+    QStringList m_warnings; // to be shown in one box
+    QTimer m_clock;
+    bool m_isReady = false; // the first focus starts no line
+    bool m_mayReturn = false; // ReturnAllowed
+    bool m_hasDisplay;
+};
