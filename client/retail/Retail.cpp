@@ -1,5 +1,6 @@
 #include "client/retail/Retail.h"
 
+#include "client/retail/slips/SlipStation.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
 
@@ -9,4 +10,6 @@ void registerRetail(Modules &modules)
 {
     modules.add(
         u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
+    modules.add(u"Ls_pos_huajia"_s,
+        [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
 }

@@ -1,0 +1,25 @@
+#include "client/retail/bill/HandOver.h"
+
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
+
+using namespace Qt::StringLiterals;
+
+void handOver(Session &session, const TillSettings &settings, PayableBill &bill, const Tenders &amounts)
+{
+    Values slip = session.context();
+    slip.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"djlx"_s, bill.head.text(u"djlx") },
+        { u"ktid"_s, settings.ktid }, { u"xiaoph_old"_s, bill.oldSlip } });
+    session.database().transaction([&] {
+        bill.head.set(
+            { { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() }, { u"moling"_s, amounts.roundOff() },
+                { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) }, { u"mxls_count"_s, bill.lines.count() } });
+        bill.head.post();
+        session.database().callDeclared(u"SBP_ls_rq_check_huajia"_s, slip);
+        session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);
+    });
+    bill.head.reopen(); // with the slip's number
+}

@@ -1,0 +1,34 @@
+#include "client/retail/slips/HandOverDialog.h"
+
+#include "client/retail/bill/HandOver.h"
+#include "client/retail/bill/PayableBill.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Look.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
+    QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill)
+    : Dialog(at, u"划价结账"_s)
+    , m_amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
+{
+    auto *const rows = new QGridLayout;
+    rows->setHorizontalSpacing(look::fieldGap);
+    rows->setVerticalSpacing(look::labelGap);
+    const auto add = [&](int row, const QString &caption, double amount, look::Text text) {
+        rows->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
+        rows->addWidget(look::makeLabel(formatted(amount, u"0.00"_s), text), row, 1, Qt::AlignRight);
+    };
+    add(0, u"应收金额："_s, m_amounts.listed(), look::Text::TillValue);
+    add(1, u"抹零："_s, m_amounts.roundOff(), look::Text::TillValue);
+    add(2, u"实收金额："_s, m_amounts.paid(), look::Text::AmountToCollect);
+    content()->addLayout(rows);
+    QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [&, this] { handOver(session, settings, bill, m_amounts); });
+    addCancel(u"取  消"_s);
+    resize(420, 270);
+    confirm->setFocus();
+}

@@ -1,0 +1,45 @@
+#include "client/retail/slips/SlipStation.h"
+
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/slips/HandOverDialog.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(double number) { return formatted(number, u"0.00"_s); }
+
+std::optional<QStringList> handOverSlip(BillScreen &station)
+{
+    PayableBill bill(station.session().database(), station.head().lshh());
+    bill.oldSlip = station.head().oldSlip;
+    TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), station.settings(), bill);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    const Tenders &amounts = dialog.amounts();
+    return QStringList{ amount(amounts.listed()), amount(amounts.roundOff()), amount(amounts.paid()),
+        bill.head.text(u"xiaoph") };
+}
+
+} // namespace
+
+BillScreenKind slipScreen(const QString &function)
+{
+    return { .profile = slipProfile,
+        .function = function,
+        .commands = billCommands()
+            + QList<BillCommand>{ { u"交班"_s, u"TBItem8"_s, u"F11"_s, &BillScreen::leave },
+                { u"保存常用组合"_s, u"TBItem11"_s }, { u"提取常用组合"_s, u"TBItem6"_s } },
+        .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"act_ZhengDanZheKou"_s,
+            u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"TBItem8"_s, u"act_Delete_one_mxsp"_s },
+        .finish = handOverSlip,
+        .results = { u"应收金额:"_s, u"抹零:"_s, u"实收金额:"_s, u"小票号:"_s } };
+}
+
+TLs_pos_huajia::TLs_pos_huajia(Session &session, const ModuleCall &call)
+    : BillScreen(session, slipScreen(call.function))
+{
+}

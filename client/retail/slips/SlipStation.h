@@ -1,0 +1,15 @@
+#pragma once
+
+#include "client/retail/screen/BillScreen.h"
+
+struct ModuleCall;
+
+// The commands of those who price bills for the cashier, and how such a bill ends: here and in the clinic.
+BillScreenKind slipScreen(const QString &function);
+
+// The slip station: a clerk prices the goods and hands the slip over, the customer pays at a till.
+class TLs_pos_huajia : public BillScreen
+{
+public:
+    TLs_pos_huajia(Session &session, const ModuleCall &call);
+};
