@@ -457,6 +457,18 @@ void BillLines::take(const Values &found, bool isGoods)
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
+void BillLines::add(const Rows &goods, const Values &also)
+{
+    for (const Rows::Row each : goods) {
+        start();
+        take(each.values(), false);
+        if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
+            throw Refused(); // the cashier has chosen none
+        m_rows.set(also);
+        store();
+    }
+}
+
 QString BillLines::priceColumn() const
 {
     const Buyer &buyer = m_head.buyer();

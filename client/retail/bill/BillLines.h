@@ -28,6 +28,10 @@ public:
     // A price that the cashier has typed. Throws when it is too low and nobody allows it.
     void takePrice(double price);
 
+    // Goods from elsewhere, a prescription, a bundle or an older bill: each row becomes a line, with a batch, priced
+    // and checked as if it had been typed. `also` goes into all of them. Those before a refused one stay.
+    void add(const Rows &goods, const Values &also = {});
+
     // After a card was shown: all lines but those whose price a promotion fixes.
     void priceForMember();
 

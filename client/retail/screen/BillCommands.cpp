@@ -4,6 +4,8 @@
 #include "client/retail/screen/CashierLock.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 
@@ -73,6 +75,46 @@ void act_Chang_hykExecute(BillScreen &screen)
     screen.log(u"更新会员卡"_s);
 }
 
+// A prescription for several doses: the server multiplies what is on the bill.
+void act_copysExecute(BillScreen &screen)
+{
+    screen.log(u"购买多份"_s);
+    screen.lines().dropUnfinished();
+    screen.lines().store();
+    screen.head().store();
+    const double before = screen.head().copies();
+    const std::optional<QString> copies
+        = askText(&screen, u"填写购买份数"_s, u"购买商品份数："_s, formatted(before), [](const QString &typed) {
+              if (typed.toInt() < 1)
+                  throw Refused(u"请输入数字"_s);
+          });
+    if (!copies)
+        return;
+    Values bill = screen.head().inputs();
+    bill.set({ { u"copys"_s, copies->toInt() }, { u"oldcopys"_s, before } });
+    screen.session().database().callDeclared(u"SBP_ls_rq_copys"_s, bill);
+    screen.head().row().reopen();
+    screen.lines().open();
+    screen.focusGoods();
+}
+
+// The single units of an article have run out: one more pack is opened.
+void act_ChaiLingExecute(BillScreen &screen)
+{
+    screen.log(u"拆零"_s);
+    const Rows packs = screen.session().database().run(
+        u"select zhhsp_spid from chlspdymx where chlsp_spid = :spid order by zhhsp_spid limit 1"_s,
+        { { u"spid"_s, screen.lines().rows().text(u"spid") } });
+    if (packs.isEmpty())
+        throw Refused(u"此商品不是拆零商品，不能拆零，请去商品信息管理里的拆零对应2检查"_s);
+    Values pack = screen.session().context();
+    pack.set(u"zhhsp_spid"_s, packs.first().text(u"zhhsp_spid"));
+    const Rows answer = screen.session().database().callDeclared(u"SBP_ls_ChaiLing"_s, pack);
+    if (answer.first().text(u"return") != u"0")
+        throw Refused(answer.first().text(u"strresult"));
+    tell(&screen, u"拆零成功！"_s, Sign::Info);
+}
+
 void designReceipt(BillScreen &screen, bool inBatch)
 {
     screen.lines().store();
@@ -124,7 +166,7 @@ QList<BillCommand> billCommands()
         { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s },
         { u"选择数量"_s, u"tbtm_shl"_s, {}, &BillScreen::focusLastQuantity },
         { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, act_Chang_hykExecute },
-        { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s },
+        { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s, act_copysExecute },
         { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, {}, Main, u"20011"_s },
         { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s, {}, Main, u"20002"_s },
         { u"保存网格字段宽度"_s, u"TBItem15"_s, {}, storeWidths, Extras },
@@ -137,6 +179,6 @@ QList<BillCommand> billCommands()
         { u"零售退货"_s, u"TBItem16"_s, u"F6"_s,
             [](BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }, Hidden,
             u"20003"_s },
-        { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, {}, Hidden },
+        { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, act_ChaiLingExecute, Hidden },
     };
 }

@@ -178,8 +178,10 @@ void BillScreen::finish()
     if (!isReady)
         return;
     const std::optional<QStringList> results = m_kind.finish(*this);
-    if (!results)
+    if (!results) {
+        m_head.row().reopen(); // others have written into it
         return beginLine();
+    }
     showResults(*results);
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = mayDo(u"20003"_s);

@@ -228,6 +228,30 @@ private slots:
         payCash();
     }
 
+    // Three doses of what a bundle holds. The rows come from its stored statement.
+    void bundleForThree()
+    {
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
+                            "select 'KB1', row_number() over (), spid, 4, lshj - 1, 2 from spkfk "
+                            "where spbh in ('01020002', '01020003')"_s);
+        const Scheme bundle = schemeOf(shop.database(), u"ls_kunbangcx"_s);
+        till->lines().add(StatementValues(session).with(u"djbh"_s, u"KB1"_s).run(bundle.statement),
+            { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s } });
+        QCOMPARE(lines(), 2);
+        const double one = paid();
+        QCOMPARE(one, number(u"select sum(lshj - 1) * 2 from spkfk where spbh in ('01020002', '01020003')"_s));
+        {
+            const Answer copies(u"填写购买份数"_s, [] {
+                type(u"3"_s);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+        }
+        QCOMPARE(paid(), 3 * one);
+        payCash();
+        QCOMPARE(value(u"select copys from retmast order by lshh desc limit 1"_s), u"3"_s);
+    }
+
     void controlledDrug()
     {
         scan(u"01020007"_s);
