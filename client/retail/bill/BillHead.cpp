@@ -35,10 +35,7 @@ void BillHead::next()
                 .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
                 .first()
                 .text(u"xiaoph") } };
-    m_session.database().transaction([this] {
-        closePrescription();
-        open(u"SBP_ls_rq_InitializeNextBill"_s);
-    });
+    open(u"SBP_ls_rq_InitializeNextBill"_s);
     greet();
     m_row.set(kept);
     oldSlip.clear();
@@ -61,15 +58,6 @@ Values BillHead::inputs() const
     if (m_row.isOpen())
         bill.set({ { u"lshh"_s, lshh() }, { u"djbh"_s, djbh() } });
     return bill;
-}
-
-void BillHead::closePrescription()
-{
-    const Values prescription{ { u"djbh"_s, m_row.text(u"chfdjbh") } };
-    if (m_row.text(u"chfdjbh").isEmpty())
-        return;
-    for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
-        m_session.database().run(u"update %1 set is_zx = '是' where djbh = :djbh"_s.arg(table), prescription);
 }
 
 void BillHead::greet()

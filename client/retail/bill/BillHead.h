@@ -15,7 +15,7 @@ public:
     BillHead(Session &session, const TillSettings &settings, const Definition &definition);
 
     void begin(); // the first bill of a screen
-    // The next customer, after this bill was paid: salesperson, team and cashier stay.
+    // The next customer, when this bill is done with: salesperson, team and cashier stay.
     void next();
 
     Dataset &row() { return m_row; }
@@ -38,7 +38,6 @@ public:
 private:
     void open(const QString &function);
     void greet(); // fills in who sells here
-    void closePrescription();
     void checkSeller();
     void checkTeam();
     void checkDoctor();

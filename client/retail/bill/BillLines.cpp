@@ -311,19 +311,28 @@ void BillLines::checkCost(double cost)
         m_counter.warn(text);
 }
 
+void BillLines::checkRate(double percent)
+{
+    if (!m_session.isOn(u"零售控制"_s, u"启用零售价最低折扣率拦截"_s))
+        return;
+    const Rows cashier = m_session.database().run(
+        u"select PermissionType from S_Info_ZhiYuan where ZhyID = :id"_s, { { u"id"_s, m_session.user().id } });
+    const bool sellsHerbs = cashier.first().text(u"PermissionType") == u"中药"_s;
+    const double least
+        = m_session.numberSetting(u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
+    if (percent < least && !m_counter.supervisorAllows())
+        throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
+}
+
 void BillLines::takePrice(double price)
 {
     const double listed = m_rows.number(u"lshj");
-    if (m_session.isOn(u"零售控制"_s, u"启用零售价最低折扣率拦截"_s) && listed > 0) {
-        const Rows cashier = m_session.database().run(
-            u"select PermissionType from S_Info_ZhiYuan where ZhyID = :id"_s, { { u"id"_s, m_session.user().id } });
-        const bool sellsHerbs = cashier.first().text(u"PermissionType") == u"中药"_s;
-        const double least
-            = m_session.numberSetting(u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
-        if (price / listed * 100 < least && !m_counter.supervisorAllows()) {
-            m_rows.set(u"dj", listed);
-            throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
-        }
+    try {
+        if (listed > 0)
+            checkRate(price / listed * 100);
+    } catch (const FieldRefused &) {
+        m_rows.set(u"dj", listed);
+        throw;
     }
     const QList<int> overridable{ TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet };
     if (overridable.contains(m_rows.integer(u"youxj")))
@@ -417,7 +426,8 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
         m_rows.cancel();
         return false;
     }
-    if (chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s) {
+    const bool isPrescribed = !m_head.row().text(u"chfdjbh").isEmpty();
+    if (chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s && !isPrescribed) {
         const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!"_s;
         if (m_settings.blocksPrescription)
             throw Withdrawn(rule);

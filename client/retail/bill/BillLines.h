@@ -25,8 +25,9 @@ public:
     // thing, or the cashier has chosen none.
     bool lookUp(const QString &field, const QString &typed);
     bool hasLookup(const QString &field) const;
-    // A price that the cashier has typed. Throws when it is too low and nobody allows it.
-    void takePrice(double price);
+    void takePrice(double price); // that the cashier has typed
+    // A price in percent of the list price. Throws when it is too low and nobody allows it.
+    void checkRate(double percent);
 
     // Goods from elsewhere, a prescription, a bundle or an older bill: each row becomes a line, with a batch, priced
     // and checked as if it had been typed. `also` goes into all of them. Those before a refused one stay.

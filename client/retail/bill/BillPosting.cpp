@@ -110,6 +110,7 @@ void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
         alsoBook();
     if (m_session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s))
         database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
+    closePrescription(database, m_bill);
     database.callDeclared(u"SBP_ls_rq_submit"_s, bill);
     if (m_settings.postsStockAtOnce)
         database.callDeclared(u"SBP_ls_rq_cjkc_new"_s, bill);

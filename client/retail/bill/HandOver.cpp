@@ -19,6 +19,7 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
                 { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) }, { u"mxls_count"_s, bill.lines.count() } });
         bill.head.post();
         session.database().callDeclared(u"SBP_ls_rq_check_huajia"_s, slip);
+        closePrescription(session.database(), bill);
         session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);
     });
     bill.head.reopen(); // with the slip's number

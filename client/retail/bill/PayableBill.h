@@ -16,3 +16,6 @@ struct PayableBill
     QString oldSlip = {}; // xiaoph_old: the priced slip that it replaces
     QString refundedSale = {}; // djbh: where the money came from goes back
 };
+
+// In the same step as the sale or the slip: nobody else may use the prescription, if some of its goods are still here.
+void closePrescription(Database &database, const PayableBill &bill);

@@ -27,8 +27,8 @@ QString amount(double number) { return formatted(number, u"0.00"_s); }
 
 } // namespace
 
-TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill,
-    const std::function<void(QStringView item, const QString &value)> &display)
+TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
+    QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill, CustomerDisplay &display)
     : Dialog(at, u"收款结帐"_s)
     , m_session(session)
     , m_bill(bill)
@@ -181,8 +181,8 @@ void TLs_Pos_ShouKuan::showAmounts()
 void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
 {
     Dialog::showEvent(event);
-    m_display(u"初始", formatted(m_tenders.paid()));
-    m_display(u"应收", formatted(m_tenders.paid()));
+    m_display.show(u"初始", formatted(m_tenders.paid()));
+    m_display.show(u"应收", formatted(m_tenders.paid()));
     guarded(this, [this] { offerRewards(); });
 }
 
@@ -310,7 +310,7 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
         throw;
     }
     showAmounts();
-    m_display(u"找零", amount(m_tenders.change()));
+    m_display.show(u"找零", amount(m_tenders.change()));
 }
 
 void TLs_Pos_ShouKuan::takeRebate()

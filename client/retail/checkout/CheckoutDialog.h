@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/checkout/PayWay.h"
@@ -16,8 +17,8 @@ class QPushButton;
 class TLs_Pos_ShouKuan : public Dialog
 {
 public:
-    TLs_Pos_ShouKuan(QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill,
-        const std::function<void(QStringView item, const QString &value)> &display);
+    TLs_Pos_ShouKuan(
+        QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill, CustomerDisplay &display);
 
     const Tenders &tenders() const { return m_tenders; }
 
@@ -47,7 +48,7 @@ private:
 
     Session &m_session;
     PayableBill &m_bill;
-    std::function<void(QStringView item, const QString &value)> m_display;
+    CustomerDisplay &m_display;
     Tenders m_tenders;
     BillPosting m_posting;
     std::map<QString, std::unique_ptr<PayWay>> m_ways; // by jsfsmch; those that ask for more than an amount

@@ -1,6 +1,5 @@
 #include "client/retail/screen/BillScreen.h"
 
-#include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/DailyRules.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BuyerIdentity.h"
@@ -54,9 +53,9 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     , m_shift(session, m_settings)
     , m_note(m_settings)
     , m_receipts(this, session, m_settings, m_definition.key())
+    , m_display(m_settings, [this](const QString &text) { warnSoon(text); })
     , m_commands(this)
     , m_headFields(new FieldGroup(this))
-    , m_hasDisplay(!m_settings.displayType.isEmpty())
 {
     setProperty("fillsWindow", true);
     listen();
@@ -105,7 +104,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
     guarded(this, [this] { startDay(); });
-    m_counter.show(u"初始", u"0.00"_s);
+    m_display.show(u"初始", u"0.00"_s);
 }
 
 void BillScreen::listen()
@@ -116,16 +115,7 @@ void BillScreen::listen()
     m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_kind.function); };
     m_counter.choose
         = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
-    m_counter.show = [this](QStringView item, const QString &value) {
-        if (!m_hasDisplay)
-            return;
-        try {
-            ShowCustomerDisplay(m_settings.displayPort, item, value);
-        } catch (const Refused &refused) { // say it once, not with every article
-            m_hasDisplay = false;
-            warnSoon(u"显示错误："_s + refused.text);
-        }
-    };
+    m_counter.show = [this](QStringView item, const QString &value) { m_display.show(item, value); };
 }
 
 void BillScreen::openBill()
@@ -228,6 +218,8 @@ void BillScreen::begin()
     m_note.keep(m_head.lshh());
     hint(u"欢迎光临..."_s);
     mxls_hz_sshje();
+    if (m_kind.onNext)
+        m_kind.onNext(*this);
 }
 
 void BillScreen::showResults(const QStringList &texts)

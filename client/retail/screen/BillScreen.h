@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/retail/bill/BillLines.h"
+#include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/OpenBillNote.h"
 #include "client/retail/bill/Shift.h"
 #include "client/retail/bill/TillSettings.h"
@@ -30,8 +31,8 @@ public:
     const Definition &definition() const { return m_definition; }
     BillHead &head() { return m_head; }
     BillLines &lines() { return m_lines; }
-    const Counter &counter() const { return m_counter; }
     Receipts &receipts() { return m_receipts; }
+    CustomerDisplay &display() { return m_display; }
     Grid &grid() { return *m_grid; }
     bool mayDo(const QString &operation) const;
 
@@ -101,6 +102,7 @@ private:
     Shift m_shift;
     const OpenBillNote m_note;
     Receipts m_receipts;
+    CustomerDisplay m_display;
     Commands m_commands;
 
     FieldGroup *m_headFields;
@@ -112,5 +114,4 @@ private:
     QTimer m_clock;
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed
-    bool m_hasDisplay;
 };

@@ -32,7 +32,8 @@ BillScreenKind slipScreen(const QString &function)
         .function = function,
         .commands = billCommands()
             + QList<BillCommand>{ { u"交班"_s, u"TBItem8"_s, u"F11"_s, &BillScreen::leave },
-                { u"保存常用组合"_s, u"TBItem11"_s }, { u"提取常用组合"_s, u"TBItem6"_s } },
+                { u"录入追溯码"_s, u"tbtm_msfx"_s }, { u"保存常用组合"_s, u"TBItem11"_s },
+                { u"提取常用组合"_s, u"TBItem6"_s } },
         .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"act_ZhengDanZheKou"_s,
             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"TBItem8"_s, u"act_Delete_one_mxsp"_s },
         .finish = handOverSlip,

@@ -30,7 +30,7 @@ std::optional<QStringList> collect(BillScreen &till)
     PayableBill bill(till.session().database(), till.head().lshh());
     bill.mayRebate = till.mayDo(u"20004"_s);
     bill.oldSlip = till.head().oldSlip;
-    TLs_Pos_ShouKuan checkout(&till, till.session(), till.settings(), bill, till.counter().show);
+    TLs_Pos_ShouKuan checkout(&till, till.session(), till.settings(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)
         return {};
     const Tenders &paid = checkout.tenders();

@@ -252,6 +252,23 @@ private slots:
         QCOMPARE(value(u"select copys from retmast order by lshh desc limit 1"_s), u"3"_s);
     }
 
+    // What is sold on prescription only may be sold on this one, once.
+    void prescription()
+    {
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, is_zx) values ('CFD1', '否')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        till->head().row().set(u"chfdjbh", u"CFD1"_s);
+        const Scheme goods = schemeOf(shop.database(), u"ls_chfmx"_s);
+        {
+            const Answer batch(u"批号选择"_s);
+            till->lines().add(StatementValues(session).with(u"djbh"_s, u"CFD1"_s).run(goods.statement));
+        }
+        QCOMPARE(paid(), 2 * number(u"select lshj from spkfk where spbh = '01010001'"_s));
+        payCash();
+        QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz"_s), u"是"_s);
+    }
+
     void controlledDrug()
     {
         scan(u"01020007"_s);
