@@ -73,8 +73,7 @@ void BillPosting::writeTotals(const Tenders &tenders)
         { u"zhaol"_s, tenders.change() }, { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() },
         { u"ysje"_s, tenders.listed() }, { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) },
         { u"jels_count"_s, count }, { u"mxls_count"_s, m_bill.lines.count() } };
-    m_bill.head.set(totals);
-    m_bill.head.post();
+    m_bill.storeHead(m_session.database(), totals);
     m_session.database().run(uR"(
         update tmp_pos_jels j set shkje = g.shkje, sshje = g.sshje, zhaol = g.zhaol, moling = g.moling
         from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric)

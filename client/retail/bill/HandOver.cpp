@@ -14,10 +14,9 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
     slip.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"djlx"_s, bill.head.text(u"djlx") },
         { u"ktid"_s, settings.ktid }, { u"xiaoph_old"_s, bill.oldSlip } });
     session.database().transaction([&] {
-        bill.head.set(
+        bill.storeHead(session.database(),
             { { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() }, { u"moling"_s, amounts.roundOff() },
                 { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) }, { u"mxls_count"_s, bill.lines.count() } });
-        bill.head.post();
         session.database().callDeclared(u"SBP_ls_rq_check_huajia"_s, slip);
         closePrescription(session.database(), bill);
         session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);

@@ -8,10 +8,23 @@ PayableBill::PayableBill(Database &database, const QString &lshh)
     , tenders(database)
 {
     const Values bill{ { u"lshh"_s, lshh } };
-    head.setTarget(u"tmp_pos_mast"_s);
     head.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, bill);
     lines.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill);
     tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, bill);
+}
+
+// In one statement, which a bound dataset would need two for.
+void PayableBill::storeHead(Database &database, const Values &totals)
+{
+    head.set(totals);
+    head.post();
+    Values stored{ { u"lshh"_s, lshh() }, { u"idcardName"_s, head.text(u"idcardName") } }; // who owes it, perhaps
+    QString columns = u"idcardName = :idcardName"_s;
+    for (const Values::Value &total : totals) {
+        stored.set(total.name, total.value);
+        columns += u", %1 = :%1"_s.arg(total.name);
+    }
+    database.run(u"update tmp_pos_mast set %1 where lshh = :lshh"_s.arg(columns), stored);
 }
 
 double PayableBill::sum(QStringView column) const

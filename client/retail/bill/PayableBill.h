@@ -6,6 +6,7 @@
 struct PayableBill
 {
     PayableBill(Database &database, const QString &lshh); // as it now stands in the work tables
+    void storeHead(Database &database, const Values &totals);
 
     QString lshh() const { return head.text(u"lshh"); }
     QString djbh() const { return head.text(u"djbh"); }

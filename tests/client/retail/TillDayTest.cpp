@@ -213,6 +213,25 @@ private slots:
         QCOMPARE(book(u"银行转账"_s), bank + 10);
     }
 
+    // Somebody must owe it.
+    void onCredit()
+    {
+        scan(u"01020003"_s);
+        const QString credit = value(u"select RowID from tmp_pos_jels where jsfsmch = '欠款' limit 1"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer owes(u"欠款"_s, [] {
+                    type(u"李建国"_s);
+                    press(u"Return"_s);
+                });
+                press(credit + u", Return"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(value(u"select idcardName || sshje from retmast order by lshh desc limit 1"_s), u"李建国6.8"_s);
+    }
+
     void buyTwoGetOne()
     {
         setUp(u"启用商品促销"_s, u"是"_s);
@@ -300,7 +319,8 @@ private slots:
         }
         QCOMPARE(faults(), QString());
         const double takings = number(u"select sum(sshje) from retmast where sktid = 'LSA'"_s);
-        QCOMPARE(book(u"现金"_s) + book(u"银行转账"_s), cash + bank + takings);
+        const double owed = number(u"select sum(sshje) from retjels where jsfsmch = '欠款'"_s);
+        QCOMPARE(book(u"现金"_s) + book(u"银行转账"_s), cash + bank + takings - owed);
         QCOMPARE(number(u"select sshje from retskyls where biaoshi = '离岗'"_s), takings);
         QCOMPARE(book(u"库存商品"_s) + book(u"商品销售成本"_s), goods);
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls"_s), u"0"_s);
