@@ -4,9 +4,11 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridLayout.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
 #include <QAction>
+#include <QFontMetrics>
 
 using namespace Qt::StringLiterals;
 
@@ -198,6 +200,18 @@ QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, cons
     return kept.isEmpty() ? usualColumns(rows, session.database(), layout.name) : kept;
 }
 
+// Nothing is cut, and amounts stand under each other.
+static void makeReadable(QList<GridColumn> &columns, const QFontMetrics &titles)
+{
+    for (GridColumn &column : columns) {
+        const int title = titles.horizontalAdvance(column.title) + 2 * look::cellPadding + 4;
+        const bool isCode = column.field.endsWith(u"djbh") || column.field == u"danwbh" || column.field == u"spbh";
+        column.width = std::max({ column.width, title, isCode ? 104 : 0 });
+        if (column.format.isEmpty() && (column.field.endsWith(u"je") || column.field == u"she"))
+            column.format = u"0.00"_s;
+    }
+}
+
 static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
 {
     const QList<GridColumn> kept = keptColumns(session.database(), layout);
@@ -211,7 +225,9 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
         }
         grid.setColumns(columns);
     } else if (!grid.hasOwnColumns()) {
-        grid.setColumns(usualColumns(grid.dataset(), session.database(), layout.name));
+        QList<GridColumn> columns = usualColumns(grid.dataset(), session.database(), layout.name);
+        makeReadable(columns, grid.fontMetrics());
+        grid.setColumns(columns);
     }
     for (const QString &field : layout.withheld)
         grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });
