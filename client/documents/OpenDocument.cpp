@@ -184,6 +184,7 @@ void OpenDocument::deletedata()
     });
     xiugai_djbh.clear();
     chonghong_djbh.clear();
+    djbh_tiqu.clear();
     member_cardid.clear();
 }
 

@@ -136,7 +136,7 @@ update mchk set yyzzyxq = '2020-01-01' where dwbh = :'customer';
 select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1), 1);
 insert into dj_gzrec (gzid) values ('PD');
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PD', 'dwbh', :'customer');
-select put('tmp_dj_XSA220', jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
+select insert_row('tmp_dj_XSA220', jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
 select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '已经过期');
 update mchk set yyzzyxq = '' where dwbh = :'customer';
 select expect('may be saved', (select strresult from SPBill_Verify_Save('PD', '220', 'XSA')), 'OK');
