@@ -149,6 +149,7 @@ void ChoiceField::setReadOnly(bool readOnly)
     setFocusPolicy(policyOf(readOnly));
     if (lineEdit())
         lineEdit()->setReadOnly(readOnly);
+    setProperty("readOnly", readOnly); // for its looks
     update();
 }
 

@@ -158,6 +158,18 @@ private:
     QCompleter *m_list;
 };
 
+// Takes its text from a dialog: a signature, several values of a list. Typing opens it, too.
+class DialogField : public DropField
+{
+public:
+    explicit DialogField(const QString &name, QWidget *parent = nullptr);
+    std::function<void()> onOpen;
+
+protected:
+    void drop() override;
+    void keyPressEvent(QKeyEvent *event) override;
+};
+
 class MemoField : public QPlainTextEdit, public Field
 {
 public:

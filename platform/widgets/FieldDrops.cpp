@@ -15,6 +15,7 @@
 #include <QStyle>
 #include <QStyleOption>
 #include <QTreeView>
+#include <QValidator>
 
 using namespace Qt::StringLiterals;
 
@@ -136,6 +137,35 @@ void DateField::drop()
 }
 
 // --- a row found by what it begins with ---
+
+// Nothing gets in from an input method or the clipboard either.
+class NothingTyped : public QValidator
+{
+public:
+    using QValidator::QValidator;
+    State validate(QString &, int &) const override { return Invalid; }
+};
+
+DialogField::DialogField(const QString &name, QWidget *parent)
+    : DropField(name, parent)
+{
+    setValidator(new NothingTyped(this));
+}
+
+void DialogField::drop()
+{
+    if (onOpen)
+        onOpen();
+}
+
+void DialogField::keyPressEvent(QKeyEvent *event)
+{
+    const bool types = !event->text().isEmpty() && event->text().at(0).isPrint() && event->modifiers() <= Qt::ShiftModifier;
+    if (types && !isReadOnly())
+        guarded(this, [this] { drop(); });
+    else
+        DropField::keyPressEvent(event);
+}
 
 LookupField::LookupField(const QString &name, QWidget *parent)
     : DropField(name, parent)

@@ -441,6 +441,11 @@ void LookStyle::drawComplexControl(
     const QColor arrowInk = option->state.testFlag(State_Enabled) ? look::ink : look::inkOff;
     switch (control) {
     case CC_ComboBox:
+        if (widget && widget->property("readOnly").toBool()) { // as any other field that can't be changed
+            QStyleOptionComplex field = *option;
+            field.state.setFlag(State_ReadOnly);
+            return paintField(painter, field, widget);
+        }
         if (isCellEditor(widget))
             paintCellEditor(painter, option, widget);
         else
