@@ -2,6 +2,7 @@
 #include "client/ShopDatabase.h"
 #include "client/basedata/BaseData.h"
 #include "client/documents/Documents.h"
+#include "client/files/Files.h"
 #include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
@@ -59,6 +60,7 @@ void registerModules(Modules &modules)
     registerAdministration(modules);
     registerBaseData(modules);
     registerDocuments(modules);
+    registerFiles(modules);
     registerRetail(modules);
 }
 

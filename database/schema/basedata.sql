@@ -516,6 +516,12 @@ create table if not exists S_InfoFileLibrary (
 comment on table S_InfoFileLibrary is 'Certificates and papers of partners, goods and batches';
 create index if not exists S_InfoFileLibrary_object on S_InfoFileLibrary (ObjectID);
 
+create table if not exists S_StoredFile (
+    FileName text primary key,
+    FileData bytea
+);
+comment on table S_StoredFile is 'Files of documents, partners and goods, where no shared folder keeps them';
+
 -- The names without S_ are the same trees.
 create or replace view Info_Flfahz as select * from S_Info_Flfahz;
 create or replace view Info_Flfamx as select * from S_Info_Flfamx;

@@ -45,4 +45,5 @@ begin
     if reverses <> '' then
         perform mark_reversed(reverses, djbh);
     end if;
+    update S_PictureLibrary_File f set ObjectID = stored where f.ObjectID = document_head(gzid) ->> 'guid';
 end $$;

@@ -1,0 +1,93 @@
+#include "client/files/FileStore.h"
+
+#include "client/shell/Session.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <QUrl>
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qint64 most = 20 * 1024 * 1024;
+
+QString kindOf(const QString &path)
+{
+    static const QStringList kinds
+        = u"jpg jpeg png bmp gif tif tiff webp pdf ofd txt doc docx xls xlsx wps et"_s.split(u' ');
+    const QString kind = QFileInfo(path).suffix().toLower();
+    if (!kinds.contains(kind))
+        throw Refused(u"只能保存或打开图片和文档(%1)"_s.arg(kinds.join(u' ')));
+    return kind;
+}
+
+bool isInFolder(const QString &place) { return place.contains(u'/'); }
+
+QByteArray read(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw Refused(u"文件不存在!"_s + path);
+    if (file.size() > most)
+        throw Refused(u"文件不能超过 20 MB"_s);
+    return file.readAll();
+}
+
+void write(const QString &path, const QByteArray &content)
+{
+    QSaveFile file(path);
+    if (!QDir().mkpath(QFileInfo(path).path()) || !file.open(QIODevice::WriteOnly) || file.write(content) < 0
+        || !file.commit())
+        throw Refused(u"本地保存失败！Error="_s + file.errorString());
+}
+
+} // namespace
+
+QString storeFile(Session &session, const QString &path)
+{
+    const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'.' + kindOf(path);
+    const QByteArray content = read(path);
+    const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s);
+    if (!folder.isEmpty()) {
+        const QString place = QDir::fromNativeSeparators(folder) + u"/file/"_s + name;
+        write(place, content);
+        return place;
+    }
+    session.database().run(u"insert into S_StoredFile (FileName, FileData) values (:name, :content)"_s,
+        { { u"name"_s, name }, { u"content"_s, content } });
+    return name;
+}
+
+QByteArray storedFile(Session &session, const QString &place)
+{
+    kindOf(place);
+    if (isInFolder(place))
+        return read(place);
+    const Rows rows = session.database().run(
+        u"select FileData from S_StoredFile where FileName = :name"_s, { { u"name"_s, place } });
+    if (rows.isEmpty())
+        throw Refused(u"文件不存在!"_s);
+    return rows.first().value(u"FileData").toByteArray();
+}
+
+void removeFile(Session &session, const QString &place)
+{
+    if (isInFolder(place))
+        QFile::remove(place);
+    else
+        session.database().run(u"delete from S_StoredFile where FileName = :name"_s, { { u"name"_s, place } });
+}
+
+void openStoredFile(Session &session, const QString &place, const QString &name)
+{
+    static const QRegularExpression unsafe(u"[^\\w.-]+"_s, QRegularExpression::UseUnicodePropertiesOption);
+    const QString clean = QString(name).replace(unsafe, u"_"_s).left(60);
+    const QString path = QDir::tempPath() + u"/%1-%2"_s.arg(clean, QFileInfo(place).fileName());
+    write(path, storedFile(session, place));
+    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+}

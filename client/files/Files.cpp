@@ -1,0 +1,233 @@
+#include "client/files/Files.h"
+
+#include "client/files/FileStore.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Modules.h"
+#include "client/shell/RecordForm.h"
+#include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/FileChoice.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QFileInfo>
+#include <QLabel>
+#include <QPushButton>
+#include <QSaveFile>
+#include <QSplitter>
+#include <QUuid>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Business files of documents have a table of their own.
+struct Shelf
+{
+    QString kind, table, key, place;
+};
+
+const Shelf &shelfOf(FiledObject::Kind kind)
+{
+    static const QString library = u"S_InfoFileLibrary"_s, guid = u"RowGuid"_s, place = u"InfoFileName"_s;
+    static const Shelf shelves[] = { { u"File"_s, u"S_PictureLibrary_File"_s, u"RowID"_s, u"PictureName"_s },
+        { u"DanWei"_s, library, guid, place }, { u"ShangPin"_s, library, guid, place },
+        { u"Pihao"_s, library, guid, place } };
+    return shelves[kind];
+}
+
+class TFrmInfoFile_ShangPin : public Dialog
+{
+public:
+    TFrmInfoFile_ShangPin(QWidget *at, Session &session, const FiledObject &object)
+        : Dialog(at, object.kind == FiledObject::Document ? u"单据业务文件管理"_s : u"商品GSP文档图片管理"_s)
+        , m_session(session)
+        , m_object(object)
+        , m_shelf(shelfOf(object.kind))
+        , m_rows(session.database())
+        , m_list(new Grid)
+        , m_picture(look::makeLabel({}, look::Text::Note))
+    {
+        setObjectName(u"TFrmInfoFile_ShangPin"_s);
+        setEdges(0);
+        resize(980, 560);
+        content()->addWidget(look::makeLabel(u"  %1  %2"_s.arg(object.id, object.name), look::Text::Value));
+        auto *const both = new QSplitter;
+        both->addWidget(m_list);
+        both->addWidget(m_picture);
+        both->setSizes({ 480, 500 });
+        m_picture->setAlignment(Qt::AlignCenter);
+        m_picture->setMinimumWidth(200);
+        content()->addWidget(both, 1);
+
+        if (!object.readOnly) {
+            addButton(u"添加资料(&A)"_s, [this] { add(); });
+            addButton(u"修改资料(&R)"_s, [this] { replace(); });
+            addButton(u"删除项目(&D)"_s, [this] { remove(); });
+        }
+        addButton(u"查看(&V)"_s, [this] { look(); });
+        addButton(u"下载(&S)"_s, [this] { saveAs(); });
+        addCancel(u"退出(&Q)"_s);
+
+        m_list->setReadOnly(true);
+        m_list->setEmptyText(u"还没有资料"_s);
+        m_list->setDataset(&m_rows);
+        m_list->onTaken = [this] { look(); };
+        m_rows.setTarget(m_shelf.table, { m_shelf.key });
+        m_rows.open(
+            u"select * from %1 where ObjectID = :id order by CertificateName, %2"_s.arg(m_shelf.table, m_shelf.key),
+            { { u"id"_s, object.id } });
+        applyLayout(*m_list, session, { KeptLayout::Lists, m_shelf.table, {}, { u"ObjectID"_s, u"ObjectName"_s } });
+        connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPicture(); });
+        showPicture();
+        m_list->setFocus();
+    }
+
+private:
+    QString place() const
+    {
+        if (m_rows.isEmpty())
+            throw Refused(u"没有记录被选择！"_s);
+        return m_rows.text(m_shelf.place);
+    }
+
+    // The kind of certificate, and its file.
+    std::optional<std::pair<QString, QString>> ask(const QString &first)
+    {
+        Dialog dialog(this, u"添加资料文件"_s);
+        dialog.setObjectName(u"TFrmInfoFile_add"_s);
+        auto *const form = new FieldForm({ { .name = u"CertificateName"_s,
+                                             .caption = u"证照名称"_s,
+                                             .kind = FieldSpec::Choice,
+                                             .width = 2,
+                                             .required = true,
+                                             .values = fieldValues(m_session, u"CertificateName_"_s + m_shelf.kind) } },
+            FieldForm::Dialog);
+        dialog.content()->addWidget(form);
+        form->fields().setText(u"CertificateName", first);
+        QString path;
+        dialog.addConfirm(u"选择文件或图片(&Z)"_s, [&] {
+            if (form->fields().text(u"CertificateName").isEmpty())
+                throw Refused(u"证照名称不能为空!"_s);
+            path = askFileToOpen(&dialog, u"选择文件或图片"_s, u"图片和文档 (*.*)"_s);
+            if (path.isEmpty())
+                throw Refused();
+        });
+        dialog.addCancel();
+        dialog.resize(420, 160);
+        if (dialog.exec() != QDialog::Accepted)
+            return {};
+        return std::pair(form->fields().text(u"CertificateName"), path);
+    }
+
+    void store(const QString &certificate, const QString &path)
+    {
+        m_rows.set(
+            { { u"ObjectID"_s, m_object.id }, { u"ObjectName"_s, m_object.name }, { u"CertificateName"_s, certificate },
+                { m_shelf.place, storeFile(m_session, path) }, { u"LastModifyDateTime"_s, m_session.now() } });
+        m_rows.post();
+        showPicture();
+    }
+
+    void add()
+    {
+        const auto file = ask({});
+        if (!file)
+            return;
+        m_rows.append();
+        if (m_shelf.key == u"RowGuid")
+            m_rows.set(m_shelf.key, QUuid::createUuid().toString(QUuid::WithoutBraces));
+        try {
+            store(file->first, file->second);
+        } catch (...) {
+            m_rows.cancel();
+            throw;
+        }
+    }
+
+    void replace()
+    {
+        const QString old = place();
+        if (const auto file = ask(m_rows.text(u"CertificateName"))) {
+            store(file->first, file->second);
+            removeFile(m_session, old);
+        }
+    }
+
+    void remove()
+    {
+        const QString old = place();
+        if (!::ask(this, u"确定要删除吗？"_s, { .buttons = Question::OkCancel }))
+            return;
+        m_rows.remove();
+        removeFile(m_session, old);
+    }
+
+    void look() { openStoredFile(m_session, place(), m_object.name + m_rows.text(u"CertificateName")); }
+
+    void saveAs()
+    {
+        const QString from = place(), kind = QFileInfo(from).suffix();
+        const QString path = askFileToSave(this, u"保存文件路径"_s,
+            m_object.name + m_rows.text(u"CertificateName") + u'.' + kind, u"%1 (*.%1)"_s.arg(kind));
+        if (path.isEmpty())
+            return;
+        QSaveFile file(path);
+        if (!file.open(QIODevice::WriteOnly) || file.write(storedFile(m_session, from)) < 0 || !file.commit())
+            throw Refused(u"文件下载失败,请重新下载!"_s + file.errorString());
+        tell(this, u"文件下载成功!"_s, Sign::Info);
+    }
+
+    void showPicture()
+    {
+        QPixmap picture;
+        if (!m_rows.isEmpty() && !m_rows.text(m_shelf.place).isEmpty())
+            guarded(this, [&] { picture.loadFromData(storedFile(m_session, m_rows.text(m_shelf.place))); });
+        if (picture.isNull())
+            m_picture->setText(u"图片显示区域(非图片不显示)"_s);
+        else
+            m_picture->setPixmap(picture.scaled(480, 440, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    }
+
+    Session &m_session;
+    const FiledObject m_object;
+    const Shelf &m_shelf;
+    Dataset m_rows;
+    Grid *m_list;
+    QLabel *m_picture;
+};
+
+} // namespace
+
+void showFiles(QWidget *at, Session &session, const FiledObject &object)
+{
+    TFrmInfoFile_ShangPin(at, session, object).exec();
+}
+
+void showBatchFiles(QWidget *at, Session &session, const Dataset &line)
+{
+    if (line.text(u"spid").isEmpty())
+        throw Refused(u"商品内码不能为空!"_s);
+    if (line.text(u"pihao").isEmpty())
+        throw Refused(u"药品批号不能为空!"_s);
+    showFiles(
+        at, session, { FiledObject::Batch, line.text(u"spid") + u'&' + line.text(u"pihao"), line.text(u"spmch") });
+}
+
+void registerFiles(Modules &modules)
+{
+    modules.add(
+        u"FrmInfoFile_ShangPin"_s,
+        [](Session &session, const ModuleCall &call) {
+            const QString kind = call.parameter.section(u'&', 0, 0);
+            return new TFrmInfoFile_ShangPin(nullptr, session,
+                { .kind = kind == u"DanWei" ? FiledObject::Partner : FiledObject::Goods,
+                    .id = call.parameter.section(u'&', 1, 1),
+                    .name = call.parameter.section(u'&', 2) });
+        },
+        Opens::Modal);
+}

@@ -1,0 +1,95 @@
+#include "client/files/Files.h"
+#include "client/files/FileStore.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+class FilesTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+    QTemporaryDir folder;
+
+    QString file(const QString &name, const QByteArray &content)
+    {
+        QFile file(folder.filePath(name));
+        if (file.open(QIODevice::WriteOnly))
+            file.write(content);
+        return file.fileName();
+    }
+
+private slots:
+    void initTestCase() { applyLook(*qApp); }
+
+    // In the database, and as soon as the settings name a folder, there; what was kept before is still found.
+    void keptAndFound()
+    {
+        const QString scan = file(u"scan.PDF"_s, "a licence");
+        const QString first = storeFile(session, scan);
+        QCOMPARE(storedFile(session, first), QByteArray("a licence"));
+
+        shop.database().run(
+            u"update gsetup set shurz = :folder where shezdm = '服务器图片管理' and shezmc = '图片存储路径'"_s,
+            { { u"folder"_s, folder.filePath(u"shared"_s) } });
+        session.readSettings();
+        const QString second = storeFile(session, scan);
+        QVERIFY(second.startsWith(folder.path()));
+        QCOMPARE(storedFile(session, second), QByteArray("a licence"));
+        QCOMPARE(storedFile(session, first), QByteArray("a licence"));
+        removeFile(session, second);
+        QVERIFY_THROWS_EXCEPTION(Refused, storedFile(session, second));
+
+        shop.database().run(u"update gsetup set shurz = '' where shezmc = '图片存储路径'"_s);
+        session.readSettings();
+    }
+
+    void refused()
+    {
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"setup.exe"_s, "MZ")));
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"noend"_s, "")));
+        QVERIFY_THROWS_EXCEPTION(Refused, storeFile(session, file(u"large.jpg"_s, QByteArray(21 * 1024 * 1024, ' '))));
+        QVERIFY_THROWS_EXCEPTION(Refused, openStoredFile(session, u"/etc/passwd"_s, {}));
+    }
+
+    void shown()
+    {
+        QImage licence(300, 400, QImage::Format_RGB32);
+        licence.fill(Qt::darkCyan);
+        licence.save(folder.filePath(u"licence.png"_s));
+        shop.database().run(
+            u"insert into S_InfoFileLibrary (RowGuid, ObjectID, ObjectName, CertificateName, InfoFileName) "
+            "values ('1', 'DWI1', '和润制药', '营业执照', :file)"_s,
+            { { u"file"_s, storeFile(session, folder.filePath(u"licence.png"_s)) } });
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const Answer seen(u"商品GSP文档图片管理"_s, [this] {
+            picture(QApplication::activeModalWidget(), u"files"_s);
+            {
+                const Answer sure(u"确定要删除吗？"_s, u"Tab, Return"_s);
+                press(u"Alt+D"_s);
+                QTest::qWait(200); // the button shows that it was pressed
+            }
+            QCOMPARE(shop.database().run(u"select from S_InfoFileLibrary"_s).count(), 0);
+            press(u"Esc"_s);
+        });
+        showFiles(&window, session, { FiledObject::Partner, u"DWI1"_s, u"和润制药"_s });
+    }
+};
+
+QTEST_MAIN(FilesTest)
+#include "FilesTest.moc"
