@@ -2,6 +2,7 @@
 #include "client/ShopDatabase.h"
 #include "client/basedata/BaseData.h"
 #include "client/documents/Documents.h"
+#include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
 #include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
@@ -60,6 +61,7 @@ void registerModules(Modules &modules)
     registerAdministration(modules);
     registerBaseData(modules);
     registerDocuments(modules);
+    registerDocumentCommands();
     registerFiles(modules);
     registerRetail(modules);
 }

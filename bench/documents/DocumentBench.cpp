@@ -19,6 +19,14 @@ class Yes : public Clerk
     void tell(const QString &, Sign, const QString &) override { }
     std::optional<bool> ask(const QString &, const Question &) override { return true; }
     QList<Values> choose(const PickList &, const Rows &) override { return {}; }
+    bool choose(const ChooserKind &) override { return false; }
+    std::optional<QString> write(
+        const QString &, const QString &, const QString &, const std::function<void(const QString &)> &) override
+    {
+        return {};
+    }
+    QString sign() override { return {}; }
+    QWidget *window() override { return nullptr; }
     void showHead(const QString &) override { }
     void showColumn(const QString &) override { }
 };

@@ -1,6 +1,6 @@
 #include "client/basedata/Goods.h"
 
-#include "client/basedata/CloudCatalogue.h"
+#include "client/shell/CloudCatalogue.h"
 #include "client/basedata/GoodsEntry.h"
 #include "client/basedata/GoodsSideDialogs.h"
 #include "client/basedata/ListCommands.h"

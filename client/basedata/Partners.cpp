@@ -1,6 +1,6 @@
 #include "client/basedata/Partners.h"
 
-#include "client/basedata/CloudCatalogue.h"
+#include "client/shell/CloudCatalogue.h"
 #include "client/basedata/ListCommands.h"
 #include "client/basedata/MasterList.h"
 #include "client/shell/Services.h"

@@ -1,8 +1,8 @@
 #include "client/documents/DocumentForm.h"
 
+#include "client/documents/DocumentCommand.h"
 #include "client/documents/ExitDialog.h"
 #include "client/documents/SaveRoute.h"
-#include "client/documents/TotalsPanel.h"
 #include "client/shell/BillBackups.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
@@ -27,9 +27,11 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         { u"printdesg"_s, &Tdj_design_frm::dj_NetPrintReport_Design },
         { u"printdesg_Cold"_s, &Tdj_design_frm::dj_NetPrintReport_Design_ll },
     };
-    if (!works.contains(name))
+    if (const auto work = works.value(name))
+        return (this->*work)();
+    m_document.head().post(); // takes what is still being typed
+    if (!runDocumentCommand(name, m_document, *this))
         sayNotYet(m_commands->action(name)->text());
-    (this->*works.value(name))();
 }
 
 void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1”还不能使用。"_s.arg(caption)); }
@@ -58,7 +60,6 @@ void Tdj_design_frm::showSaved(const QString &number)
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
         m_document.down_hsje_hz();
-        showTotals();
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }
     Dataset head(m_session.database());
@@ -74,7 +75,6 @@ void Tdj_design_frm::startAnew()
     m_document.Load_tmp_dj_mast_newkp();
     if (m_head->field(u"isjs"))
         CheckBoxClick();
-    showTotals();
     m_head->fields().focusFirst();
 }
 
@@ -91,12 +91,6 @@ void Tdj_design_frm::Mdj_over()
         return;
     m_document.deletedata();
     close();
-}
-
-void Tdj_design_frm::showTotals()
-{
-    if (m_totals)
-        m_totals->show(m_document.totals());
 }
 
 // --- tools ---
@@ -138,7 +132,7 @@ Report Tdj_design_frm::report(Templates templates)
     m_document.head().post();
     m_document.lines().settle();
     m_document.SaveValue_tmp_dj_mast();
-    return documentReport(m_document, DBGridEh1, templates);
+    return documentReport(m_session, printed(m_document, DBGridEh1), templates);
 }
 
 void Tdj_design_frm::dj_NetPrintReport_Preview() { report(Templates::All).preview(this); }

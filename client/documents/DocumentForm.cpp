@@ -1,9 +1,13 @@
 #include "client/documents/DocumentForm.h"
 
+#include "client/chooser/Chooser.h"
 #include "client/documents/PickDialog.h"
+#include "client/documents/Signatures.h"
 #include "client/documents/TotalsPanel.h"
+#include "client/files/Files.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "client/shell/SignatureDialog.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
@@ -21,10 +25,10 @@
 
 using namespace Qt::StringLiterals;
 
-Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const DocumentOptions &options)
+Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     : m_session(session)
     , m_definition(session, type)
-    , m_document(session, m_definition, options)
+    , m_document(session, m_definition)
     , m_lineEntry(m_document, *this)
     , m_headEntry(m_document, *this)
     , m_commands(new Commands(this))
@@ -39,7 +43,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const Docu
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(m_commands->makeToolBar());
-    makeHead(options.boxes);
+    makeHead();
     makeShortcuts();
     all->addWidget(m_head);
     if (!m_definition.hasLines()) {
@@ -50,18 +54,23 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type, const Docu
     makePopupMenu();
     all->addWidget(DBGridEh1, 1);
     all->addWidget(m_totals = new TotalsPanel(m_definition));
-    m_lineEntry.onChanged = [this] { showTotals(); };
-    showTotals();
+    m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
+    m_document.onTotals();
 }
 
-void Tdj_design_frm::makeHead(const QString &boxes)
+void Tdj_design_frm::makeHead()
 {
     const auto kindOf = [](const Rows::Row &box) {
+        if (isSignature(box) || box.text(u"ondblfunc") == u"getfieldvalues")
+            return FieldSpec::Asked;
         const bool isDate = box.text(u"lx") == u"S" || box.text(u"ondblfunc") == u"getdate";
         return isDate ? FieldSpec::Date : Definition::usualKind(box);
     };
-    QList<FieldSpec> fields = m_definition.fields(boxes, kindOf);
+    QList<FieldSpec> fields = m_definition.fields(u"BCLS", kindOf);
     fields.removeIf([this](const FieldSpec &field) { return !m_document.head().has(field.name); }); // totals
+    for (FieldSpec &field : fields)
+        if (field.kind == FieldSpec::Asked)
+            field.readOnly = false; // only a dialog fills it
     m_head = new FieldForm(fields, FieldForm::Head);
     fillChoices(*m_head, m_definition, m_session);
     FieldGroup &group = m_head->fields();
@@ -76,6 +85,9 @@ void Tdj_design_frm::makeHead(const QString &boxes)
             QApplication::sendEvent(field.widget(), &opensList);
         m_headEntry.EdtDblClick(field.name());
     };
+    for (Field *const field : group.fields())
+        if (auto *const asked = dynamic_cast<DialogField *>(field))
+            asked->onOpen = [this, field] { m_headEntry.EdtDblClick(field->name()); };
     group.onEnd = [this] { goToLines(); };
     for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
         if (Field *const field = group.field(day))
@@ -84,12 +96,27 @@ void Tdj_design_frm::makeHead(const QString &boxes)
         isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
         CheckBoxClick();
     }
+    chooseOneOf(u"GSP_Agree_QS", u"GSP_Disagree_QS");
+    chooseOneOf(u"enterprisetype", u"jingyinqy");
     for (const Field *const field : group.fields()) {
         if (field->isReadOnly() || field->widget()->isHidden() || !(field->widget()->focusPolicy() & Qt::TabFocus))
             continue;
         setFocusProxy(field->widget()); // a window that opens is ready to be typed into
         break;
     }
+}
+
+// Two checks of which one holds.
+void Tdj_design_frm::chooseOneOf(QStringView one, QStringView other)
+{
+    const auto follow = [this](Field *changed, Field *follower) {
+        if (changed && follower)
+            changed->onEdited = [this, changed, follower] {
+                m_document.head().set(follower->name(), changed->text() == u"是" ? u"否"_s : u"是"_s);
+            };
+    };
+    follow(m_head->field(one), m_head->field(other));
+    follow(m_head->field(other), m_head->field(one));
 }
 
 void Tdj_design_frm::makeShortcuts()
@@ -135,6 +162,16 @@ QList<Values> Tdj_design_frm::choose(const PickList &list, const Rows &rows)
 {
     return pickFromList(this, m_session, m_definition, list, rows);
 }
+
+bool Tdj_design_frm::choose(const ChooserKind &kind) { return ::choose(this, m_session, kind).has_value(); }
+
+std::optional<QString> Tdj_design_frm::write(
+    const QString &title, const QString &label, const QString &text, const std::function<void(const QString &)> &check)
+{
+    return askText(this, title, label, text, check);
+}
+
+QString Tdj_design_frm::sign() { return signature(this, m_session); }
 
 // Later, since the rule that sends her there may run while the focus changes.
 void Tdj_design_frm::showHead(const QString &name)
@@ -253,7 +290,7 @@ void Tdj_design_frm::makePopupMenu()
     }
     addToPopupMenu(
         u"商品帐页(F6)"_s, [] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
-    addToPopupMenu(reports, [reports] { sayNotYet(reports); });
+    addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
     addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });

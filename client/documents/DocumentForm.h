@@ -16,7 +16,7 @@ class TotalsPanel;
 class Tdj_design_frm : public QWidget, private Clerk
 {
 public:
-    Tdj_design_frm(Session &session, const QString &type, const DocumentOptions &options = {});
+    Tdj_design_frm(Session &session, const QString &type);
 
     OpenDocument &document() { return m_document; }
 
@@ -24,10 +24,16 @@ private:
     void tell(const QString &text, Sign sign, const QString &title) override;
     std::optional<bool> ask(const QString &text, const Question &question) override;
     QList<Values> choose(const PickList &list, const Rows &rows) override;
+    bool choose(const ChooserKind &kind) override;
+    std::optional<QString> write(const QString &title, const QString &label, const QString &text,
+        const std::function<void(const QString &)> &check) override;
+    QString sign() override;
+    QWidget *window() override { return this; }
     void showHead(const QString &field) override;
     void showColumn(const QString &column) override;
 
-    void makeHead(const QString &boxes);
+    void makeHead();
+    void chooseOneOf(QStringView one, QStringView other);
     void makeShortcuts();
     void makeLines();
     void makePopupMenu();
@@ -48,7 +54,6 @@ private:
     void setPlaceOfAll(); // 整单设定货位
     void showSaved(const QString &number);
     void startAnew();
-    void showTotals();
 
     Report report(Templates templates);
     void dj_NetPrintReport_Preview();

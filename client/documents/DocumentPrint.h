@@ -5,10 +5,24 @@
 
 class Grid;
 
+// What the templates of a document print, be it open or saved.
+struct PrintedDocument
+{
+    struct Word
+    {
+        QString name, caption, text;
+    };
+
+    const Definition &definition;
+    QList<Word> head;
+    const Grid *lines; // null for a document without any
+    std::function<Rows(const QString &condition)> keptLike; // lines by how their goods are to be stored
+};
+
+PrintedDocument printed(OpenDocument &document, const Grid *lines);
+
 // Templates of one type of document; those whose names begin with 冷链运输 print its cold-chain sheet.
 enum class Templates { All, Ordinary, ColdChain };
 
-// The open document as its templates print it: the lines, or those kept cold, and every head value. `lines` is null for
-// a document without any.
-Report documentReport(OpenDocument &document, const Grid *lines, Templates templates);
-bool hasColdLines(OpenDocument &document); // those whose storage condition begins with 冷
+Report documentReport(Session &session, const PrintedDocument &document, Templates templates);
+bool hasColdLines(const PrintedDocument &document); // those whose storage condition begins with 冷

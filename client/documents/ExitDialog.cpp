@@ -20,10 +20,14 @@ Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *line
     all->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
     all->setSpacing(look::buttonGap);
 
-    add(u"预览打印"_s, [this] { documentReport(m_document, m_lines, Templates::Ordinary).preview(this); });
-    QPushButton *const print
-        = add(u"打印单据"_s, [this] { documentReport(m_document, m_lines, Templates::Ordinary).print(this); });
-    add(u"打印冷链单"_s, [this] { printColdChain(); });
+    add(u"预览打印"_s, [this] {
+        documentReport(m_document.session(), printed(m_document, m_lines), Templates::Ordinary).preview(this);
+    });
+    QPushButton *const print = add(u"打印单据"_s, [this] {
+        documentReport(m_document.session(), printed(m_document, m_lines), Templates::Ordinary).print(this);
+    });
+    if (lines)
+        add(u"打印冷链单"_s, [this] { printColdChain(); });
     add(u"新开单据"_s, [this] { leave(NewDocument, u"新开单据"_s); });
     add(u"退出单据"_s, [this] { leave(Exit, u"退出单据"_s); });
     print->setDefault(true);
@@ -47,7 +51,7 @@ void Tdj_exit_frm::leave(Choice choice, const QString &caption)
 
 void Tdj_exit_frm::printColdChain()
 {
-    if (!hasColdLines(m_document))
+    if (!hasColdLines(printed(m_document, m_lines)))
         throw Refused(u"此单无冷链商品,不能打印冷链单"_s);
-    documentReport(m_document, m_lines, Templates::ColdChain).preview(this);
+    documentReport(m_document.session(), printed(m_document, m_lines), Templates::ColdChain).preview(this);
 }

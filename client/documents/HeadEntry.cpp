@@ -1,6 +1,8 @@
 #include "client/documents/HeadEntry.h"
 
+#include "client/documents/DocumentCommand.h"
 #include "client/documents/Pull.h"
+#include "client/documents/Signatures.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -9,6 +11,8 @@ void HeadEntry::Edtexit(const QString &box)
 {
     if (m_document.text(box).isEmpty())
         return;
+    if (!belongsToSignature(m_document.definition(), box))
+        dropOwnSignatures(m_document); // they don't stand for what has just been typed
     edit_data_select(box, m_document.definition().head(box).text(u"onexitfunc"));
     m_document.SaveValue_tmp_dj_mast();
     if (box == u"danwbh" || box == u"dwmch")
@@ -24,8 +28,11 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
 {
     if (hook.isEmpty() || hook == u"getdate") // dates have a calendar of their own
         return;
-    if (hook == u"ttgetkpdjbh" || hook.startsWith(u"dj_tiqu_"))
-        throw Refused(u"“提取单据”还不能使用。"_s);
+    if (hook == u"getqianming")
+        return sign(box);
+    dropOwnSignatures(m_document);
+    if (runDocumentCommand(hook, m_document, m_clerk, box))
+        return;
     const Scheme scheme = schemeOf(m_document.session().database(), hook);
     if (scheme.statement.isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);
@@ -51,6 +58,15 @@ void HeadEntry::edit_data_select(const QString &box, const QString &hook)
     if (chosen.isEmpty())
         throw Refused(); // what was typed isn't anybody yet
     copyHead(m_document, chosen.first());
+}
+
+void HeadEntry::sign(const QString &box)
+{
+    const QString name = m_clerk.sign();
+    if (name.isEmpty())
+        return;
+    m_document.head().set({ { box, name }, { box + u"Date"_s, m_document.session().today() } });
+    m_document.SaveValue_tmp_dj_mast();
 }
 
 // As soon as a partner is chosen: certificates that have ended, or end soon.

@@ -19,6 +19,7 @@ public:
 
 private:
     void edit_data_select(const QString &box, const QString &hook);
+    void sign(const QString &box);
     void checkPartner();
 
     OpenDocument &m_document;

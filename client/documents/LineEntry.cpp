@@ -31,18 +31,13 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     , m_kind{ document.definition().type(), document.definition().prefix() }
     , m_goods(document, clerk)
 {
-    const auto changed = [this] {
-        m_document.down_hsje_hz();
-        if (onChanged)
-            onChanged();
-    };
     m_lines.onNewRow = [this] { Ado_mxtableNewRecord(); };
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return Column_UpdateData(column, typed); };
     m_lines.beforePost = [this] { Ado_mxtableBeforePost(); };
-    m_lines.afterPost = changed;
-    m_lines.afterRemove = [this, changed] {
+    m_lines.afterPost = [this] { m_document.down_hsje_hz(); };
+    m_lines.afterRemove = [this] {
         Ado_mxtableAfterDelete();
-        changed();
+        m_document.down_hsje_hz();
     };
 }
 

@@ -19,8 +19,6 @@ public:
     void copyCurrent(); // 复制信息
     void splitCurrent(); // 按数量拆分记录
 
-    std::function<void()> onChanged; // lines were stored or removed, and the totals are new
-
 private:
     void Ado_mxtableNewRecord();
     void takePlace(const QString &box, const QStringList &columns);

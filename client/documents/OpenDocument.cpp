@@ -1,7 +1,7 @@
 #include "client/documents/OpenDocument.h"
 
+#include "client/documents/HeadWords.h"
 #include "client/shell/Session.h"
-#include "client/shell/text/CapitalAmount.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -14,26 +14,22 @@ namespace {
 
 const QString draft = u"草稿"_s;
 
-bool isSum(const Rows::Row &field)
-{
-    return (field.text(u"lx") == u"S" || field.text(u"lx") == u"P") && !field.text(u"expcontent").isEmpty();
-}
-
-QList<Dataset::Column> boxesOf(const Definition &definition, const DocumentOptions &options)
+// What is typed into: texts, checks, choices, and dates, which share their letter with the sums.
+QList<Dataset::Column> boxesOf(const Definition &definition)
 {
     QList<Dataset::Column> columns;
     for (const Rows::Row field : definition.heads())
-        if (options.boxes.contains(field.text(u"lx")) && !isSum(field))
+        if (u"BCLS"_s.contains(field.text(u"lx")) && !isSum(field))
             columns += { .name = field.text(u"fieldname") };
     return columns;
 }
 
 } // namespace
 
-OpenDocument::OpenDocument(Session &session, const Definition &definition, const DocumentOptions &options)
+OpenDocument::OpenDocument(Session &session, const Definition &definition)
     : m_session(session)
     , m_definition(definition)
-    , m_head(boxesOf(definition, options))
+    , m_head(boxesOf(definition))
     , m_lines(session.database())
 {
     m_head.append();
@@ -91,7 +87,7 @@ void OpenDocument::clearUp()
 
 void OpenDocument::writeHead()
 {
-    const QString today = m_session.today(), branch = m_session.branch().id, text = u"字符"_s;
+    const QString today = m_session.today(), branch = m_session.branch().id;
     QList<QVariantList> rows;
     QSet<QString> known;
     const auto add = [&](const QString &name, const QVariant &value, const QString &type, const QString &caption,
@@ -101,33 +97,33 @@ void OpenDocument::writeHead()
         known.insert(name.toLower());
         rows.append({ m_gzid, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
     };
-    const auto fixed = [&](const QString &name, const QVariant &value, const QString &caption,
-                           const QString &type = u"字符"_s) { add(name, value, type, caption, u"N"_s); };
-    // Reports name their variables by these captions.
-    fixed(u"gzid"_s, m_gzid, u"挂帐标志"_s);
-    fixed(u"clientid"_s, m_session.clientId(), u"本机标志"_s);
-    fixed(u"djbh"_s, m_definition.prefix() + draft, u"单据编号"_s);
-    fixed(u"koul"_s, u"100"_s, u"扣率"_s);
-    fixed(u"jskl"_s, u"100"_s, u"结算扣率"_s, u"实数"_s);
-    fixed(u"username"_s, m_session.user().name, u"操作员"_s);
-    fixed(u"is_zx"_s, u"否"_s, u"审核"_s);
-    fixed(u"shenhe"_s, u"否"_s, u"执行"_s);
-    fixed(u"jingd"_s, u"经销"_s, u"经营方式"_s);
-    fixed(u"rq"_s, today, u"日期"_s);
-    fixed(u"riqi"_s, today, u"日期"_s);
-    fixed(u"kaiprq"_s, today, u"开票日期"_s);
-    fixed(u"ontime"_s, m_session.time(), u"时间"_s);
-    fixed(u"XUANZE"_s, 1, u"选择状态"_s, u"整数"_s);
-    fixed(u"zhy"_s, m_definition.description(), u"摘要"_s);
-    fixed(u"djbs"_s, m_definition.prefix(), u"单据标识"_s);
-    fixed(u"djlx"_s, m_definition.type(), u"单据类型"_s);
-    fixed(u"dj_xiugai"_s, u"否"_s, u"单据修改"_s);
-    fixed(u"bendian"_s, branch, u"本店标识"_s);
-    fixed(u"dj_chonghong"_s, u"否"_s, u"单据冲红"_s);
-    fixed(u"chonghdjbh"_s, chonghong_djbh, u"冲红单据编号"_s);
-    fixed(u"fdbs"_s, branch, u"分店标识"_s);
-    fixed(u"mkbh"_s, Session::moduleCode(), u"模块编号"_s);
-    fixed(u"guid"_s, m_guid, u"唯一标识"_s);
+    const auto fixed = [&](const QString &name, const QVariant &value, const QString &type = u"字符"_s) {
+        add(name, value, type, headCaption(m_definition, name), u"N"_s);
+    };
+    fixed(u"gzid"_s, m_gzid);
+    fixed(u"clientid"_s, m_session.clientId());
+    fixed(u"djbh"_s, m_definition.prefix() + draft);
+    fixed(u"koul"_s, u"100"_s);
+    fixed(u"jskl"_s, u"100"_s, u"实数"_s);
+    fixed(u"username"_s, m_session.user().name);
+    fixed(u"is_zx"_s, u"否"_s);
+    fixed(u"shenhe"_s, u"否"_s);
+    fixed(u"jingd"_s, u"经销"_s);
+    fixed(u"rq"_s, today);
+    fixed(u"riqi"_s, today);
+    fixed(u"kaiprq"_s, today);
+    fixed(u"ontime"_s, m_session.time());
+    fixed(u"XUANZE"_s, 1, u"整数"_s);
+    fixed(u"zhy"_s, m_definition.description());
+    fixed(u"djbs"_s, m_definition.prefix());
+    fixed(u"djlx"_s, m_definition.type());
+    fixed(u"dj_xiugai"_s, u"否"_s);
+    fixed(u"bendian"_s, branch);
+    fixed(u"dj_chonghong"_s, u"否"_s);
+    fixed(u"chonghdjbh"_s, chonghong_djbh);
+    fixed(u"fdbs"_s, branch);
+    fixed(u"mkbh"_s, Session::moduleCode());
+    fixed(u"guid"_s, m_guid);
     for (const Rows::Row field : m_definition.heads())
         add(field.text(u"fieldname"), field.text(u"v_default"), field.text(u"fldtype"), field.text(u"fieldtitle"), {});
     for (const Rows::Row each : m_definition.switches())
@@ -179,7 +175,7 @@ void OpenDocument::deletedata()
 {
     m_session.database().transaction([&] {
         Kpdj_DeleteData();
-        for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s })
+        for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
             m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
     });
     xiugai_djbh.clear();
@@ -190,10 +186,17 @@ void OpenDocument::deletedata()
 
 void OpenDocument::Kpdj_DeleteData()
 {
-    const Values key{ { u"gzid"_s, m_gzid } };
+    Database &database = m_session.database();
+    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, xiugai_djbh } };
     if (m_definition.hasLines())
-        m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
-    m_session.database().run(u"delete from tmp_dj_baohu where gzid = :gzid"_s, key);
+        database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
+    database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
+    if (chonghong_djbh.isEmpty())
+        return;
+    database.run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' else '' end "
+                 "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
+        key);
+    chonghong_djbh.clear();
 }
 
 void OpenDocument::SaveValue_tmp_dj_mast()
@@ -233,20 +236,10 @@ QString OpenDocument::accountBook() const
 
 void OpenDocument::down_hsje_hz()
 {
-    QStringList sums;
-    for (const Rows::Row field : m_definition.heads())
-        if (isSum(field))
-            sums += field.text(u"expcontent") + u" as "_s + quotedName(field.text(u"fieldname"));
-    if (sums.isEmpty() || !m_definition.hasLines())
+    if (!m_definition.hasLines())
         return;
-    const Rows rows = m_session.database().run(
-        u"select %1 from %2 where gzid = :gzid"_s.arg(sums.join(u", "), m_definition.workTable()),
+    m_totals = totalsOf(m_session.database(), m_definition, m_definition.workTable() + u" where gzid = :gzid"_s,
         { { u"gzid"_s, m_gzid } });
-    for (const Rows::Row field : m_definition.heads()) {
-        if (!isSum(field))
-            continue;
-        const QString name = field.text(u"fieldname");
-        const QVariant sum = rows.first().value(name);
-        m_totals.set(name, field.text(u"lx") == u"P" ? MoneyToChineseCapital(sum.toDouble()) : sum);
-    }
+    if (onTotals)
+        onTotals();
 }

@@ -5,23 +5,18 @@
 
 class Session;
 
-// In what the windows that enter documents differ. Without any, it is the one of the trade.
-struct DocumentOptions
-{
-    QString boxes = QStringLiteral("BCL"); // kinds of head rows that are typed into; approvals have dates too (S)
-};
-
 // A document that is being keyed in. Until it is saved or discarded it lives in the database under its `gzid`, so that
 // the checks there see it and nothing is lost with the window: its head in tmp_dj_mast, its lines in the work table of
 // its type.
 class OpenDocument
 {
 public:
-    OpenDocument(Session &session, const Definition &definition, const DocumentOptions &options = {});
+    OpenDocument(Session &session, const Definition &definition);
 
     Session &session() const { return m_session; }
     const Definition &definition() const { return m_definition; }
     const QString &gzid() const { return m_gzid; }
+    const QString &guid() const { return m_guid; }
 
     Dataset &head() { return m_head; } // one row in memory, a column for each box
     QString text(QStringView field) const { return m_head.text(field); }
@@ -31,12 +26,13 @@ public:
     void Load_tmp_dj_mast(); // the first one of a window takes over the lines that a lost window has left
     void Load_tmp_dj_mast_newkp(); // a further one
     void deletedata(); // all of it
-    void Kpdj_DeleteData(); // its lines
+    void Kpdj_DeleteData(); // its lines, and that they take others back
     void SaveValue_tmp_dj_mast(); // brings the head into the database; refuses an unknown account book
 
     // What stands below the lines, by name: sums as numbers, amounts in words.
     const Values &totals() const { return m_totals; }
     void down_hsje_hz(); // works them out anew
+    std::function<void()> onTotals; // there are new ones
 
     QString xiugai_djbh; // the saved document that this one replaces
     QString chonghong_djbh; // the posted document whose lines this one takes back

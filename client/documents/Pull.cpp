@@ -1,5 +1,6 @@
 #include "client/documents/Pull.h"
 
+#include "client/documents/Signatures.h"
 #include "client/shell/Session.h"
 
 #include <QSet>
@@ -11,6 +12,44 @@ namespace {
 
 const QStringList ownBoxes{ u"djbh"_s, u"rq"_s, u"ontime"_s, u"username"_s, u"zydengji"_s, u"fdbs"_s, u"guid"_s };
 const QStringList ownKeys{ u"gzid"_s, u"dj_sn"_s, u"dj_sort"_s, u"clientid"_s, u"RowGuid"_s };
+
+Values asLine(const Values &source, const PullRules &rules)
+{
+    Values line;
+    for (const auto &[from, to] : rules.copy.renamed)
+        if (source.contains(from))
+            line.set(to, source.value(from));
+    for (const Values::Value &each : source)
+        if (!line.contains(each.name))
+            line.set(
+                each.name, rules.turned.contains(each.name, Qt::CaseInsensitive) ? -each.value.toDouble() : each.value);
+    return line;
+}
+
+void addLines(OpenDocument &document, const QList<Values> &lines, const PullRules &rules)
+{
+    const Dataset &open = document.lines();
+    QStringList columns{ u"gzid"_s, u"clientid"_s, u"RowGuid"_s, u"dj_sn"_s, u"dj_sort"_s };
+    const qsizetype own = columns.size();
+    if (!lines.isEmpty())
+        for (const Values::Value &each : asLine(lines.first(), rules))
+            if (open.has(each.name) && !columns.contains(each.name, Qt::CaseInsensitive))
+                columns += each.name;
+    int number = std::max(document.nextLine(), rules.after + 1);
+    QList<QVariantList> rows;
+    for (const Values &source : lines) {
+        const Values line = asLine(source, rules);
+        QVariantList row{ document.gzid(), document.session().clientId(),
+            QUuid::createUuid().toString(QUuid::WithoutBraces), number,
+            rules.keepsOrder ? line.value(u"dj_sort") : QVariant(number) };
+        for (qsizetype i = own; i < columns.size(); ++i)
+            row += line.value(columns.at(i));
+        rows += row;
+        ++number;
+    }
+    if (!rows.isEmpty())
+        document.session().database().copyIn(document.definition().workTable(), columns, rows);
+}
 
 } // namespace
 
@@ -40,72 +79,30 @@ void copyLine(Dataset &line, const Values &source, const CopyRules &rules)
     }
 }
 
-PullScheme::PullScheme(OpenDocument &document, const QString &code)
-    : m_document(document)
+void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules)
 {
-    const Rows rows
-        = document.session().database().run(u"select * from djselefa where fangabh = :code"_s, { { u"code"_s, code } });
-    if (rows.isEmpty())
-        throw Refused(u"没有单子可以选择！"_s);
-    m_list = rows.first().text(u"sql_text");
-    m_head = rows.first().text(u"m_sql");
-    m_lines = rows.first().text(u"d_sql");
-    if (m_list.isEmpty())
-        throw Refused(u"检索方案内容为空没有找到！请定义检索方案"_s + code);
-}
-
-StatementValues PullScheme::names() const
-{
-    return StatementValues(m_document.session())
-        .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
-        .with(u"djbs"_s, m_document.definition().prefix())
-        .with(u"djlx"_s, m_document.definition().type())
-        .with(u"dwbh"_s, m_document.text(u"dwbh"));
-}
-
-Rows PullScheme::list() const { return names().run(m_list); }
-
-void PullScheme::pull(const Values &chosen, const CopyRules &rules)
-{
-    const auto ofChosen = [&chosen](const QString &name) {
-        return chosen.contains(name) ? std::optional(chosen.value(name).toString()) : std::nullopt;
-    };
-    Rows head, lines;
-    if (!m_head.isEmpty())
-        head = names().with(ofChosen).run(m_head);
-    if (!m_lines.isEmpty())
-        lines = names().with(ofChosen).run(m_lines);
-    if (!head.isEmpty())
-        copyHead(m_document, head.first().values(), rules);
-    addLines(lines);
-}
-
-// They were complete where they come from, so they aren't asked about one by one.
-void PullScheme::addLines(const Rows &lines)
-{
-    Dataset &open = m_document.lines();
-    open.settle();
-    QStringList columns{ u"gzid"_s, u"clientid"_s, u"RowGuid"_s, u"dj_sn"_s, u"dj_sort"_s };
-    QList<int> sources;
-    for (int i = 0; i < lines.columns().size(); ++i) {
-        const QString &name = lines.columns().at(i);
-        if (open.has(name) && !columns.contains(name, Qt::CaseInsensitive)) {
-            columns += name;
-            sources += i;
-        }
+    Dataset &open = document.lines();
+    const bool hasLines = document.definition().hasLines();
+    if (hasLines)
+        open.settle(); // may ask; inside the transaction nothing does
+    const QString reversed = document.chonghong_djbh;
+    try {
+        document.session().database().transaction([&] {
+            if (rules.replaces)
+                document.Kpdj_DeleteData();
+            if (hasLines)
+                addLines(document, lines, rules);
+            if (rules.also)
+                rules.also();
+        });
+    } catch (...) {
+        document.chonghong_djbh = reversed; // its lines are there again
+        throw;
     }
-    int number = m_document.nextLine();
-    QList<QVariantList> rows;
-    for (const Rows::Row line : lines) {
-        QVariantList row{ m_document.gzid(), m_document.session().clientId(),
-            QUuid::createUuid().toString(QUuid::WithoutBraces), number, number };
-        for (const int source : std::as_const(sources))
-            row += line.value(source);
-        rows += row;
-        ++number;
-    }
-    if (!rows.isEmpty())
-        m_document.session().database().copyIn(m_document.definition().workTable(), columns, rows);
+    copyHead(document, head, rules.copy); // in memory, so it can't fail any more
+    dropOwnSignatures(document);
+    if (!hasLines)
+        return;
     open.reopen();
-    m_document.down_hsje_hz();
+    document.down_hsje_hz();
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "client/documents/OpenDocument.h"
-#include "client/shell/Scheme.h"
+
+#include <functional>
 
 // How values from elsewhere enter the open document: by equal names. Whatever they bring, a document keeps its own
 // number, day, author and level, and a line its own keys.
@@ -15,20 +16,16 @@ void copyHead(OpenDocument &document, const Values &source, const CopyRules &rul
 // Into the current line. Of several values for one column the first counts.
 void copyLine(Dataset &line, const Values &source, const CopyRules &rules = {});
 
-// A stored way to bring other documents into the open one: what can be chosen, and what comes along.
-class PullScheme
+// How chosen lines enter the open document.
+struct PullRules
 {
-public:
-    PullScheme(OpenDocument &document, const QString &code); // refuses an unknown one
-
-    Rows list() const;
-    // Head and lines of the document in that row of the list. Its lines follow those that are there.
-    void pull(const Values &chosen, const CopyRules &rules = {});
-
-private:
-    void addLines(const Rows &lines);
-    StatementValues names() const;
-
-    OpenDocument &m_document;
-    QString m_list, m_head, m_lines;
+    CopyRules copy = {};
+    QStringList turned = {}; // line columns that change their sign
+    bool replaces = true; // the lines that are there go
+    bool keepsOrder = false; // dj_sort stays the source's: a reversal finds its line by it
+    int after = 0; // line numbers begin behind this one
+    std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
+
+// All of it or nothing. Asks nothing: the lines were complete where they come from, and the save checks them all.
+void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules = {});

@@ -90,7 +90,7 @@ QList<FieldSpec> Definition::fields(QStringView kinds, const KindOf &kindOf) con
             .kind = kindOf(row),
             .width = row.integer(u"fieldwidth"),
             .required = row.text(u"isnull") == u"Y"_s,
-            .readOnly = row.text(u"lx") == u"B"_s && row.text(u"canedit") != u"Y"_s };
+            .readOnly = row.text(u"canedit") != u"Y"_s };
     }
     return specs;
 }

@@ -719,6 +719,7 @@ create table if not exists caogaohz_djgsp (
     username text default '',
     zydengji text default '',
     djbh text default '',
+    djbh_tiqu text default '',         -- the stage before
     rq text default '',
     spmch text default '',
     dwmch text default '',

@@ -139,6 +139,8 @@ insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PD', 'dwbh', :'cu
 select insert_row('tmp_dj_XSA220', jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
 select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '已经过期');
 update mchk set yyzzyxq = '' where dwbh = :'customer';
+select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '不在单位');     -- lines that were pulled in, too
+update mchk set businessscope = (select businessscope from spkfk where spid = :'goods') where dwbh = :'customer';
 select expect('may be saved', (select strresult from SPBill_Verify_Save('PD', '220', 'XSA')), 'OK');
 
 -- The same document handed in twice is posted once.

@@ -59,7 +59,8 @@ begin
                                      from unnest(lines) l where l ->> 'xgdjbh' = source));
     end loop;
     if head ->> 'bhdjbh' <> '' then
-        update rec_ftphhz h set yitiqu = '是', is_zx = '是' where h.djbh = head ->> 'bhdjbh';
+        update rec_ftphhz h set yitiqu = t.taken, is_zx = t.taken
+        from (select case when reversal then '否' else '是' end as taken) t where h.djbh = head ->> 'bhdjbh';
     end if;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;

@@ -8,6 +8,7 @@ declare
     head constant jsonb := document_head(gzid) || case when dwbh <> '' then jsonb_build_object('dwbh', dwbh) else '{}' end;
     lines constant jsonb[] := signed_lines(gzid, rule);
     verdict record;
+    line jsonb;
 begin
     perform check_document(rule, head, lines);
     strresult := 'OK';
@@ -16,6 +17,11 @@ begin
             perform refuse(6, verdict.message);
         end if;
         strresult := verdict.message;
+    end loop;
+    foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
+        continue when head ->> 'dj_chonghong' = '是' or coalesce(line ->> 'spid', '') = '';
+        perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line ->> 'spid', hw => line ->> 'hw', pihao => line ->> 'pihao',
+                                           sxrq => line ->> 'sxrq', shl => line_number(line, 'shl'), GuidPiCi => line ->> 'guidpici');
     end loop;
     strresult := coalesce(
         (select v.message || '。' || v.detail

@@ -92,6 +92,12 @@ select b.type, case b.control when 'edit' then 'B' when 'list' then 'L' when 'ch
        case when b.control in ('total', 'words') then b.source else '' end
 from box b join type t on t.code = b.type;
 
+-- What one stage of an approval has signed is read only in the next ones.
+update kbxtable k set canedit = 'N', ctrl3d = 'N', onexitfunc = '', ondblfunc = ''
+from type t join type before on before.prefix = t.pulls join box b on b.type = before.code
+where k.djlx = t.code and t.families like 'approval %' and k.fieldname = b.name
+  and not exists (select from head h where h.owner = 'approval' and h.field = b.name);
+
 insert into kbxtable (djlx, lx, fieldname, labtitle, fieldtaborder, upmx)
 select djlx, 'A', fieldname, fieldtitle, fieldtaborder, upmx from kbxtable where lx <> 'C' and fieldwidth > 0;
 

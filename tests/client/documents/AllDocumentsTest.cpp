@@ -1,5 +1,6 @@
 #include "client/documents/DocumentForm.h"
-#include "client/documents/Pull.h"
+#include "client/documents/Signatures.h"
+#include "client/documents/commands/Commands.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
 #include "tests/client/documents/KeyedDocument.h"
@@ -20,7 +21,7 @@ private:
     TestShop shop;
     IniFile ini{ {} };
     Session session{ shop.database(), ini };
-    QHash<QString, QString> saved; // the last number of a type
+    const QString home = session.branch().id;
 
     Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
 
@@ -43,7 +44,9 @@ private:
             if (box.text(u"isnull") != u"Y" || !u"BL"_s.contains(box.text(u"lx"))
                 || !keyed.document.text(name).isEmpty())
                 continue;
-            hook.isEmpty() || hook.startsWith(u"get") ? keyed.type(name, sample(box)) : keyed.head.EdtDblClick(name);
+            isSignature(box)                                ? keyed.head.EdtDblClick(name)
+                : hook.isEmpty() || hook.startsWith(u"get") ? keyed.type(name, sample(box))
+                                                            : keyed.head.EdtDblClick(name);
         }
     }
 
@@ -54,36 +57,121 @@ private:
         for (const Rows::Row column : keyed.definition.lines()) {
             const QString name = column.text(u"fieldname"), hook = column.text(u"onexitfunc");
             const bool isEmpty = lines.text(name).isEmpty() || lines.text(name) == u"0";
-            if (column.text(u"canedit") == u"Y" && isEmpty && name != u"jshshl")
+            const bool isNeither = name == u"jshshl" || (name == u"baoyshl" && lines.number(u"baosshl") != 0);
+            if (column.text(u"canedit") == u"Y" && isEmpty && !isNeither)
                 keyed.typeCell(name, hook.isEmpty() || hook.startsWith(u"get") ? sample(column) : QString());
         }
         lines.post();
     }
 
-    // All lines of a saved document, as those that pull it will do.
-    void takeSource(KeyedDocument &keyed, const QString &type)
+    // By a command of its toolbar, with what the source doesn't know.
+    void takeSource(KeyedDocument &keyed, const QString &command)
     {
-        const Values key{ { u"djbh"_s, saved.value(type) } };
-        const Rows source
-            = run(u"select rv_hz_sql, rv_mx_sql from djlxfa where djlx = :type"_s, { { u"type"_s, type } });
-        const Rows head = run(source.first().text(u"rv_hz_sql"), key);
-        copyHead(keyed.document, head.first().values());
+        const QList<Command> toolbar = keyed.definition.commands();
+        QVERIFY2(std::any_of(toolbar.begin(), toolbar.end(), [&](const Command &each) { return each.name == command; }),
+            qPrintable(command));
+        keyed.command(command);
         fillHead(keyed);
+        if (!keyed.definition.hasLines())
+            return;
         Dataset &lines = keyed.document.lines();
-        for (const Rows::Row line : run(source.first().text(u"rv_mx_sql"), key)) {
-            lines.append();
-            copyLine(lines, line.values());
-            lines.set({ { u"xgdjbh"_s, saved.value(type) }, { u"recnum"_s, line.value(u"dj_sn") } });
+        QVERIFY(!lines.isEmpty());
+        for (int line = 0; line < lines.count(); ++line) {
+            lines.moveTo(line);
             fillLine(keyed);
         }
         if (lines.has(u"gsp_check"))
             keyed.lines.mark(u"合格"_s, true);
     }
 
+    bool offers(const QString &type, const QString &command)
+    {
+        return !run(u"select from menutab where djlx = :type and functionname = :command"_s,
+            { { u"type"_s, type }, { u"command"_s, command } })
+                    .isEmpty();
+    }
+
+    void checkBooks()
+    {
+        const Rows broken = run(u"select * from broken()"_s);
+        if (!broken.isEmpty())
+            throw Refused(broken.first().text(u"rule") + broken.first().text(u"what"));
+    }
+
+    QString keyIn(const QString &type, const QString &source)
+    {
+        KeyedDocument keyed(session, type);
+        keyed.clerk.suits = [&](const Rows::Row &row) { // not from a place to itself
+            return row.text(u"drhwname").isEmpty() || row.text(u"drhwname") != keyed.document.text(u"dchwname");
+        };
+        if (!source.isEmpty()) {
+            takeSource(keyed, source);
+        } else {
+            fillHead(keyed);
+            if (keyed.definition.hasLines()) {
+                keyed.document.lines().append();
+                fillLine(keyed);
+            }
+        }
+        if (offers(type, u"savecaogao"_s)) {
+            keyed.command(u"savecaogao"_s);
+            keyed.command(u"restcaogao"_s);
+            fillHead(keyed); // signs again
+        }
+        return saved(keyed);
+    }
+
+    // With the books in order, and nothing left of the source.
+    QString saved(KeyedDocument &keyed)
+    {
+        const bool hasSource = keyed.definition.hasLines() && keyed.document.lines().has(u"xgdjbh");
+        const Values source{ { u"taken"_s, hasSource ? keyed.document.lines().text(u"xgdjbh") : QString() } };
+        const QString number = keyed.save();
+        checkBooks();
+        const Rows open = run(u"select coalesce(sum(quantity), 0) as open from open_lines(:taken)"_s, source);
+        if (number.first(3) != keyed.definition.prefix() || open.first().number(u"open") != 0)
+            throw Refused(number + u" leaves "_s + open.first().text(u"open"));
+        return number;
+    }
+
+    void change(const QString &type, const QString &number)
+    {
+        KeyedDocument keyed(session, type);
+        keyed.command(u"kpdanjuxg"_s);
+        QCOMPARE(keyed.document.xiugai_djbh, number);
+        fillHead(keyed); // signs again
+        QCOMPARE(saved(keyed), number);
+    }
+
+    void reverse(const QString &type, const QString &number)
+    {
+        KeyedDocument keyed(session, type);
+        keyed.command(u"jxdjchongh"_s);
+        QCOMPARE(keyed.document.chonghong_djbh, number);
+        keyed.save();
+        checkBooks();
+        QCOMPARE(run(u"select dj_chonghong from cwk where djbh = :number"_s, { { u"number"_s, number } })
+                     .first()
+                     .text(u"dj_chonghong"),
+            u"是"_s);
+    }
+
+    void ownStore(const QString &fdbs)
+    {
+        run(u"update Chain_Info_FenDian set IsNo_BenDian = case fdbs when :fdbs then '是' else '否' end"_s,
+            { { u"fdbs"_s, fdbs } });
+    }
+    void workFor(const QString &fdbs)
+    {
+        ownStore(fdbs);
+        session.readBranches();
+    }
+
 private slots:
     void initTestCase()
     {
         applyLook(*qApp);
+        registerDocumentCommands();
         User user;
         user.id = run(u"select ZhyID from S_Info_ZhiYuan where ZhyName = '陆子安'"_s).first().text(u"ZhyID");
         user.name = u"陆子安"_s;
@@ -110,14 +198,21 @@ private slots:
     {
         QTest::addColumn<QString>("type");
         QTest::addColumn<QString>("source");
-        const QString roads = u"100 110<100 111<110 112<111 120<112 121<120 122<121 123<122 113 117 130 "
-                              "210 212<210 220<212 228 213 217 221<220 222<221 223<222 314 351 352<351 353 354<353 "
-                              "315 316 317 323 330 410 420 421<420 422<421 430 431<430 432<431 433<432 "
-                              "600 602 610 611 603 616 617 618 620 621 622 812 888 889"_s;
+        const QString roads
+            = u"100 110<dj_tiqu_TQ_JHE 111<dj_tiqu_TQ_JHF 112<dj_tiqu_TQ_JHH 120<kpdanjuget 121<getydjth_TH_JHA "
+              "122<kpdanjuget 123<kpdanjuget 113<dj_select_TJ_JHA 117<dj_select_TJ_JHA 130 "
+              "210 212<dj_tiqu_TQ_XSF 220<kpdanjuget 210 220<ftph_PC_XSF 212 228<kpdanjuget 213<dj_select_TJ_XSA "
+              "217<dj_select_TJ_XSA 221<getydjth_TH_XSA 222<kpdanjuget 223<kpdanjuget "
+              "314 351 352<kpdanjuget 353 354<kpdanjuget 315 316<kpdanjuget 317 323 330 "
+              "410 420<bh_tiqudj 421<dj_tiqu_TQ_MCB 422<kpdanjuget 410 420<ftph_PC_MQH "
+              "430 431<kpdanjuget 432<dj_tiqu_TQ_MTB 433<kpdanjuget "
+              "600 602<dj_select_QY_GPK 610<dj_select_QY_GPP 611<dj_select_QY_GPQ "
+              "603 616<dj_select_YP_GAA 617<dj_select_YP_GAB 618<dj_select_YP_GAC "
+              "620 621<dj_select_YP_GBF 622<dj_select_YP_GBC 812 888 889"_s;
         for (const QString &road : roads.split(u' '))
             QTest::addRow("%s", qPrintable(road)) << road.section(u'<', 0, 0) << road.section(u'<', 1);
         const Rows forgotten = run(uR"(
-            select djlx from djsavetb where lx = 'P' and djlx <> all (regexp_split_to_array(:roads, '[ <]')))"_s,
+            select djlx from djsavetb where lx = 'P' and djlx <> all (regexp_split_to_array(:roads, '(<\S+)? ')))"_s,
             { { u"roads"_s, roads } });
         QVERIFY2(forgotten.isEmpty(), qPrintable(forgotten.first().text(u"djlx")));
     }
@@ -125,47 +220,26 @@ private slots:
     {
         QFETCH(QString, type);
         QFETCH(QString, source);
+        workFor(u"410 421 422 432 433"_s.contains(type) ? u"W02"_s : home);
+        if (type != u"410") // the ledger stays that of one store
+            ownStore(home);
         try {
-            const bool isApproval = type.startsWith(u'6');
-            const DocumentOptions options{ .boxes = isApproval ? u"BCLS"_s : u"BCL"_s };
-            Tdj_design_frm window(session, type, options);
+            Tdj_design_frm window(session, type);
             window.resize(1170, 620);
             window.show();
             picture(&window, type);
-            KeyedDocument keyed(session, type, options);
-            keyed.clerk.suits = [&](const Rows::Row &row) { // not from a place to itself
-                return row.text(u"drhwname").isEmpty() || row.text(u"drhwname") != keyed.document.text(u"dchwname");
-            };
-            if (!source.isEmpty()) {
-                takeSource(keyed, source);
-            } else {
-                fillHead(keyed);
-                if (keyed.definition.hasLines()) {
-                    keyed.document.lines().append();
-                    fillLine(keyed);
-                }
+            QString number = keyIn(type, source);
+            if (offers(type, u"jxdjchongh"_s)) {
+                reverse(type, number);
+                number = keyIn(type, source); // what it had taken is open again
             }
-            const QString number = keyed.save();
-            QCOMPARE(number.first(3), keyed.definition.prefix());
-            saved.insert(type, number);
-            const Rows broken = run(u"select * from broken()"_s);
-            QVERIFY2(broken.isEmpty(), qPrintable(broken.first().text(u"rule") + broken.first().text(u"what")));
-            if (!source.isEmpty())
-                QCOMPARE(openOf(source), u"0"_s);
+            if (offers(type, u"kpdanjuxg"_s))
+                change(type, number);
         } catch (const Refused &refused) {
             QFAIL(qPrintable(refused.text));
         } catch (const DatabaseFault &fault) {
             QFAIL(qPrintable(fault.text + fault.details));
         }
-    }
-
-    // How much of the last document of that type nobody has taken yet.
-    QString openOf(const QString &type)
-    {
-        return run(u"select coalesce(sum(quantity), 0) as open from open_lines(:number)"_s,
-            { { u"number"_s, saved.value(type) } })
-            .first()
-            .text(u"open");
     }
 };
 

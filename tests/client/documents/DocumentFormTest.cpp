@@ -1,5 +1,6 @@
 #include "client/documents/DocumentForm.h"
 #include "client/documents/Documents.h"
+#include "client/documents/commands/Commands.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/SystemLog.h"
 
@@ -8,6 +9,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "tests/client/documents/KeyedDocument.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -35,6 +37,7 @@ private slots:
     {
         QStandardPaths::setTestModeEnabled(true);
         applyLook(*qApp);
+        registerDocumentCommands();
         User user;
         user.name = u"陆子安"_s;
         user.level = u"总部"_s;
@@ -196,6 +199,132 @@ private slots:
         const Rows stored
             = shop.database().run(u"select shl, hshj from ywmxk order by djbh desc, dj_sn desc limit 1"_s);
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
+    }
+
+    // An order goes on into a receipt of goods, and is changed there.
+    void pulledAndChanged()
+    {
+        KeyedDocument order(session, u"110"_s);
+        order.type(u"danwbh"_s, u"01010001"_s);
+        for (const QString &goods : { u"01010001"_s, u"01010002"_s, u"01010003"_s }) {
+            order.document.lines().append();
+            order.typeCell(u"spbh"_s, goods);
+            order.typeCell(u"shl"_s, u"60"_s);
+            order.typeCell(u"hshj"_s, u"8.6"_s);
+            order.document.lines().post();
+        }
+        const QString number = order.save();
+
+        Tdj_design_frm form(session, u"111"_s);
+        form.resize(1170, 600);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        Dataset &lines = form.document().lines();
+        const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
+        {
+            const Answer orders(u"提取采购订单"_s, [] {
+                press(u"Tab, Down, Space"_s); // not the second one
+                QTest::qWait(10);
+                picture(QApplication::activeModalWidget(), u"document-pull"_s);
+                press(u"Return"_s);
+            });
+            command(u"dj_tiqu_TQ_JHF"_s);
+        }
+        QCOMPARE(lines.count(), 2);
+        QCOMPARE(lines.text(u"xgdjbh"), number);
+        QCOMPARE(form.document().totals().value(u"hsje").toDouble(), 1032.0);
+        lines.eachRow([&] {
+            lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+        });
+        lines.settle();
+        const auto saved = [&] {
+            const Answer next(u"单据退出"_s, [] {
+                click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 });
+            });
+            command(u"Msave_dj"_s);
+        };
+        saved();
+        QCOMPARE(lines.count(), 0);
+        const auto received = [&] {
+            return shop.database()
+                .run(
+                    u"select string_agg(trim_scale(yiwchsl)::text, ' ' order by dj_sn) as taken from jxddmx where djbh = :number"_s,
+                    { { u"number"_s, number } })
+                .first()
+                .text(u"taken");
+        };
+        QCOMPARE(received(), u"60 0 60"_s);
+
+        {
+            const Answer documents(u"开票单据修改"_s, [] {
+                picture(QApplication::activeModalWidget(), u"document-change"_s);
+                press(u"Return"_s);
+            });
+            command(u"kpdanjuxg"_s);
+        }
+        QCOMPARE(lines.count(), 2);
+        lines.remove();
+        {
+            const Answer sure(u"重新修改单据将删除"_s, u"Y"_s);
+            saved();
+        }
+        QCOMPARE(received().split(u' ').count(u"60"_s), 1);
+
+    }
+
+    // Of a receipt, only what goes back to the supplier.
+    void returned()
+    {
+        KeyedDocument receipt(session, u"120"_s);
+        receipt.type(u"danwbh"_s, u"01010001"_s);
+        receipt.type(u"huowname"_s, u"常温库"_s);
+        for (const QString &goods : { u"01010001"_s, u"01010002"_s }) {
+            receipt.document.lines().append();
+            for (const auto &[column, text] :
+                { std::pair{ u"spbh"_s, goods }, { u"pihao"_s, u"R1"_s }, { u"baozhiqi"_s, u"260101"_s },
+                    { u"sxrq"_s, u"203012"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
+                receipt.typeCell(column, text);
+            receipt.document.lines().post();
+        }
+        const QString number = receipt.save();
+        Tdj_design_frm form(session, u"121"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const Answer receipts(u"选择采购入库单"_s, [] {
+            press(u"Tab, Down, Space"_s);
+            picture(QApplication::activeModalWidget(), u"document-return"_s);
+            press(u"Return"_s);
+        });
+        form.findChild<QAction *>(u"getydjth_TH_JHA"_s)->trigger();
+        QCOMPARE(form.document().lines().count(), 1);
+        QCOMPARE(form.document().lines().text(u"spbh"), u"01010002"_s);
+        QCOMPARE(form.document().lines().text(u"xgdjbh"), number);
+    }
+
+    // Whatever the menu has of documents opens.
+    void menu()
+    {
+        User user = session.user();
+        user.isAdministrator = true;
+        session.setUser(user);
+        QTemporaryDir folder;
+        SystemLog log(folder.path());
+        Modules modules;
+        registerDocuments(modules);
+        TClientMainFrm window(session, modules, log, u"安和堂大药房"_s);
+        static_cast<QWidget &>(window).show();
+        int opened = 0;
+        for (const Rows entries = shop.database().run(u"select gnbh, gnmch, RunModuleName from S_FunctionModuleList"_s);
+             const Rows::Row entry : entries)
+            if (const auto *module = modules.find(entry.text(u"RunModuleName"));
+                module && module->opens == Opens::Tab) {
+                QVERIFY2(window.open(entry.text(u"gnbh")), qPrintable(entry.text(u"gnmch")));
+                window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget()->close();
+                QTest::qWait(0);
+                ++opened;
+            }
+        QVERIFY(opened > 45);
     }
 
     // As a clerk sees it, beside the menu.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/documents/DocumentCommand.h"
 #include "client/documents/HeadEntry.h"
 #include "client/documents/LineEntry.h"
 #include "client/documents/SaveRoute.h"
@@ -35,12 +36,47 @@ public:
         }
         return {};
     }
+    // Takes the first document that suits, with all its lines.
+    bool choose(const ChooserKind &kind) override
+    {
+        lists += kind.name;
+        Values fields = kind.initial;
+        for (const FieldSpec &field : kind.fields)
+            fields.set(field.name, kind.initial.value(field.name).toString());
+        const Rows heads = kind.heads(fields);
+        for (const Rows::Row head : heads) {
+            if (suits && !suits(head))
+                continue;
+            Values known = fields;
+            known.set(head.values());
+            Chosen chosen{ .head = head.values(), .heads = { head.values() }, .lines = {}, .fields = fields };
+            if (kind.lines)
+                for (const Rows rows = kind.lines(known); const Rows::Row line : rows)
+                    chosen.lines += line.values();
+            if (kind.take)
+                kind.take(chosen);
+            return true;
+        }
+        said += kind.none;
+        return false;
+    }
+    std::optional<QString> write(const QString &, const QString &, const QString &text,
+        const std::function<void(const QString &)> &check) override
+    {
+        static int last = 0;
+        const QString unique = text + QString::number(++last);
+        check(unique);
+        return unique;
+    }
+    QString sign() override { return signer; }
+    QWidget *window() override { return nullptr; }
     void showHead(const QString &field) override { at = field; }
     void showColumn(const QString &column) override { at = column; }
 
     std::optional<bool> answer = true;
     std::function<bool(const Rows::Row &row)> suits; // otherwise any row does
     QStringList said, lists;
+    QString signer = QStringLiteral("陆子安");
     QString at; // where she was sent
 };
 
@@ -48,9 +84,9 @@ public:
 class KeyedDocument
 {
 public:
-    KeyedDocument(Session &session, const QString &type, const DocumentOptions &options = {})
+    KeyedDocument(Session &session, const QString &type)
         : definition(session, type)
-        , document(session, definition, options)
+        , document(session, definition)
     {
         document.Load_tmp_dj_mast();
     }
@@ -63,6 +99,8 @@ public:
         head.Edtexit(box);
     }
     void typeCell(const QString &column, const QString &text) { document.lines().enter(column, text); }
+
+    void command(const QString &name) { QVERIFY2(runDocumentCommand(name, document, clerk), qPrintable(name)); }
 
     QString save()
     {

@@ -107,7 +107,8 @@ private slots:
         Grid grid;
         grid.setDataset(&document.lines());
         grid.setColumns(definition.columns());
-        const Report report = documentReport(document, definition.hasLines() ? &grid : nullptr, Templates::All);
+        const Report report
+            = documentReport(session, printed(document, definition.hasLines() ? &grid : nullptr), Templates::All);
         print(type, text, report.data,
             definition.hasLines() ? QString::number(document.lines().count()) : document.text(u"djbh"));
     }

@@ -1,4 +1,4 @@
-#include "client/documents/Pull.h"
+#include "client/documents/commands/Commands.h"
 #include "platform/data/IniFile.h"
 #include "tests/client/documents/KeyedDocument.h"
 #include "tests/support/TestShop.h"
@@ -51,6 +51,7 @@ private:
 private slots:
     void initTestCase()
     {
+        registerDocumentCommands();
         User user;
         user.name = u"陆子安"_s;
         user.level = u"总部"_s;
@@ -215,8 +216,7 @@ private slots:
             u"40"_s);
 
         KeyedDocument arrival(session, u"111"_s);
-        PullScheme orders(arrival.document, u"TQ_JHF"_s);
-        orders.pull(orders.list().first().values());
+        arrival.command(u"dj_tiqu_TQ_JHF"_s);
         QCOMPARE(arrival.document.text(u"dwmch"), u"澜川和润制药有限公司"_s);
         QCOMPARE(arrival.document.lines().text(u"xgdjbh"), number);
         arrival.typeCell(u"pihao"_s, u"P2"_s);
@@ -235,6 +235,23 @@ private slots:
         checkBooks();
     }
 
+    // Only one person changes a document; what a lost window has locked is free again.
+    void changedByTwo()
+    {
+        KeyedDocument first(session, u"110"_s);
+        fill(first);
+        const Values lock{ { u"number"_s, first.save() } };
+        run(u"insert into dj_gzrec (gzid) values ('other')"_s);
+        run(u"insert into tmp_dj_baohu (xgdjbh, gzid) values (:number, 'other')"_s, lock);
+        KeyedDocument second(session, u"110"_s);
+        fill(second, u"7"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, second.command(u"kpdanjuxg"_s));
+        QCOMPARE(second.document.lines().text(u"shl"), u"7"_s);
+        run(u"delete from dj_gzrec where gzid = 'other'"_s);
+        second.command(u"kpdanjuxg"_s);
+        QCOMPARE(second.document.lines().text(u"shl"), u"60"_s);
+    }
+
     // A reversal becomes further lines of the document that it takes back.
     void reversed()
     {
@@ -244,18 +261,10 @@ private slots:
         const Values key{ { u"number"_s, number } };
 
         KeyedDocument back(session, u"120"_s);
-        back.type(u"danwbh"_s, u"01010001"_s);
-        back.type(u"huowname"_s, u"常温库"_s);
-        run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' else :number end "
-            "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
-            { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
-        run(uR"(
-            insert into tmp_dj_JHA120 (gzid, dj_sn, dj_sort, spid, spbh, shl, hshj, hsje, je, she, shlv, pihao, baozhiqi, sxrq, hw, huowname, GuidPiCi)
-            select :gzid, dj_sn + 1, dj_sort, spid, '', -shl, hshj, -hsje, -je, -she, shlv, pihao, baozhiqi, sxrq, hw, '常温库', GuidPiCi
-            from ywmxk where djbh = :number)"_s,
-            { { u"number"_s, number }, { u"gzid"_s, back.document.gzid() } });
-        back.document.lines().reopen();
-        back.document.chonghong_djbh = number;
+        back.command(u"jxdjchongh"_s);
+        back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more
+        QCOMPARE(back.document.chonghong_djbh, QString());
+        back.command(u"jxdjchongh"_s);
         back.save();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
         QCOMPARE(

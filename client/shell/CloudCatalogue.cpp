@@ -1,4 +1,4 @@
-#include "client/basedata/CloudCatalogue.h"
+#include "client/shell/CloudCatalogue.h"
 
 #include "client/shell/Services.h"
 #include "platform/data/Dataset.h"

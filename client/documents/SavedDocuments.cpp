@@ -1,0 +1,89 @@
+#include "client/documents/SavedDocuments.h"
+
+#include "client/documents/HeadWords.h"
+#include "client/shell/Scheme.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+SavedDocuments::SavedDocuments(Session &session, const QString &type)
+    : m_session(session)
+    , m_definition(session, type)
+{
+    const Rows rows = session.database().run(
+        u"select b.headtb, d.rv_hz_sql, d.rv_mx_sql from djlxfa d join S_BillPosting b using (djlx) where d.djlx = :type"_s,
+        { { u"type"_s, type } });
+    m_table = rows.first().text(u"headtb").toLower();
+    m_head = rows.first().text(u"rv_hz_sql");
+    m_lines = rows.first().text(u"rv_mx_sql");
+    if (m_head.isEmpty())
+        throw Refused(u"“%1”没有定义再现语句"_s.arg(m_definition.title()));
+}
+
+Values inBoxes(Values head)
+{
+    if (!head.contains(u"enterprisetype"))
+        return head;
+    const bool makes = QStringList{ u"是"_s, u"生产企业"_s }.contains(head.value(u"enterprisetype").toString());
+    head.set({ { u"enterprisetype"_s, makes ? u"是"_s : u"否"_s }, { u"jingyinqy"_s, makes ? u"否"_s : u"是"_s } });
+    return head;
+}
+
+QString SavedDocuments::typeOf(Session &session, const QString &number)
+{
+    return session.database().call(u"document_type"_s, { { u"djbh"_s, number } }).first().text(u"document_type");
+}
+
+Values SavedDocuments::head(const QString &number) const
+{
+    const Rows rows = StatementValues(m_session).with(u"djbh"_s, number).run(m_head);
+    return rows.isEmpty() ? Values() : inBoxes(rows.first().values());
+}
+
+Rows SavedDocuments::lines(const QString &number) const
+{
+    return StatementValues(m_session).with(u"djbh"_s, number).run(m_lines);
+}
+
+Rows SavedDocuments::lines(const QString &number, const QString &yp_zhucang) const
+{
+    return StatementValues(m_session)
+        .with(u"djbh"_s, number)
+        .with(u"condition"_s, yp_zhucang)
+        .run(u"select s.* from (%1) s where to_jsonb(s) ->> 'yp_zhucang' like :condition "_s.arg(m_lines));
+}
+
+Values SavedDocuments::totals(const QString &number) const
+{
+    return totalsOf(m_session.database(), m_definition, u"(%1) s"_s.arg(m_lines), { { u"djbh"_s, number } });
+}
+
+Rows SavedDocuments::openLines(const QString &number, const QString &quantity) const
+{
+    const QString statement = uR"(
+        select '未检' as gsp_check, abs(s.%1) as dhshl, least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, o.line as recnum, s.*
+        from (%2) s join open_lines( :djbh ) o on o.line = s.dj_sn
+        where o.quantity > 0 and s.%1 <> 0 order by o.line)"_s;
+    return StatementValues(m_session).with(u"djbh"_s, number).run(statement.arg(quotedName(quantity), m_lines));
+}
+
+Rows SavedDocuments::list(const QString &condition, const Values &known) const
+{
+    QStringList columns{ u"r.head ->> 'djbh' as djbh"_s, u"r.head ->> 'rq' as rq"_s };
+    for (const Rows::Row box : m_definition.heads()) {
+        const QString name = box.text(u"fieldname").toLower();
+        const bool isAmount = name == u"hsje" || name == u"je", isFirst = name == u"djbh" || name == u"rq";
+        if (box.integer(u"fieldwidth") > 0 && !isFirst && (isAmount || u"BL"_s.contains(box.text(u"lx"))))
+            columns += (isAmount ? u"cast(r.head ->> '%1' as numeric) as %1"_s : u"r.head ->> '%1' as %1"_s).arg(name);
+    }
+    // The head of each is read by the statement that shows it again.
+    const QString statement = uR"(
+        select %1 from (select h.djbh from %2 h where %3 order by h.djbh desc limit 2000) source
+        cross join lateral (select to_jsonb(s) as head from (%4) s limit 1) r order by source.djbh desc)"_s;
+    return StatementValues(m_session)
+        .with([&known](const QString &name) {
+            return known.contains(name) ? std::optional(known.value(name).toString().trimmed()) : std::nullopt;
+        })
+        .run(statement.arg(
+            columns.join(u", "), m_table, condition, QString(m_head).replace(u":djbh"_s, u"source.djbh"_s)));
+}

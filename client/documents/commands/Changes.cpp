@@ -1,0 +1,71 @@
+// A saved document, taken back to be changed. It keeps its number; the save puts it in the place of the old one.
+
+#include "client/documents/DocumentCommand.h"
+#include "client/documents/Pull.h"
+#include "client/documents/SavedDocuments.h"
+#include "client/documents/commands/Commands.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Nobody else changes it meanwhile. A lock whose window was lost holds no longer than the window's traces.
+void lock(OpenDocument &document, const QString &number)
+{
+    Database &database = document.session().database();
+    const Values values{ { u"number"_s, number }, { u"gzid"_s, document.gzid() },
+        { u"clientid"_s, document.session().clientId() } };
+    database.run(u"delete from tmp_dj_baohu b where b.xgdjbh = :number "
+                 "and not exists (select from dj_gzrec r where r.gzid = b.gzid) or b.gzid = :gzid"_s,
+        values);
+    const Rows locked = database.run(u"insert into tmp_dj_baohu (xgdjbh, dj_sn, gzid, clientid) "
+                                     "values (:number, 1, :gzid, :clientid) on conflict do nothing"_s,
+        values);
+    if (locked.affected() == 0)
+        throw Refused::titled(u"错误提示！"_s, number + u"此单已经被保护起来，可能有人正在编辑此单！"_s);
+}
+
+void refuseUsed(Database &database, const QString &number)
+{
+    if (!database.run(u"select from taken_from(:number)"_s, { { u"number"_s, number } }).isEmpty())
+        throw Refused(u"单据 %1 已被后续单据提取，不能修改，请先删除后续单据"_s.arg(number));
+}
+
+void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
+{
+    Session &session = document.session();
+    const Definition &definition = document.definition();
+    const SavedDocuments saved(session, definition.type());
+    ChooserKind kind{ .name = u"Tdj_kpdanjuxg_frm"_s,
+        .title = u"开票单据修改"_s,
+        .heads =
+            [&](const Values &known) {
+                return saved.list(uR"(h.djbh like '%1' || '%' and coalesce(h.is_zx, '否') = '否'
+                    and coalesce(to_jsonb(h) ->> 'shenhe', '否') <> '是'
+                    and coalesce(to_jsonb(h) ->> 'zydengji', :zydengji ) like :zydengji || '%'
+                    and h.djbh ilike '%' || :number || '%')"_s.arg(definition.prefix()),
+                    known);
+            },
+        .headLayout = { KeptLayout::OwnColumns, u"Tdj_kpdanjuxg_frm"_s + definition.type() },
+        .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 4 } },
+        .initial = { { u"number"_s, QString() } },
+        .take =
+            [&](const Chosen &chosen) {
+                const QString number = chosen.head.value(u"djbh").toString();
+                refuseUsed(session.database(), number);
+                pullInto(document, saved.head(number), chosen.lines, { .also = [&] { lock(document, number); } });
+                document.head().set(u"djbh", number);
+                document.xiugai_djbh = number;
+            } };
+    if (definition.hasLines()) {
+        kind.lines = [&](const Values &known) { return saved.lines(known.value(u"djbh").toString()); };
+        kind.lineColumns = definition.columns();
+        kind.lineLayout = { KeptLayout::OwnColumns, u"Tdj_kpdanjuxg_frm_mx"_s + definition.type() };
+    }
+    clerk.choose(kind);
+}
+
+} // namespace
+
+void addChanges() { addDocumentCommand(u"kpdanjuxg"_s, kpdanjuxg); }

@@ -1,0 +1,14 @@
+#include "client/documents/commands/Commands.h"
+
+void registerDocumentCommands()
+{
+    addDrafts();
+    addSources();
+    addChanges();
+    addReversal();
+    addPriceHistory();
+    addCloudCatalogue();
+    addTracedBill();
+    addFiles();
+    addFieldValues();
+}

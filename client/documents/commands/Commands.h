@@ -1,0 +1,15 @@
+#pragma once
+
+// Adds what the toolbars of documents offer besides saving and printing.
+void registerDocumentCommands();
+
+// Each file adds its own.
+void addDrafts();
+void addSources();
+void addChanges();
+void addReversal();
+void addPriceHistory();
+void addCloudCatalogue();
+void addTracedBill();
+void addFiles();
+void addFieldValues();

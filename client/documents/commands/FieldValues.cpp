@@ -1,0 +1,17 @@
+#include "client/shell/FieldValueList.h"
+
+#include "client/documents/DocumentCommand.h"
+#include "client/documents/commands/Commands.h"
+
+using namespace Qt::StringLiterals;
+
+// Several values for a head box, from the list that the registry keeps for its name: what a firm deals in.
+void addFieldValues()
+{
+    addDocumentCommand(u"getfieldvalues"_s, [](OpenDocument &document, Clerk &clerk, const QString &box) {
+        const QStringList ticked = document.text(box).split(u'&', Qt::SkipEmptyParts);
+        const QStringList chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
+        if (!chosen.isEmpty())
+            document.head().set(box, chosen.join(u'&'));
+    });
+}

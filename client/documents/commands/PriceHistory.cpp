@@ -1,0 +1,49 @@
+// At which prices the goods of the current line were bought from the document's partner, or sold to it, and what others
+// paid.
+
+#include "client/chooser/HeadsAndLines.h"
+#include "client/documents/DocumentCommand.h"
+#include "client/documents/commands/Commands.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name, const QString &title,
+    const QString &beginning, const QString &others)
+{
+    bool ofAll = false;
+    ChooserKind kind{ .name = name,
+        .title = u"%1 - %2 %3"_s.arg(title, document.text(u"dwmch"), document.lines().text(u"spmch")),
+        .heads =
+            [&](const Values &) {
+                return document.session().database().run(uR"(
+                    select a.rq, b.hshj, a.djbh, b.shl, m.dwmch, g.dw, round(b.dj, 4) as dj, b.pihao
+                    from ywmxk b join cwk a on a.djbh = b.djbh join mchk m on m.dwbh = a.dwbh join spkfk g on g.spid = b.spid
+                    where b.spid = :spid and b.djbh like :beginning || '%' and (:partner = '' or a.dwbh = :partner)
+                    order by a.rq desc, a.djbh desc limit 500)"_s,
+                    { { u"spid"_s, document.lines().text(u"spid") }, { u"beginning"_s, beginning },
+                        { u"partner"_s, ofAll ? QString() : document.text(u"dwbh") } });
+            },
+        .headLayout = { KeptLayout::OwnColumns, name },
+        .commands = [&](HeadsAndLines &window) -> QList<Command> {
+            return { { .caption = others, .work = [&] {
+                          ofAll = true;
+                          window.read();
+                      } } };
+        },
+        .confirm = {},
+        .cancel = u"返回(&X)"_s };
+    if (document.text(u"dwbh").isEmpty())
+        ofAll = true;
+    clerk.choose(kind);
+}
+
+void addPriceHistory()
+{
+    addDocumentCommand(u"getlastjj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
+        showPrices(document, clerk, u"Tdj_getlastjj_frm"_s, u"历史进价查询"_s, u"JH"_s, u"查询全部单位进价"_s);
+    });
+    addDocumentCommand(u"getlastsj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
+        showPrices(document, clerk, u"Tdj_getlastsj_frm"_s, u"历史售价查询"_s, u"XS"_s, u"查询全部单位售价"_s);
+    });
+}

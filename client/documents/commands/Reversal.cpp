@@ -1,0 +1,65 @@
+// Lines of a posted document, taken back by the open one.
+
+#include "client/chooser/Filters.h"
+#include "client/documents/DocumentCommand.h"
+#include "client/documents/Pull.h"
+#include "client/documents/SavedDocuments.h"
+#include "client/documents/commands/Commands.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void takeBack(OpenDocument &document, const Chosen &chosen)
+{
+    Database &database = document.session().database();
+    const QString number = chosen.head.value(u"djbh").toString();
+    const Rows last
+        = database.run(u"select max(dj_sn) as last from ywmxk where djbh = :number"_s, { { u"number"_s, number } });
+    const bool isReturn = QStringList{ u"XSC"_s, u"JHC"_s }.contains(document.definition().prefix());
+    pullInto(document, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
+        { .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
+            .replaces = true, // it takes back one document
+            .keepsOrder = true,
+            .after = last.first().integer(u"last"),
+            .also = [&] {
+                database.run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' "
+                             "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
+                    { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
+            } });
+    document.chonghong_djbh = number;
+}
+
+void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
+{
+    Session &session = document.session();
+    ChooserKind kind{ .name = u"Tdj_jxdjchongh_frm"_s,
+        .title = u"请选择冲红单据"_s,
+        .heads = rowsOf(session, uR"(
+            select a.rq, a.djbh, m.danwbh, m.dwmch, a.zhy, a.je, a.she, a.hsje, a.bm, a.ywy
+            from cwk a left join mchk m on m.dwbh = a.dwbh
+            where a.djlx = :djlx and a.rq between :start_rq and :end_rq and a.zydengji like :zydengji || '%'
+              and a.djbh like '%' || :number || '%' and ( :dwbh = '' or a.dwbh = :dwbh ) and a.dj_chonghong = '否'
+            order by a.djbh desc)"_s),
+        .lines = rowsOf(session, uR"(
+            select b.*, g.*, h.hwbh, h.huowname
+            from ywmxk b join spkfk g on g.spid = b.spid left join huoweizl h on h.hw = b.hw
+            where b.djbh = :djbh and coalesce(b.is_chonghong, '否') <> '是' order by b.dj_sort)"_s),
+        .headLayout = { KeptLayout::OwnColumns, u"dj_chonghong_hz"_s },
+        .lineLayout = { KeptLayout::OwnColumns, u"dj_chonghong_mx"_s },
+        .lineColumns = document.definition().columns(),
+        .ticks = ChooserKind::Ticks::Lines,
+        .tickKey = u"dj_sn"_s,
+        .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 3 }, { .name = u"djlx"_s, .width = 0 } },
+        .initial = { { u"djlx"_s, document.definition().type() } },
+        .nothing = u"没有选择冲红明细,请重新选择！"_s,
+        .take = [&document](const Chosen &chosen) { takeBack(document, chosen); } };
+    askForPeriod(kind, session, 30);
+    askForPartner(kind, session, document.head().values());
+    clerk.choose(kind);
+}
+
+} // namespace
+
+void addReversal() { addDocumentCommand(u"jxdjchongh"_s, jxdjchongh); }

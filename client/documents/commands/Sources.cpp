@@ -1,0 +1,246 @@
+// Other documents brought into the open one: by a stored scheme, by the type before it, with batches chosen by the
+// database, or from a store's request.
+
+#include "client/chooser/Filters.h"
+#include "client/chooser/HeadsAndLines.h"
+#include "client/documents/DocumentCommand.h"
+#include "client/documents/LineRules.h"
+#include "client/documents/Pull.h"
+#include "client/documents/SavedDocuments.h"
+#include "client/documents/commands/Commands.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Stored statements also know the document: :djbs :djlx :dwbh and :hz.box.
+RowReader rowsFor(OpenDocument &document, const QString &statement)
+{
+    return [&document, statement](const Values &known) {
+        return StatementValues(document.session())
+            .withFields(u"hz"_s, [&](const QString &box) { return document.text(box); })
+            .with([&](const QString &name) {
+                return known.contains(name) ? std::optional(known.value(name).toString().trimmed()) : std::nullopt;
+            })
+            .with(u"djbs"_s, document.definition().prefix())
+            .with(u"djlx"_s, document.definition().type())
+            .with(u"dwbh"_s, document.text(u"dwbh"))
+            .run(statement);
+    };
+}
+
+struct SourceScheme
+{
+    SourceScheme(OpenDocument &document, const QString &code)
+        : rows(document.session().database().run(
+            u"select * from djselefa where fangabh = :code"_s, { { u"code"_s, code } }))
+    {
+        if (rows.isEmpty())
+            throw Refused(u"没有单子可以选择！"_s);
+        if (text(u"sql_text").isEmpty())
+            throw Refused(u"检索方案内容为空没有找到！请定义检索方案"_s + code);
+    }
+    QString text(QStringView column) const { return rows.first().text(column); }
+
+    Rows rows;
+};
+
+ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QString &code)
+{
+    ChooserKind kind{ .name = u"Tdj_tiqu_frm"_s,
+        .title = scheme.text(u"fangamch") + u"<-->"_s + code,
+        .heads = rowsFor(document, scheme.text(u"sql_text")),
+        .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s } },
+        .none = u"没有单子可以选择！"_s };
+    if (const QString statements = scheme.text(u"delete_sql"); !statements.isEmpty())
+        kind.removal = { .caption = u"删除作废单据"_s,
+            .question = u"确定要删除作废单据吗？"_s,
+            .statements = statements.split(u"->>"_s, Qt::SkipEmptyParts),
+            .done = u"删除成功!"_s };
+    return kind;
+}
+
+void offerLines(ChooserKind &kind, OpenDocument &document, const RowReader &lines, const QString &layout)
+{
+    kind.lines = lines;
+    kind.lineLayout = { KeptLayout::OwnColumns, layout };
+    kind.lineColumns = document.definition().columns();
+    kind.ticks = ChooserKind::Ticks::AllLines;
+    kind.tickKey = u"dj_sn"_s;
+    kind.nothing = u"没有选择明细!"_s;
+}
+
+// An order, a receipt ...: all that is open of it takes the place of the lines. A delivery note collects several.
+void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
+{
+    const SourceScheme scheme(document, code);
+    ChooserKind kind = listOf(document, scheme, code);
+    offerLines(kind, document, rowsFor(document, scheme.text(u"d_sql")), u"dj_tiqu_mx"_s + code);
+    const bool collects = document.definition().prefix() == u"XSG";
+    kind.take = [&, head = rowsFor(document, scheme.text(u"m_sql"))](const Chosen &chosen) {
+        const QString number = chosen.head.value(u"djbh").toString();
+        PullRules rules{ .replaces = !collects };
+        if (collects) {
+            if (document.lines().locate({ { u"xgdjbh"_s, number } })
+                && clerk.ask(u"此单据已经提取,是否确定重复提取?"_s, { .buttons = Question::OkCancel }) != true)
+                throw Refused();
+            if (!document.text(u"dwbh").isEmpty())
+                rules.copy.keptBoxes = { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
+        }
+        pullInto(document, head(chosen.head).first().values(), chosen.lines, rules);
+    };
+    clerk.choose(kind);
+}
+
+// An earlier stage of an approval: it is one head, and the posting marks it as taken.
+void takeStage(OpenDocument &document, const Values &head, const QString &number)
+{
+    pullInto(document, inBoxes(head), {});
+    document.djbh_tiqu = number;
+}
+
+// Lines of a posted document of some weeks, added to those that are there.
+void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
+{
+    const SourceScheme scheme(document, code);
+    ChooserKind kind = listOf(document, scheme, code);
+    const RowReader head = rowsFor(document, scheme.text(u"m_sql"));
+    askForPeriod(kind, document.session(), 30);
+    if (!document.definition().hasLines()) {
+        kind.name = u"Tdjgsp_dj_select"_s;
+        kind.take = [&document, head](const Chosen &chosen) {
+            takeStage(document, head(chosen.head).first().values(), chosen.head.value(u"djbh").toString());
+        };
+    } else {
+        kind.name = u"Tdj_select_frm"_s;
+        offerLines(kind, document, rowsFor(document, scheme.text(u"d_sql")), u"dj_tiqu_mx"_s + code);
+        kind.ticks = ChooserKind::Ticks::Lines;
+        askForPartner(kind, document.session(), document.head().values());
+        kind.take = [&document, head](const Chosen &chosen) {
+            pullInto(document, head(chosen.head).first().values(), chosen.lines, { .replaces = false });
+        };
+    }
+    clerk.choose(kind);
+}
+
+// Batches are chosen by the database, those that expire first.
+void ftph(OpenDocument &document, Clerk &clerk, const QString &code)
+{
+    const SourceScheme scheme(document, code);
+    ChooserKind kind = listOf(document, scheme, code);
+    kind.name = u"Tfrmdj_apportion_pihao"_s;
+    kind.take = [&document](const Chosen &chosen) {
+        document.lines().settle();
+        Values values = document.session().context();
+        values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.gzid() },
+            { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
+        document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values);
+        copyHead(document, chosen.head);
+        document.lines().reopen();
+        document.down_hsje_hz();
+    };
+    clerk.choose(kind);
+}
+
+// What is open of the document before it. A part of a line costs a part.
+QList<Values> priced(const QList<Values> &lines, const LineKind &kind, const QString &quantity)
+{
+    QList<Values> priced = lines;
+    for (Values &line : priced) {
+        const double taken = line.value(quantity).toDouble();
+        if (taken != line.value(u"dhshl").toDouble())
+            line.set(followingFrom(
+                kind, quantity, taken, [&line](const QString &column) { return line.value(column).toDouble(); }));
+    }
+    return priced;
+}
+
+void kpdanjuget(OpenDocument &document, Clerk &clerk, const QString &)
+{
+    Session &session = document.session();
+    const Definition &definition = document.definition();
+    const Rows source = session.database().run(uR"(
+        select b.djlx, t.shlfld from djbh_duiying d join S_BillPosting b on b.djbs = d.kpdjbh
+        join S_BillPosting t on t.djlx = d.djlx where d.djlx = :type order by b.djlx)"_s,
+        { { u"type"_s, definition.type() } });
+    if (source.isEmpty())
+        throw Refused::titled(
+            u"错误提示！"_s, definition.type() + u"在开票和执行单对应编号表：djbh_duiying里没有单据类型对应！"_s);
+    const SavedDocuments sources(session, source.first().text(u"djlx"));
+    const QString quantity = source.first().text(u"shlfld");
+    const bool onlyReviewed = definition.switchValue(u"TIQSHKPD", u"否"_s) == u"是";
+    ChooserKind kind{ .name = u"Tdj_ttgetkpdjbh_frm"_s,
+        .title = u"提取"_s + sources.definition().title(),
+        .heads =
+            [&](const Values &known) {
+                return sources.list(u"h.djbs = '%1' and h.is_zx = '否' and h.zydengji like :zydengji || '%' "
+                                    "and (%2 or to_jsonb(h) ->> 'shenhe' = '是')"_s.arg(
+                                        sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s),
+                    known);
+            },
+        .headLayout = { KeptLayout::OwnColumns, u"Tdj_ttgetkpdjbh_frm"_s + sources.definition().type() },
+        .none = u"没有单子可以选择！"_s,
+        .take =
+            [&](const Chosen &chosen) {
+                const QString number = chosen.head.value(u"djbh").toString();
+                Values head = sources.head(number);
+                head.set(u"kaipiaodjbh"_s, number);
+                pullInto(document, head, priced(chosen.lines, { definition.type(), definition.prefix() }, quantity));
+            } };
+    offerLines(
+        kind, document,
+        [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
+        u"Tdj_ttgetkpdjbh_frm_mx"_s + definition.type());
+    clerk.choose(kind);
+}
+
+// Stores ask the one that ships for goods.
+void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
+{
+    Session &session = document.session();
+    ChooserKind kind{ .name = u"Tbh_tiqudj_frm"_s,
+        .title = u"报货提取单据"_s,
+        .heads = rowsOf(session, uR"(
+            select a.djbh, a.rq, a.ontime, a.khbhdj, m.danwbh, m.dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
+            from rec_ftphhz a join mchk m on m.dwbh = a.dwbh
+            where a.khbhdj = :zydengji and a.yitiqu = '否' and m.lxr ilike '%' || :zblxr || '%'
+              and (m.dwmch ilike '%' || :dwmch || '%' or m.zjm ilike '%' || :dwmch || '%')
+              and a.djbh ilike '%' || :number || '%'
+            order by a.rq desc, a.djbh desc)"_s),
+        .headLayout = { KeptLayout::OwnColumns, u"Tbh_tiqudj_frm"_s },
+        .fields = { { .name = u"zblxr"_s, .caption = u"总部联系人(&A)"_s, .width = 4 },
+            { .name = u"dwmch"_s, .caption = u"单位名称(&S)"_s, .width = 4 },
+            { .name = u"number"_s, .caption = u"单据编号(&D)"_s, .width = 4 } },
+        .none = u"没有单子可以选择！"_s,
+        .take = [&](const Chosen &chosen) {
+            const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };
+            const Rows head = session.database().run(
+                u"select a.djbh as bhdjbh, m.*, a.fdbs as to_fdbs, m.dwmch as to_fdmch from rec_ftphhz a join mchk m on m.dwbh = a.dwbh where a.djbh = :djbh"_s,
+                key);
+            pullInto(document, head.first().values(), chosen.lines,
+                { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
+        } };
+    offerLines(kind, document, rowsOf(session, uR"(
+        select coalesce(o.quantity, b.shl) as shl, b.djbh as xgdjbh, b.dj_sn as recnum, h.hw, h.hwbh, h.huowname,
+            coalesce(c.chbdj, 0) as dj, round(coalesce(o.quantity, b.shl) * coalesce(c.chbdj, 0), 2) as je, b.*, g.*
+        from rec_ftphmx b join spkfk g on g.spid = b.spid left join open_lines( :djbh ) o on o.line = b.dj_sn
+        left join spkfjc c on c.spid = b.spid left join huoweizl h on h.hw = coalesce(nullif(b.hw, ''), usual_place(b.spid))
+        where b.djbh = :djbh and coalesce(o.quantity, b.shl) > 0 order by b.dj_sn)"_s),
+        u"Tbh_tiqudj_frm_mx"_s);
+    clerk.choose(kind);
+}
+
+} // namespace
+
+void addSources()
+{
+    addDocumentCommand(u"dj_tiqu_"_s, dj_tiqu);
+    addDocumentCommand(u"dj_select_"_s, dj_select);
+    addDocumentCommand(u"getydjth_"_s, dj_select);
+    addDocumentCommand(u"ftph_"_s, ftph);
+    addDocumentCommand(u"kpdanjuget"_s, kpdanjuget);
+    addDocumentCommand(u"dddanjuget"_s, kpdanjuget);
+    addDocumentCommand(u"ttgetkpdjbh"_s, kpdanjuget); // as a head box asks for it
+    addDocumentCommand(u"bh_tiqudj"_s, bh_tiqudj);
+}

@@ -1,0 +1,100 @@
+#include "client/documents/DocumentForm.h"
+#include "client/documents/commands/Commands.h"
+#include "client/shell/Passwords.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QLineEdit>
+
+using namespace Qt::StringLiterals;
+
+// What others decide about a document: signatures in their stages.
+class ApprovalTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+
+    Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        registerDocumentCommands();
+        User user;
+        user.name = u"陆子安"_s;
+        user.level = u"总部"_s;
+        user.department = u"采购部"_s;
+        session.setUser(user);
+        run(u"update S_Info_ZhiYuan set pass = :pass, isno_czy = '是' where ZhyName = '陆子安'"_s,
+            { { u"pass"_s, storedPassword(u"secret"_s) } });
+    }
+
+    // By keyboard: the next stage can't change what was signed before, and signs with a password of its own.
+    void signedInStages()
+    {
+        {
+            KeyedDocument applied(session, u"603"_s);
+            for (const Rows::Row box : applied.definition.heads())
+                if (box.text(u"isnull") == u"Y" && applied.document.text(box.text(u"fieldname")).isEmpty())
+                    applied.type(box.text(u"fieldname"), u"样品"_s);
+            applied.save();
+        }
+        Tdj_design_frm form(session, u"616"_s);
+        form.resize(1170, 620);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        {
+            const Answer chosen(u"提取首营药品登记"_s, [] {
+                picture(QApplication::activeModalWidget(), u"approval-source"_s);
+                press(u"Return"_s);
+            });
+            form.findChild<QAction *>(u"dj_select_YP_GAA"_s)->trigger();
+        }
+        QCOMPARE(form.document().text(u"spmch"), u"样品"_s);
+        QVERIFY(form.findChild<QLineEdit *>(u"spmch"_s)->isReadOnly());
+
+        form.findChild<QLineEdit *>(u"YW_Opinion"_s)->setFocus();
+        type(u"同意"_s);
+        press(u"Return"_s);
+        {
+            const Answer signs(u"授权签字"_s, [] {
+                picture(QApplication::activeModalWidget(), u"approval-signature"_s);
+                const Answer wrong(u"口令错误,请重新输入"_s);
+                type(u"guess"_s);
+                press(u"Return, Return"_s);
+                QTest::qWait(10);
+                press(u"Ctrl+A"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F4"_s);
+        }
+        QCOMPARE(form.document().text(u"YW_Signature"), u"陆子安"_s);
+        QCOMPARE(form.document().text(u"YW_SignatureDate"), session.today());
+        picture(&form, u"approval-signed"_s);
+
+        // It doesn't stand for an opinion that was changed afterwards.
+        form.findChild<QLineEdit *>(u"YW_Opinion"_s)->setFocus();
+        press(u"Ctrl+A"_s);
+        type(u"不同意"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        QCOMPARE(form.document().text(u"YW_Signature"), QString());
+    }
+
+};
+
+QTEST_MAIN(ApprovalTest)
+#include "ApprovalTest.moc"
