@@ -1,6 +1,8 @@
 #include "client/documents/Documents.h"
 
 #include "client/documents/DocumentForm.h"
+#include "client/documents/Redisplay.h"
+#include "client/documents/Review.h"
 #include "client/shell/Modules.h"
 
 #include <QCloseEvent>
@@ -50,4 +52,12 @@ void registerDocuments(Modules &modules)
     modules.add(u"dj_design_frm"_s, by<Tdj_design_frm>());
     modules.add(u"Frmdjgsp"_s, by<Tdj_design_frm>());
     modules.add(u"dj_design_Normal"_s, by<Tdj_design_Normal>(), Opens::Modal);
+    modules.add(u"CaXun_recur_Frm"_s, by<TCaXun_recur_Frm>());
+    modules.add(u"caxun_recur_djgsp"_s, by<TCaXun_recur_Frm>());
+    modules.add(u"skdjshenhe"_s, [](Session &session, const ModuleCall &call) {
+        return new ReviewWindow(session, reviewKind(session, call.parameter));
+    });
+    modules.add(u"djshanchu"_s, [](Session &session, const ModuleCall &call) {
+        return new ReviewWindow(session, deletionKind(session, call.parameter));
+    });
 }

@@ -1,4 +1,5 @@
 #include "client/documents/DocumentForm.h"
+#include "client/documents/Redisplay.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/commands/Commands.h"
 #include "platform/data/IniFile.h"
@@ -235,6 +236,12 @@ private slots:
             }
             if (offers(type, u"kpdanjuxg"_s))
                 change(type, number);
+            TCaXun_recur_Frm again(session, number);
+            QCOMPARE(again.view().definition().type(), type);
+            QCOMPARE(again.view().lines().isEmpty(), !again.view().definition().hasLines());
+            again.resize(1170, 620);
+            again.show();
+            picture(&again, type + u"-again"_s);
         } catch (const Refused &refused) {
             QFAIL(qPrintable(refused.text));
         } catch (const DatabaseFault &fault) {

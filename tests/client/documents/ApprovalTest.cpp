@@ -1,4 +1,5 @@
 #include "client/documents/DocumentForm.h"
+#include "client/documents/Review.h"
 #include "client/documents/commands/Commands.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
@@ -14,7 +15,7 @@
 
 using namespace Qt::StringLiterals;
 
-// What others decide about a document: signatures in their stages.
+// What others decide about a document: signatures in their stages, reviews, withdrawals.
 class ApprovalTest : public QObject
 {
     Q_OBJECT
@@ -94,6 +95,54 @@ private slots:
         QCOMPARE(form.document().text(u"YW_Signature"), QString());
     }
 
+    void reviewedAndWithdrawn()
+    {
+        KeyedDocument order(session, u"110"_s);
+        order.type(u"danwbh"_s, u"01010001"_s);
+        order.document.lines().append();
+        order.typeCell(u"spbh"_s, u"01010001"_s);
+        order.typeCell(u"shl"_s, u"5"_s);
+        order.typeCell(u"hshj"_s, u"8"_s);
+        order.document.lines().post();
+        const QString number = order.save();
+        const auto state = [&] {
+            return run(u"select concat_ws(' ', shenhe, is_zx, shenhr) as state from jxddhz where djbh = :number"_s,
+                { { u"number"_s, number } })
+                .first()
+                .text(u"state");
+        };
+
+        ReviewWindow review(session, reviewKind(session, u"SH_CGDD"_s));
+        review.resize(1170, 620);
+        review.show();
+        QVERIFY(QTest::qWaitForWindowActive(&review));
+        QCOMPARE(review.left().dataset()->text(u"djbh"), number);
+        picture(&review, u"review"_s);
+        const auto command = [](QWidget &window, const QString &caption) {
+            for (QAction *const action : window.findChildren<QAction *>())
+                if (action->text().startsWith(caption))
+                    return action->trigger();
+            QFAIL(qPrintable(caption));
+        };
+        review.left().setFocus();
+        review.left().selectAll();
+        command(review, u"审核通过"_s);
+        QCOMPARE(state(), u"是 否 陆子安"_s);
+        QVERIFY(review.left().dataset()->isEmpty());
+        review.right().selectAll();
+        command(review, u"撤消审核"_s);
+        QCOMPARE(state(), u"否 否 陆子安"_s);
+
+        ReviewWindow deletion(session, deletionKind(session, u"SC_DD"_s));
+        deletion.show();
+        command(deletion, u"删除单据"_s);
+        QCOMPARE(state(), u"否 作废 陆子安"_s);
+        {
+            const Answer sure(u"确定永久删除此单吗?"_s, u"Y"_s);
+            command(deletion, u"永久删除单据"_s);
+        }
+        QCOMPARE(state(), QString());
+    }
 };
 
 QTEST_MAIN(ApprovalTest)

@@ -1,7 +1,9 @@
 #include "client/documents/DocumentForm.h"
 #include "client/documents/Documents.h"
+#include "client/documents/Redisplay.h"
 #include "client/documents/commands/Commands.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/Services.h"
 #include "client/shell/SystemLog.h"
 
 #include "client/shell/Session.h"
@@ -201,8 +203,8 @@ private slots:
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
     }
 
-    // An order goes on into a receipt of goods, and is changed there.
-    void pulledAndChanged()
+    // An order goes on into a receipt of goods, is changed there, and seen again.
+    void pulledChangedAndSeenAgain()
     {
         KeyedDocument order(session, u"110"_s);
         order.type(u"danwbh"_s, u"01010001"_s);
@@ -264,6 +266,7 @@ private slots:
             command(u"kpdanjuxg"_s);
         }
         QCOMPARE(lines.count(), 2);
+        const QString receipt = form.document().text(u"djbh");
         lines.remove();
         {
             const Answer sure(u"重新修改单据将删除"_s, u"Y"_s);
@@ -271,6 +274,16 @@ private slots:
         }
         QCOMPARE(received().split(u' ').count(u"60"_s), 1);
 
+        TCaXun_recur_Frm again(session, receipt);
+        again.resize(1170, 600);
+        again.show();
+        QVERIFY(QTest::qWaitForWindowActive(&again));
+        QCOMPARE(again.view().lines().count(), 1);
+        const Answer printed(u"打印预览 - 采购收货单"_s, [] {
+            picture(QApplication::activeModalWidget(), u"document-again-print"_s);
+            press(u"Alt+Q"_s);
+        });
+        press(u"F8"_s);
     }
 
     // Of a receipt, only what goes back to the supplier.
@@ -291,15 +304,69 @@ private slots:
         Tdj_design_frm form(session, u"121"_s);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        const Answer receipts(u"选择采购入库单"_s, [] {
-            press(u"Tab, Down, Space"_s);
-            picture(QApplication::activeModalWidget(), u"document-return"_s);
-            press(u"Return"_s);
-        });
-        form.findChild<QAction *>(u"getydjth_TH_JHA"_s)->trigger();
+        const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
+        {
+            const Answer receipts(u"选择采购入库单"_s, [] {
+                press(u"Tab, Down, Space"_s);
+                picture(QApplication::activeModalWidget(), u"document-return"_s);
+                press(u"Return"_s);
+            });
+            command(u"getydjth_TH_JHA"_s);
+        }
+        {
+            const Answer prices(u"历史进价查询"_s, [] {
+                picture(QApplication::activeModalWidget(), u"document-prices"_s);
+                press(u"Esc"_s);
+            });
+            command(u"getlastjj"_s);
+        }
+        {
+            const Answer files(u"单据业务文件管理"_s, u"Esc"_s);
+            command(u"get_dj_file"_s);
+        }
+        {
+            const Answer files(u"商品GSP文档图片管理"_s, u"Esc"_s);
+            command(u"get_danweitp"_s);
+        }
         QCOMPARE(form.document().lines().count(), 1);
         QCOMPARE(form.document().lines().text(u"spbh"), u"01010002"_s);
         QCOMPARE(form.document().lines().text(u"xgdjbh"), number);
+    }
+
+    // What the supplier has reported as sent comes in with its batches and codes.
+    void traced()
+    {
+        shop.database().run(u"update spkfk set drug_ent_base_info_id = 'D1' where spbh = '01010001'"_s);
+        shop.database().run(u"update mchk set ref_ent_id = 'S1' where danwbh = '01010001'"_s);
+        shop.database().run(
+            u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用码上放心'"_s);
+        session.readSettings();
+        installService(u"VZ_DurUdurir"_s, [](const QString &function, const TParcel &) -> TParcel {
+            const QString bills = uR"({"bill_up_out_detail_do": [{"bill_code": "B7", "bill_time": "2026-12-01",
+                "from_user_name": "和润制药", "from_ref_user_id": "S1", "drug_ent_base_info_id": "D1",
+                "physic_name": "阿莫西林胶囊", "produce_batch_no": "P7"}]})"_s;
+            const QString bill = uR"({"bill_code": "B7", "drug_infos_dto_list": {"drug_infos_dto": [{
+                "drug_ent_base_info_id": "D1", "produce_batch_no": "P7", "produce_date": "2026-06-01",
+                "valid_end_date": "2029-05-31", "least_pkg_amount": "40",
+                "code_info_list_dto_list": {"code_info_list_dto": [{"code": "81"}, {"code": "82"}]}}]}})"_s;
+            return { { u"msg_code"_s, u"SUCCESS"_s },
+                { u"result_jsontext"_s, function.endsWith(u"detail") ? bill : bills } };
+        });
+        Tdj_design_frm form(session, u"111"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        const Answer bills(u"码上放心查询上游出库单明细"_s, [] {
+            for (QAction *const action : QApplication::activeModalWidget()->findChildren<QAction *>())
+                if (action->text().startsWith(u"查询本企业上游"))
+                    action->trigger();
+            picture(QApplication::activeModalWidget(), u"document-traced"_s);
+            press(u"Return"_s);
+        });
+        form.findChild<QAction *>(u"msfx_tqdj"_s)->trigger();
+        Dataset &lines = form.document().lines();
+        QCOMPARE(lines.count(), 1);
+        QCOMPARE(lines.text(u"spbh") + lines.text(u"pihao") + lines.text(u"shl"), u"01010001P740"_s);
+        QCOMPARE(form.document().text(u"danwbh"), u"01010001"_s);
     }
 
     // Whatever the menu has of documents opens.
@@ -324,7 +391,14 @@ private slots:
                 QTest::qWait(0);
                 ++opened;
             }
-        QVERIFY(opened > 45);
+        QVERIFY(opened > 50);
+        const Answer prescription(u"处方单"_s, [] {
+            picture(QApplication::activeModalWidget(), u"prescription"_s);
+            const Answer leaves(u"您确定要退出单据吗?"_s, u"Y"_s);
+            press(u"Alt+Q"_s);
+            QTest::qWait(10);
+        });
+        window.openModule(u"dj_design_Normal"_s, u"处方单"_s, u"812"_s);
     }
 
     // As a clerk sees it, beside the menu.

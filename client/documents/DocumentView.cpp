@@ -1,0 +1,68 @@
+#include "client/documents/DocumentView.h"
+
+#include "client/documents/HeadWords.h"
+#include "client/documents/TotalsPanel.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Grid.h"
+
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+DocumentView::DocumentView(Session &session, const QString &type)
+    : m_session(session)
+    , m_saved(session, type)
+    , m_lines(session.database())
+{
+    QList<FieldSpec> boxes = definition().fields(
+        u"BCLS", [](const Rows::Row &box) { return box.text(u"lx") == u"C" ? FieldSpec::Check : FieldSpec::Text; });
+    boxes.removeIf([this](const FieldSpec &box) { return isSum(definition().head(box.name)); });
+    for (FieldSpec &box : boxes) {
+        box.readOnly = true;
+        box.required = false;
+    }
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(m_boxes = new FieldForm(boxes, FieldForm::Head));
+    if (!definition().hasLines()) {
+        all->addStretch();
+        return;
+    }
+    m_grid = new Grid;
+    m_grid->setObjectName(u"DBGridEh1"_s);
+    m_grid->setColumns(definition().columns());
+    m_grid->setFrozen(1);
+    m_grid->setFooter(false); // the totals stand below
+    m_grid->setReadOnly(true);
+    m_grid->setDataset(&m_lines);
+    all->addWidget(m_grid, 1);
+    all->addWidget(m_totals = new TotalsPanel(definition()));
+    setFocusProxy(m_grid);
+}
+
+void DocumentView::show(const QString &number)
+{
+    m_head = m_saved.head(number);
+    if (m_head.isEmpty())
+        throw Refused(u"没有找到单据"_s + number);
+    m_boxes->fields().setValues(m_head);
+    if (!m_grid)
+        return;
+    m_lines.open(m_saved.lines(number));
+    const Values totals = m_saved.totals(number);
+    m_totals->show(totals);
+    m_head.set(totals);
+}
+
+PrintedDocument DocumentView::printed() const
+{
+    PrintedDocument printed{ .definition = definition(), .head = {}, .lines = m_grid, .keptLike = {} };
+    for (const Values::Value &value : m_head)
+        if (const QString caption = headCaption(definition(), value.name); !caption.isEmpty())
+            printed.head += { value.name, caption, value.value.toString().trimmed() };
+    const QString number = m_head.value(u"djbh").toString();
+    printed.keptLike = [this, number](const QString &condition) { return m_saved.lines(number, condition); };
+    return printed;
+}

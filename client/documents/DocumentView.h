@@ -1,0 +1,36 @@
+#pragma once
+
+#include "client/documents/DocumentPrint.h"
+#include "client/documents/SavedDocuments.h"
+
+#include <QWidget>
+
+class FieldForm;
+class Grid;
+class TotalsPanel;
+
+// A saved document as its form showed it, to be read only: head, lines and totals. For re-display, reviews, and any
+// window that shows the document behind a number.
+class DocumentView : public QWidget
+{
+public:
+    DocumentView(Session &session, const QString &type);
+
+    void show(const QString &number);
+    using QWidget::show;
+
+    const Definition &definition() const { return m_saved.definition(); }
+    const Values &head() const { return m_head; }
+    Dataset &lines() { return m_lines; }
+    Grid *grid() const { return m_grid; } // null without lines
+    PrintedDocument printed() const;
+
+private:
+    Session &m_session;
+    SavedDocuments m_saved;
+    Values m_head;
+    Dataset m_lines;
+    FieldForm *m_boxes;
+    Grid *m_grid = nullptr;
+    TotalsPanel *m_totals = nullptr;
+};

@@ -1,0 +1,82 @@
+#include "client/documents/Redisplay.h"
+
+#include "client/files/Files.h"
+#include "client/shell/BillRedisplay.h"
+#include "client/shell/GridRows.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+static QString typeOf(Session &session, const QString &number)
+{
+    const QString type = SavedDocuments::typeOf(session, number);
+    if (type.isEmpty())
+        throw Refused(u"没有找到单据"_s + number);
+    return type;
+}
+
+TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
+    : m_session(session)
+    , m_view(new DocumentView(session, typeOf(session, number)))
+{
+    setObjectName(u"TCaXun_recur_Frm"_s);
+    setWindowTitle(m_view->definition().title() + u' ' + number);
+    m_view->show(number);
+    setFocusProxy(m_view);
+
+    const Values &head = m_view->head();
+    auto *const commands = new Commands(this);
+    commands->add({ .caption = u"重新打印单据(F8)"_s, .work = [this] { print(Templates::Ordinary); }, .isMain = true });
+    if (m_view->grid())
+        commands->add({ .caption = u"打印冷链单"_s, .work = [this] { print(Templates::ColdChain); } });
+    commands->add({ .caption = u"业务资料"_s,
+        .work =
+            [=, this] {
+                showFiles(this, m_session, { FiledObject::Document, number, windowTitle() });
+            },
+        .startsGroup = true });
+    if (const QString partner = head.value(u"dwbh").toString(); !partner.isEmpty())
+        commands->add({ .caption = u"单位资质文件管理"_s, .work = [=, this] {
+                           showFiles(this, m_session,
+                               { FiledObject::Partner, partner, m_view->head().value(u"dwmch").toString(), true });
+                       } });
+    commands->add({ .caption = u"退出单据(&Q)"_s, .work = [this] { close(); }, .startsGroup = true });
+
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(commands->makeToolBar());
+    all->addWidget(m_view, 1);
+    Grid *const grid = m_view->grid();
+    if (!grid)
+        return;
+    const auto offer = [this, grid](const QString &caption, const std::function<void()> &work) {
+        auto *const action = new QAction(caption, grid);
+        connect(action, &QAction::triggered, this, [=, this] { guarded(this, work, grid); });
+        grid->addAction(action);
+    };
+    offer(u"来源单据"_s, [this] { OpenBillRedisplay(this, m_view->lines().text(u"xgdjbh")); });
+    offer(u"商品资质文件预览"_s, [this] {
+        const Dataset &line = m_view->lines();
+        showFiles(this, m_session, { FiledObject::Goods, line.text(u"spid"), line.text(u"spmch"), true });
+    });
+    offer(u"商品资质文件上传管理"_s, [this] { showBatchFiles(this, m_session, m_view->lines()); });
+    offer(u"数据导出"_s, [this, grid] { exportGrid(*grid, m_view->definition().title()); });
+    grid->onDoubleClick = [this](const QString &) {
+        OpenBillRedisplay(this, m_view->lines().text(u"xgdjbh"));
+        return true;
+    };
+}
+
+void TCaXun_recur_Frm::print(Templates templates)
+{
+    const PrintedDocument printed = m_view->printed();
+    if (templates == Templates::ColdChain && !hasColdLines(printed))
+        throw Refused(u"此单无冷链商品,不能打印冷链单"_s);
+    documentReport(m_session, printed, templates).preview(this);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "client/documents/DocumentView.h"
+
+// A saved document again, by its number: to read, to print, and from there to its files and to where its lines came
+// from.
+class TCaXun_recur_Frm : public QWidget
+{
+public:
+    TCaXun_recur_Frm(Session &session, const QString &number);
+
+    DocumentView &view() { return *m_view; }
+
+private:
+    void print(Templates templates);
+
+    Session &m_session;
+    DocumentView *m_view;
+};

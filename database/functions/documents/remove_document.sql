@@ -1,0 +1,20 @@
+-- Deletes a withdrawn document for good, from wherever its type keeps it.
+create or replace function remove_document(djbh text) returns void
+language plpgsql as $$
+declare
+    kind S_BillPosting;
+    gone integer;
+begin
+    select * into kind from S_BillPosting b where b.djbs = left(remove_document.djbh, 3) and b.movement = 'none' order by b.djlx limit 1;
+    if not found then
+        perform refuse(6, format('单据 %s 已记账，不能删除', remove_document.djbh));
+    end if;
+    execute format('delete from %I where djbh = $1 and is_zx = ''作废''', lower(kind.headtb)) using remove_document.djbh;
+    get diagnostics gone = row_count;
+    if gone = 0 then
+        perform refuse(3, format('单据 %s 没有作废，不能永久删除', remove_document.djbh));
+    end if;
+    if kind.linetb <> '' then
+        execute format('delete from %I where djbh = $1', lower(kind.linetb)) using remove_document.djbh;
+    end if;
+end $$;
