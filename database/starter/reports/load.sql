@@ -4,6 +4,8 @@ create temp table page (line serial, file text, text text);
 \copy template from 'templates.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 \copy page (text) from 'approval.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'approval' where file is null;
+\copy page (text) from 'case.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'case' where file is null;
 \copy page (text) from 'count.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'count' where file is null;
 \copy page (text) from 'counted.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
@@ -18,10 +20,14 @@ update page set file = 'labels' where file is null;
 update page set file = 'list' where file is null;
 \copy page (text) from 'order.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'order' where file is null;
+\copy page (text) from 'points.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'points' where file is null;
 \copy page (text) from 'receipt.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'receipt' where file is null;
 \copy page (text) from 'slip.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'slip' where file is null;
+\copy page (text) from 'topup.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'topup' where file is null;
 
 -- Count sheets and tills print from windows of their own.
 create temp table report as
