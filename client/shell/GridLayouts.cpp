@@ -239,7 +239,7 @@ void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
     offerStoring(grid, session, layout);
 }
 
-void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
+void keepLayout(Grid &grid, Session &session, const KeptLayout &layout)
 {
     Database &database = session.database();
     database.transaction([&] {
@@ -254,6 +254,11 @@ void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
             bringDialogInLine(database, layout);
     });
     showLayout(grid, session, layout);
+}
+
+void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
+{
+    keepLayout(grid, session, layout);
     tell(&grid, u"网格字体宽度颜色大小保存完成,方案号为:"_s + layout.name, Sign::Info);
 }
 

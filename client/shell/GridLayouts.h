@@ -29,6 +29,7 @@ void applyLayout(Grid &grid, Session &session, const KeptLayout &layout);
 
 // What the entry in the popup menu does, for windows that have a button for it.
 void storeLayout(Grid &grid, Session &session, const KeptLayout &layout);
+void keepLayout(Grid &grid, Session &session, const KeptLayout &layout); // the same without a word
 
 // The kept columns; without any, all that the rows have.
 QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows);

@@ -11,9 +11,11 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 #include "platform/widgets/Tree.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QCloseEvent>
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -310,7 +312,10 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
     window->setWindowTitle(call.caption);
     switch (module->opens) {
     case Opens::Tab:
-        show(window, call.caption);
+        if (QWidget *const dialog = QApplication::activeModalWidget()) // a tab would be out of reach behind it
+            showOver(dialog, window);
+        else
+            show(window, call.caption);
         break;
     case Opens::Window:
         window->setParent(this, Qt::Window);

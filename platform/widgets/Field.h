@@ -85,12 +85,15 @@ public:
 
 protected:
     virtual void drop() = 0;
+    bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void take(const QString &text); // what the user has chosen
     void setDrops(bool drops);
 
 private:
+    bool opensBy(const QKeyEvent &key) const;
+
     QWidget *m_arrow;
     bool m_drops = true;
 };
@@ -158,15 +161,24 @@ private:
     QCompleter *m_list;
 };
 
-// Takes its text from a dialog: a signature, several values of a list. Typing opens it, too.
-class DialogField : public DropField
+// A text to type, or to take from a list that the window opens.
+class PickField : public DropField
 {
 public:
-    explicit DialogField(const QString &name, QWidget *parent = nullptr);
+    using DropField::DropField;
     std::function<void()> onOpen;
 
 protected:
     void drop() override;
+};
+
+// Takes its text from a dialog only: a signature, several values of a list. Typing opens it, too.
+class DialogField : public PickField
+{
+public:
+    explicit DialogField(const QString &name, QWidget *parent = nullptr);
+
+protected:
     void keyPressEvent(QKeyEvent *event) override;
 };
 

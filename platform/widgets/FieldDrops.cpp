@@ -81,11 +81,24 @@ void DropField::setReadOnly(bool readOnly)
     setDrops(m_drops);
 }
 
+bool DropField::opensBy(const QKeyEvent &key) const
+{
+    return m_drops && !isReadOnly()
+        && (key.key() == Qt::Key_F4 || (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier)));
+}
+
+// The window may have a command of its own at this key.
+bool DropField::event(QEvent *event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !opensBy(*static_cast<QKeyEvent *>(event)))
+        return TextField::event(event);
+    event->accept();
+    return true;
+}
+
 void DropField::keyPressEvent(QKeyEvent *event)
 {
-    const bool opens
-        = event->key() == Qt::Key_F4 || (event->key() == Qt::Key_Down && event->modifiers().testFlag(Qt::AltModifier));
-    if (opens && m_drops && !isReadOnly())
+    if (opensBy(*event))
         guarded(this, [this] { drop(); });
     else
         TextField::keyPressEvent(event);
@@ -146,16 +159,16 @@ public:
     State validate(QString &, int &) const override { return Invalid; }
 };
 
-DialogField::DialogField(const QString &name, QWidget *parent)
-    : DropField(name, parent)
-{
-    setValidator(new NothingTyped(this));
-}
-
-void DialogField::drop()
+void PickField::drop()
 {
     if (onOpen)
         onOpen();
+}
+
+DialogField::DialogField(const QString &name, QWidget *parent)
+    : PickField(name, parent)
+{
+    setValidator(new NothingTyped(this));
 }
 
 void DialogField::keyPressEvent(QKeyEvent *event)
@@ -164,7 +177,7 @@ void DialogField::keyPressEvent(QKeyEvent *event)
     if (types && !isReadOnly())
         guarded(this, [this] { drop(); });
     else
-        DropField::keyPressEvent(event);
+        PickField::keyPressEvent(event);
 }
 
 LookupField::LookupField(const QString &name, QWidget *parent)

@@ -56,6 +56,8 @@ Field *makeField(const FieldSpec &spec, QWidget *page)
         return new ListField(spec.name, page);
     case FieldSpec::Lookup:
         return new LookupField(spec.name, page);
+    case FieldSpec::Picked:
+        return new PickField(spec.name, page);
     case FieldSpec::Asked:
         return new DialogField(spec.name, page);
     case FieldSpec::Choice:

@@ -9,7 +9,7 @@ class QTabWidget;
 // One field of a form, as a definition row describes it.
 struct FieldSpec
 {
-    enum Kind { Text, Number, Choice, Date, DateTime, Time, Memo, Check, List, Lookup, Asked };
+    enum Kind { Text, Number, Choice, Date, DateTime, Time, Memo, Check, List, Lookup, Picked, Asked };
 
     QString name;
     QString caption = {};

@@ -65,7 +65,8 @@ QString GridFooter::textOf(int column) const
         : shown.footer == Max                 ? most
         : counted > 0                         ? sum / counted
                                               : 0;
-    return formatted(result, shown.format.isEmpty() && shown.footer == Average ? u"0.##"_s : shown.format);
+    const QString usual = shown.footer == Average ? u"0.##"_s : u"0.####"_s; // what doubles add is no digit of the rows
+    return formatted(result, shown.format.isEmpty() ? usual : shown.format);
 }
 
 void GridFooter::paintEvent(QPaintEvent *)

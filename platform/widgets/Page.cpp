@@ -1,0 +1,66 @@
+#include "platform/widgets/Page.h"
+
+#include <QDialog>
+#include <QEvent>
+#include <QTimer>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+namespace {
+
+QVBoxLayout *stacked(QWidget *window)
+{
+    auto *const rows = new QVBoxLayout(window);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    return rows;
+}
+
+// Goes when the window in it has closed itself.
+class Over : public QDialog
+{
+public:
+    Over(QWidget *at, QWidget *window)
+        : QDialog(at)
+    {
+        setWindowTitle(window->windowTitle());
+        resize(1180, 620);
+        stacked(this)->addWidget(window);
+        window->installEventFilter(this);
+        window->setFocus();
+    }
+
+protected:
+    bool eventFilter(QObject *window, QEvent *event) override
+    {
+        if (event->type() == QEvent::Close)
+            QTimer::singleShot(0, this, &QDialog::accept);
+        return QDialog::eventFilter(window, event);
+    }
+};
+
+} // namespace
+
+Page::Page(QWidget *parent)
+    : QWidget(parent)
+    , m_commands(this)
+    , m_rows(stacked(this))
+{
+}
+
+void Page::setCommands(const QList<Command> &commands)
+{
+    m_commands.add(commands);
+    m_rows->insertWidget(0, m_commands.makeToolBar());
+}
+
+FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
+{
+    auto *const form = new FieldForm(fields, FieldForm::Head);
+    m_rows->addWidget(form);
+    return form->fields();
+}
+
+void Page::setContent(QWidget *content) { m_rows->addWidget(content, 1); }
+
+void showOver(QWidget *at, QWidget *window) { Over(at, window).exec(); }
