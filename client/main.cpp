@@ -4,6 +4,7 @@
 #include "client/documents/Documents.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
+#include "client/query/windows/Queries.h"
 #include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
@@ -63,6 +64,7 @@ void registerModules(Modules &modules)
     registerDocuments(modules);
     registerDocumentCommands();
     registerFiles(modules);
+    registerQueries(modules);
     registerRetail(modules);
 }
 

@@ -5,6 +5,7 @@
 #include "client/documents/Signatures.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/files/Files.h"
+#include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "client/shell/SignatureDialog.h"
@@ -289,7 +290,7 @@ void Tdj_design_frm::makePopupMenu()
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
     addToPopupMenu(
-        u"商品帐页(F6)"_s, [] { sayNotYet(u"商品帐页"_s); }, u"F6"_s);
+        u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
     addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });

@@ -1,6 +1,7 @@
 #include "client/documents/Redisplay.h"
 
 #include "client/files/Files.h"
+#include "client/query/GoodsLedger.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/GridRows.h"
 #include "platform/widgets/Commands.h"
@@ -61,6 +62,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
         grid->addAction(action);
     };
     offer(u"来源单据"_s, [this] { OpenBillRedisplay(this, m_view->lines().text(u"xgdjbh")); });
+    offer(u"商品账页"_s, [this] { showGoodsLedger(this, m_session, m_view->lines().text(u"spid")); });
     offer(u"商品资质文件预览"_s, [this] {
         const Dataset &line = m_view->lines();
         showFiles(this, m_session, { FiledObject::Goods, line.text(u"spid"), line.text(u"spmch"), true });

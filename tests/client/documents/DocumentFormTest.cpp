@@ -75,6 +75,10 @@ private slots:
             press(u"Return"_s);
         }
         QCOMPARE(form.document().lines().text(u"spmch"), u"阿莫西林胶囊"_s);
+        {
+            const Answer ledger(u"商品帐页"_s, u"Alt+T"_s);
+            press(u"F6"_s);
+        }
         for (const QString &cell : { u"260811"_s, u"260811"_s, u"203012"_s, u"60"_s, u"8.6"_s }) {
             type(cell); // batch, made, expires, quantity, price
             press(u"Return"_s);

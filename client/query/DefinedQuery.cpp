@@ -1,0 +1,93 @@
+#include "client/query/DefinedQuery.h"
+
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString calendar = u"getrq"_s;
+
+QueryBox::Matches matchesOf(const QString &operation, const QString &box)
+{
+    static const QHash<QString, QueryBox::Matches> known{ { u"="_s, QueryBox::Exactly }, { u">"_s, QueryBox::Exactly },
+        { u"<"_s, QueryBox::Exactly }, { u">="_s, QueryBox::Exactly }, { u"<="_s, QueryBox::Exactly },
+        { u"模糊"_s, QueryBox::Anywhere }, { u"左匹配"_s, QueryBox::Beginning }, { u"右匹配"_s, QueryBox::End } };
+    if (!known.contains(operation))
+        tell(nullptr, box + u"抬头上运算符错误"_s, Sign::Warning, u"打印提示！"_s);
+    return known.value(operation, QueryBox::Nothing);
+}
+
+QString startOf(const QString &field, const QString &box, const Session &session)
+{
+    if (field == u"rq" && (box == u"start_rq" || box == u"end_rq"))
+        return session.today();
+    if (field == u"ontime" && (box == u"start_time" || box == u"end_time"))
+        return session.ini().value(
+            u"界面控制"_s, box == u"start_time" ? u"查询默认开始时间"_s : u"查询默认结束时间"_s, u"14:30:00"_s);
+    const QHash<QString, QString> usual{ { u"username"_s, session.user().name },
+        { u"zydengji"_s, session.user().level }, { u"yujts"_s, u"180"_s }, { u"mll"_s, u"0"_s }, { u"fdv"_s, u"0"_s } };
+    return usual.value(field);
+}
+
+QueryBox boxOf(const Rows::Row &row, const Session &session)
+{
+    const QString name = row.text(u"paraid"), field = row.text(u"fieldname");
+    const QString pick = row.text(u"ondblfunc"), pickWhenLeft = row.text(u"onexitfunc");
+    const bool isDate = pick == calendar || pickWhenLeft == calendar;
+    return { .field = { .name = name,
+                 .caption = row.text(u"caption"),
+                 .kind = isDate       ? FieldSpec::Date
+                     : pick.isEmpty() ? FieldSpec::Text
+                                      : FieldSpec::Picked,
+                 .width = row.integer(u"fieldwidth") },
+        .matches = matchesOf(row.text(u"paragx"), name),
+        .start = startOf(field, name, session),
+        .pick = isDate ? QString() : pick,
+        .pickWhenLeft = isDate ? QString() : pickWhenLeft,
+        .fills = field };
+}
+
+QueryPage pageOf(const Rows::Row &row, const QString &id)
+{
+    QueryPage page{ .title = row.text(u"pagecap"),
+        .lists
+        = { { .statement = row.text(u"zdysqls"), .layout = { KeptLayout::OwnColumns, id + row.text(u"pageid") } } },
+        .report = id + u'_' + row.text(u"printname") };
+    if (row.text(u"havezcx") == u"Y" && !row.text(u"zcxsqls").isEmpty())
+        page.lists += { .statement = row.text(u"zcxsqls"),
+            .layout = { KeptLayout::OwnColumns, id + row.text(u"datasetid") + u"_zcx"_s },
+            .title = u"的明细"_s,
+            .follows = true };
+    return page;
+}
+
+} // namespace
+
+QueryKind definedQuery(Session &session, const QString &id, const QString &function)
+{
+    const Values query{ { u"id"_s, id } };
+    QueryKind kind{ .title = session.database()
+                                 .run(u"select runtitle from queryfa where queryid = :id"_s, query)
+                                 .first()
+                                 .text(u"runtitle"),
+        .pages = {},
+        .report = { id, u"查询报表"_s },
+        .exportRight = function };
+    for (const Rows::Row row : session.database().run(uR"(
+             select p.*, l.labtitle as caption from queryfmx p
+             left join queryfmx l on l.queryid = p.queryid and l.lx = 'L' and l.paraid = p.paraid
+             where p.queryid = :id and p.lx = 'P' order by p.fieldtaborder)"_s,
+             query))
+        kind.boxes += boxOf(row, session);
+    for (const Rows::Row row : session.database().run(uR"(
+             select p.pageid, p.pagecap, p.datasetchn as printname, s.datasetid, s.zdysqls, s.havezcx, s.zcxsqls
+             from qrpage p join queryset s using (queryid, datasetid) where p.queryid = :id order by s.datasetid)"_s,
+             query))
+        kind.pages += pageOf(row, id);
+    if (kind.pages.isEmpty())
+        throw Refused(u"没有找到查询方案"_s + id);
+    return kind;
+}

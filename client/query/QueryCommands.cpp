@@ -1,0 +1,113 @@
+#include "client/query/GoodsLedger.h"
+#include "client/query/QueryWindow.h"
+#include "client/query/RecordSummary.h"
+#include "client/shell/BillRedisplay.h"
+#include "client/shell/Calculator.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Message.h"
+
+#include <QAbstractItemView>
+#include <QTabWidget>
+
+using namespace Qt::StringLiterals;
+
+void QueryWindow::obey(const QString &command)
+{
+    if (command == u"query") {
+        run();
+        grid().view()->setFocus();
+    } else if (command == u"document") {
+        openDocument();
+    } else if (command == u"ledger") {
+        openLedger();
+    } else if (command == u"summary") {
+        summarize(this, m_session, grid(), listInUse().question, m_kind.exportRight);
+    } else if (command == u"export") {
+        exportGrid(grid(), m_kind.title);
+    } else if (command == u"preview") {
+        report().preview(this);
+    } else if (command == u"design") {
+        report().design(this);
+    } else if (command == u"columns") {
+        storeLayouts();
+    } else if (command == u"calculator") {
+        startCalculator(m_session);
+    } else if (command == u"leave") {
+        close();
+    } else if (m_kind.onCommand) {
+        m_kind.onCommand(*this, command);
+    }
+}
+
+void QueryWindow::storeLayouts()
+{
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->grid && list->isLaidOut)
+            keepLayout(*list->grid, m_session, list->kind->layout);
+    tell(this, u"网格字体宽度颜色大小保存完成"_s, Sign::Info);
+}
+
+Report QueryWindow::report() const
+{
+    const QueryPage &page = m_kind.pages.at(m_pages->currentIndex());
+    ReportCode code = m_kind.report;
+    if (!page.report.isEmpty())
+        code.code = page.report;
+    Report report
+        = m_kind.reportFiles.folder.isEmpty() ? Report(m_session, code) : Report(m_session, m_kind.reportFiles);
+
+    const List *printed = &listInUse();
+    int at = page.printed;
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->page == m_pages->currentIndex() && at-- == 0)
+            printed = list.get();
+    report.addRows(u"rows"_s, *printed->grid, page.title.isEmpty() ? m_kind.title : page.title);
+    if (printed->leader)
+        for (const Values::Value &each : printed->leader->rows->values())
+            report.data.setVariable(u" 单据变量"_s, each.name, each.value);
+    for (const QueryBox &box : m_kind.boxes)
+        report.data.setVariable(u" 查询变量"_s, box.field.name + u'#' + box.field.name, m_fields->text(box.field.name));
+    return report;
+}
+
+// The row to go on from: that of the list in use, else of the first one in front that has the column.
+Dataset *QueryWindow::rowWith(QStringView column) const
+{
+    if (grid().dataset()->has(column))
+        return grid().dataset();
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->grid && list->page == m_pages->currentIndex() && list->rows->has(column))
+            return list->rows;
+    return nullptr;
+}
+
+void QueryWindow::openDocument()
+{
+    const Dataset *const bill = rowWith(u"lshh"), *const document = rowWith(u"djbh");
+    const QString number = document ? document->text(u"djbh") : QString();
+    QString serial = bill ? bill->text(u"lshh") : QString();
+    if (serial.isEmpty() && number.startsWith(u"XSL"_s))
+        serial = m_session.database()
+                     .run(u"select lshh from retmast where djbh = :djbh"_s, { { u"djbh"_s, number } })
+                     .first()
+                     .text(u"lshh");
+    if (Workplace *const workplace = Workplace::of(this); workplace && !serial.isEmpty())
+        workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + serial, serial);
+    else
+        OpenBillRedisplay(this, number);
+}
+
+void QueryWindow::openLedger()
+{
+    if (const Dataset *const goods = rowWith(u"spid"))
+        return showGoodsLedger(this, m_session, goods->text(u"spid"));
+    const Dataset *const goods = rowWith(u"spbh");
+    if (!goods)
+        throw Refused(u"查询方案里sql语句确实药品内码和药品编号字段"_s);
+    const Rows found = m_session.database().run(
+        u"select spid from spkfk where spbh = :spbh"_s, { { u"spbh"_s, goods->text(u"spbh") } });
+    showGoodsLedger(this, m_session, found.first().text(u"spid"));
+}

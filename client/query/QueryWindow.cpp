@@ -1,0 +1,435 @@
+#include "client/query/QueryWindow.h"
+
+#include "client/shell/Scheme.h"
+#include "client/shell/Session.h"
+#include "platform/data/Statement.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/RowPicker.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QSplitter>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int restOfKeys = 150; // milliseconds
+
+QString shaped(const QString &text, QueryBox::Matches matches)
+{
+    switch (matches) {
+    case QueryBox::Exactly:
+        return text;
+    case QueryBox::Beginning:
+        return text + u'%';
+    case QueryBox::End:
+        return u'%' + text;
+    case QueryBox::Anywhere:
+        return u'%' + text + u'%';
+    case QueryBox::Nothing:
+        break;
+    }
+    return {};
+}
+
+// The first two texts of a row that people know it by.
+QString nameOfRow(const Grid &grid)
+{
+    QStringList words;
+    for (const GridColumn &column : grid.columns())
+        if (column.visible && words.size() < 2 && grid.dataset()->has(column.field))
+            words += grid.dataset()->text(column.field);
+    return words.join(u' ');
+}
+
+// Amounts have two decimals, whatever the statement gives.
+void showSums(Grid &grid, const QStringList &unsummed)
+{
+    static const QStringList counted
+        = u"shl kcshl hwshl rkshl chkshl jcshl xsshl xshsl hwjcsh qchshu shplsje shphsje sjsz lks"_s.split(u' ');
+    SetGridSumFooters(grid);
+    QList<GridColumn> columns = grid.columns();
+    for (GridColumn &column : columns) {
+        if (column.footer != GridColumn::Footer::Sum)
+            continue;
+        if (column.format.isEmpty() && !counted.contains(column.field, Qt::CaseInsensitive))
+            column.format = u"0.00"_s;
+        if (unsummed.contains(column.field, Qt::CaseInsensitive))
+            column.footer = GridColumn::Footer::None;
+    }
+    grid.setColumns(columns);
+}
+
+} // namespace
+
+QList<Command> QueryKind::usualCommands()
+{
+    return { { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
+        { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
+        { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s }, { .caption = u"记录汇总"_s, .name = u"summary"_s },
+        { .caption = u"查询数据导出"_s, .name = u"export"_s },
+        { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },
+        { .caption = u"打印设置"_s, .name = u"design"_s },
+        { .caption = u"设置网格宽度"_s, .name = u"columns"_s, .startsGroup = true },
+        { .caption = u"计算机(F5)"_s, .name = u"calculator"_s },
+        { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } };
+}
+
+QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
+    : m_session(session)
+    , m_kind(kind)
+    , m_side(session.database().connection())
+{
+    setWindowTitle(m_kind.title);
+    commands().run = [this](const QString &command) { obey(command); };
+    setCommands(m_kind.commands);
+    if (!m_kind.exportRight.isEmpty())
+        commands().setAllowed(u"export", session.mayDo(m_kind.exportRight, u"30001"_s));
+    if (!m_kind.boxes.isEmpty())
+        makeBoxes();
+
+    m_pages = new QTabWidget;
+    m_pages->setDocumentMode(true);
+    for (int page = 0; page < m_kind.pages.size(); ++page)
+        m_pages->addTab(makePage(page), m_kind.pages.at(page).title);
+    m_pages->tabBar()->setVisible(m_kind.pages.size() > 1);
+    m_pages->setCurrentIndex(m_kind.opensAt);
+    setContent(m_pages);
+    connect(m_pages, &QTabWidget::currentChanged, this, [this] { guarded(this, [this] { readPage(); }); });
+
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(restOfKeys);
+    connect(&m_rest, &QTimer::timeout, this, [this] { guarded(this, [this] { readPage(); }); });
+    m_tick.setInterval(1000);
+    connect(&m_tick, &QTimer::timeout, this, [this] { sayBusy(); });
+    m_side.onFailed = [this](const std::exception_ptr &problem) {
+        sayBusy();
+        guarded(this, [&] { std::rethrow_exception(problem); });
+    };
+    const bool asksFirst = m_fields && !m_kind.boxes.constFirst().field.readOnly;
+    setFocusProxy(asksFirst ? m_fields->fields().constFirst()->widget() : grid().view());
+    if (m_kind.runsAtOnce)
+        run();
+}
+
+// --- the boxes ---
+
+void QueryWindow::makeBoxes()
+{
+    QList<FieldSpec> specs;
+    for (const QueryBox &box : m_kind.boxes)
+        specs += box.field;
+    m_fields = &addFields(specs);
+    for (const QueryBox &box : m_kind.boxes)
+        m_fields->setText(box.field.name, box.start);
+    m_fields->setValues(m_kind.given);
+
+    for (Field *const field : m_fields->fields())
+        if (auto *const picked = dynamic_cast<PickField *>(field))
+            picked->onOpen = [this, field] { pick(*field, boxOf(*field).pick); };
+    m_fields->onDoubleClick = [](const Field &field) { // the calendar, or the list
+        QKeyEvent opens(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier);
+        QApplication::sendEvent(field.widget(), &opens);
+    };
+    m_fields->onLeave = [this](Field &field, bool changed) {
+        if (changed && !field.text().isEmpty() && !boxOf(field).pickWhenLeft.isEmpty())
+            pick(field, boxOf(field).pickWhenLeft);
+    };
+    m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
+    m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
+}
+
+const QueryBox &QueryWindow::boxOf(const Field &field) const
+{
+    return *std::find_if(m_kind.boxes.cbegin(), m_kind.boxes.cend(),
+        [&](const QueryBox &box) { return box.field.name == field.name(); });
+}
+
+bool QueryWindow::keyInBox(Field &, const QKeyEvent &key)
+{
+    if (key.key() == Qt::Key_Escape)
+        return stop();
+    const bool runs = m_kind.runsAtOnce && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);
+    if (runs)
+        obey(u"query"_s);
+    return runs;
+}
+
+// Lets the user choose among what a stored list has for the text of a box. One row alone is taken at once.
+void QueryWindow::pick(Field &field, const QString &name)
+{
+    const Scheme scheme = schemeOf(m_session.database(), name);
+    if (scheme.statement.isEmpty())
+        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);
+    Dataset found(m_session.database());
+    found.open(StatementValues(m_session).otherwise(field.text() + u'%').run(scheme.statement));
+    if (found.isEmpty())
+        throw Refused::titled(u"选择提示"_s, boxOf(field).notFound);
+    if (found.count() > 1) {
+        QStringList names{ u"caxun"_s, m_kind.report.code, scheme.code };
+        names.removeAll(QString());
+        const KeptLayout layout{ KeptLayout::OwnColumns, names.join(u'_') };
+        QList<GridColumn> columns = layoutColumns(m_session, layout, &found);
+        for (GridColumn &column : columns)
+            column.visible = column.visible && !scheme.hidden.contains(column.field, Qt::CaseInsensitive);
+        RowPicker picker(this, found, { .title = scheme.title, .columns = columns });
+        picker.resize(scheme.size);
+        if (!picker.pick())
+            throw Refused();
+    }
+    for (const QueryBox &box : m_kind.boxes)
+        if (const QString column = box.fills.isEmpty() ? box.field.name : box.fills; found.has(column))
+            m_fields->setText(box.field.name, found.text(column));
+}
+
+Values QueryWindow::asked() const
+{
+    Values values = m_kind.given;
+    for (const QueryBox &box : m_kind.boxes) {
+        const QString text = m_fields->text(box.field.name);
+        if (text.isEmpty() && !box.missing.isEmpty()) {
+            m_fields->focus(*m_fields->field(box.field.name));
+            throw Refused(box.missing);
+        }
+        values.set(box.field.name, shaped(text, box.matches));
+    }
+    return values;
+}
+
+// --- the lists ---
+
+QWidget *QueryWindow::makePage(int page)
+{
+    auto *const rows = new QSplitter(Qt::Vertical);
+    rows->setChildrenCollapsible(false);
+    QSplitter *row = nullptr;
+    const QList<QueryList> &kinds = m_kind.pages.at(page).lists;
+    for (const QueryList &kind : kinds) {
+        auto list = std::make_unique<List>(List{ &kind, page, new Dataset(m_session.database(), this) });
+        if (kind.follows)
+            list->leader = m_lists.back().get();
+        QWidget *const widget = makeList(*list);
+        if (kind.place == QueryList::Below) {
+            row = new QSplitter(Qt::Horizontal);
+            row->setChildrenCollapsible(false);
+            rows->addWidget(row);
+            const bool isFixed = kind.height > 0 || kind.isFigures;
+            rows->setStretchFactor(rows->count() - 1, isFixed ? 0 : kind.follows ? 38 : 62);
+            if (isFixed)
+                row->setFixedHeight(widget->sizeHint().height());
+        }
+        row->addWidget(widget);
+        m_lists.push_back(std::move(list));
+    }
+    return rows;
+}
+
+QWidget *QueryWindow::makeList(List &list)
+{
+    auto *const panel = new QWidget;
+    auto *const column = new QVBoxLayout(panel);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    if (!list.kind->title.isEmpty() || list.leader) {
+        list.above = look::makeLabel(list.kind->title);
+        list.above->setFixedHeight(look::titleRow);
+        list.above->setContentsMargins(look::windowEdge, 0, 0, 0);
+        column->addWidget(list.above);
+    }
+    if (list.kind->isFigures) {
+        list.figures = new QWidget;
+        list.figures->setFixedHeight(2 * look::titleRow);
+        auto *const row = new QHBoxLayout(list.figures);
+        row->setContentsMargins(look::windowEdge, 0, look::windowEdge, 0);
+        row->setSpacing(2 * look::fieldGap);
+        column->addWidget(list.figures);
+        return panel;
+    }
+    makeGrid(list);
+    column->addWidget(list.grid, 1);
+    if (list.kind->height > 0)
+        list.grid->setFixedHeight(
+            look::titleRow + list.kind->height * look::gridRow + look::footerRow + look::scrollBar);
+    return panel;
+}
+
+void QueryWindow::makeGrid(List &list)
+{
+    list.grid = new Grid;
+    list.grid->setReadOnly(list.kind->table.isEmpty());
+    list.grid->setFooter(true);
+    list.grid->setAlwaysMarked(true);
+    list.grid->setDataset(list.rows);
+    if (!list.kind->columns.isEmpty())
+        list.grid->setColumns(list.kind->columns);
+    if (!list.kind->table.isEmpty())
+        list.rows->setTarget(list.kind->table, list.kind->key);
+    list.grid->onTaken = [this, &list] { obey(list.kind->taken); };
+    list.grid->onKey = [this](const QString &, const QKeyEvent *key) { return key->key() == Qt::Key_Escape && stop(); };
+
+    connect(list.rows, &Dataset::currentRowChanged, this, [this, leader = &list] {
+        if (leader->rows->has(u"spbsm")) // the code of a device, too long for its column
+            leader->grid->setFooterNote(leader->rows->text(u"spbsm"));
+        for (const std::unique_ptr<List> &other : m_lists) {
+            if (other->leader != leader)
+                continue;
+            other->isStale = true;
+            m_rest.start();
+        }
+    });
+}
+
+void QueryWindow::run()
+{
+    if (m_fields)
+        m_fields->collect();
+    for (const std::unique_ptr<List> &list : m_lists)
+        list->rows->settle(); // a cell that is still being typed
+    const Values values = asked();
+    if (m_kind.beforeRun)
+        m_kind.beforeRun(*this);
+    m_asked = values;
+    for (const std::unique_ptr<List> &list : m_lists) {
+        list->current = {};
+        for (const QString &column : list->kind->key)
+            list->current.set(column, list->rows->value(column));
+        list->isStale = !list->leader;
+        list->rows->close();
+    }
+    readPage();
+}
+
+// A page that is looked at later uses the boxes as they were at 查询.
+void QueryWindow::readPage()
+{
+    for (const std::unique_ptr<List> &list : m_lists) {
+        if (!list->isStale || list->page != m_pages->currentIndex())
+            continue;
+        list->isStale = false;
+        if (list->leader)
+            readFollower(*list);
+        else
+            ask(*list, m_asked);
+    }
+}
+
+void QueryWindow::readFollower(List &list)
+{
+    const Dataset &leader = *list.leader->rows;
+    if (leader.isEmpty())
+        return list.rows->close();
+    Values values = leader.values();
+    for (const Values::Value &each : m_asked)
+        values.set(u"hz_"_s + each.name, each.value);
+    list.above->setText(nameOfRow(*list.leader->grid) + u"  "_s + list.kind->title);
+    ask(list, values);
+}
+
+void QueryWindow::ask(List &list, Values values)
+{
+    values.set(m_session.context()); // the login wins over a box of its name
+    for (const QString &name : parsed(list.kind->statement).names)
+        if (!values.contains(name))
+            values.set(name, QString());
+    list.question = { list.kind->statement, values, list.kind->before };
+    const auto place = std::find_if(
+        m_lists.cbegin(), m_lists.cend(), [&](const std::unique_ptr<List> &each) { return each.get() == &list; });
+    m_side.ask(int(place - m_lists.cbegin()), list.question, [this, &list](const Rows &rows) { take(list, rows); });
+    m_since.start();
+    m_tick.start();
+    sayBusy();
+}
+
+void QueryWindow::take(List &list, const Rows &rows)
+{
+    {
+        const Dataset::Quiet quiet(*list.rows);
+        list.rows->open(rows);
+        if (!list.current.isEmpty())
+            list.rows->locate(list.current);
+    }
+    if (!list.isLaidOut)
+        layOut(list);
+    if (list.figures)
+        for (const QString &column : rows.columns())
+            list.figures->findChild<QLabel *>(column)->setText(rows.isEmpty() ? u"0"_s : rows.first().text(column));
+    sayBusy();
+}
+
+// Only now are the columns known; after that they stay as the user has them.
+void QueryWindow::layOut(List &list)
+{
+    list.isLaidOut = true;
+    if (list.figures)
+        return layOutFigures(list);
+    applyLayout(*list.grid, m_session, list.kind->layout);
+    showSums(*list.grid, list.kind->unsummed);
+}
+
+void QueryWindow::layOutFigures(List &list)
+{
+    auto *const row = static_cast<QHBoxLayout *>(list.figures->layout());
+    QList<GridColumn> columns = list.kind->columns;
+    if (columns.isEmpty())
+        columns = layoutColumns(m_session, list.kind->layout, list.rows);
+    for (const GridColumn &column : std::as_const(columns)) {
+        QLabel *const value = look::makeLabel({}, look::Text::Total);
+        value->setObjectName(column.field);
+        auto *const pair = new QVBoxLayout;
+        pair->setSpacing(0);
+        pair->addWidget(look::makeLabel(column.title));
+        pair->addWidget(value);
+        row->addLayout(pair);
+    }
+    row->addStretch();
+}
+
+bool QueryWindow::stop()
+{
+    const bool wasBusy = isBusy();
+    m_side.stop();
+    sayBusy();
+    return wasBusy;
+}
+
+void QueryWindow::sayBusy()
+{
+    if (!isBusy())
+        m_tick.stop();
+    const QString text
+        = isBusy() ? u"正在查询，已用%1秒，按Esc停止"_s.arg(m_since.elapsed() / 1000) : u"没有符合条件的记录"_s;
+    for (const std::unique_ptr<List> &list : m_lists) {
+        if (!list->grid)
+            continue;
+        list->grid->setEmptyText(text);
+        list->grid->view()->viewport()->update();
+    }
+}
+
+QueryWindow::List &QueryWindow::listInUse() const
+{
+    List *first = nullptr;
+    for (const std::unique_ptr<List> &list : m_lists) {
+        if (!list->grid || list->page != m_pages->currentIndex())
+            continue;
+        if (list->grid->isAncestorOf(window()->focusWidget()))
+            return *list;
+        if (!first)
+            first = list.get();
+    }
+    return *first;
+}
+
+Dataset &QueryWindow::rows(int list) const
+{
+    const auto found = std::find_if(m_lists.cbegin(), m_lists.cend(),
+        [&](const std::unique_ptr<List> &each) { return each->page == m_pages->currentIndex() && list-- == 0; });
+    return *found->get()->rows;
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "client/query/QueryKind.h"
+#include "platform/data/SideQuery.h"
+#include "platform/widgets/Page.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+class Dataset;
+class Grid;
+class QLabel;
+class QTabWidget;
+class Session;
+
+// The window of a query, in a tab or over another window.
+class QueryWindow : public Page
+{
+public:
+    QueryWindow(Session &session, const QueryKind &kind);
+
+    void run(); // 查询
+    bool isBusy() const { return m_side.isBusy(); }
+
+    Session &session() const { return m_session; }
+    FieldGroup *fields() const { return m_fields; } // null without boxes
+    Dataset &rows(int list) const; // of the page in front, by their order there
+    Grid &grid() const { return *listInUse().grid; }
+
+private:
+    struct List
+    {
+        const QueryList *kind;
+        int page;
+        Dataset *rows;
+        Grid *grid = nullptr;
+        QWidget *figures = nullptr;
+        QLabel *above = nullptr; // says whose rows they are
+        List *leader = nullptr;
+        bool isStale = false;
+        bool isLaidOut = false;
+        Values current = {}; // the row to go back to
+        SideQuery::Question question = {}; // that its rows answer
+    };
+
+    void makeBoxes();
+    QWidget *makePage(int page);
+    QWidget *makeList(List &list);
+    void makeGrid(List &list);
+    void obey(const QString &command);
+    bool keyInBox(Field &field, const QKeyEvent &key);
+    void pick(Field &field, const QString &scheme);
+    const QueryBox &boxOf(const Field &field) const;
+
+    Values asked() const;
+    void readPage();
+    void readFollower(List &list);
+    void ask(List &list, Values values);
+    void take(List &list, const Rows &rows);
+    void layOut(List &list);
+    void layOutFigures(List &list);
+    bool stop();
+    void sayBusy();
+
+    List &listInUse() const; // the one with the focus, else the first of the page in front
+    Report report() const;
+    void storeLayouts();
+    Dataset *rowWith(QStringView column) const;
+    void openDocument();
+    void openLedger();
+
+    Session &m_session;
+    const QueryKind m_kind;
+    SideQuery m_side;
+    FieldGroup *m_fields = nullptr;
+    QTabWidget *m_pages = nullptr;
+    std::vector<std::unique_ptr<List>> m_lists;
+    Values m_asked; // the boxes as they were at 查询
+    QTimer m_rest; // after the keys that walk through a list
+    QTimer m_tick;
+    QElapsedTimer m_since;
+};

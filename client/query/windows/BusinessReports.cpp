@@ -1,0 +1,71 @@
+#include "client/query/windows/Queries.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct BusinessReport
+{
+    QString name;
+    QString title;
+    QString statement;
+};
+
+// Receipts and price corrections aren't sales.
+const QString soldFrom = uR"(
+    select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe,
+           sum(k.ml) as ml, g.shpchd
+    from splsk k join spkfk g on g.spid = k.spid
+    where k.djbh not like 'JH%' and k.djbh not like 'NE%' and %1
+    group by g.spid order by g.spbh)"_s;
+const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
+
+const QList<BusinessReport> &reports()
+{
+    static const QList<BusinessReport> reports{
+        { u"jczc_drxsebb"_s, u"当日销售额报表"_s, uR"(
+            select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.xshe) as xshe, g.shpchd
+            from splsk k join spkfk g on g.spid = k.spid
+            where k.djbh like 'XS%' and k.rq = :today group by g.spid order by g.spbh)"_s },
+        { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today) },
+        { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, uR"(
+            select g.spbh, g.spmch, g.shpgg, g.dw, s.shl - sum(k.rkshl) + sum(k.chkshl) as zrjcsl,
+                   s.je - sum(k.rkje) + sum(k.chkje) as zrjcje, sum(k.rkshl) as rkshl, sum(k.rkje) as rkje,
+                   sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe, sum(k.ml) as ml,
+                   s.shl as jrjcshl, s.je as jrjcje, g.shpchd
+            from splsk k join spkfk g on g.spid = k.spid
+            join (select spid, sum(hwshl) as shl, sum(hwje) as je from hwsp join huoweizl using (hw) group by spid) s
+              on s.spid = k.spid
+            where k.rq = :today group by g.spid, s.shl, s.je order by g.spbh)"_s },
+        { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, soldFrom.arg(thisMonth) },
+        { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth) },
+    };
+    return reports;
+}
+
+const QString ofModule = u"_frm"_s;
+
+} // namespace
+
+QStringList businessReports()
+{
+    QStringList names;
+    for (const BusinessReport &report : reports())
+        names += report.name + ofModule;
+    return names;
+}
+
+QueryKind businessReport(Session &session, const QString &name)
+{
+    const auto report = std::find_if(
+        reports().cbegin(), reports().cend(), [&](const BusinessReport &each) { return each.name + ofModule == name; });
+    return { .title = report->title,
+        .pages
+        = { { .lists = { { .statement = report->statement, .layout = { KeptLayout::OwnColumns, report->name } } } } },
+        .commands
+        = { { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
+            { .caption = u"退出"_s, .name = u"leave"_s, .startsGroup = true } },
+        .runsAtOnce = true,
+        .given = { { u"today"_s, session.today() } } };
+}

@@ -1,0 +1,29 @@
+#include "client/query/windows/Queries.h"
+
+#include "client/query/DefinedQuery.h"
+#include "client/query/QueryWindow.h"
+#include "client/shell/Modules.h"
+
+using namespace Qt::StringLiterals;
+
+void registerQueries(Modules &modules)
+{
+    modules.add(u"CaXun_Design_Frm"_s, [](Session &session, const ModuleCall &call) {
+        return new QueryWindow(session, definedQuery(session, call.parameter, call.function));
+    });
+    const auto add = [&](const QString &name, QueryKind (*kind)(Session &)) {
+        modules.add(
+            name, [kind](Session &session, const ModuleCall &) { return new QueryWindow(session, kind(session)); });
+    };
+    add(u"CaXun_shpzy"_s, goodsMovements);
+    add(u"caxun_shpzy_hw"_s, locationMovements);
+    add(u"KuCun_HW_ShL"_s, stockByLocation);
+    add(u"KuCun_PiCi_ShL"_s, stockByBatch);
+    add(u"CaXun_History_KuCun"_s, stockOfTheDay);
+    add(u"CaXun_shpdpfx"_s, singleProduct);
+    add(u"CaXun_xsphb_frm"_s, salesRanking);
+    for (const QString &name : businessReports())
+        modules.add(name, [name](Session &session, const ModuleCall &) {
+            return new QueryWindow(session, businessReport(session, name));
+        });
+}

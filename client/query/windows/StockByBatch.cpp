@@ -1,0 +1,45 @@
+#include "client/query/windows/Queries.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+static const QString ofBatches = uR"(
+    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.rq, p.dwmch, p.sxrq, p.baozhiqi, p.spid
+    from sphwph p join spkfk g on g.spid = p.spid join hwsp s on (s.hw, s.spid) = (p.hw, p.spid)
+    join huoweizl h on h.hw = p.hw
+    where g.beactive = '是' and h.zydengji like :zydengji || '%' and g.spbh ilike :code and h.huowname like :huowname
+      and (:found = '' or g.zjm ilike '%' || :found || '%' or g.sptm like :found || '%')
+    order by h.huowname, g.spbh)"_s;
+
+QueryKind stockByBatch(Session &session)
+{
+    QStringList locations;
+    for (const Rows::Row row :
+        session.database().run(u"select huowname from huoweizl where beactive = '是' order by hwbh"_s))
+        locations += row.text(u"huowname");
+    return { .title = u"商品批次数量查询"_s,
+        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找："_s, .width = 4 } },
+            { .field = { .name = u"code"_s, .caption = u"按编号查找："_s, .width = 4 },
+                .matches = QueryBox::Beginning },
+            { .field = { .name = u"huowname"_s,
+                  .caption = u"货位名称："_s,
+                  .kind = FieldSpec::Choice,
+                  .width = 4,
+                  .values = locations },
+                .matches = QueryBox::Beginning } },
+        .pages
+        = { { .lists = { { .statement = ofBatches,
+                  .layout = { KeptLayout::OwnColumns, u"KuCun_pici"_s },
+                  .columns = { { u"huowname"_s, u"货位名称"_s, 110 }, { u"spbh"_s, u"编号"_s, 84 },
+                      { u"spmch"_s, u"名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"shpchd"_s, u"产地"_s, 80 },
+                      { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 }, { u"rq"_s, u"进货日期"_s, 92 },
+                      { u"dwmch"_s, u"最后进货单位名称"_s, 200 }, { u"sxrq"_s, u"有效期至"_s, 92 },
+                      { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
+        .commands = { { .caption = u"刷新"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设置"_s, .name = u"design"_s },
+            { .caption = u"商品批次数据导出"_s, .name = u"export"_s },
+            { .caption = u"关闭"_s, .name = u"leave"_s, .startsGroup = true } },
+        .runsAtOnce = true,
+        .reportFiles = { u"print_report/Other_Report"_s, u"KuCun_pici"_s } };
+}

@@ -1,0 +1,299 @@
+#include "client/query/QueryWindow.h"
+#include "client/query/windows/Queries.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/Session.h"
+#include "client/shell/SystemLog.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QLabel>
+#include <QListWidget>
+#include <QTabWidget>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+// The queries of the menu, in the main window, on a shop that has bought goods today.
+class QueryWindowTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    QTemporaryDir folder;
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+    SystemLog log{ folder.path() };
+    Modules modules;
+    std::unique_ptr<TClientMainFrm> window;
+    QStringList redisplayed;
+
+    QString value(const QString &sql) { return shop.database().run(sql).first().value(0).toString(); }
+
+    QueryWindow &open(const QString &module, const QString &parameter = {})
+    {
+        window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = '%1' and RunPara = '%2'"_s.arg(
+            module, parameter)));
+        return *static_cast<QueryWindow *>(
+            window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s, Qt::FindChildrenRecursively)->currentWidget());
+    }
+    static void leave(QueryWindow &query)
+    {
+        query.close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    static QTabWidget &pages(const QueryWindow &query) { return *query.findChild<QTabWidget *>(); }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        User user;
+        user.id = value(
+            u"select ZhyID from S_Info_ZhiYuan where LoginName = 'admin' or ZhyName <> '' order by LoginName <> 'admin' limit 1"_s);
+        user.name = u"王丽华"_s;
+        user.level = u"总部"_s;
+        user.isAdministrator = true;
+        session.setUser(user);
+        shop.database().runScript(R"(
+            insert into mchk (dwbh, danwbh, dwmch, zjm) values
+                ('DWT1', '0701', '江源医药', 'jyyy'), ('DWT2', '0702', '北岭医药', 'blyy');
+            create temp table bought (djbh text, dwbh text, place integer, spbh text, quantity numeric, price numeric);
+            insert into bought values ('JHA00000901', 'DWT1', 1, '01020003', 10, 5), ('JHA00000902', 'DWT1', 1, '01020003', 5, 6),
+                ('JHA00000902', 'DWT1', 2, '01020011', 2, 10.1), ('JHA00000903', 'DWT2', 1, '01020011', 3, 10.2);
+            insert into cwk (djbh, djbs, djlx, rq, dwbh, zydengji, ywy)
+            select distinct djbh, 'JHA', '120', to_char(current_date, 'yyyy-mm-dd'), dwbh, '总部', '尹小满' from bought;
+            insert into ywmxk (djbh, dj_sn, dj_sort, spid, hw, shl, hshj, hsje, je, rq)
+            select djbh, place, place, spid, 'HWI00000001', quantity, price, quantity * price, quantity * price,
+                   to_char(current_date, 'yyyy-mm-dd') from bought join spkfk using (spbh);)");
+        registerQueries(modules);
+        modules.add(u"CaXun_recur_Frm"_s, [this](Session &, const ModuleCall &call) {
+            redisplayed += call.parameter;
+            return new QWidget;
+        });
+        modules.add(
+            u"FrmRemindsCenter"_s, [](Session &, const ModuleCall &) { return new QWidget; }, Opens::Modal); // unseen
+        window = std::make_unique<TClientMainFrm>(session, modules, log, u"城东店"_s);
+        window->resize(1366, 697);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    }
+
+    // Every statement, with nothing but what stands in the boxes at the beginning.
+    void allOfThemAnswer()
+    {
+        int opened = 0;
+        for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
+            if (!modules.find(function.text(u"RunModuleName")))
+                continue;
+            ++opened;
+            QueryWindow &query = open(function.text(u"RunModuleName"), function.text(u"RunPara"));
+            if (query.fields() && query.fields()->field(u"spbh"))
+                query.fields()->setText(u"spbh", u"01020003"_s);
+            if (query.fields() && query.fields()->field(u"found"))
+                query.fields()->setText(u"found"_s, u"69"_s);
+            query.run();
+            for (int page = 0; page < pages(query).count(); ++page) {
+                pages(query).setCurrentIndex(page);
+                QTest::qWait(200); // the lists that follow
+                QTRY_VERIFY(!query.isBusy());
+            }
+            picture(window.get(), function.text(u"RunModuleName") + function.text(u"RunPara"));
+            leave(query);
+        }
+        QCOMPARE(opened, 17);
+    }
+
+    // From the boxes to a row, its details, the ledger of its goods, and a document over that.
+    void fromTheBoxesToADocument()
+    {
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        press(u"Return, Return"_s);
+        type(u"江源"_s);
+        press(u"Return, Return, Return, Return"_s);
+        QTRY_COMPARE(query.rows(0).count(), 3);
+        QCOMPARE(query.rows(0).text(u"djbh"), u"JHA00000901"_s);
+
+        pages(query).setCurrentIndex(1); // by goods
+        QTRY_COMPARE(query.rows(0).count(), 2);
+        QTRY_COMPARE(query.rows(1).count(), 2);
+        QCOMPARE(query.rows(0).number(u"hsje"), 80.0);
+        query.rows(0).next();
+        QTRY_COMPARE(query.rows(1).count(), 1);
+        query.rows(0).first();
+        QTRY_COMPARE(query.rows(1).count(), 2);
+
+        query.grid().view()->setFocus();
+        const Answer ledger(u"商品帐页"_s, [&] {
+            auto *const movements = QApplication::activeModalWidget()->findChild<QueryWindow *>();
+            QTRY_VERIFY(movements->rows(0).count() > 0);
+            QCOMPARE(movements->fields()->text(u"spbh"), u"01020003"_s);
+            movements->rows(0).last();
+            const Answer document(u"单据再现"_s, u"Escape"_s);
+            press(u"F4"_s);
+            press(u"Alt+T"_s);
+        });
+        press(u"F3"_s);
+        QCOMPARE(redisplayed.size(), 1);
+        press(u"F4"_s); // nothing to go on to from goods, but from their documents below
+        QCOMPARE(redisplayed.value(1), u"JHA00000901"_s);
+        leave(query);
+    }
+
+    // Typed or chosen; the arrow's key belongs to the box as long as the focus is there.
+    void aBoxTakesItsTextFromAList()
+    {
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        press(u"Return, Return"_s);
+        type(u"江源"_s);
+        press(u"F4"_s);
+        QCOMPARE(query.fields()->text(u"danwei"), u"江源医药"_s);
+        press(u"Return"_s);
+        type(u"0102"_s);
+        const Answer goods(u"商品"_s, [] {
+            type(u"01020011"_s);
+            press(u"Return"_s);
+        });
+        press(u"F4"_s);
+        QCOMPARE(query.fields()->text(u"shangpin"), u"01020011"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query.rows(0).count(), 1);
+        leave(query);
+    }
+
+    // The lowest price of goods in one place is typed where it is seen. Another reading keeps the place.
+    void aPriceIsTypedIntoTheList()
+    {
+        QueryWindow &query = open(u"KuCun_HW_ShL"_s);
+        QTRY_VERIFY(query.rows(1).count() > 1);
+        query.rows(0).next();
+        QTRY_COMPARE(query.rows(1).text(u"hw"), query.rows(0).text(u"hw"));
+        const QString place = query.rows(1).text(u"hw"), goods = query.rows(1).text(u"spid");
+        query.grid().view()->setFocus();
+        press(u"Tab"_s);
+        query.grid().setCurrentField(u"zdshj"_s);
+        type(u"3.5"_s);
+        press(u"Return"_s); // on to the next one
+        const QString next = query.rows(1).text(u"spid");
+        query.commands().action(u"query")->trigger();
+        QTRY_COMPARE(query.rows(1).text(u"spid"), next);
+        QCOMPARE(query.rows(0).text(u"hw"), place);
+        QCOMPARE(value(u"select string_agg(hw || spid, ' ') from hwsp where zdshj = 3.5"_s), place + goods);
+
+        const QString code = query.rows(1).text(u"spbh");
+        query.fields()->focus(*query.fields()->field(u"code"));
+        type(code);
+        press(u"Return"_s);
+        QTRY_COMPARE(query.rows(1).count(), 1);
+        leave(query);
+    }
+
+    void goodsAreFoundByTheirName()
+    {
+        QueryWindow &query = open(u"CaXun_shpzy"_s);
+        {
+            const Answer none(u"商品选择错误，请重新选择！"_s);
+            press(u"Alt+R"_s);
+        }
+        query.fields()->focus(*query.fields()->field(u"spmch"));
+        {
+            const Answer none(u"没有可选商品！"_s);
+            type(u"没有这个"_s);
+            press(u"Return"_s);
+            QTest::qWait(50);
+        }
+        query.fields()->setText(u"spmch"_s, {});
+        type(u"01020003"_s);
+        press(u"Return, Return"_s);
+        QTRY_COMPARE(query.rows(0).count(), 1);
+        QCOMPARE(query.fields()->text(u"spbh"), u"01020003"_s);
+        QVERIFY(!query.fields()->text(u"shpgg").isEmpty());
+        leave(query);
+    }
+
+    void aProductAtAGlance()
+    {
+        QueryWindow &query = open(u"CaXun_shpdpfx"_s);
+        type(u"2026-01-01"_s);
+        press(u"Return"_s);
+        type(u"01020003"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(query.rows(0).count(), 2); // bought
+        pages(query).setCurrentIndex(0);
+        QTRY_VERIFY(query.rows(1).count() > 0);
+        QCOMPARE(query.findChild<QLabel *>(u"kcshl"_s)->text(),
+            value(u"select kcshl from spkfjc join spkfk using (spid) where spbh = '01020003'"_s));
+        picture(window.get(), u"product"_s);
+        leave(query);
+    }
+
+    void aListIsPrintedAndKeptAsItLooks()
+    {
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query.rows(0).count(), 4);
+        {
+            const Answer paper(u"打印预览"_s, [] {
+                picture(QApplication::activeModalWidget(), u"printed"_s);
+                press(u"Alt+Q"_s);
+            });
+            query.commands().action(u"preview")->trigger();
+        }
+        const auto amounts = [&] {
+            const QList<GridColumn> columns = query.grid().columns();
+            return *std::find_if(
+                columns.cbegin(), columns.cend(), [](const GridColumn &column) { return column.field == u"hsje"; });
+        };
+        query.grid().changeColumn(u"hsje", [](GridColumn &column) { column.width = 123; });
+        {
+            const Answer kept(u"网格字体宽度颜色大小保存完成"_s);
+            query.commands().action(u"columns")->trigger();
+        }
+        QCOMPARE(amounts().format, u"0.00"_s);
+        QCOMPARE(amounts().footer, GridColumn::Footer::Sum);
+        QCOMPARE(
+            value(u"select gridwidth from gridwidthtable where fangabh = 'CG_MXpage_CG_MX' and fieldname = 'hsje'"_s),
+            u"123"_s);
+        leave(query);
+    }
+
+    void recordsAreAddedUp()
+    {
+        QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        query.run();
+        QTRY_COMPARE(query.rows(0).count(), 4);
+        const auto tick = [](const QString &list, const QString &column) {
+            for (const QListWidget *const each : QApplication::activeModalWidget()->findChildren<QListWidget *>())
+                if (each->accessibleName() == list)
+                    each->findItems(column + u':', Qt::MatchStartsWith).constFirst()->setCheckState(Qt::Checked);
+        };
+        const Answer choice(u"记录汇总选择"_s, [&] {
+            const Answer nothing(u"汇总或平均选项必须选择不能同时为空！"_s);
+            press(u"Return"_s);
+            tick(u"分类选择"_s, u"dwmch"_s);
+            tick(u"汇总选择"_s, u"hsje"_s);
+            tick(u"平均选择"_s, u"hshj"_s);
+            press(u"Return"_s);
+        });
+        const Answer result(u"记录汇总"_s, [] {
+            auto *const sums = QApplication::activeModalWidget()->findChild<QueryWindow *>();
+            QTRY_COMPARE(sums->rows(0).count(), 2);
+            QCOMPARE(sums->rows(0).text(u"dwmch"), u"北岭医药"_s);
+            QCOMPARE(sums->rows(0).number(u"hsje_sum"), 30.6);
+            sums->rows(0).next();
+            QCOMPARE(sums->rows(0).number(u"hsje_sum"), 100.2);
+            press(u"Alt+C"_s);
+        });
+        query.commands().action(u"summary")->trigger();
+        leave(query);
+    }
+};
+
+QTEST_MAIN(QueryWindowTest)
+#include "QueryWindowTest.moc"
