@@ -1,5 +1,7 @@
 #include "client/retail/Retail.h"
 
+#include "client/query/QueryWindow.h"
+#include "client/retail/monitor/RetailMonitor.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
@@ -12,4 +14,6 @@ void registerRetail(Modules &modules)
         u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
     modules.add(u"Ls_pos_huajia"_s,
         [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
+    modules.add(u"Ls_JianKong_Frm"_s,
+        [](Session &session, const ModuleCall &) { return new QueryWindow(session, retailMonitor(session)); });
 }
