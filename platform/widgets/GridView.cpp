@@ -175,12 +175,12 @@ public:
         m_view.commit(editor, index);
     }
 
-    static QString textIn(const QWidget *editor)
+    static QLineEdit *lineIn(QWidget *editor)
     {
-        if (const auto *list = qobject_cast<const QComboBox *>(editor))
-            return list->currentText();
-        return static_cast<const QLineEdit *>(editor)->text();
+        auto *const list = qobject_cast<QComboBox *>(editor);
+        return list ? list->lineEdit() : static_cast<QLineEdit *>(editor);
     }
+    static QString textIn(QWidget *editor) { return lineIn(editor)->text(); }
 
 protected:
     bool eventFilter(QObject *editor, QEvent *event) override
@@ -344,10 +344,12 @@ bool GridView::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event
 
 void GridView::takeTyped(QWidget *editor, const QModelIndex &index)
 {
-    const QString typed = GridCells::textIn(editor);
-    if (typed == m_begun && !m_isRefused)
+    QLineEdit *const line = GridCells::lineIn(editor);
+    const QString typed = line->text();
+    if (typed == m_begun && !line->isModified() && !m_isRefused)
         return;
     const QScopedValueRollback taking(m_isTaking, true);
+    line->setModified(false); // the hook may close the editor
     m_model.dataset()->enter(m_model.column(index.column()).field, typed);
     m_begun = typed;
     m_isRefused = false;

@@ -39,6 +39,7 @@ private slots:
     void walks_data();
     void walks();
     void hooksComeInOrder();
+    void whatIsThereMayBeTyped();
     void hookMayAskWhileTyping();
     void editorClosedWhileItsValueIsTaken();
     void newRow_data();
@@ -266,6 +267,23 @@ void GridTest::hooksComeInOrder()
         (QStringList{
             u"edit"_s, u"code=x"_s, u"enter code"_s, u"enter price"_s, u"before post"_s, u"after post"_s, u"new"_s }));
     QCOMPARE(place(), u"3code"_s);
+}
+
+// Counting 1 where 1 is written is a count; looking at it isn't.
+void GridTest::whatIsThereMayBeTyped()
+{
+    QStringList taken;
+    m_data->onTyped = [&](const QString &, const QVariant &typed) {
+        taken += typed.toString();
+        return std::optional(typed);
+    };
+    m_grid->setCurrentField(u"amount"_s);
+    press(u"F2, Return"_s);
+    QCOMPARE(taken, QStringList());
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"1"_s);
+    press(u"Return"_s);
+    QCOMPARE(taken, QStringList(u"1"_s));
 }
 
 void GridTest::hookMayAskWhileTyping()
