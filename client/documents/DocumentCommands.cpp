@@ -47,7 +47,7 @@ void Tdj_design_frm::Msave_dj()
     }
     showSaved(number);
     Tdj_exit_frm next(this, m_document, DBGridEh1);
-    if (next.exec() == Tdj_exit_frm::NewDocument)
+    if (WhatNext(next.exec()) == WhatNext::New)
         return startAnew();
     m_document.deletedata();
     close();

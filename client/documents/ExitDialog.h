@@ -1,22 +1,16 @@
 #pragma once
 
 #include "client/documents/DocumentPrint.h"
-#include "platform/widgets/Dialog.h"
+#include "client/shell/WhatNext.h"
 
-// After a save: the stored document can be looked at and printed, as often as wanted, until the user goes on.
-class Tdj_exit_frm : public QDialog
+// Prints the stored document in each of its forms, and writes down how the user goes on.
+class Tdj_exit_frm : public WhatNextDialog
 {
 public:
-    enum Choice { NewDocument = 2, Exit = 3 };
-
     Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *lines);
 
-protected:
-    void reject() override { } // one of the two must be chosen
-
 private:
-    QPushButton *add(const QString &caption, const std::function<void()> &work);
-    void leave(Choice choice, const QString &caption);
+    void goOn(WhatNext choice, const QString &caption);
     void printColdChain();
 
     OpenDocument &m_document;

@@ -1,0 +1,39 @@
+#include "client/shell/WhatNext.h"
+
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+WhatNextDialog::WhatNextDialog(QWidget *at, const QString &title)
+    : QDialog(at->window(), Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint)
+{
+    setWindowTitle(title);
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
+    all->setSpacing(look::buttonGap);
+}
+
+QPushButton *WhatNextDialog::add(const QString &caption, const std::function<void()> &work)
+{
+    auto *const button = new QPushButton(caption);
+    button->setMinimumSize(200, look::confirmButton);
+    connect(button, &QPushButton::clicked, this, [this, work] { guarded(this, work); });
+    layout()->addWidget(button);
+    return button;
+}
+
+WhatNext askWhatNext(QWidget *at, Report report, const QString &title)
+{
+    WhatNextDialog dialog(at, title);
+    dialog.add(u"打印预览"_s, [&] { report.preview(&dialog); });
+    QPushButton *const print = dialog.add(u"打印单据"_s, [&] { report.print(&dialog); });
+    dialog.add(u"新开单据"_s, [&] { dialog.leave(WhatNext::New); });
+    dialog.add(u"退出单据"_s, [&] { dialog.leave(WhatNext::Leave); });
+    print->setDefault(true);
+    print->setFocus();
+    return WhatNext(dialog.exec());
+}
