@@ -4,6 +4,7 @@
 #include "client/documents/Documents.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
+#include "client/promotions/Promotions.h"
 #include "client/query/windows/Queries.h"
 #include "client/retail/Retail.h"
 #include "client/shell/ChangePassword.h"
@@ -66,6 +67,7 @@ void registerModules(Modules &modules)
     registerFiles(modules);
     registerQueries(modules);
     registerRetail(modules);
+    registerPromotions(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.

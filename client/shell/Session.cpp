@@ -60,6 +60,18 @@ void Session::readSettings()
     m_title = setting(u"系统信息"_s, u"软件名称"_s);
 }
 
+void Session::changeSetting(const QString &section, const QString &name, const QString &value)
+{
+    const Values values{ { u"section"_s, section }, { u"name"_s, name }, { u"value"_s, value } };
+    m_database.transaction([&] {
+        m_database.run(u"update gsetup set shurz = :value where shezdm = :section and shezmc = :name"_s, values);
+        m_database.run(u"update S_ConfigList set ChildItemInputValue = :value "
+                       "where RootItemName = :section and ChildItemName = :name"_s,
+            values);
+    });
+    readSettings();
+}
+
 QString Session::setting(const QString &section, const QString &name, const QString &fallback) const
 {
     return m_settings.value(section + u'/' + name, fallback);

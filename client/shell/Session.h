@@ -50,6 +50,7 @@ public:
     bool isOn(const QString &section, const QString &name) const; // 是
     double numberSetting(const QString &section, const QString &name, double fallback = 0) const;
     void readSettings();
+    void changeSetting(const QString &section, const QString &name, const QString &value); // one that exists
     bool isDeviceEdition() const; // for sellers of medical devices: a shorter menu, no words of the maker
 
     // The codes of what the user may do within a function of the menu, in ascending order.
