@@ -13,6 +13,7 @@
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Administration.h"
+#include "client/stock/Stock.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Guard.h"
@@ -68,6 +69,7 @@ void registerModules(Modules &modules)
     registerQueries(modules);
     registerRetail(modules);
     registerPromotions(modules);
+    registerStock(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.

@@ -1,0 +1,23 @@
+#include "client/stock/Stock.h"
+
+#include "client/shell/Modules.h"
+#include "client/stock/Shortages.h"
+#include "client/worksheet/WorkSheet.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+Modules::Factory sheet(WorkSheetKind (*kind)(Session &session, const QString &reportCode))
+{
+    return [kind](Session &session, const ModuleCall &call) {
+        return new WorkSheet(session, kind(session, call.parameter));
+    };
+}
+
+} // namespace
+
+void registerStock(Modules &modules)
+{
+    modules.add(u"frmSmartStockOutGoodsList"_s, sheet(shortages));
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+class Modules;
+
+void registerStock(Modules &modules);

@@ -1,0 +1,103 @@
+#include "client/stock/Stock.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+class ShortagesTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets sheets{ registerStock };
+    QString goods = sheets.value(u"update spkfk set zhongbaozhuang = 10 "
+                                 "where spbh = (select min(spbh) from spkfk where beactive = '是') returning spbh"_s);
+
+    void typeLine(const QString &quantity)
+    {
+        const Answer chosen(u"缺货登记选择商品"_s);
+        type(goods);
+        press(u"Return"_s);
+        type(quantity);
+        press(u"Return"_s);
+    }
+    void run(const WorkSheet &sheet, const QString &command)
+    {
+        for (QAction *const action : sheet.actions())
+            if (action->text() == command)
+                action->trigger();
+        QTest::qWait(10);
+    }
+    QString posted() { return sheets.value(u"select count(*) from SmartStockoutRegisterMaster"_s); }
+    QString kept() { return sheets.value(u"select count(*) from temp_StockoutRegisterDetail"_s); }
+
+private slots:
+    void keyed()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        type(u"采购部"_s); // the first thing that is asked for
+        press(u"Return"_s);
+        type(u"陆子安"_s);
+        press(u"Return, Return, Return, Return"_s);
+        typeLine(u"20"_s);
+        {
+            const Answer warned(u"报货数量不是中包装整数倍"_s);
+            typeLine(u"25"_s);
+            QTest::qWait(10);
+        }
+        picture(sheet.get(), u"shortages"_s);
+        QCOMPARE(kept(), u"2"_s);
+
+        const Answer sure(u"确定要记账吗？"_s, u"Tab, Return"_s);
+        const Answer told(u"单据记账保存完成"_s);
+        press(u"Alt+W"_s);
+        QVERIFY(sheet->head().text(u"djbh").startsWith(u"MDJ"));
+        QCOMPARE(posted(), u"1"_s);
+        QCOMPARE(kept(), u"0"_s);
+
+        const Answer listed(u"删除缺货登记单"_s, [] {
+            const Answer sure(u"确定要删除单据"_s, u"Tab, Return"_s);
+            const Answer told(u"单据删除成功!"_s);
+            press(u"Alt+D"_s);
+            QTest::qWait(10);
+            press(u"Esc"_s);
+        });
+        run(*sheet, u"删除作废单据"_s);
+        QCOMPARE(posted(), u"0"_s);
+        sheet->close(); // there is nothing to ask about
+    }
+
+    // What was typed goes only after a question; a draft can be taken up again.
+    void closed()
+    {
+        std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        sheet->head().setText(u"bm", u"采购部"_s);
+        press(u"Alt+A"_s);
+        typeLine(u"10"_s);
+        {
+            const Answer stays(u"缺货登记单还有1行没有保存"_s);
+            QVERIFY(!sheet->close());
+        }
+        {
+            const Answer sure(u"确定要临时保存临时缺货登记单吗？"_s, u"Tab, Return"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(kept(), u"0"_s);
+        QVERIFY(sheet->close());
+
+        sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        const auto takeDraft = [&] {
+            const Answer chosen(u"缺货登记草稿主表"_s);
+            run(*sheet, u"提取草稿"_s);
+        };
+        takeDraft();
+        QCOMPARE(sheet->head().text(u"bm"), u"采购部"_s);
+        QCOMPARE(sheet->lines().count(), 1);
+        {
+            const Answer refused(u"此单据已经被打开"_s);
+            takeDraft();
+        }
+        QVERIFY(sheet->close()); // the draft has it all
+        QCOMPARE(kept(), u"0"_s);
+    }
+};
+
+QTEST_MAIN(ShortagesTest)
+#include "ShortagesTest.moc"
