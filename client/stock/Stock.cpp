@@ -1,6 +1,7 @@
 #include "client/stock/Stock.h"
 
 #include "client/shell/Modules.h"
+#include "client/stock/CountSheets.h"
 #include "client/stock/Shortages.h"
 #include "client/worksheet/WorkSheet.h"
 
@@ -20,4 +21,7 @@ Modules::Factory sheet(WorkSheetKind (*kind)(Session &session, const QString &re
 void registerStock(Modules &modules)
 {
     modules.add(u"frmSmartStockOutGoodsList"_s, sheet(shortages));
+    modules.add(u"FrmPanDian_New"_s, sheet(newCount));
+    modules.add(u"FrmPanDian_Input"_s, sheet(countEntry));
+    modules.add(u"FrmPanDian_Tally"_s, sheet(countPosting));
 }

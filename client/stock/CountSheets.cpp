@@ -1,0 +1,325 @@
+#include "client/stock/CountSheets.h"
+
+#include "client/chooser/Chooser.h"
+#include "client/chooser/HeadsAndLines.h"
+#include "client/shell/BillBackups.h"
+#include "client/shell/Session.h"
+#include "client/stock/ShelfList.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Tree.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QStringList printed{ u"huowname#货位名称"_s, u"rq#日期"_s, u"djbh#单据编号"_s, u"bm#部门名称"_s, u"bgy#保管员"_s,
+    u"all_kucun#全部库存"_s, u"jwhCode#架位号编号"_s, u"jwhName#架位号名称"_s, u"username#操作员"_s };
+
+FieldSpec hidden(const QString &name) { return { .name = name, .width = 0 }; }
+
+// --- a new sheet ---
+
+// Classes of goods or shelves, by the shop's setting.
+QWidget *whatToCount(WorkSheet &sheet)
+{
+    const QString classes = uR"(
+        select 'ALL' as ID, 'RootNode' as PID, '全部' as caption, 'ALL' as jwhCode, '全部' as jwhName, -1 as place
+        union all select ID, PID, FlCode || ':' || FlName, FlCode, FlName, NodeAbsoluteIndex from S_Info_Flfamx
+        where FlfaCode = 'spkfk' order by place)"_s;
+    const QString shelves = uR"(
+        select 'ALL' as ID, 'RootNode' as PID, '全部' as caption, 'ALL' as jwhCode, '全部' as jwhName, 0 as place
+        union all select jwhID, 'RootNode', jwhCode || ':' || jwhName, jwhCode, jwhName, 1 from Base_Info_jwh
+        where beactive = '是' order by place, jwhName)"_s;
+    const bool byClass = sheet.head().text(u"InfoSelectWay") == u"商品分类";
+    auto *const tree = new Tree(look::classTreeRow);
+    tree->fill(treeRows(sheet.session().database().run(byClass ? classes : shelves), u"ID", u"PID", u"caption"));
+    QObject::connect(tree, &QTreeWidget::currentItemChanged, &sheet, [&sheet](const QTreeWidgetItem *item) {
+        sheet.head().setValues(Tree::hidden(item));
+        sheet.head().setText(u"jwhID", Tree::id(item));
+    });
+    tree->select(u"ALL"_s);
+    return tree;
+}
+
+// The lines have to be those of what the head says.
+QString choiceIn(WorkSheet &sheet)
+{
+    FieldGroup &head = sheet.head();
+    const QStringList place = static_cast<LookupField *>(head.field(u"huowname"))->row();
+    if (place.isEmpty())
+        throw Refused(u"货位名称不能为空,请重新选择!"_s);
+    head.setText(u"hw", place.at(1));
+    return QStringList{ place.at(1), head.text(u"jwhID"), head.text(u"all_kucun") }.join(u'|');
+}
+
+void fillSheet(WorkSheet &sheet)
+{
+    const QString choice = choiceIn(sheet);
+    sheet.call(u"SBP_PanDian_New_GetRecords"_s);
+    sheet.head().setText(u"filledFor", choice);
+    tell(&sheet, u"获取盘点数据完成!"_s, Sign::Info);
+}
+
+// People count in the order in which they have sorted the lines.
+void numberLines(WorkSheet &sheet)
+{
+    if (choiceIn(sheet) != sheet.head().text(u"filledFor"))
+        throw Refused(u"盘点范围已经改变，请重新生成盘点数据!"_s);
+    QStringList rows;
+    for (int row = 0; row < sheet.lines().count(); ++row)
+        rows += sheet.lines().textAt(row, u"RowID");
+    sheet.session().database().run(uR"(
+        update temp_PanDian_New_Records t set dj_sn = o.line
+        from unnest(cast(:rows as bigint[])) with ordinality o(id, line) where t.RowID = o.id)"_s,
+        { { u"rows"_s, u'{' + rows.join(u',') + u'}' } });
+}
+
+// --- an open sheet ---
+
+const KeptLayout headsLayout{ KeptLayout::Lists, u"Base_PanDian_New_hz"_s, u"提取新建盘点表"_s };
+
+ChooserKind openSheets(Session &session)
+{
+    return { .title = u"提取录入盘点表"_s,
+        .heads = rowsOf(session, u"select * from Base_PanDian_New_hz where is_zx = '否' order by djbh"_s),
+        .headLayout = headsLayout,
+        .nothing = u"选择盘点单号为空,请重新选择!"_s };
+}
+
+QWidget *shelvesOf(WorkSheet &sheet)
+{
+    auto *const list = new ShelfList(sheet);
+    list->setObjectName(u"lst_jwh"_s);
+    return list;
+}
+
+void showSheet(WorkSheet &sheet, const Values &countSheet)
+{
+    for (const QString &field :
+        { u"djbh"_s, u"bm"_s, u"bgy"_s, u"huowname"_s, u"all_kucun"_s, u"jwhCode"_s, u"jwhName"_s })
+        sheet.head().setText(field, countSheet.value(field).toString().trimmed());
+    static_cast<ShelfList *>(sheet.findChild<QWidget *>(u"lst_jwh"_s))->show(countSheet);
+}
+
+void openToCount(WorkSheet &sheet)
+{
+    ChooserKind kind = openSheets(sheet.session());
+    kind.name = u"TFrmPanDian_Input_tiqu"_s;
+    kind.title = u"提取盘点准备表"_s;
+    kind.fields = { { .name = u"pdmx_all"_s, .caption = u"提取此单全部明细"_s, .kind = FieldSpec::Check, .width = 4 } };
+    kind.initial = { { u"pdmx_all"_s, u"否"_s } };
+    const std::optional<Chosen> chosen = choose(&sheet, sheet.session(), kind);
+    if (!chosen)
+        return;
+    sheet.save(); // what was counted before
+    sheet.call(u"SBP_PanDian_Input_GetRecords"_s,
+        { { u"djbh"_s, chosen->head.value(u"djbh") }, { u"pdmx_all"_s, chosen->fields.value(u"pdmx_all") } });
+    showSheet(sheet, chosen->head);
+}
+
+void openToPost(WorkSheet &sheet)
+{
+    ChooserKind kind = openSheets(sheet.session());
+    kind.name = u"TFrmPanDian_Tally_tiqu"_s;
+    const std::optional<Chosen> chosen = choose(&sheet, sheet.session(), kind);
+    if (!chosen)
+        return;
+    sheet.clear();
+    sheet.call(u"SBP_PanDian_Tally_GetRecords"_s, { { u"djbh"_s, chosen->head.value(u"djbh") } });
+    showSheet(sheet, chosen->head);
+}
+
+void deleteSheets(WorkSheet &sheet)
+{
+    ChooserKind kind = openSheets(sheet.session());
+    kind.name = u"TFrmPanDian_Input_Delete"_s;
+    kind.title = u"删除盘点准备表"_s;
+    kind.confirm.clear();
+    kind.removal = { .caption = u"删除盘点单(&Z)"_s,
+        .question = u"确定要删除盘点表 %1 吗？"_s,
+        .statements = { u"delete from Base_PanDian_New_mx m using Base_PanDian_New_hz h "
+                        "where m.djbh = :djbh and h.djbh = m.djbh and h.is_zx = '否'"_s,
+            u"delete from Base_PanDian_New_hz where djbh = :djbh and is_zx = '否'"_s },
+        .done = u"盘点表删除成功!"_s };
+    choose(&sheet, sheet.session(), kind);
+}
+
+// --- counting ---
+
+// Nobody counts by emptying a cell.
+void count(Dataset &line, bool isCounted)
+{
+    const double counted = line.number(u"shpshl"), amount = rounded(counted * line.number(u"chbdj"), 2);
+    line.set({ { u"shpshl"_s, counted }, { u"shpje"_s, amount },
+        { u"psshl"_s, isCounted ? line.number(u"zhmshl") - counted : 0 },
+        { u"psje"_s, isCounted ? rounded(line.number(u"zhmje") - amount, 2) : 0 },
+        { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s } });
+}
+
+void takeBack(Dataset &line)
+{
+    line.settle(); // what is still being typed would count again
+    if (line.isEmpty())
+        return;
+    line.set(u"shpshl", 0);
+    count(line, false);
+    line.post();
+}
+
+void markCounts(WorkSheet &sheet, const QColor &colour)
+{
+    for (const GridColumn &column : sheet.grid().columns())
+        sheet.grid().changeColumn(column.field, [](GridColumn &column) {
+            const bool isCount = column.field == u"shpshl";
+            column.editable = isCount;
+            if (isCount)
+                column.colour = Qt::cyan, column.textColour = Qt::blue;
+        });
+    sheet.grid().rowColour = [&lines = sheet.lines(), colour](int row) {
+        return lines.textAt(row, u"IsNo_PanDian") == u"是" || lines.textAt(row, u"PanDian_Flag") == u"是" ? colour
+                                                                                                          : QColor();
+    };
+}
+
+// What counting and posting have in common.
+WorkSheetKind countSheet(Session &session, const QString &table)
+{
+    return { .closing = WorkSheetKind::Closing::Keeps,
+        .head = { { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 2, .readOnly = true },
+            { .name = u"rq"_s, .caption = u"日期"_s, .kind = FieldSpec::Date, .width = 2 },
+            { .name = u"huowname"_s, .caption = u"盘点货位"_s, .width = 2, .readOnly = true },
+            { .name = u"bm"_s, .caption = u"部门"_s, .kind = FieldSpec::Choice, .width = 2 },
+            { .name = u"bgy"_s, .caption = u"保管员"_s, .kind = FieldSpec::Choice, .width = 2 },
+            { .name = u"all_kucun"_s,
+                .caption = u"全部库存数量"_s,
+                .kind = FieldSpec::Check,
+                .width = 2,
+                .readOnly = true },
+            hidden(u"jwhCode"_s), hidden(u"jwhName"_s) },
+        .initial = { { u"djbh"_s, u"CPA草"_s }, { u"rq"_s, session.today() }, { u"all_kucun"_s, u"是"_s } },
+        .choices = { { u"bm"_s, { u"select bm from bmdoc where beactive = '是' order by bm"_s } },
+            { u"bgy"_s,
+                { u"select ZhyName from s_info_zhiyuan where beactive = '是' and isno_bgy = '是' order by ZhyName"_s } } },
+        .table = table,
+        .rows = u"select t.*, g.sptm from %1 t left join spkfk g on g.spid = t.spid"_s.arg(table),
+        .order = u"t.djbh, t.dj_sn"_s,
+        .layout = { KeptLayout::Lists, u"Base_PanDian_Input_mx"_s, u"录入盘点表"_s },
+        .finders = { { .caption = u"助记码\\条码查找商品(&F)"_s,
+                         .contains = { u"zjm"_s },
+                         .equals = { u"sptm"_s },
+                         .thenTypes = true },
+            { .caption = u"按商品编号左匹配(&B)"_s, .begins = { u"spbh"_s }, .thenTypes = true } },
+        .side = shelvesOf };
+}
+
+} // namespace
+
+WorkSheetKind newCount(Session &session, const QString &reportCode)
+{
+    const User &user = session.user();
+    return { .name = u"TFrmPanDian_New"_s,
+        .title = u"新建盘点表"_s,
+        .owner = WorkSheetKind::Owner::Sheet,
+        .note = u"1步>选择盘点货位　2步>选择库存数量　3步>选择下面架位号"_s,
+        .head = { { .name = u"huowname"_s,
+                      .caption = u"盘点货位"_s,
+                      .kind = FieldSpec::Lookup,
+                      .width = 2,
+                      .required = true },
+            { .name = u"all_kucun"_s, .caption = u"全部库存数量"_s, .kind = FieldSpec::Check, .width = 2 },
+            { .name = u"rq"_s, .caption = u"日期"_s, .width = 2, .readOnly = true },
+            { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 2, .readOnly = true },
+            { .name = u"bm"_s, .caption = u"部门"_s, .width = 2, .readOnly = true },
+            { .name = u"bgy"_s, .caption = u"记账人"_s, .width = 2, .readOnly = true }, hidden(u"hw"_s),
+            hidden(u"InfoSelectWay"_s), hidden(u"jwhID"_s), hidden(u"jwhCode"_s), hidden(u"jwhName"_s),
+            hidden(u"filledFor"_s) },
+        .initial = { { u"all_kucun"_s, u"是"_s }, { u"rq"_s, session.today() }, { u"djbh"_s, u"CPD草"_s },
+            { u"bm"_s, user.department }, { u"bgy"_s, user.name },
+            { u"InfoSelectWay"_s, session.setting(u"盘点控制"_s, u"盘点方式选择"_s) } },
+        .choices = { { u"huowname"_s,
+            { uR"(select huowname, hw from huoweizl where beactive = '是' and hw in (select hw from hwsp)
+                  order by huowname)"_s,
+                { u"货位名称"_s, u"货位编号"_s } } } },
+        .needed = { { u"huowname"_s, u"货位不能为空"_s } },
+        .table = u"temp_PanDian_New_Records"_s,
+        .key = u"GuidLock"_s,
+        .order = u"t.spmch, t.pihao"_s,
+        .layout = { KeptLayout::Lists, u"PanDian_New_Detail"_s, u"盘点新建明细表"_s },
+        .isReadOnly = true,
+        .posts = u"SBP_PanDian_New_SaveRecords"_s,
+        .none = u"记录数为零,不能保存盘点表!"_s,
+        .exitTitle = u"单据退出"_s,
+        .reportCode = reportCode,
+        .printed = printed,
+        .onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); },
+        .beforePost = numberLines,
+        .commands = [](WorkSheet &sheet) -> QList<Command> {
+            return { { .caption = u"4步>>生成盘点数据"_s,
+                         .work = [&sheet] { fillSheet(sheet); },
+                         .shortcut = QKeySequence(u"Ctrl+G"_s) },
+                { .caption = u"5步>>保存盘点数据(S)"_s, .name = u"post"_s, .isMain = true },
+                { .caption = u"打印预览(&V)"_s, .name = u"preview"_s, .startsGroup = true },
+                { .caption = u"打印设计(&P)"_s, .name = u"design"_s },
+                { .caption = u"网格宽度设置(W)"_s, .name = u"layout"_s, .startsGroup = true },
+                { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
+        },
+        .side = whatToCount,
+        .onOpened = [](WorkSheet &sheet) { // what nobody has saved
+            sheet.session().database().run(u"delete from temp_PanDian_New_Records "
+                                           "where LastModifyDateTime < localtimestamp - interval '12 hours'"_s);
+        } };
+}
+
+WorkSheetKind countEntry(Session &session, const QString &)
+{
+    WorkSheetKind kind = countSheet(session, u"temp_PanDian_Input_Records"_s);
+    kind.name = u"TFrmPanDian_Input"_s;
+    kind.title = u"录入盘点表"_s;
+    kind.closing = WorkSheetKind::Closing::Saves;
+    kind.typed = { u"shpshl"_s };
+    kind.clearQuestion = u"确定要清空临时表数据吗？"_s;
+    kind.saves = u"SBP_PanDian_Input_Save_pdb"_s;
+    kind.done = u"盘点表保存成功!"_s;
+    kind.onTyped = [](Dataset &line, const QString &) { count(line, !line.text(u"shpshl").isEmpty()); };
+    kind.afterSave = [](WorkSheet &sheet) {
+        if (!sheet.lines().isEmpty())
+            backUpBill(sheet.session().today(), sheet.head().text(u"djbh"), u"mast"_s, sheet.lines());
+    };
+    kind.commands = [](WorkSheet &sheet) -> QList<Command> {
+        return { { .caption = u"打开新盘点表(&O)"_s, .work = [&sheet] { openToCount(sheet); } },
+            { .caption = u"保存盘点数据(S)"_s, .name = u"save"_s, .isMain = true },
+            { .caption = u"删除盘点表(&D)"_s, .work = [&sheet] { deleteSheets(sheet); } },
+            { .caption = u"取消盘点标记(&V)"_s, .work = [&sheet] { takeBack(sheet.lines()); }, .startsGroup = true },
+            { .caption = u"清空临时表(&P)"_s, .name = u"clear"_s },
+            { .caption = u"网格宽度设置(W)"_s, .name = u"layout"_s, .startsGroup = true },
+            { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
+    };
+    kind.onOpened = [](WorkSheet &sheet) { markCounts(sheet, QColor(245, 222, 179)); };
+    return kind;
+}
+
+WorkSheetKind countPosting(Session &session, const QString &reportCode)
+{
+    WorkSheetKind kind = countSheet(session, u"temp_PanDian_Tally_Records"_s);
+    kind.name = u"TFrmPanDian_Tally"_s;
+    kind.title = u"记账盘点表"_s;
+    kind.isReadOnly = true;
+    kind.posts = u"SBP_PanDian_Tally_pdb"_s;
+    kind.exitTitle = u"单据记账退出"_s;
+    kind.reportCode = reportCode;
+    kind.printed = printed;
+    kind.onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); };
+    kind.commands = [](WorkSheet &sheet) -> QList<Command> {
+        return { { .caption = u"打开完成盘点表(&O)"_s, .work = [&sheet] { openToPost(sheet); } },
+            { .caption = u"盘点记账(S)"_s, .name = u"post"_s, .isMain = true },
+            { .caption = u"打印预览(&V)"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设计(&P)"_s, .name = u"design"_s },
+            { .caption = u"网格宽度设置(W)"_s, .name = u"layout"_s, .startsGroup = true },
+            { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
+    };
+    kind.onOpened = [](WorkSheet &sheet) { markCounts(sheet, Qt::red); };
+    return kind;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "client/worksheet/WorkSheetKind.h"
+
+// A count goes through three windows: the sheet is made from the stock of a location, counted, perhaps by several at
+// once, and posted.
+WorkSheetKind newCount(Session &session, const QString &reportCode);
+WorkSheetKind countEntry(Session &session, const QString &reportCode);
+WorkSheetKind countPosting(Session &session, const QString &reportCode);

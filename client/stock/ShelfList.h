@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+
+#include <QWidget>
+
+class Grid;
+class WorkSheet;
+
+// The shelves of the count sheet that is open. The current one is where the counter stands; it hides no lines.
+class ShelfList : public QWidget
+{
+public:
+    explicit ShelfList(WorkSheet &sheet);
+
+    void show(const Values &countSheet);
+
+private:
+    void find(const QString &text);
+    void tellPlace();
+
+    WorkSheet &m_sheet;
+    Dataset m_shelves;
+    Grid *m_list;
+};

@@ -1,0 +1,156 @@
+#include "client/stock/Stock.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QTreeWidget>
+
+// A sheet on its way through the three windows.
+class CountSheetsTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets sheets{ registerStock };
+    QString place = sheets.value(u"select max(huowname) from huoweizl join hwsp using (hw) where hwshl > 0"_s);
+
+private slots:
+    void made()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_New"_s, u"PanDian_New"_s);
+        type(place);
+        press(u"Esc"_s); // the list
+        {
+            const Answer told(u"获取盘点数据完成!"_s);
+            press(u"Ctrl+G"_s);
+        }
+        QVERIFY(sheet->lines().count() > 2);
+        picture(sheet.get(), u"new-count"_s);
+        sheet->lines().sortBy({ { u"spbh"_s, Qt::DescendingOrder } });
+        const QString first = sheet->lines().textAt(0, u"spbh");
+        const Answer next(u"单据退出"_s, [] {
+            picture(QApplication::activeModalWidget(), u"what-next"_s);
+            {
+                const Answer seen(u"打印预览"_s, [] {
+                    picture(QApplication::activeModalWidget(), u"count-preview"_s);
+                    press(u"Alt+Q"_s);
+                });
+                press(u"Shift+Tab, Return"_s);
+            }
+            press(u"Tab, Tab, Return"_s);
+        });
+        press(u"Alt+S"_s);
+        QCOMPARE(sheets.value(u"select spbh from Base_PanDian_New_mx where dj_sn = 1"_s), first);
+        QCOMPARE(sheet->head().text(u"huowname"), QString());
+        QVERIFY(sheet->lines().isEmpty());
+    }
+
+    void madeForAShelf()
+    {
+        sheets.session.changeSetting(u"盘点控制"_s, u"盘点方式选择"_s, u"jwh"_s);
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_New"_s, u"PanDian_New"_s);
+        type(place);
+        press(u"Esc"_s);
+        auto *const shelves = sheet->findChild<QTreeWidget *>();
+        click(shelves->viewport(), shelves->visualItemRect(shelves->topLevelItem(1)).center());
+        const QString shelf = sheets.value(u"select jwhName from Base_Info_jwh order by jwhName limit 1"_s);
+        QCOMPARE(sheet->head().text(u"jwhName"), shelf);
+        const Answer told(u"获取盘点数据完成!"_s);
+        press(u"Ctrl+G"_s);
+        QCOMPARE(QString::number(sheet->lines().count()),
+            sheets.value(
+                u"select count(*) from Store_pihao_pici join huoweizl using (hw) join jwh_vs_spid using (spid) "
+                "join Base_Info_jwh using (jwhID) where huowname = '%1' and jwhName = '%2'"_s.arg(place, shelf)));
+    }
+
+    // 0 is a count, an emptied cell isn't. Closing saves.
+    void counted()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        {
+            const Answer chosen(u"提取盘点准备表"_s);
+            press(u"Alt+O"_s);
+        }
+        const double first = sheet->lines().number(u"zhmshl");
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"shpshl"_s);
+        type(u"0"_s);
+        press(u"Return"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        type(u"4"_s);
+        press(u"Return, Up"_s);
+        press(u"F2, Del, Return"_s);
+        type(u"9"_s);
+        press(u"Alt+V"_s); // taken back
+
+        // Scanned, counted, and back for the next scan.
+        sheet->lines().moveTo(4);
+        const QString barcode = sheet->lines().text(u"sptm");
+        press(u"Alt+F"_s);
+        type(barcode);
+        press(u"Return"_s);
+        type(u"5"_s);
+        press(u"Return"_s);
+        QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        picture(sheet.get(), u"count"_s);
+        QVERIFY(sheet->close());
+        QCOMPARE(sheets.value(u"select string_agg(dj_sn || ':' || shpshl, ' ' order by dj_sn) from Base_PanDian_New_mx "
+                              "where IsNo_PanDian = '是'"_s),
+            u"1:0 2:3 5:5"_s);
+        QCOMPARE(sheets.value(u"select psshl from Base_PanDian_New_mx where dj_sn = 1"_s).toDouble(), first);
+    }
+
+    // Somebody else was faster.
+    void countedInVain()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        {
+            const Answer chosen(u"提取盘点准备表"_s);
+            press(u"Alt+O"_s);
+        }
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"shpshl"_s);
+        type(u"7"_s);
+        sheets.shop.database().run(u"update Base_PanDian_New_hz set is_zx = '是'"_s);
+        {
+            const Answer stays(u"已经记账"_s);
+            QVERIFY(!sheet->close());
+        }
+        const Answer goes(u"没有保存，仍要退出吗？"_s, u"Y"_s);
+        QVERIFY(sheet->close());
+        sheets.shop.database().run(u"update Base_PanDian_New_hz set is_zx = '否'"_s);
+        sheets.shop.database().run(u"delete from temp_PanDian_Input_Records"_s);
+    }
+
+    void posted()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Tally"_s, u"PanDian_Tally"_s);
+        {
+            const Answer chosen(u"提取录入盘点表"_s);
+            press(u"Alt+O"_s);
+        }
+        QCOMPARE(sheet->lines().count(), 3);
+        picture(sheet.get(), u"count-posting"_s);
+        const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(sheets.value(u"select is_zx from Base_PanDian_New_hz"_s), u"是"_s);
+        QTRY_VERIFY(sheet->isHidden());
+    }
+
+    void deleted()
+    {
+        sheets.shop.database().run(u"insert into Base_PanDian_New_hz (djbh) values ('CPD1')"_s);
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        const Answer listed(u"删除盘点准备表"_s, [] {
+            const Answer sure(u"确定要删除盘点表 CPD1"_s, u"Tab, Return"_s);
+            const Answer told(u"盘点表删除成功!"_s);
+            press(u"Alt+Z"_s);
+            QTest::qWait(10);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+D"_s);
+        QCOMPARE(sheets.value(u"select count(*) from Base_PanDian_New_hz"_s), u"1"_s); // the posted one
+    }
+};
+
+QTEST_MAIN(CountSheetsTest)
+#include "CountSheetsTest.moc"
