@@ -262,6 +262,27 @@ create table if not exists DAT_MobilePayDetail (
 comment on table DAT_MobilePayDetail is 'Mobile payments and refunds';
 create index if not exists DAT_MobilePayDetail_document on DAT_MobilePayDetail (djbh);
 
+create table if not exists DAT_MobilePayOrder (
+    order_sn text primary key, -- what the provider knows it by
+    lshh text default '', -- the bill that it pays; empty: money that goes back without one
+    djbh text default '',
+    ktid text default '',
+    fdbs text default '',
+    money numeric not null, -- below 0: back to the customer
+    origin text default '', -- the order whose money goes back
+    state text not null default '待付' check (state in ('待付', '已付', '未付', '入账', '退回')),
+    PayName text default '',
+    PayChannel text default '',
+    Pay_Order_sn text default '',
+    message text default '',
+    username text default '',
+    CreateDateTime timestamptz default clock_timestamp()
+);
+comment on table DAT_MobilePayOrder is 'Orders at the payment provider, written before it is asked';
+create index if not exists DAT_MobilePayOrder_bill on DAT_MobilePayOrder (lshh);
+create index if not exists DAT_MobilePayOrder_origin on DAT_MobilePayOrder (origin);
+create index if not exists DAT_MobilePayOrder_open on DAT_MobilePayOrder (ktid) where state in ('待付', '已付');
+
 create table if not exists gz_pos_mast (
     gzdjbh text primary key,
     gzlshh text default '',

@@ -24,3 +24,18 @@ from mchk m cross join lateral (values
     ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)
 where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
   and c.validuntil <= to_char(current_date + 60, 'yyyy-mm-dd');
+
+-- Mobile payments of which something is left to do, and the one thing that does it: ask again, post the bill, give the
+-- money back, or settle it by hand.
+create or replace view open_mobile_orders as
+select o.*, case
+    when o.state = '待付' then '再问'
+    when exists (select from tmp_pos_mast m where m.lshh = o.lshh)
+        and not exists (select from pos_mast m where m.lshh = o.lshh)
+        and not exists (select from retmast m where m.lshh = o.lshh)
+        and not exists (select from DAT_MobilePayOrder b where b.origin = o.order_sn and b.lshh = '') then '入账'
+    when o.money > 0
+        and not exists (select from DAT_MobilePayOrder b where b.origin = o.order_sn and b.lshh = '' and b.state = '未付') then '退回'
+    else '人工' end as todo
+from DAT_MobilePayOrder o where o.state in ('待付', '已付')
+order by o.CreateDateTime;

@@ -4,6 +4,7 @@ language plpgsql as $$
 declare
     tender pos_jels;
 begin
+    perform book_mobile_order(bill);
     for tender in select * from pos_jels j where j.lshh = bill.lshh and j.sshje <> 0 order by j.RowID loop
         if tender.jsfsid = 'DJS00000109' then
             perform owe_bill(bill, tender.sshje);
