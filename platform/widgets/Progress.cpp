@@ -1,6 +1,7 @@
 #include "platform/widgets/Progress.h"
 
 #include "platform/data/Database.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 
 #include <QApplication>
@@ -9,6 +10,7 @@
 #include <QPainter>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -98,6 +100,7 @@ Progress::~Progress()
 {
     innermost = m_outer;
     delete m_box;
+    KeptKeys::drop(m_keys);
 }
 
 void Progress::say(const QString &what) { m_what = what; }
@@ -110,9 +113,31 @@ void Progress::step(int done, int total)
         throw Refused();
 }
 
+void Progress::waitFor(const std::function<bool()> &isThere)
+{
+    keepKeys();
+    QTimer look;
+    look.start(betweenLooks);
+    while (!isThere()) {
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        if (!isThere())
+            step(0, 0);
+    }
+}
+
+// Of several that are under way the outermost keeps them.
+void Progress::keepKeys()
+{
+    for (const Progress *each = this; each; each = each->m_outer)
+        if (each->m_keys)
+            return;
+    m_keys = new KeptKeys;
+}
+
 void Progress::show(int done, int total)
 {
     m_lastShown = m_time.elapsed();
+    keepKeys();
     if (!m_box)
         m_box = new ProgressBox(m_at, m_cancel == CanCancel);
     if (!m_box->isCancelled)

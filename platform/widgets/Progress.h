@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QString>
+#include <functional>
 
 class Database;
 class QWidget;
@@ -14,6 +15,8 @@ class QWidget;
 //         progress.step(i, rows); // ends the work here, silently, after 取消
 //         ...
 //     }
+//
+// What is typed or scanned meanwhile arrives afterwards.
 class Progress
 {
 public:
@@ -26,6 +29,7 @@ public:
 
     void say(const QString &what);
     void step(int done, int total); // total 0: nobody knows
+    void waitFor(const std::function<bool()> &isThere); // an answer, say; events go on
     bool isCancelled() const { return m_isCancelled; }
 
     // From now on a statement that keeps the user waiting shows a box too, with 取消 unless a MustFinish is under way.
@@ -33,6 +37,7 @@ public:
 
 private:
     void show(int done, int total);
+    void keepKeys();
 
     QPointer<QWidget> m_at;
     QString m_what;
@@ -41,5 +46,6 @@ private:
     QElapsedTimer m_time;
     qint64 m_lastShown = 0;
     QPointer<class ProgressBox> m_box;
+    class KeptKeys *m_keys = nullptr;
     Progress *m_outer;
 };

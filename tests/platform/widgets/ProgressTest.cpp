@@ -1,12 +1,16 @@
 #include "platform/widgets/Progress.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTest>
 #include <QThread>
 #include <QTimer>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -18,6 +22,7 @@ private slots:
     void initTestCase() { applyLook(*qApp); }
     void loopStopsOnCancel();
     void statementStopsOnCancel();
+    void scansArriveAfterTheWait();
 
 private:
     // Presses Esc in the box as soon as it shows.
@@ -62,6 +67,40 @@ void ProgressTest::statementStopsOnCancel()
     QVERIFY(time.elapsed() < 5000);
     QVERIFY(!QApplication::activeModalWidget());
     QCOMPARE(shop.database().run(u"select 1 as one"_s).first().integer(u"one"), 1);
+}
+
+// Four articles and a command, scanned and typed before and after the box opens.
+void ProgressTest::scansArriveAfterTheWait()
+{
+    QWidget window;
+    QVBoxLayout rows(&window);
+    QLineEdit code;
+    rows.addWidget(&code);
+    QStringList heard;
+    const auto hear = [&] { heard += code.text(), code.clear(); };
+    connect(&code, &QLineEdit::returnPressed, &window, hear);
+    connect(new QShortcut(Qt::Key_F12, &window), &QShortcut::activated, &window, [&] { heard += u"F12"_s; });
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+
+    QElapsedTimer time;
+    time.start();
+    int scanned = 0;
+    QTimer scanner;
+    connect(&scanner, &QTimer::timeout, &window, [&] {
+        if (++scanned < 5)
+            type(QString::number(scanned));
+        press(scanned < 5 ? u"Return"_s : u"F12"_s);
+        if (scanned == 5)
+            scanner.stop();
+    });
+    scanner.start(300);
+    {
+        Progress progress(&window, u"正在等待应答..."_s, Progress::CanCancel);
+        progress.waitFor([&] { return time.elapsed() > 1700; });
+        QCOMPARE(heard, QStringList());
+    }
+    QTRY_COMPARE(heard, (QStringList{ u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"F12"_s }));
 }
 
 QTEST_MAIN(ProgressTest)

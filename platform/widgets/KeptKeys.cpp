@@ -1,0 +1,87 @@
+#include "platform/widgets/KeptKeys.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+
+using namespace std::chrono_literals;
+
+// As a key of the keyboard comes, through the shortcuts too. Qt declares it in its tests only.
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers,
+    const QString &text, bool isRepeated, ushort count);
+QT_END_NAMESPACE
+
+KeptKeys::KeptKeys()
+    : m_window(QGuiApplication::focusWindow())
+{
+    qApp->installEventFilter(this);
+}
+
+KeptKeys::~KeptKeys() { qDeleteAll(m_keys); }
+
+void KeptKeys::drop(KeptKeys *kept)
+{
+    if (!kept)
+        return;
+    kept->m_isDropped = true;
+    if (kept->m_window && !kept->m_keys.isEmpty())
+        kept->m_window->requestActivate(); // a box may have had the focus
+    kept->sendNext();
+}
+
+bool KeptKeys::eventFilter(QObject *object, QEvent *event)
+{
+    const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    const QWidget *const box = QApplication::activeModalWidget();
+    if (!m_isDropped && box && box->windowHandle() != m_window && box->objectName() != u"progress")
+        return false; // a question that came up meanwhile
+    if (event->type() == QEvent::ShortcutOverride && !m_isSending) {
+        event->accept();
+        return true;
+    }
+    if (!object->isWindowType())
+        return false;
+    if (m_isSending) {
+        m_isSending = !isKey;
+        return false;
+    }
+    const bool isForBox = !m_isDropped && box && object == box->windowHandle() && object != m_window;
+    if (isForBox && (!isKey || static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape))
+        return false;
+    if (isKey)
+        m_keys += static_cast<QKeyEvent *>(event)->clone();
+    const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease
+        || event->type() == QEvent::Close;
+    return isKey || (isClick && !m_isDropped);
+}
+
+// One after the other: a key may open a dialog, and the next ones belong there.
+void KeptKeys::sendNext()
+{
+    if (m_keys.isEmpty()) {
+        qApp->removeEventFilter(this);
+        return deleteLater();
+    }
+    if (!QGuiApplication::focusWindow() && ++m_waits < 50) {
+        QTimer::singleShot(10ms, this, [this] { sendNext(); });
+        return;
+    }
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
+            sendNext();
+            QWindow *const to = QGuiApplication::modalWindow() ? QGuiApplication::modalWindow() : m_window.data();
+            if (!to)
+                return;
+            m_isSending = true;
+            const QPointer<KeptKeys> still(this);
+            qt_handleKeyEvent(to, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(), 1);
+            if (still)
+                m_isSending = false;
+        },
+        Qt::QueuedConnection);
+}

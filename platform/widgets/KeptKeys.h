@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QPointer>
+
+class QKeyEvent;
+class QWindow;
+
+// Keeps what is typed or scanned while the program is busy, and sends it on in its order as soon as it is dropped.
+// Meanwhile no command begins; Esc goes to the box that is open.
+class KeptKeys : public QObject
+{
+public:
+    KeptKeys();
+    ~KeptKeys() override;
+
+    // Ends the keeping. What was typed arrives later, when the focus is back.
+    static void drop(KeptKeys *kept);
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    void sendNext();
+
+    QPointer<QWindow> m_window; // had the focus
+    QList<QKeyEvent *> m_keys;
+    bool m_isDropped = false;
+    bool m_isSending = false;
+    int m_waits = 0; // for the focus
+};
