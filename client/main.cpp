@@ -10,6 +10,7 @@
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/Services.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Administration.h"
@@ -117,6 +118,7 @@ int workWith(IniFile &ini, SystemLog &log)
     if (TFrmLogin(session).exec() != QDialog::Accepted)
         return 0;
 
+    placeServices(session);
     Modules modules;
     registerModules(modules);
     TClientMainFrm window(session, modules, log, mainTitle(ini, session.title()));

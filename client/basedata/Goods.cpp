@@ -205,7 +205,7 @@ void onOpened(TPublicInfo &list)
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
     return { { .caption = u"云下载商品资料(&S)"_s, .work = [&dialog] {
-                  takeFromCloud(dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
+                  takeFromCloud(&dialog, dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
               } } };
 }
 

@@ -54,9 +54,10 @@ void fillFromDevice(TPublicInfoGridAdd &dialog, const QString &scanned)
     if (identifier.size() != identifierLength)
         throw Refused(u"UDI编码错误,请重新扫码"_s);
     const Session &session = dialog.session();
-    const TParcel reply = callService(u"PartnerGate"_s, u"UDI_D003"_s,
-        { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
-            { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } });
+    const TParcel reply = askService(&dialog,
+        { u"PartnerGate"_s, u"UDI_D003"_s,
+            { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
+                { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } } });
     const QString code = reply.text(u"msg_code");
     if (code == u"300")
         throw Refused(u"无数据,请检查UDI编码是否正确"_s);

@@ -18,16 +18,20 @@ void fetchEnterpriseId(TPublicInfo &list)
 {
     if (list.rows().isEmpty())
         return;
-    const TParcel reply = callService(
-        u"VZ_DurUdurir"_s, u"drugtrace_lsyd_getentinfo"_s, { { u"ent_name"_s, list.rows().text(u"dwmch") } });
-    if (reply.text(u"msg_code") != u"SUCCESS")
-        throw Refused(
-            reply.text(u"msg_info") + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
+    TParcel reply;
+    try {
+        reply = askTracePlatform(&list, u"getentinfo"_s, { { u"ent_name"_s, list.rows().text(u"dwmch") } });
+    } catch (const Refused &refused) {
+        if (refused.text.isEmpty())
+            throw;
+        throw Refused(refused.text + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
+    }
     const QString enterprise = reply.text(u"ref_ent_id");
     list.session().database().run(u"update mchk set ref_ent_id = :ref, ent_id = :ent where dwbh = :dwbh"_s,
         { { u"ref"_s, enterprise }, { u"ent"_s, reply.text(u"ent_id") }, { u"dwbh"_s, list.rows().text(u"dwbh") } });
     list.rows().refresh();
-    tell(&list, u"码上放心更新企业唯一标识【%1】成功!"_s.arg(enterprise), Sign::Info);
+    tell(&list, u"码上放心更新企业唯一标识【%1】成功!\n%2"_s.arg(enterprise, simulationNote(u"VZ_DurUdurir"_s)).trimmed(),
+        Sign::Info);
 }
 
 void onOpened(TPublicInfo &list)
@@ -54,7 +58,7 @@ QList<Command> commands(TPublicInfo &list)
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
     return { { .caption = u"云下载往来单位"_s, .work = [&dialog] {
-                  takeFromCloud(dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
+                  takeFromCloud(&dialog, dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
               } } };
 }
 

@@ -25,9 +25,9 @@ Values recordIn(const TParcel &reply)
 
 } // namespace
 
-void takeFromCloud(Dataset &row, const QString &lookup, const QStringList &except)
+void takeFromCloud(QWidget *at, Dataset &row, const QString &lookup, const QStringList &except)
 {
-    const TParcel reply = callService(u"VZ_CloudGetInfo"_s, lookup, { { u"CloudGetInfo"_s, lookup } });
+    const TParcel reply = askService(at, { u"VZ_CloudGetInfo"_s, lookup, { { u"CloudGetInfo"_s, lookup } } });
     if (!reply.has(u"ProcessResult") && !reply.text(u"msg_info").isEmpty())
         throw Refused(u"云资料库不能使用，请手工录入。"_s + reply.text(u"msg_info"));
     if (reply.integer(u"ProcessResult") != 801)

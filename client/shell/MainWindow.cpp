@@ -79,7 +79,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     LoadMenuTree();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
-        QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(m_session); }); });
+        QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
     QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
 }
 

@@ -1,85 +1,188 @@
 #include "client/shell/Services.h"
 
+#include "client/shell/RecordedAnswers.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
-#include "shared/parcel/JSon.h"
+#include "platform/data/DataFolder.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Progress.h"
 
 #include <QCoreApplication>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLibrary>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+#include <thread>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
-QHash<QString, Service> &replacements()
+struct Place
 {
-    static QHash<QString, Service> services;
-    return services;
+    Service ask;
+    std::shared_ptr<std::mutex> line = {}; // of those that take one call at a time
+    bool isSimulated = false;
+};
+
+QHash<QString, Place> &places()
+{
+    static QHash<QString, Place> places;
+    return places;
 }
 
-TParcel failure(const QString &text) { return { { u"msg_code"_s, QString() }, { u"msg_info"_s, text } }; }
+TParcel silence(const QString &why) { return { { u"msg_code"_s, QString() }, { u"msg_info"_s, why } }; }
 
-TParcel callLibrary(const QString &service, const TParcel &request)
+TParcel callLibrary(const QString &service, const QString &function, const TParcel &request)
 {
     QLibrary library(QCoreApplication::applicationDirPath() + u'/' + service);
     using RemoteProcess = bool (*)(TParcelIndex *, TParcelIndex *);
     const auto process = reinterpret_cast<RemoteProcess>(library.resolve("RemoteProcess"));
     if (!process)
-        return failure(u"没有安装服务组件 "_s + service);
+        return silence(u"没有安装服务组件 "_s + service);
     TParcel lent = request, reply;
+    lent.set(u"DLLFunctionName"_s, function);
     TParcelIndex in = lent.GetParcelIndex(), out;
     if (!process(&in, &out) || out.ParcelAddr == 0 || !reply.SetParcelIndex(out))
-        return failure(u"服务组件 %1 没有应答"_s.arg(service));
+        return silence(u"服务组件 %1 没有应答"_s.arg(service));
     return reply;
 }
 
-bool agrees(const TJSon *when, const TParcel &request)
+TParcel post(const QString &address, const QString &function, const TParcel &request)
 {
-    return !when || std::all_of(when->begin(), when->end(), [&](const TJSon::Member &wanted) {
-        return request.text(wanted.key) == wanted.value.toString();
-    });
+    QJsonObject texts;
+    for (const Goods &goods : request)
+        texts.insert(goods.name, goods.value().toString());
+    QNetworkAccessManager network;
+    QNetworkRequest question(QUrl(address + u'/' + function));
+    question.setHeader(QNetworkRequest::ContentTypeHeader, u"application/json"_s);
+    question.setTransferTimeout(30000);
+    const std::unique_ptr<QNetworkReply> reply(
+        network.post(question, QJsonDocument(texts).toJson(QJsonDocument::Compact)));
+    QEventLoop wait;
+    QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
+    wait.exec();
+    const QJsonDocument answer = QJsonDocument::fromJson(reply->readAll());
+    if (reply->error() != QNetworkReply::NoError || !answer.isObject())
+        return silence(u"服务没有应答，请检查网络和服务地址"_s);
+    TParcel parcel;
+    const QJsonObject values = answer.object();
+    for (auto value = values.begin(); value != values.end(); ++value)
+        parcel.set(value.key(),
+            value->isObject() ? QString::fromUtf8(QJsonDocument(value->toObject()).toJson(QJsonDocument::Compact))
+                              : value->toVariant().toString());
+    return parcel;
+}
+
+Place placeOf(const QString &service)
+{
+    if (!places().contains(service))
+        placeService(service, {});
+    return places().value(service);
 }
 
 } // namespace
 
-TParcel callService(const QString &service, const QString &function, const TParcel &request)
+void callService(QObject *at, const ServiceCall &call, const std::function<void(const TParcel &reply)> &answered)
 {
-    if (const Service replacement = replacements().value(service))
-        return replacement(function, request);
-    TParcel named = request;
-    named.set(u"DLLFunctionName"_s, function);
-    return callLibrary(service, named);
-}
-
-void installService(const QString &service, const Service &replacement) { replacements().insert(service, replacement); }
-
-Service recordedService(const QString &file)
-{
-    return [records = TJSon::fromFile(file, true, 65001)](const QString &function, const TParcel &request) {
-        if (const TJSonArray *const replies = records.OptJSonArray(function)) {
-            for (const TJSonValue &each : *replies) {
-                if (!each.object() || !each.object()->OptJSon(u"reply")
-                    || !agrees(each.object()->OptJSon(u"when"), request))
-                    continue;
-                TParcel reply;
-                for (const TJSon::Member &value : *each.object()->OptJSon(u"reply"))
-                    reply.set(value.key, value.value.toString());
-                return reply;
-            }
-        }
-        return failure(u"没有这个请求的记录: "_s + function);
+    auto *const open = new QObject(at); // as long as it lives, an answer is wanted
+    const auto finish = [answered, open = QPointer(open)](const TParcel &reply) {
+        if (!open)
+            return;
+        delete open;
+        answered(reply);
     };
+    QTimer::singleShot(call.limit, open, [finish, limit = call.limit] {
+        finish(silence(u"%1 秒内没有应答"_s.arg(std::chrono::ceil<std::chrono::seconds>(limit).count())));
+    });
+    // Who hangs can't be stopped. The thread belongs to nobody, so the end of the program doesn't wait for it.
+    std::thread([call, finish, place = placeOf(call.service)] {
+        const auto turn = place.line ? std::unique_lock(*place.line) : std::unique_lock<std::mutex>();
+        const TParcel reply = place.ask(call.function, call.request);
+        if (qApp)
+            QMetaObject::invokeMethod(
+                qApp, [finish, reply] { finish(reply); }, Qt::QueuedConnection);
+    }).detach();
 }
 
-void Get_Token(Session &session)
+TParcel askService(QWidget *at, const ServiceCall &call)
+{
+    std::optional<TParcel> reply;
+    QObject here;
+    callService(&here, call, [&](const TParcel &got) { reply = got; });
+    Progress progress(at, call.doing, Progress::CanCancel);
+    progress.waitFor([&] { return reply.has_value(); });
+    return *reply;
+}
+
+TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &request)
+{
+    const TParcel reply = askService(at,
+        { .service = u"VZ_DurUdurir"_s,
+            .function = u"drugtrace_lsyd_"_s + function,
+            .request = request,
+            .doing = u"正在查询码上放心平台..."_s,
+            .limit = 15s });
+    if (reply.text(u"msg_code") != u"SUCCESS")
+        throw Refused(reply.text(u"msg_info"));
+    return reply;
+}
+
+void placeServices(const Session &session)
+{
+    const auto place
+        = [&](const QString &service, const QString &section, const QString &name, const QString &answers) {
+              const QString address = session.setting(section, name).trimmed();
+              placeService(service, address.isEmpty() ? u":/answers/"_s + answers : address);
+          };
+    place(u"VZ_PayNew"_s, u"支付设置"_s, u"支付服务地址"_s, u"payments.json"_s);
+    place(u"VZ_DurUdurir"_s, u"码上放心"_s, u"追溯平台地址"_s, u"trace.json"_s);
+}
+
+void placeService(const QString &service, const QString &place)
+{
+    if (place.startsWith(u"http")) {
+        installService(service,
+            [place](const QString &function, const TParcel &request) { return post(place, function, request); });
+    } else if (place.endsWith(u".json")) {
+        const auto answers
+            = std::make_shared<RecordedAnswers>(place, dataFolder() + u"/simulated-"_s + service + u".json"_s);
+        installService(service,
+            [answers](const QString &function, const TParcel &request) { return (*answers)(function, request); });
+        places()[service].isSimulated = true;
+    } else {
+        const QString library = place.isEmpty() ? service : place;
+        installService(service, [library](const QString &function, const TParcel &request) {
+            return callLibrary(library, function, request);
+        });
+        places()[service].line = std::make_shared<std::mutex>();
+    }
+}
+
+QString simulationNote(const QString &service)
+{
+    return placeOf(service).isSimulated ? u"模拟服务：没有连接外部平台"_s : QString();
+}
+
+void installService(const QString &service, const Service &replacement) { places().insert(service, { replacement }); }
+
+void Get_Token(QWidget *at, Session &session)
 {
     const QString section = u"器械UDI"_s;
-    const TParcel reply = callService(u"PartnerGate"_s, u"UDI_Get_Token"_s,
-        { { u"appid"_s, secretSetting(session, section, u"appID"_s) },
-            { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
-            { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
-            { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } });
-    if (reply.text(u"msg_code") != u"1")
-        throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
-    session.setUdiToken(reply.text(u"token"));
+    const TParcel account{ { u"appid"_s, secretSetting(session, section, u"appID"_s) },
+        { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
+        { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
+        { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } };
+    callService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, account }, [at, &session](const TParcel &reply) {
+        guarded(at, [&] {
+            if (reply.text(u"msg_code") != u"1")
+                throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
+            session.setUdiToken(reply.text(u"token"));
+        });
+    });
 }

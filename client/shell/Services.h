@@ -2,28 +2,45 @@
 
 #include "shared/parcel/Parcel.h"
 
+#include <chrono>
+
+class QWidget;
 class Session;
 
-// Services outside the shop: the database of medical devices, the drug trace platform, payments. Each is a library
-// beside the program, as PartnerGate, that takes a parcel and gives one back. The reply always tells how it went:
-// `msg_code` as the service has it, `msg_info` in words.
-//
-//     const TParcel reply = callService(u"PartnerGate"_s, u"UDI_NetTest"_s, { { u"URL"_s, address } });
-//     if (reply.text(u"msg_code") != u"1")
-//         throw Refused(u"网络测试失败！"_s + reply.text(u"msg_info"));
-//
-// Where a service isn't installed, or gives no answer, msg_code is empty and msg_info says so.
-TParcel callService(const QString &service, const QString &function, const TParcel &request);
+// One question to a service outside the shop: payments, the drug trace platform, the database of medical devices.
+struct ServiceCall
+{
+    QString service, function;
+    TParcel request = {};
+    QString doing = QStringLiteral("正在等待应答..."); // said after a second
+    std::chrono::milliseconds limit = std::chrono::seconds(10); // then nobody has answered
+};
 
-// Another one in its place, until the end of the run.
+// Answers once, in the main thread, and only while `at` lives; the window goes on working. It never throws. The reply
+// tells how it went: `msg_code` as the service has it, `msg_info` in words. Who isn't there, or says nothing within the
+// limit, answers with an empty msg_code. What comes later is dropped: what matters is asked for again.
+//
+//     callService(this, { u"VZ_PayNew"_s, u"shouqianba_query"_s, request }, [this](const TParcel &reply) { ... });
+void callService(QObject *at, const ServiceCall &call, const std::function<void(const TParcel &reply)> &answered);
+
+// The same for a command that can't go on without the answer. What is typed meanwhile arrives afterwards, and 取消 ends
+// the command. Never inside a transaction.
+TParcel askService(QWidget *at, const ServiceCall &call);
+
+// The drug trace platform, whose functions begin with drugtrace_lsyd_. What it refuses is told in its own words.
+TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &request);
+
+// Where services live, from the settings of the shop. Those that have no place yet answer by simulation.
+void placeServices(const Session &session);
+// A place is a web address, to which the request goes as a JSON object; a file with answers, see RecordedAnswers.h; or
+// empty for a library beside the program that has the service's name.
+void placeService(const QString &service, const QString &place);
+// For the window to show while answers only come from a file; else empty.
+QString simulationNote(const QString &service);
+
+// Something else in its place, until the end of the run. It is called in a thread of its own.
 using Service = std::function<TParcel(const QString &function, const TParcel &request)>;
 void installService(const QString &service, const Service &replacement);
 
-// Replies from a JSON file, for tests and for trying things out:
-//     { "UDI_D003": [ { "when": { "ZXXSDYCPBS": "06901234567892" }, "reply": { "msg_code": "1", "cpmctymc": "..." } } ]
-//     }
-// The first one whose `when` agrees with the request is given; without a `when`, any request will do.
-Service recordedService(const QString &file);
-
 // Asks the database of medical devices for the token that its queries need; session.udiToken() has it then.
-void Get_Token(Session &session);
+void Get_Token(QWidget *at, Session &session);

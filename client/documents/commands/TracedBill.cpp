@@ -12,19 +12,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString askTracePlatform(Session &session, const QString &function, const TParcel &question)
+QString askForBills(Session &session, const QString &function, const TParcel &question)
 {
     TParcel request = question;
     request.set(u"ref_ent_id"_s, session.branch().refEntId);
-    const TParcel reply = callService(u"VZ_DurUdurir"_s, function, request);
-    if (reply.text(u"msg_code") != u"SUCCESS")
-        throw Refused(reply.text(u"msg_info"));
-    return reply.text(u"result_jsontext");
+    return askTracePlatform(nullptr, function, request).text(u"result_jsontext");
 }
 
 void fetchBills(Session &session, const Values &period)
 {
-    const QString bills = askTracePlatform(session, u"drugtrace_lsyd_listupout"_s,
+    const QString bills = askForBills(session, u"listupout"_s,
         { { u"begin_date"_s, period.value(u"start_rq").toString() },
             { u"end_date"_s, period.value(u"end_rq").toString() }, { u"page_size"_s, u"200"_s },
             { u"page"_s, u"1"_s } });
@@ -52,7 +49,7 @@ void takeBill(OpenDocument &document, const Values &bill)
         u"select * from mchk where ref_ent_id = :id and beactive = '是' limit 1"_s, { { u"id"_s, supplier } });
     if (supplier.isEmpty() || partners.isEmpty())
         throw Refused(u"往来单位记录数为零,请重新查找"_s);
-    const QString detail = askTracePlatform(session, u"drugtrace_lsyd_listupout_detail"_s,
+    const QString detail = askForBills(session, u"listupout_detail"_s,
         { { u"bill_code"_s, number }, { u"from_ref_user_id"_s, supplier },
             { u"to_ref_user_id"_s, session.branch().refEntId } });
     document.lines().settle();

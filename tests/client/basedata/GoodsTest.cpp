@@ -204,7 +204,7 @@ private slots:
                     press(u"Return"_s);
                 }
                 QVERIFY(code->text().isEmpty());
-                installService(u"PartnerGate"_s, recordedService(folder.filePath(u"replies.json"_s)));
+                placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
                 fillRequired();
                 type(u"(01)06901234567885(17)260101"_s);
                 press(u"Return"_s);
@@ -237,7 +237,7 @@ private slots:
                 const Answer missing(u"云资料库不能使用，请手工录入"_s);
                 choose(dialog(), u"云下载商品资料"_s);
             }
-            installService(u"VZ_CloudGetInfo"_s, recordedService(folder.filePath(u"replies.json"_s)));
+            placeService(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
             fillRequired();
             choose(dialog(), u"云下载商品资料"_s);
             press(u"Ctrl+S"_s);

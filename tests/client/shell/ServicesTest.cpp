@@ -6,11 +6,14 @@
 #include "platform/data/IniFile.h"
 #include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
 
 #include <QTemporaryDir>
 #include <QTest>
+#include <QWidget>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 class ServicesTest : public QObject
 {
@@ -21,11 +24,19 @@ private:
     IniFile ini{ {} };
     Session session{ shop.database(), ini };
     QTemporaryDir folder;
+    QWidget window;
 
 private slots:
+    void initTestCase()
+    {
+        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+    }
+
     void aMissingServiceSaysSo()
     {
-        const TParcel reply = callService(u"NoSuchService"_s, u"UDI_NetTest"_s, {});
+        const TParcel reply = askService(nullptr, { u"NoSuchService"_s, u"UDI_NetTest"_s });
         QCOMPARE(reply.text(u"msg_code"), QString());
         QVERIFY(reply.text(u"msg_info").contains(u"NoSuchService"_s));
     }
@@ -33,7 +44,7 @@ private slots:
     void aLibraryAnswers()
     {
         for (int again = 0; again < 2; ++again) {
-            const TParcel reply = callService(u"EchoService"_s, u"hello "_s, { { u"said"_s, u"你好"_s } });
+            const TParcel reply = askService(nullptr, { u"EchoService"_s, u"hello "_s, { { u"said"_s, u"你好"_s } } });
             QCOMPARE(reply.text(u"msg_code"), u"1"_s);
             QCOMPARE(reply.text(u"msg_info"), u"hello 你好"_s);
         }
@@ -55,19 +66,55 @@ private slots:
             = u"{ UDI_Get_Token: [ { when: { appid: 42, URL: udi }, reply: { msg_code: 1, token: abc } },"
               "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ] }"_s;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s), replies.toUtf8()));
-        installService(u"PartnerGate"_s, recordedService(folder.filePath(u"replies.json"_s)));
-        try {
-            Get_Token(session);
-            QFAIL("a refusal was expected");
-        } catch (const Refused &refused) {
-            QCOMPARE(refused.text, u"获取Token失败！帐号不对"_s);
+        placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
+        {
+            const Answer refused(u"获取Token失败！帐号不对"_s);
+            Get_Token(&window, session);
+            QTest::qWait(50);
         }
         storeSecretSetting(session, u"器械UDI"_s, u"appID"_s, u"42"_s);
         shop.database().run(u"update S_ConfigList set ChildItemInputValue = 'udi' "
                             "where ChildItemName = '器械UDIToken地址'"_s);
         session.readSettings();
-        Get_Token(session);
-        QCOMPARE(session.udiToken(), u"abc"_s);
+        Get_Token(&window, session);
+        QTRY_COMPARE(session.udiToken(), u"abc"_s);
+    }
+
+    // Who hangs keeps nobody: the next question is answered meanwhile, and what comes too late isn't heard.
+    void aSlowAnswer()
+    {
+        const QString replies = uR"({ "same": "client_sn",
+            "pay": [ { "when": { "code": "*6" }, "after": 400, "reply": { "msg_code": "late" } } ],
+            "query": [ { "times": 1, "reply": { "msg_code": "wait" } }, { "when": { "code": "?*" }, "reply": { "msg_code": "{code}" } } ] })"_s;
+        const QString file = folder.filePath(u"payments.json"_s);
+        QVERIFY(writeFile(file, replies.toUtf8()));
+        placeService(u"VZ_PayNew"_s, file);
+        QVERIFY(!simulationNote(u"VZ_PayNew"_s).isEmpty());
+        QStringList heard;
+        const auto hear = [&](const TParcel &reply) { heard += reply.text(u"msg_code"); };
+        const TParcel order{ { u"client_sn"_s, u"1"_s } };
+        callService(&window,
+            { u"VZ_PayNew"_s, u"pay"_s, { { u"client_sn"_s, u"1"_s }, { u"code"_s, u"16"_s } }, {}, 200ms }, hear);
+        QTest::qWait(50);
+        callService(&window, { u"VZ_PayNew"_s, u"query"_s, order }, hear);
+        QTest::qWait(500);
+        QCOMPARE(heard, (QStringList{ u"wait"_s, QString() }));
+        placeService(u"VZ_PayNew"_s, file); // the next run finds the payment
+        QCOMPARE(askService(&window, { u"VZ_PayNew"_s, u"query"_s, order }).text(u"msg_code"), u"16"_s);
+        {
+            QWidget closed;
+            callService(&closed, { u"VZ_PayNew"_s, u"query"_s, order }, hear);
+        }
+        QTest::qWait(50);
+        QCOMPARE(heard.size(), 2);
+    }
+
+    void aNewShopTriesWithoutAccounts()
+    {
+        placeServices(session);
+        QCOMPARE(askTracePlatform(&window, u"getentinfo"_s, { { u"ent_name"_s, u"松汀医药"_s } }).text(u"ent_id"),
+            u"100200300"_s);
+        QVERIFY_EXCEPTION_THROWN(askTracePlatform(&window, u"getentinfo"_s, { { u"ent_name"_s, {} } }), Refused);
     }
 
     void opensDrawers()

@@ -1,0 +1,74 @@
+#include "client/shell/RecordedAnswers.h"
+
+#include "shared/parcel/Files.h"
+#include "shared/parcel/Parcel.h"
+
+#include <QJsonDocument>
+#include <QRegularExpression>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool fits(const TJSon *when, const QJsonObject &said)
+{
+    return !when || std::all_of(when->begin(), when->end(), [&](const TJSon::Member &wanted) {
+        return QRegularExpression::fromWildcard(wanted.value.toString())
+            .match(said.value(wanted.key).toString())
+            .hasMatch();
+    });
+}
+
+TParcel filledIn(const TJSon &reply, const QJsonObject &said)
+{
+    TParcel parcel;
+    for (const TJSon::Member &value : reply) {
+        QString text = value.value.toString();
+        for (auto word = said.begin(); word != said.end(); ++word)
+            text.replace(u'{' + word.key() + u'}', word.value().toString());
+        parcel.set(value.key, text);
+    }
+    return parcel;
+}
+
+} // namespace
+
+RecordedAnswers::RecordedAnswers(const QString &file, const QString &memory)
+    : m_answers(TJSon::fromFile(file, true, 65001))
+    , m_memory(m_answers.Has(u"same") ? memory : QString())
+    , m_said(QJsonDocument::fromJson(readFile(m_memory).value_or(QByteArray())).object())
+{
+}
+
+TParcel RecordedAnswers::operator()(const QString &function, const TParcel &request)
+{
+    int after = 0;
+    const TParcel reply = answer(function, request, after);
+    std::this_thread::sleep_for(std::chrono::milliseconds(after)); // others are answered meanwhile
+    return reply;
+}
+
+TParcel RecordedAnswers::answer(const QString &function, const TParcel &request, int &after)
+{
+    const std::lock_guard turn(m_turn);
+    const QString about = m_memory.isEmpty() ? QString() : request.text(m_answers.GetString(u"same"));
+    QJsonObject said = m_said.value(about).toObject();
+    for (const Goods &goods : request)
+        said.insert(goods.name, goods.value().toString());
+    const TJSonArray *const answers = m_answers.OptJSonArray(function);
+    for (int place = 0; answers && place < answers->length(); ++place) {
+        const TJSon &each = answers->getJSon(place);
+        const QString given = u"given "_s + function + QString::number(place);
+        const int times = said.value(given).toInt();
+        if (!fits(each.OptJSon(u"when"), said) || (each.Has(u"times") && times >= each.GetInt(u"times")))
+            continue;
+        said.insert(given, times + 1);
+        m_said.insert(about, said);
+        if (!about.isEmpty())
+            writeFile(m_memory, QJsonDocument(m_said).toJson());
+        after = each.OptInt(u"after");
+        return filledIn(each.GetJSon(u"reply"), said);
+    }
+    return { { u"msg_code"_s, QString() }, { u"msg_info"_s, u"没有这个请求的记录: "_s + function } };
+}
