@@ -37,8 +37,9 @@ TParcel filledIn(const TJSon &reply, const QJsonObject &said)
 RecordedAnswers::RecordedAnswers(const QString &file, const QString &memory)
     : m_answers(TJSon::fromFile(file, true, 65001))
     , m_memory(m_answers.Has(u"same") ? memory : QString())
-    , m_said(QJsonDocument::fromJson(readFile(m_memory).value_or(QByteArray())).object())
 {
+    if (!m_memory.isEmpty())
+        m_said = QJsonDocument::fromJson(readFile(m_memory).value_or(QByteArray())).object();
 }
 
 TParcel RecordedAnswers::operator()(const QString &function, const TParcel &request)
@@ -52,7 +53,10 @@ TParcel RecordedAnswers::operator()(const QString &function, const TParcel &requ
 TParcel RecordedAnswers::answer(const QString &function, const TParcel &request, int &after)
 {
     const std::lock_guard turn(m_turn);
-    const QString about = m_memory.isEmpty() ? QString() : request.text(m_answers.GetString(u"same"));
+    QString about;
+    if (!m_memory.isEmpty())
+        for (const QString &name : m_answers.GetString(u"same").split(u' '))
+            about = about.isEmpty() ? request.text(name) : about;
     QJsonObject said = m_said.value(about).toObject();
     for (const Goods &goods : request)
         said.insert(goods.name, goods.value().toString());

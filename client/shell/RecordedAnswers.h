@@ -11,9 +11,10 @@ class TParcel;
 //
 //     { "UDI_D003": [ { "when": { "ZXXSDYCPBS": "0690*" }, "reply": { "msg_code": "1", "cpmctymc": "..." } } ] }
 //
-// The first one that fits is given. It may be given only so often ("times"), and take its milliseconds ("after"). {name}
-// in a reply stands for what was asked. With "same": "client_sn" at the top, a request knows what earlier ones with the
-// same client_sn have said, also after the program has ended: who asks for a payment finds it.
+// The first one that fits is given. It may be given only so often ("times"), and take its milliseconds ("after").
+// {name} in a reply stands for what was asked. With "same": "client_sn" at the top (or several names; the first that is
+// there counts), a request knows what earlier ones with the same client_sn have said, also after the program has ended:
+// who asks for a payment finds it.
 class RecordedAnswers
 {
 public:

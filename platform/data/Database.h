@@ -52,6 +52,7 @@ public:
 
     // Asked every 50 ms while the server works; false cancels the statement. It must not use the database.
     std::function<bool(int milliseconds)> whileWaiting;
+    bool isBusy() const { return m_busy; } // with a statement, while events go on
     std::function<void()> afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }

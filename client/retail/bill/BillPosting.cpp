@@ -23,6 +23,17 @@ BillPosting::BillPosting(Session &session, const TillSettings &settings, Payable
 {
 }
 
+void BillPosting::prepare(const Tenders &tenders)
+{
+    writeTotals(tenders);
+    m_session.database().callDeclared(u"SBP_ls_rq_check"_s, names());
+}
+
+void BillPosting::postPrepared()
+{
+    m_session.database().transaction([&] { postAtOnce({}); });
+}
+
 void BillPosting::post(const Tenders &tenders, const std::function<void()> &alsoBook)
 {
     if (m_isUncertain && isPosted())
@@ -95,13 +106,19 @@ void BillPosting::backUp() const
     keep(u"mxls"_s, m_bill.lines);
 }
 
-void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
+Values BillPosting::names() const
 {
-    Database &database = m_session.database();
     Values bill = m_session.context();
     bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"lshh_id"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() },
         { u"djlx"_s, m_bill.head.text(u"djlx") }, { u"ktid"_s, m_settings.ktid },
         { u"xiaoph_old"_s, m_bill.oldSlip } });
+    return bill;
+}
+
+void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
+{
+    Database &database = m_session.database();
+    const Values bill = names();
     database.callDeclared(u"SBP_ls_rq_check"_s, bill); // holds the bill and its goods until all is done
     if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
         return;

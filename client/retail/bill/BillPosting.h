@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/data/Values.h"
+
 #include <QString>
 #include <functional>
 
@@ -14,15 +16,20 @@ class BillPosting
 public:
     BillPosting(Session &session, const TillSettings &settings, PayableBill &bill);
 
+    // Writes down how the bill is to be paid, and refuses one that can't be posted.
+    void prepare(const Tenders &tenders);
     // May be called again after any failure. It never books twice. `alsoBook` does more in the same step: what was on
     // a card, say.
     void post(const Tenders &tenders, const std::function<void()> &alsoBook = {});
+    // The same for a bill that was prepared before the program ended.
+    void postPrepared();
     // After a lost connection nobody knows how it went; then this asks the database. Throws as long as it can't be
     // reached.
     bool isUncertain() const { return m_isUncertain; }
     bool isPosted();
 
 private:
+    Values names() const;
     void writeTotals(const Tenders &tenders);
     void backUp() const;
     void postAtOnce(const std::function<void()> &alsoBook);

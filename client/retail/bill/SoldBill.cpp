@@ -56,8 +56,12 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
                 tables.lines),
             bill),
         .tenders
-        = database.run(u"select t.*, z.jsfsbh, z.jsfsmch, z.PrintCopies from %1 t join zhbuzl z on z.jsfsid = t.jsfsid "
-                       "where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid"_s.arg(tables.tenders),
+        = database.run(uR"(
+            select coalesce(o.PayChannel, z.jsfsmch) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
+            from %1 t join zhbuzl z on z.jsfsid = t.jsfsid
+            left join DAT_MobilePayOrder o on z.IsNo_MobilePay = '是' and o.lshh = t.lshh and o.state = '入账'
+                and o.PayChannel like '模拟%' -- no money has moved
+            where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid)"_s.arg(tables.tenders),
             bill),
         .classes = database.run(uR"(
             select c.FlCode, c.FlName, s.shl, s.ysje, s.sshje

@@ -224,7 +224,8 @@ void TLs_Pos_ShouKuan::findWays()
     for (const Rows::Row method : m_session.database().run(
              u"select z.* from tmp_pos_jels j join zhbuzl z on z.jsfsid = j.jsfsid where j.lshh = :lshh"_s,
              { { u"lshh"_s, m_bill.lshh() } }))
-        if (std::unique_ptr<PayWay> way = makePayWay(method, { this, m_session, m_bill }))
+        if (std::unique_ptr<PayWay> way
+            = makePayWay(method, { this, m_session, m_bill, [this] { m_posting.prepare(m_tenders); } }))
             m_ways[method.text(u"jsfsmch")] = std::move(way);
 }
 
@@ -366,5 +367,11 @@ void TLs_Pos_ShouKuan::pay()
 // Nobody leaves a bill of which it isn't known whether it was paid.
 void TLs_Pos_ShouKuan::reject()
 {
-    guarded(this, [this] { m_posting.isUncertain() && m_posting.isPosted() ? accept() : Dialog::reject(); });
+    guarded(this, [this] {
+        if (m_posting.isUncertain() && m_posting.isPosted())
+            return accept();
+        for (const auto &way : m_ways)
+            way.second->leave();
+        Dialog::reject();
+    });
 }

@@ -2,7 +2,10 @@
 
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
-#include "platform/widgets/Dialog.h"
+#include "client/retail/checkout/PhoneDialogs.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +57,68 @@ private:
     PayPlace m_place;
 };
 
+// By phone. The order stands in the database whatever happens here, so it is looked up there.
+class ByPhone : public PayWay
+{
+public:
+    ByPhone(const Rows::Row &, const PayPlace &place)
+        : m_place(place)
+    {
+    }
+
+    double take(double amount) override
+    {
+        const Session &session = m_place.session;
+        if (PaymentGateway(session, session.setting(u"支付设置"_s, u"商户支付类型设置"_s)).merchant().isEmpty())
+            throw Refused(u"移动支付商户号不允许为空!"_s);
+        if (isRefund() && m_place.bill.refundedSale.isEmpty())
+            throw Refused(u"退款原单号不能为空,请重新退款!"_s);
+        if (!isRefund() && amount <= 0)
+            throw Refused(u"正常销售移动支付不能为负数,请重新结账!"_s);
+        return amount;
+    }
+
+    void collect(double amount) override
+    {
+        m_place.prepare();
+        const PayableBill &bill = m_place.bill;
+        const int result = isRefund()
+            ? TFrmWXPayRefund(m_place.at, m_place.session, bill.lshh(), bill.refundedSale, origin(), amount).exec()
+            : TFrmWXPay(m_place.at, m_place.session, bill.lshh(), bill.djbh(), amount).exec();
+        if (result != QDialog::Accepted)
+            throw Refused(isRefund() ? u"取消退款"_s : u"支付失败,请重新支付!"_s);
+    }
+
+    void leave() override
+    {
+        Database &database = m_place.session.database();
+        const Rows rows = database.run(
+            u"select * from mobile_order(:lshh) where state = '已付'"_s, { { u"lshh"_s, m_place.bill.lshh() } });
+        if (rows.isEmpty())
+            return;
+        const MobileOrder order(rows.first());
+        if (order.money < 0)
+            throw Refused(u"%1 元已经退到顾客的手机，请按“确定”完成退货"_s.arg(formatted(-order.money)));
+        if (!ask(m_place.at, u"顾客已用手机支付 %1 元。放弃收款，把钱退还顾客吗？"_s.arg(formatted(order.money))))
+            throw Refused();
+        database.call(u"give_back_mobile_order"_s, { { u"order_sn"_s, order.number } }); // the till sends it
+    }
+
+private:
+    bool isRefund() const { return m_place.bill.head.text(u"djlx") == u"814"; }
+
+    // The provider knows the order that was paid; of an older sale, its number.
+    QString origin() const
+    {
+        const Rows paid = m_place.session.database().run(
+            u"select order_sn from DAT_MobilePayOrder where djbh = :djbh and money > 0 and state = '入账'"_s,
+            { { u"djbh"_s, m_place.bill.refundedSale } });
+        return paid.isEmpty() ? m_place.bill.refundedSale : paid.first().text(u"order_sn");
+    }
+
+    PayPlace m_place;
+};
+
 struct Kind
 {
     bool (*fits)(const Rows::Row &method);
@@ -70,7 +135,7 @@ bool isMobile(const Rows::Row &method) { return method.text(u"IsNo_MobilePay") =
 template <const QString &id> bool has(const Rows::Row &method) { return method.text(u"jsfsid") == id; }
 
 // The first that fits.
-const QList<Kind> kinds{ { isMobile, make<NotYet> }, { has<Tenders::storedValue>, make<NotYet> },
+const QList<Kind> kinds{ { isMobile, make<ByPhone> }, { has<Tenders::storedValue>, make<NotYet> },
     { has<Tenders::points>, make<NotYet> }, { has<Tenders::credit>, make<Credit> } };
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "platform/data/Rows.h"
 
+#include <functional>
 #include <memory>
 
 class QWidget;
@@ -22,6 +23,8 @@ public:
     virtual void collect(double) { }
     // In the same step as the sale: what a card held.
     virtual void book(double) { }
+    // The checkout is left without a sale. Throws Refused when that can't be.
+    virtual void leave() { }
 };
 
 struct PayPlace
@@ -29,6 +32,8 @@ struct PayPlace
     QWidget *at; // the checkout
     Session &session;
     PayableBill &bill;
+    // Stores the bill as it is to be paid, and checks it: before money moves outside, not after.
+    std::function<void()> prepare;
 };
 
 // `method`: its row of zhbuzl. Null for those that need nothing, as cash.

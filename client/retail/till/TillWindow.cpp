@@ -4,6 +4,7 @@
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/Guard.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,5 +55,16 @@ BillScreenKind till(const ModuleCall &call)
 
 TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     : BillScreen(session, till(call))
+    , m_payments(this, session, settings(), receipts())
 {
+    m_payments.mayAsk = [this] { return isVisible() && lines().rows().isEmpty(); };
+    m_payments.say = [this](const QString &text) { hint(text); };
+    QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_payments.look(); }); });
+}
+
+void TLs_Pos_Frm::closeEvent(QCloseEvent *event)
+{
+    if (lines().rows().isEmpty())
+        guarded(this, [this] { m_payments.endShift(); });
+    BillScreen::closeEvent(event);
 }

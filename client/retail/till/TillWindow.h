@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/retail/checkout/OpenPayments.h"
 #include "client/retail/screen/BillScreen.h"
 
 struct ModuleCall;
@@ -9,4 +10,10 @@ class TLs_Pos_Frm : public BillScreen
 {
 public:
     TLs_Pos_Frm(Session &session, const ModuleCall &call);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    OpenPayments m_payments;
 };

@@ -32,7 +32,7 @@ begin
         end if;
     end if;
     update DAT_MobilePayOrder o
-    set state = mine.state, message = hear_mobile_order.message,
+    set state = mine.state, message = coalesce(nullif(hear_mobile_order.message, ''), o.message),
         Pay_Order_sn = coalesce(nullif(hear_mobile_order.Pay_Order_sn, ''), o.Pay_Order_sn),
         PayChannel = coalesce(nullif(hear_mobile_order.PayChannel, ''), o.PayChannel)
     where o.order_sn = mine.order_sn;

@@ -1,0 +1,149 @@
+#include "client/retail/checkout/OpenPayments.h"
+
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/Receipts.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
+
+#include <QApplication>
+#include <QDeadlineTimer>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+OpenPayments::OpenPayments(QWidget *at, Session &session, const TillSettings &settings, Receipts &receipts)
+    : m_at(at)
+    , m_session(session)
+    , m_settings(settings)
+    , m_receipts(receipts)
+{
+    QObject::connect(&m_clock, &QTimer::timeout, &m_clock, [this] {
+        if (!QApplication::activeModalWidget() && !m_session.database().isBusy())
+            guarded(m_at, [this] { look(); });
+    });
+    m_clock.start(30s);
+}
+
+Rows OpenPayments::open() const
+{
+    return m_session.database().run(
+        u"select * from open_mobile_orders where ktid = upper(:ktid)"_s, { { u"ktid"_s, m_settings.ktid } });
+}
+
+void OpenPayments::look()
+{
+    for (const Rows::Row row : open()) {
+        const QString todo = row.text(u"todo");
+        if (todo == u"再问")
+            follow(MobileOrder(row));
+        else if (todo == u"退回")
+            giveBack(row.text(u"order_sn"));
+        else if (todo == u"入账" && !m_postponed.contains(row.text(u"order_sn")) && !m_isEnding && mayAsk())
+            finish(row);
+    }
+}
+
+// A payment is asked for once and then again with the next look; a refund until it has arrived.
+void OpenPayments::follow(const MobileOrder &order)
+{
+    if (m_followed.contains(order.number))
+        return;
+    MobilePayment *const payment = (m_followed[order.number] = std::make_unique<MobilePayment>(m_session, order)).get();
+    payment->onHeard = [this, payment](const PaymentGateway::Heard &) {
+        const MobileOrder &order = payment->order();
+        if (order.state == u"待付" && order.money < 0)
+            return;
+        if (order.state == u"入账")
+            say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(formatted(-order.money), order.sale));
+        QTimer::singleShot(0, &m_clock, [this, number = order.number, isNews = order.state == u"已付"] {
+            m_followed.erase(number);
+            if (isNews)
+                guarded(m_at, [this] { look(); });
+        });
+    };
+    payment->ask();
+}
+
+void OpenPayments::giveBack(const QString &number)
+{
+    const Rows rows = m_session.database().call(u"give_back_mobile_order"_s, { { u"order_sn"_s, number } });
+    if (const MobileOrder order(rows.first()); order.state == u"待付")
+        follow(order);
+}
+
+void OpenPayments::finish(const Rows::Row &row)
+{
+    const MobileOrder order(row);
+    const QString lshh = row.text(u"lshh");
+    m_postponed += order.number;
+    if (order.money < 0) {
+        tell(m_at, u"退货单 %1：%2 元已经退到顾客的手机，现在完成入账。"_s.arg(order.sale, formatted(-order.money)),
+            Sign::Info);
+        return post(lshh);
+    }
+    const std::optional<bool> isFinished = askOrLeave(m_at,
+        u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点<是>完成收款，点<否>把钱退还顾客。"_s.arg(
+            order.sale, formatted(order.money)));
+    if (isFinished == true)
+        post(lshh);
+    else if (isFinished == false)
+        giveBack(order.number);
+}
+
+void OpenPayments::post(const QString &lshh)
+{
+    PayableBill bill(m_session.database(), lshh);
+    BillPosting(m_session, m_settings, bill).postPrepared();
+    m_receipts.handOut(findBill(m_session, lshh), say);
+}
+
+// The provider doesn't give it back, or nothing is left that it could pay for.
+void OpenPayments::settleByHand(const QString &number, const QString &payment)
+{
+    const Rows answers
+        = m_session.database().run(u"select message from DAT_MobilePayOrder where origin = :number and message <> ''"_s,
+            { { u"number"_s, number } });
+    if (ask(m_at,
+            u"%1 的移动支付不能自动处理。%2\n请与顾客和支付平台结清。已经结清了吗？"_s.arg(
+                payment, answers.first().text(u"message"))))
+        m_session.database().run(u"update DAT_MobilePayOrder set state = '退回', message = '人工处理：' || :name "
+                                 "where order_sn = :number and state = '已付'"_s,
+            { { u"name"_s, m_session.user().name }, { u"number"_s, number } });
+}
+
+void OpenPayments::endShift()
+{
+    m_postponed.clear();
+    const Rows late = m_session.database().run(
+        u"select * from DAT_MobilePayOrder where ktid = upper(:ktid) and state = '未付' and message = '超时未付' "
+        "and CreateDateTime > now() - interval '1 day'"_s,
+        { { u"ktid"_s, m_settings.ktid } });
+    for (const Rows::Row row : late)
+        follow(MobileOrder(row));
+    look();
+    const QDeadlineTimer patience(10s);
+    while (!m_followed.empty() && !patience.hasExpired()) {
+        {
+            const QScopedValueRollback ending(m_isEnding, true);
+            Progress progress(m_at, u"正在核对移动支付..."_s);
+            progress.waitFor([&] { return m_followed.empty() || patience.hasExpired(); });
+        }
+        look();
+    }
+    QStringList left;
+    for (const Rows::Row row : open()) {
+        const QString payment = u"小票 %1：%2 元"_s.arg(row.text(u"djbh"), formatted(row.number(u"money")));
+        if (row.text(u"todo") == u"人工")
+            settleByHand(row.text(u"order_sn"), payment);
+        else
+            left += payment;
+    }
+    if (!left.isEmpty())
+        tell(m_at, u"还有移动支付没有结果，下次打开收款时继续处理：\n"_s + left.join(u'\n'));
+}

@@ -1,0 +1,308 @@
+#include "client/retail/checkout/MobilePayment.h"
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/checkout/CheckoutDialog.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QProcess>
+#include <csignal>
+
+namespace {
+
+const QString article = u"01020001"_s; // 16.8 yuan
+const QString byPhone = u"2, Return, Return, Return"_s; // in the checkout
+
+bool closes(const QPointer<QWidget> &dialog)
+{
+    return QTest::qWaitFor([&] { return !dialog || !dialog->isVisible(); }, 15000);
+}
+
+// Pays with the customer's code, and dies before the answer, or as soon as the server takes long.
+int payAndDie(const QStringList &arguments)
+{
+    Database database({ .host = arguments.at(2), .database = arguments.at(3), .user = u"shop"_s, .password = {} });
+    AtTheTill cashier(database, arguments.at(4));
+    placeServices(cashier.session);
+    cashier.open();
+    cashier.scan(article);
+    database.whileWaiting = [](int milliseconds) { return milliseconds < 600 || raise(SIGKILL) == 0; };
+    const Answer checkout(u"收款结帐"_s, [&] {
+        const Answer phone(u"岚拓移动支付"_s, [&] {
+            const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+            type(arguments.at(1));
+            press(u"Return"_s);
+            if (!QTest::qWaitFor([&] { return !dialog || !dialog->isVisible(); }, 500))
+                raise(SIGKILL);
+        });
+        press(byPhone);
+    });
+    press(u"F12"_s);
+    return 0;
+}
+
+} // namespace
+
+// The provider is simulated: the last digit of the customer's code says what it answers.
+class MobilePaymentTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    // What the shop has of its last payments.
+    QString orders()
+    {
+        return value(
+            u"select coalesce(string_agg(state || money, ' ' order by CreateDateTime), '') from DAT_MobilePayOrder "
+            "where djbh = (select djbh from DAT_MobilePayOrder order by CreateDateTime desc limit 1)"_s);
+    }
+    double listed() { return number(u"select coalesce(sum(PayMoney), 0) from DAT_MobilePayDetail"_s); }
+    void scanPayment(const QString &code)
+    {
+        type(code);
+        press(u"Return"_s);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        placeServices(session);
+        open();
+    }
+    void cleanup() { QCOMPARE(book(u"移动支付"_s), listed()); }
+
+    void needsATerminal()
+    {
+        scan(article);
+        const Answer checkout(u"收款结帐"_s, [&] {
+            {
+                const Answer missing(u"移动支付商户号不允许为空"_s);
+                press(u"2, Return"_s);
+            }
+            press(u"Esc"_s);
+        });
+        press(u"F12"_s);
+        session.database().run(
+            u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values (:id, '3000') "
+            "on conflict (clientid) do update set shouqianba_store_sn = '3000'"_s,
+            { { u"id"_s, session.clientId() } });
+    }
+
+    // The first code is refused, the second one takes a while.
+    void paid()
+    {
+        const double before = stock(article);
+        const Answer checkout(u"收款结帐"_s, [&] {
+            const Answer phone(u"岚拓移动支付"_s, [&] {
+                const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                auto *const code = dialog->findChild<QLineEdit *>(u"edtUserQrCode"_s);
+                scanPayment(u"13456789012"_s);
+                QTRY_VERIFY(!code->isReadOnly());
+                picture(dialog, u"phone-refused"_s);
+                scanPayment(u"13456789013"_s);
+                QVERIFY(code->isReadOnly());
+                QVERIFY(closes(dialog));
+            });
+            press(byPhone);
+        });
+        press(u"F12"_s);
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(orders(), u"未付16.8 入账16.8"_s);
+        const QString lshh = value(u"select max(lshh) from retmast"_s);
+        QCOMPARE(findBill(session, lshh).tenders.first().text(u"jsfsmch"), u"模拟支付"_s); // on the receipt
+    }
+
+    // The customer doesn't wait and pays cash. What he has paid by phone goes back by itself.
+    void paidTwice()
+    {
+        const double before = book(u"移动支付"_s), cash = book(u"现金"_s);
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        scanPayment(u"13456789013"_s);
+                        QTest::qWait(100);
+                        press(u"Esc"_s);
+                    });
+                    const Answer failed(u"支付失败,请重新支付"_s);
+                    press(byPhone);
+                }
+                press(u"F6, 1"_s);
+                press(u"Return, Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(book(u"现金"_s), cash + 16.8);
+        QCOMPARE(orders(), u"待付16.8"_s);
+        for (int look = 0; look < 2; ++look) {
+            open();
+            QTest::qWait(200);
+        }
+        QTRY_COMPARE(orders(), u"退回16.8 入账-16.8"_s);
+        QCOMPARE(book(u"移动支付"_s), before);
+    }
+
+    // The program ends between the payment and the posting.
+    void finishedLater()
+    {
+        const double before = stock(article);
+        scan(article);
+        {
+            PayableBill bill(session.database(), till->head().lshh());
+            Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+            tenders.choose(u"移动支付"_s);
+            tenders.settle();
+            BillPosting(session, till->settings(), bill).prepare(tenders);
+            MobilePayment payment(session, bill.lshh(), tenders.due());
+            payment.pay(u"13456789011"_s);
+            QTRY_COMPARE(payment.order().state, u"已付"_s);
+        }
+        till.reset();
+        const Answer left(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"Y"_s);
+        open();
+        QTest::qWait(50);
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(orders(), u"入账16.8"_s);
+    }
+
+    void killed_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::newRow("while the customer confirms") << u"13456789013"_s;
+        QTest::newRow("while the bill is posted") << u"13456789011"_s;
+    }
+    void killed()
+    {
+        QFETCH(QString, code);
+        const double before = stock(article);
+        till.reset();
+        shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
+                            "$$ begin perform pg_sleep(1); return new; end $$"_s);
+        shop.database().run(
+            u"create trigger interruption after insert on pos_mast for each row execute function interrupt()"_s);
+        QProcess other;
+        other.start(QCoreApplication::applicationFilePath(),
+            { code, shop.connection().host, shop.connection().database, folder.path() });
+        QVERIFY(other.waitForFinished());
+        QVERIFY2(other.exitStatus() == QProcess::CrashExit, other.readAllStandardError());
+        shop.database().run(u"drop trigger interruption on pos_mast"_s);
+        QCOMPARE(stock(article), before);
+
+        placeServices(session); // the provider knows what the other one has paid
+        const Answer left(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"Y"_s);
+        for (int look = 0; look < 10 && stock(article) == before; ++look) {
+            open();
+            QTest::qWait(200);
+        }
+        QCOMPARE(stock(article), before - 1);
+        QCOMPARE(orders(), u"入账16.8"_s);
+    }
+
+    // Given up as not paid; the end of the shift finds the money, and the cashier gives it back.
+    void paidLate()
+    {
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        scanPayment(u"13456789013"_s);
+                        QTest::qWait(100);
+                        press(u"Esc"_s);
+                    });
+                    const Answer failed(u"支付失败,请重新支付"_s);
+                    press(byPhone);
+                }
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        session.database().run(u"update DAT_MobilePayOrder set CreateDateTime = greatest(current_date, CreateDateTime "
+                               u"- interval '1 hour') "
+                               "where state = '待付'"_s);
+        open();
+        QTRY_COMPARE(
+            value(u"select message from DAT_MobilePayOrder where state = '未付' order by order_sn desc limit 1"_s),
+            u"超时未付"_s);
+        const Answer found(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"N"_s), leaving(u"系统退出提示"_s, u"Esc"_s);
+        QVERIFY(!till->close());
+        QCOMPARE(value(u"select string_agg(state, ' ' order by order_sn) from DAT_MobilePayOrder where djbh = "
+                       "(select djbh from DAT_MobilePayOrder order by order_sn desc limit 1)"_s),
+            u"退回 入账"_s);
+    }
+
+    // Paid through the other provider, but the bill can't be posted: the cashier leaves it, and the money goes back.
+    void leftAlone()
+    {
+        setUp(u"商户支付类型设置"_s, u"付呗"_s);
+        session.database().run(u"update S_ConfigMobilePay set MerchantID = 'M1'"_s);
+        open();
+        scan(article);
+        session.database().run(u"alter table pos_mast add constraint closed check (false) not valid"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                        scanPayment(u"13456789011"_s);
+                        QVERIFY(closes(dialog));
+                    });
+                    const Answer failed(u"closed"_s);
+                    press(byPhone);
+                }
+                const Answer left(u"把钱退还顾客吗"_s, u"Y"_s);
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        session.database().run(u"alter table pos_mast drop constraint closed"_s);
+        QCOMPARE(till->lines().totals().count, 1);
+        const Answer note(u"有一单还没有收款"_s);
+        open();
+        QTRY_COMPARE(orders(), u"退回16.8 入账-16.8"_s);
+        setUp(u"商户支付类型设置"_s, u"收钱吧"_s);
+    }
+
+    void givenBack()
+    {
+        const QString sale = value(
+            u"select djbh from DAT_MobilePayOrder where state = '入账' and money > 0 order by CreateDateTime desc limit 1"_s);
+        const double before = stock(article);
+        session.database().run(
+            u"insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, spbh, spmch, shl) "
+            "select new_guid(), 'X', m.xiaoph, l.plh, l.spbh, l.spmch, 1 from retmxls l join retmast m using (lshh) "
+            "where m.djbh = :sale"_s,
+            { { u"sale"_s, sale } });
+        const Rows made = session.database().run(
+            u"select r.* from retmast m, SBP_ls_pos_RefundTally('X', m.xiaoph, :till, '', '', 'WWW') r where m.djbh = :sale"_s,
+            { { u"sale"_s, sale }, { u"till"_s, till->settings().ktid } });
+        PayableBill bill(session.database(), made.first().text(u"lshh_new"));
+        bill.refundedSale = sale;
+        TLs_Pos_ShouKuan dialog(till.get(), session, till->settings(), bill, till->display());
+        const Answer checkout(u"收款结帐"_s, [&] {
+            const Answer phone(u"岚拓移动支付退款"_s, [&] {
+                const QPointer<QWidget> refund = QApplication::activeModalWidget();
+                picture(refund, u"phone-refund"_s);
+                press(u"Return"_s);
+                QVERIFY(closes(refund));
+            });
+            press(byPhone);
+        });
+        QCOMPARE(dialog.exec(), int(QDialog::Accepted));
+        QCOMPARE(stock(article), before + 1);
+        QCOMPARE(orders(), u"入账-16.8"_s);
+        QCOMPARE(value(u"select mch_ori_order_no from DAT_MobilePayDetail order by RowID desc limit 1"_s), sale);
+        QCOMPARE(faults(), QString());
+    }
+};
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    if (application.arguments().value(1).startsWith(u"1345"))
+        return payAndDie(application.arguments());
+    MobilePaymentTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+#include "MobilePaymentTest.moc"
