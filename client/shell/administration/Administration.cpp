@@ -5,6 +5,8 @@
 #include "client/shell/administration/About.h"
 #include "client/shell/administration/Backup.h"
 #include "client/shell/administration/OperationLog.h"
+#include "client/shell/administration/PaymentTerminal.h"
+#include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
 
 using namespace Qt::StringLiterals;
@@ -14,6 +16,9 @@ void registerAdministration(Modules &modules)
     modules.add(u"FrmRights_User"_s, [](Session &session, const ModuleCall &) { return new TFrmRights_User(session); });
     modules.add(u"FrmSystemOperationLog"_s,
         [](Session &session, const ModuleCall &) { return new TFrmSystemOperationLog(session); });
+    modules.add(u"Frmshouqianba_Options"_s,
+        [](Session &session, const ModuleCall &) { return new TFrmshouqianba_Options(session); });
+    modules.add(u"Frmmsfx_set"_s, [](Session &session, const ModuleCall &) { return new TFrmmsfx_set(session); });
     modules.add(u"FrmChangePassword"_s,
         [](Session &session, const ModuleCall &) { return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser); },
         Opens::Modal);

@@ -1,11 +1,15 @@
 #include "client/shell/Login.h"
+#include "client/shell/Services.h"
 #include "client/shell/administration/About.h"
 #include "client/shell/administration/Backup.h"
 #include "client/shell/administration/GroupRights.h"
 #include "client/shell/administration/OperationLog.h"
+#include "client/shell/administration/PaymentTerminal.h"
 #include "client/shell/administration/RoleSettings.h"
+#include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -13,6 +17,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QProcess>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -45,6 +50,68 @@ private slots:
         shop.database().run(uR"(
             insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, beactive, isno_czy)
             values ('ZHY1', 'ZY1', '李明', 'lm', '是', '否'), ('ZHY2', 'ZY2', '李明', 'lm2', '是', '否'))"_s);
+    }
+
+    void thisTillBecomesATerminal()
+    {
+        placeServices(session);
+        TFrmshouqianba_Options window(session);
+        open(window);
+        const auto set = [&](const QString &field, const QString &text) {
+            window.findChild<TextField *>(field)->Field::setText(text);
+        };
+        const auto activate = [&] {
+            for (QPushButton *const button : window.findChildren<QPushButton *>())
+                if (button->text() == u"开始激活设备")
+                    button->click();
+            QTest::qWait(20);
+        };
+        set(u"app_id"_s, u"2026000000000001"_s);
+        set(u"code"_s, u"A1"_s);
+        set(u"device_id"_s, u"药店pos001"_s);
+        {
+            const Answer missing(u"设备位置不能为空"_s);
+            activate();
+        }
+        set(u"remark"_s, u"大厅收款台"_s);
+        {
+            const Answer done(u"设备激活成功"_s);
+            activate();
+        }
+        picture(&window, u"payment-terminal"_s);
+        QCOMPARE(one(u"select shouqianba_terminal_sn || shouqianba_store_sn || shouqianba_remark as value "
+                     "from S_ConfigPay_shouqianba where clientid = '%1'"_s.arg(session.clientId())),
+            u"1000药店pos0013000大厅收款台"_s);
+    }
+
+    void theFirmIsKnownToTheTracePlatform()
+    {
+        TFrmmsfx_set window(session);
+        open(window);
+        const auto click = [&](const QString &caption) {
+            for (QPushButton *const button : window.findChildren<QPushButton *>())
+                if (button->text() == caption)
+                    button->click();
+            QTest::qWait(20);
+        };
+        {
+            const Answer off(u"请先启用码上放心"_s);
+            click(u"获取企业ID"_s);
+        }
+        window.findChild<QCheckBox *>()->setChecked(true);
+        window.findChild<TextField *>(u"ent_name"_s)->Field::setText(u"松汀大药房"_s);
+        {
+            const Answer missing(u"码上放心企业ID不能为空"_s);
+            click(u"保存设置"_s);
+        }
+        click(u"获取企业ID"_s);
+        {
+            const Answer saved(u"码上放心设置成功"_s);
+            click(u"保存设置"_s);
+        }
+        picture(&window, u"trace-settings"_s);
+        QCOMPARE(one(u"select fdmch || ent_id as value from Chain_Info_FenDian where fdid = 'FDIWWW00001000'"_s),
+            u"松汀大药房100200300"_s);
     }
 
     void giveAndTakeLogin()

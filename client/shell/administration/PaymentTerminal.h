@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+
+#include <QWidget>
+
+class ChoiceField;
+class FieldGroup;
+class MemoField;
+class Session;
+
+// 收钱吧支付设置: through which provider the shop takes mobile payments, and this workstation as its terminal.
+class TFrmshouqianba_Options : public QWidget
+{
+public:
+    explicit TFrmshouqianba_Options(Session &session);
+
+private:
+    QWidget *makeProvider();
+    QWidget *makeActivation();
+    QWidget *makeList();
+    void btn_SaveClick();
+    void btn2Click();
+    void show(const Values &terminal);
+
+    Session &m_session;
+    Dataset m_terminals;
+    FieldGroup *m_fields;
+    ChoiceField *cbb_PayName;
+    MemoField *mmo1;
+};

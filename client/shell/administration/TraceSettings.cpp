@@ -1,0 +1,105 @@
+#include "client/shell/administration/TraceSettings.h"
+
+#include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString section = u"码上放心"_s, inUse = u"启用码上放心"_s;
+const QString ofHeadOffice = u"where fdid = 'FDIWWW00001000'"_s;
+
+} // namespace
+
+TFrmmsfx_set::TFrmmsfx_set(Session &session)
+    : m_session(session)
+    , cxchckbx_msfx(new CheckField(u"cxchckbx_msfx"_s, u"启用码上放心"_s))
+    , m_firm(new FieldForm({ { .name = u"ent_name"_s, .caption = u"码上放心企业名称"_s, .width = 2 },
+                               { .name = u"ent_id"_s, .caption = u"码上放心企业ID"_s, .width = 2 },
+                               { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID"_s, .width = 2 } },
+          FieldForm::Dialog))
+{
+    const bool isOn = session.isOn(section, inUse);
+    cxchckbx_msfx->setText(isOn ? u"是"_s : u"否"_s);
+    if (isOn) {
+        const Rows rows = session.database().run(u"select * from Chain_Info_FenDian "_s + ofHeadOffice);
+        for (Field *const field : m_firm->fields().fields())
+            field->setText(rows.first().text(field->name()));
+    }
+    m_firm->setMaximumWidth(680);
+    m_firm->setFixedHeight(3 * look::dialogStep + 3 * look::dialogEdge);
+
+    auto *const buttons = new QHBoxLayout;
+    buttons->setSpacing(look::buttonGap);
+    const auto button = [&](const QString &caption, void (TFrmmsfx_set::*work)()) {
+        auto *const button = new QPushButton(caption);
+        connect(
+            button, &QPushButton::clicked, this, [this, work] { guarded(this, [this, work] { (this->*work)(); }); });
+        buttons->addWidget(button);
+    };
+    button(u"获取企业ID"_s, &TFrmmsfx_set::btn_getClick);
+    button(u"保存设置"_s, &TFrmmsfx_set::btn_SaveClick);
+    buttons->addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
+    buttons->addStretch();
+
+    auto *const rows = new QVBoxLayout(this);
+    rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
+    rows->setSpacing(look::windowEdge);
+    rows->addWidget(cxchckbx_msfx);
+    rows->addWidget(m_firm);
+    rows->addLayout(buttons);
+    rows->addStretch();
+}
+
+void TFrmmsfx_set::btn_getClick()
+{
+    if (!cxchckbx_msfx->isChecked())
+        throw Refused(u"请先启用码上放心，再获取信息！"_s);
+    FieldGroup &firm = m_firm->fields();
+    try {
+        const TParcel reply = askTracePlatform(this, u"getentinfo"_s, { { u"ent_name"_s, firm.text(u"ent_name") } });
+        firm.setText(u"ent_id", reply.text(u"ent_id"));
+        firm.setText(u"ref_ent_id", reply.text(u"ref_ent_id"));
+    } catch (const Refused &refused) {
+        if (refused.text.isEmpty()) // cancelled
+            throw;
+        throw Refused(refused.text + u"\n码上放心企业名称设置错误"_s);
+    }
+}
+
+void TFrmmsfx_set::btn_SaveClick()
+{
+    const bool isOn = cxchckbx_msfx->isChecked();
+    Values values{ { u"on"_s, cxchckbx_msfx->text() }, { u"section"_s, section }, { u"name"_s, inUse } };
+    bool isKnown = true;
+    for (Field *const field : m_firm->fields().fields()) {
+        if (isOn && field->text().isEmpty()) {
+            field->widget()->setFocus();
+            throw Refused(field->caption() + u"不能为空!"_s);
+        }
+        isKnown = isKnown && !field->text().isEmpty();
+        values.set(field->name(), field->text());
+    }
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(u"update S_ConfigList set ChildItemInputValue = :on "
+                     "where RootItemName = :section and ChildItemName = :name"_s,
+            values);
+        if (isKnown) // a shop that doesn't use it keeps its name
+            database.run(u"update Chain_Info_FenDian set ent_name = :ent_name, fdmch = :ent_name, ent_id = :ent_id, "
+                         "ref_ent_id = :ref_ent_id "_s
+                    + ofHeadOffice,
+                values);
+    });
+    tell(this, u"码上放心设置成功,请退出软件重新登录!"_s, Sign::Info);
+}
