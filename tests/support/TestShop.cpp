@@ -1,6 +1,7 @@
 #include "tests/support/TestShop.h"
 
 #include <QCoreApplication>
+#include <QFile>
 
 using namespace Qt::StringLiterals;
 
@@ -19,7 +20,17 @@ TestShop::~TestShop()
     Database(server(u"postgres"_s)).run(u"drop database %1 with (force)"_s.arg(m_connection.database));
 }
 
+void TestShop::loadInvariants()
+{
+    QFile file(checkout(u"tests/database/posting/invariants.sql"_s));
+    if (!file.open(QIODevice::ReadOnly))
+        qFatal("No invariants");
+    m_database->runScript(file.readAll());
+}
+
 Connection TestShop::server(const QString &database)
 {
     return { .host = QStringLiteral(TEST_SERVER), .database = database, .user = u"shop"_s, .password = {} };
 }
+
+QString TestShop::checkout(const QString &path) { return QStringLiteral(CHECKOUT "/") + path; }

@@ -10,10 +10,13 @@ public:
     ~TestShop();
 
     Database &database() { return *m_database; }
+    void loadInvariants(); // what the books must always say: broken()
     const Connection &connection() const { return m_connection; }
 
     // The server of the run. As long as its starter shop is connected to, it can't be copied.
     static Connection server(const QString &database);
+    // A file or folder of this checkout: tests/database/posting/invariants.sql
+    static QString checkout(const QString &path);
 
 private:
     Connection m_connection;

@@ -190,9 +190,7 @@ private slots:
         run(u"update huoweizl set fdbs = 'W02' where huowname = '器械专柜'"_s);
         run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('L1', '1', '院内药房')"_s);
 
-        QFile invariants(QStringLiteral(DATABASE_SCRIPTS) + u"/../tests/database/posting/invariants.sql"_s);
-        QVERIFY(invariants.open(QIODevice::ReadOnly));
-        shop.database().runScript(invariants.readAll());
+        shop.loadInvariants();
     }
 
     void keyedInAndSaved_data()

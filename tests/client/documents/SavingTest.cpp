@@ -57,9 +57,7 @@ private slots:
         user.level = u"总部"_s;
         user.department = u"采购部"_s;
         session.setUser(user);
-        QFile invariants(QStringLiteral(DATABASE_SCRIPTS) + u"/../tests/database/posting/invariants.sql"_s);
-        QVERIFY(invariants.open(QIODevice::ReadOnly));
-        shop.database().runScript(invariants.readAll());
+        shop.loadInvariants();
         shop.database().runScript(R"(
             create function fail() returns trigger language plpgsql as $$ begin raise 'broken here'; end $$;
             create function lose() returns trigger language plpgsql as $$ begin return null; end $$;

@@ -106,8 +106,7 @@ public:
     OpenTill()
         : AtTheTill(shop.database(), folder.path())
     {
-        shop.database().runScript(
-            readFile(QStringLiteral(DATABASE_SCRIPTS "/../tests/database/posting/invariants.sql")).value());
+        shop.loadInvariants();
     }
 
     // What the books say against each other; nothing when all is well.

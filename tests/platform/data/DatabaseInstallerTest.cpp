@@ -27,9 +27,10 @@ public:
             "create temp table t (c text, n text);\n\\copy t from 'goods.tsv' with (format text)\n"
             "insert into goods select * from t; -- the end");
         write(u"starter/shop/goods.sql"_s, "insert into goods values ('X', '样品');");
-        for (const QString &script : QDir(QStringLiteral(DATABASE_SCRIPTS "/update")).entryList(QDir::Files)) {
+        const QDir updates(TestShop::checkout(u"database/update"_s));
+        for (const QString &script : updates.entryList(QDir::Files)) {
             QDir().mkpath(m_folder.filePath(u"update"_s));
-            QFile::copy(QStringLiteral(DATABASE_SCRIPTS "/update/") + script, m_folder.filePath(u"update/"_s + script));
+            QFile::copy(updates.filePath(script), m_folder.filePath(u"update/"_s + script));
         }
     }
 

@@ -1,4 +1,5 @@
 #include "tests/platform/reports/SampleShop.h"
+#include "tests/support/TestShop.h"
 
 #include "platform/data/Errors.h"
 #include "platform/reports/ListTemplate.h"
@@ -26,7 +27,7 @@ QString folder;
 
 ReportTemplate templateFile(const QString &name)
 {
-    QFile file(QStringLiteral(TEMPLATES "/") + name + u".frf"_s);
+    QFile file(TestShop::checkout(u"tests/platform/reports/templates/"_s) + name + u".frf"_s);
     if (!file.open(QIODevice::ReadOnly))
         throw Refused(file.errorString());
     return ReportTemplate::parse(file.readAll());
