@@ -30,7 +30,8 @@ void offerSwitch(WorkSheet &sheet)
 WorkSheetKind limitsPerDays(Session &session)
 {
     const auto dayAfter = [&session](int days) { return session.now().date().addDays(days).toString(Qt::ISODate); };
-    const auto runs = [dayAfter](Dataset &line) {
+    const auto runs = [dayAfter](WorkSheet &sheet) {
+        Dataset &line = sheet.lines();
         line.set({ { u"cxksrq"_s, dayAfter(0) }, { u"cxjsrq"_s, dayAfter(line.integer(u"cxts")) } });
     };
     return { .name = u"TFrmPromotion_hyxg"_s,
@@ -59,9 +60,9 @@ WorkSheetKind limitsPerDays(Session &session)
         .done = u"保存成功!"_s,
         .onNewLine = runs,
         .onTyped =
-            [runs](Dataset &line, const QString &column) {
+            [runs](WorkSheet &sheet, const QString &column) {
                 if (column == u"cxts")
-                    runs(line);
+                    runs(sheet);
             },
         .commands = [](WorkSheet &) -> QList<Command> {
             return { { .caption = u"保存"_s, .name = u"save"_s, .shortcut = QKeySequence::Save, .isMain = true },

@@ -245,7 +245,7 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
                 { u"货位名称"_s, u"货位编号"_s } } } },
         .needed = { { u"huowname"_s, u"货位不能为空"_s } },
         .table = u"temp_PanDian_New_Records"_s,
-        .key = u"GuidLock"_s,
+        .key = { u"GuidLock"_s },
         .order = u"t.spmch, t.pihao"_s,
         .layout = { KeptLayout::Lists, u"PanDian_New_Detail"_s, u"盘点新建明细表"_s },
         .isReadOnly = true,
@@ -283,7 +283,8 @@ WorkSheetKind countEntry(Session &session, const QString &)
     kind.clearQuestion = u"确定要清空临时表数据吗？"_s;
     kind.saves = u"SBP_PanDian_Input_Save_pdb"_s;
     kind.done = u"盘点表保存成功!"_s;
-    kind.onTyped = [](Dataset &line, const QString &) { count(line, !line.text(u"shpshl").isEmpty()); };
+    kind.onTyped
+        = [](WorkSheet &sheet, const QString &) { count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty()); };
     kind.afterSave = [](WorkSheet &sheet) {
         if (!sheet.lines().isEmpty())
             backUpBill(sheet.session().today(), sheet.head().text(u"djbh"), u"mast"_s, sheet.lines());

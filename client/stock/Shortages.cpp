@@ -82,7 +82,7 @@ void takeDraft(WorkSheet &sheet)
         return;
     sheet.call(u"SPSmart_StockOutGoodsEdit_CaoGao"_s, drafts.values());
     sheet.head().setValues(drafts.values());
-    sheet.open(drafts.text(u"GuidLock"));
+    sheet.open(drafts.values());
 }
 
 // One that is on order meanwhile stays.
@@ -130,7 +130,7 @@ WorkSheetKind shortages(Session &session, const QString &)
                     { u"架位编号"_s, u"架位名称"_s } } } },
         .needed = { { u"bm"_s, u"部门不能为空,请重新填写！"_s }, { u"ywy"_s, u"业务员不能为空,请重新填写！"_s } },
         .table = u"temp_StockoutRegisterDetail"_s,
-        .key = u"GuidLock"_s,
+        .key = { u"GuidLock"_s },
         .order = u"t.dj_sn"_s,
         .number = u"dj_sn"_s,
         .layout = linesLayout,
@@ -151,11 +151,11 @@ WorkSheetKind shortages(Session &session, const QString &)
         .none = u"没有记录，不能报货！"_s,
         .question = u"确定要记账吗？"_s,
         .done = u"单据记账保存完成"_s,
-        .onNewLine = [](Dataset &line) { line.set(u"bhshl", 0); },
+        .onNewLine = [](WorkSheet &sheet) { sheet.lines().set(u"bhshl", 0); },
         .onTyped =
-            [](Dataset &line, const QString &column) {
+            [](WorkSheet &sheet, const QString &column) {
                 if (column == u"bhshl") // it replaces the packs
-                    line.set(u"zhongbaoshl", 0);
+                    sheet.lines().set(u"zhongbaoshl", 0);
             },
         .beforeLine = countPacks,
         .beforePost = warnOfNothing,

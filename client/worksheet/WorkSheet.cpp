@@ -6,6 +6,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/Pieces.h"
+#include "client/worksheet/SheetPages.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -20,16 +21,19 @@
 using namespace Qt::StringLiterals;
 using Owner = WorkSheetKind::Owner;
 using Closing = WorkSheetKind::Closing;
+using Then = WorkSheetKind::Then;
 
 WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     : m_session(session)
     , m_kind(kind)
     , m_lines(session.database())
+    , m_headRow(session.database())
     , m_commands(this)
     , m_grid(new Grid)
     , m_menu(m_grid)
     , m_note(look::makeLabel(kind.note, look::Text::Note))
-    , m_found(look::makeLabel({}))
+    , m_state(look::makeLabel({}))
+    , m_call(NewGuid())
 {
     setObjectName(kind.name);
     m_commands.run = m_menu.run = [this](const QString &name) { run(name); };
@@ -37,6 +41,8 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     m_menu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
     if (!m_kind.remove.isEmpty())
         m_menu.add({ .caption = m_kind.remove, .name = u"remove"_s, .shortcut = QKeySequence(u"Ctrl+Del"_s) });
+    if (m_kind.lineCommands)
+        m_menu.add(m_kind.lineCommands(*this));
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
@@ -64,6 +70,15 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     prepareGrid();
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
+}
+
+WorkSheet::~WorkSheet()
+{
+    if (m_kind.owner
+        == Owner::Workstation) // else the next one to open it would have to wait for the end of the program
+        guarded(nullptr, [this] {
+            m_session.database().run(u"select pg_advisory_unlock(hashtext(:sheet))"_s, { { u"sheet"_s, lockName() } });
+        });
 }
 
 // --- its parts ---
@@ -95,6 +110,18 @@ void WorkSheet::makeHead(QVBoxLayout &all)
             };
         }
     }
+    const auto changed = [this](Field &field) {
+        keepHead();
+        if (m_kind.onField)
+            m_kind.onField(*this, field);
+    };
+    head().onLeave = [changed](Field &field, bool hasChanged) {
+        if (hasChanged)
+            changed(field);
+    };
+    for (Field *const field : head().fields())
+        if (auto *const choice = dynamic_cast<ChoiceField *>(field)) // with the mouse nobody leaves it
+            connect(choice, &QComboBox::activated, this, [=, this] { guarded(this, [&] { changed(*choice); }); });
     head().onEnd = [this] {
         if (m_kind.mayAppend)
             startLine();
@@ -133,17 +160,20 @@ QWidget *WorkSheet::makeFinders()
             m_finder = box;
     }
     row->addWidget(m_note, 1);
-    row->addWidget(m_found);
-    strip->setHidden(m_kind.finders.isEmpty() && m_kind.note.isEmpty());
+    row->addWidget(m_state);
+    strip->setHidden(m_kind.finders.isEmpty() && m_kind.note.isEmpty() && !m_kind.state);
     return strip;
 }
 
 void WorkSheet::prepareLines()
 {
-    m_lines.setTarget(m_kind.table);
+    m_lines.setTarget(m_kind.table, m_kind.lineKey);
+    m_headRow.setTarget(m_kind.headTable);
     m_lines.onNewRow = [this] {
+        if (m_kind.owner == Owner::Chosen && !m_key.begin()->value.isValid())
+            throw Refused(u"请先在左边选择一行"_s);
         if (m_kind.owner != Owner::Shop)
-            m_lines.set(m_kind.key, m_key);
+            m_lines.set(m_key);
         if (!m_kind.number.isEmpty()) // a finder may hide the last one
             m_lines.set(m_kind.number,
                 m_session.database()
@@ -154,30 +184,52 @@ void WorkSheet::prepareLines()
         if (m_lines.has(u"RowGuid"))
             m_lines.set(u"RowGuid", NewGuid());
         if (m_kind.onNewLine)
-            m_kind.onNewLine(m_lines);
+            m_kind.onNewLine(*this);
     };
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
-        if (m_kind.cells.contains(column)) {
-            if (!choose(m_kind.cells.value(column), typed.toString().trimmed(), false))
-                throw Refused();
-            m_hasLookedUp = true;
-        } else {
-            m_lines.set(column, typed); // refuses what is no number
-            if (m_kind.onTyped)
-                m_kind.onTyped(m_lines, column);
-        }
+        take(column, typed);
         return std::nullopt;
     };
     m_lines.beforePost = [this] {
         if (m_kind.beforeLine)
             m_kind.beforeLine(*this);
     };
-    m_lines.afterPost = m_lines.afterRemove = [this] { m_hasChanged = true; };
-    connect(&m_lines, &Dataset::opened, this, &WorkSheet::tellFound);
+    m_lines.afterPost = [this] {
+        m_hasChanged = true;
+        tellState();
+        if (m_kind.afterLine)
+            m_kind.afterLine(*this);
+    };
+    m_lines.afterRemove = [this] {
+        m_hasChanged = true;
+        tellState();
+    };
+    connect(&m_lines, &Dataset::opened, this, &WorkSheet::tellState);
+}
+
+void WorkSheet::take(const QString &column, const QVariant &typed)
+{
+    if (m_kind.cells.contains(column)) {
+        if (!choose(m_kind.cells.value(column), typed.toString().trimmed(), false))
+            throw Refused();
+        m_hasLookedUp = true;
+        return;
+    }
+    const QVariant before = m_lines.value(column);
+    m_lines.set(column, typed); // refuses what is no number
+    try {
+        if (m_kind.onTyped)
+            m_kind.onTyped(*this, column);
+    } catch (...) {
+        m_lines.set(column, before);
+        throw;
+    }
 }
 
 void WorkSheet::prepareGrid()
 {
+    if (!m_kind.columns.isEmpty())
+        m_grid->setColumns(m_kind.columns);
     m_grid->setDataset(&m_lines);
     m_grid->setReadOnly(m_kind.isReadOnly);
     m_grid->setMayAppend(m_kind.mayAppend);
@@ -193,46 +245,98 @@ void WorkSheet::prepareGrid()
 
 void WorkSheet::setNote(const QString &text) { m_note->setText(text); }
 
-void WorkSheet::tellFound() { m_found->setText(m_isSearched ? u"找到 %1 行"_s.arg(m_lines.count()) : QString()); }
+void WorkSheet::tellState()
+{
+    QStringList words;
+    if (m_isSearched)
+        words += u"找到 %1 行"_s.arg(m_lines.count());
+    if (m_kind.state)
+        words += m_kind.state(*this);
+    m_state->setText(words.join(u"　"_s));
+}
 
 // --- which lines ---
 
 QString WorkSheet::condition() const
 {
-    return m_kind.owner == Owner::Shop ? QString() : u" where t.%1 = :%1"_s.arg(m_kind.key);
+    QStringList same;
+    for (const QString &column : m_kind.key)
+        same += u"t.%1 = :%1"_s.arg(column);
+    return m_kind.owner == Owner::Shop ? QString() : u" where "_s + same.join(u" and "_s);
 }
 
 Values WorkSheet::known() const
 {
+    const FieldGroup &head = m_head->fields();
     Values values = m_session.context();
-    values.set(m_head->fields().values());
-    values.set(m_kind.key, m_key);
+    values.set(head.values());
+    for (auto each = m_kind.inputs.cbegin(); each != m_kind.inputs.cend(); ++each)
+        values.set(each.key(), head.text(each.value()));
+    values.set(m_key);
     return values;
 }
 
 void WorkSheet::reload()
 {
-    m_isSearched = false;
-    m_lines.setFilter({});
+    showOnly({});
     const QString from = m_kind.rows.isEmpty() ? u"select t.* from %1 t"_s.arg(m_kind.table) : m_kind.rows;
     m_lines.open(from + condition() + u" order by "_s + m_kind.order, known());
+    if (m_kind.headTable.isEmpty())
+        return;
+    m_headRow.open(u"select t.* from %1 t%2"_s.arg(m_kind.headTable, condition()), known());
+    if (!m_headRow.isEmpty())
+        head().setValues(m_headRow.values());
 }
+
+void WorkSheet::keepHead()
+{
+    if (m_kind.headTable.isEmpty())
+        return;
+    if (m_headRow.isEmpty())
+        m_headRow.append();
+    m_headRow.set(head().values());
+    m_headRow.set(m_key);
+    m_headRow.settle();
+}
+
+void WorkSheet::showOnly(const std::function<bool(int)> &keeps)
+{
+    m_isSearched = bool(keeps);
+    m_lines.setFilter(keeps);
+    tellState();
+}
+
+void WorkSheet::drawKey() { m_key.set(m_kind.key.first(), m_kind.drawKey ? m_kind.drawKey() : NewGuid()); }
+
+// Two clients on one computer would take each other's lines.
+void WorkSheet::claim()
+{
+    const Values lock{ { u"sheet"_s, lockName() } };
+    if (!m_session.database().run(u"select pg_try_advisory_lock(hashtext(:sheet))"_s, lock).first().value(0).toBool())
+        throw Refused(u"“%1”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s.arg(m_kind.title));
+}
+
+QString WorkSheet::lockName() const { return m_kind.table + u' ' + m_session.clientId() + m_kind.part; }
 
 // What a crash has left at this workstation is saved first, as closing would have done.
 void WorkSheet::start()
 {
+    for (const QString &column : m_kind.key)
+        m_key.set(column, {});
     if (m_kind.owner == Owner::Workstation) {
-        m_key = m_session.clientId();
+        claim();
+        m_key.set(m_kind.key.first(), m_session.clientId() + m_kind.part);
         try {
             if (m_kind.closing == Closing::Saves)
                 m_session.database().callDeclared(m_kind.saves, known());
         } catch (const Refused &refused) { // posted meanwhile, say
             tellSoon(this, refused.text);
         }
-        clear();
+        if (m_kind.opensEmpty)
+            clear();
     }
     if (m_kind.owner == Owner::Sheet)
-        m_key = NewGuid();
+        drawKey();
     reload();
     if (m_kind.mayAppend)
         m_lines.append();
@@ -241,28 +345,48 @@ void WorkSheet::start()
 void WorkSheet::renew()
 {
     if (m_kind.owner == Owner::Sheet)
-        m_key = NewGuid();
+        drawKey();
+    if (m_kind.owner == Owner::Workstation)
+        clear();
+    if (!m_kind.headTable.isEmpty())
+        emptyHead();
     if (m_kind.onNew)
         m_kind.onNew(*this);
     reload();
     m_hasChanged = false;
+    setFocus();
 }
 
-void WorkSheet::open(const QString &key)
+void WorkSheet::open(const Values &key)
 {
-    m_key = key;
+    settle();
+    if (m_kind.beforeLeave)
+        m_kind.beforeLeave(*this);
+    for (const QString &column : m_kind.key)
+        m_key.set(column, key.value(column));
     reload();
     m_hasChanged = false;
 }
 
-void WorkSheet::clear() { m_session.database().run(u"delete from %1 t%2"_s.arg(m_kind.table, condition()), known()); }
+void WorkSheet::clear()
+{
+    for (const QString &table : { m_kind.table, m_kind.headTable })
+        if (!table.isEmpty())
+            m_session.database().run(u"delete from %1 t%2"_s.arg(table, condition()), known());
+}
+
+void WorkSheet::emptyHead()
+{
+    for (Field *const field : head().fields())
+        field->setText(m_kind.initial.value(field->name()).toString());
+}
 
 bool WorkSheet::mayDrop()
 {
     m_lines.settle();
     reload(); // also what a finder hides
     if (m_hasChanged && !m_lines.isEmpty()
-        && !ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
+        && !::ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
         return false;
     clear();
     reload();
@@ -275,6 +399,8 @@ void WorkSheet::leave()
     if (m_kind.closing == Closing::Drops && !mayDrop())
         throw Refused();
     m_lines.settle();
+    if (m_kind.beforeLeave)
+        m_kind.beforeLeave(*this);
     if (m_kind.closing == Closing::Saves)
         save();
 }
@@ -283,7 +409,7 @@ void WorkSheet::leave()
 void WorkSheet::closeEvent(QCloseEvent *event)
 {
     const auto goAllTheSame = [this](const QString &reason) {
-        if (reason.isEmpty() || !ask(this, reason + u"\n没有保存，仍要退出吗？"_s))
+        if (reason.isEmpty() || !::ask(this, reason + u"\n没有保存，仍要退出吗？"_s))
             throw Refused();
         m_lines.cancel();
     };
@@ -302,22 +428,24 @@ void WorkSheet::closeEvent(QCloseEvent *event)
 
 void WorkSheet::find(const SheetFinder &finder, const QString &typed)
 {
-    if (finder.adds.rows) {
-        choose(finder.adds, typed, true);
-        return;
+    if (finder.work) {
+        finder.work(*this, typed);
+    } else if (finder.adds.rows) {
+        if (!choose(finder.adds, typed, true))
+            return;
+    } else if (typed.isEmpty()) {
+        showOnly({});
+    } else {
+        showOnly([this, finder, typed](int row) {
+            const auto fits = [&](const QStringList &columns, const auto &test) {
+                return std::any_of(columns.cbegin(), columns.cend(),
+                    [&](const QString &column) { return test(m_lines.sourceValue(row, column).toString().trimmed()); });
+            };
+            return fits(finder.contains, [&](const QString &text) { return text.contains(typed, Qt::CaseInsensitive); })
+                || fits(finder.begins, [&](const QString &text) { return text.startsWith(typed, Qt::CaseInsensitive); })
+                || fits(finder.equals, [&](const QString &text) { return text == typed; });
+        });
     }
-    m_isSearched = !typed.isEmpty();
-    m_lines.setFilter([this, finder, typed](int row) {
-        const auto fits = [&](const QStringList &columns, const auto &test) {
-            return std::any_of(columns.cbegin(), columns.cend(),
-                [&](const QString &column) { return test(m_lines.sourceValue(row, column).toString().trimmed()); });
-        };
-        return typed.isEmpty()
-            || fits(finder.contains, [&](const QString &text) { return text.contains(typed, Qt::CaseInsensitive); })
-            || fits(finder.begins, [&](const QString &text) { return text.startsWith(typed, Qt::CaseInsensitive); })
-            || fits(finder.equals, [&](const QString &text) { return text == typed; });
-    });
-    tellFound();
     if (finder.thenTypes && !m_lines.isEmpty()) {
         m_grid->setFocus();
         goToTyped();
@@ -335,15 +463,15 @@ bool WorkSheet::choose(const SheetSource &source, const QString &typed, bool asN
     if (!pickRecord(this, m_session, found, source.layout, source.title))
         return false;
     if (!source.twice.isEmpty()) {
-        values.set(u"spid"_s, found.text(u"spid"));
-        const QString same = u"select from %1 t%2 %3 t.spid = :spid limit 1"_s.arg(
-            m_kind.table, condition(), condition().isEmpty() ? u"where"_s : u"and"_s);
+        values.set(source.unique, found.text(source.unique));
+        const QString same = u"select from %1 t%2 %3 t.%4 = :%4 limit 1"_s.arg(
+            m_kind.table, condition(), condition().isEmpty() ? u"where"_s : u"and"_s, source.unique);
         if (!m_session.database().run(same, values).isEmpty())
             throw Refused(source.twice);
     }
     if (asNewLine)
         m_lines.append();
-    m_lines.copyRow(found, { m_kind.key, m_kind.number, u"RowGuid"_s }); // goods have a GuidLock, too
+    m_lines.copyRow(found, m_kind.key + QStringList{ m_kind.number, u"RowGuid"_s }); // goods have a GuidLock, too
     if (asNewLine)
         m_lines.post();
     return true;
@@ -386,11 +514,26 @@ bool WorkSheet::moveOn(const QString &field)
 
 // --- handing over ---
 
-Values WorkSheet::call(const QString &function, const Values &more)
+void WorkSheet::settle()
 {
     head().collect();
     m_lines.settle();
+    keepHead();
+}
+
+Values WorkSheet::call(const QString &function, const Values &more)
+{
+    const Values answer = ask(function, more);
+    reload();
+    return answer;
+}
+
+// When the answer is lost, the next call is known as the same one.
+Values WorkSheet::ask(const QString &function, const Values &more)
+{
+    settle();
     Values values = known(), answer;
+    values.set(u"call_id"_s, function + u' ' + m_call);
     values.set(more);
     try {
         if (const Rows rows = m_session.database().callDeclared(function, values); !rows.isEmpty())
@@ -398,25 +541,24 @@ Values WorkSheet::call(const QString &function, const Values &more)
     } catch (const Refused &refused) {
         throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
     }
-    reload();
+    m_call = NewGuid();
     m_hasChanged = true;
     return answer;
 }
 
 void WorkSheet::save()
 {
-    m_lines.settle();
-    if (m_kind.saves.isEmpty())
-        return;
-    call(m_kind.saves);
+    settle();
+    if (!m_kind.saves.isEmpty())
+        call(m_kind.saves);
+    m_hasChanged = false;
     if (m_kind.afterSave)
         m_kind.afterSave(*this);
 }
 
 void WorkSheet::post()
 {
-    head().collect();
-    m_lines.settle();
+    settle();
     for (const auto &[field, complaint] : m_kind.needed)
         if (head().text(field).isEmpty()) {
             head().focus(*head().field(field));
@@ -426,22 +568,31 @@ void WorkSheet::post()
         throw Refused(m_kind.none);
     if (m_kind.beforePost)
         m_kind.beforePost(*this);
-    if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))
+    if (!m_kind.question.isEmpty() && !::ask(this, m_kind.question, { .buttons = Question::OkCancel }))
         return;
-    if (const Values answer = call(m_kind.posts); answer.contains(u"djbh_new"))
+    const Values answer = ask(m_kind.posts, {}); // what was posted stays in sight: it can still be printed
+    if (answer.contains(u"djbh_new"))
         head().setText(u"djbh", answer.value(u"djbh_new").toString());
+    if (m_kind.onPosted)
+        m_kind.onPosted(*this, answer);
     m_hasChanged = false;
     if (!m_kind.done.isEmpty())
         tell(this, m_kind.done, Sign::Info);
-    if (!m_kind.exitTitle.isEmpty() && askWhatNext(this, report(), m_kind.exitTitle) == WhatNext::Leave)
-        close();
+    const bool leaves = m_kind.exitTitle.isEmpty() ? m_kind.then == Then::Closes
+                                                   : askWhatNext(this, report(), m_kind.exitTitle) == WhatNext::Leave;
+    if (leaves)
+        SheetPages::windowOf(this)->close();
+    else if (m_kind.exitTitle.isEmpty() && m_kind.then == Then::Stays)
+        reload();
     else
         renew();
 }
 
 Report WorkSheet::report() const
 {
-    Report report(m_session, ReportCode{ m_kind.reportCode, u"盘点信息"_s });
+    Report report = m_kind.reportFolder.folder.isEmpty()
+        ? Report(m_session, ReportCode{ m_kind.reportCode, m_kind.reportType })
+        : Report(m_session, m_kind.reportFolder);
     report.addRows(u"mx"_s, *m_grid, m_kind.title);
     const Values values = known();
     for (const QString &each : m_kind.printed)
@@ -462,15 +613,18 @@ void WorkSheet::run(const QString &command)
         reload();
     } else if (command == u"clear") {
         m_lines.settle();
-        if (!ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
+        if (!::ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
             return;
         clear();
+        if (!m_kind.headTable.isEmpty())
+            emptyHead();
         reload();
-        tell(this, u"全部清空完成!"_s, Sign::Info);
+        tell(this, m_kind.cleared, Sign::Info);
     } else if (command == u"add") {
         startLine();
     } else if (command == u"remove") {
-        m_lines.remove();
+        if (m_kind.removeQuestion.isEmpty() || ::ask(this, m_kind.removeQuestion))
+            m_lines.remove();
     } else if (command == u"export") {
         exportGrid(*m_grid, m_kind.title);
     } else if (command == u"layout") {
@@ -480,6 +634,6 @@ void WorkSheet::run(const QString &command)
     } else if (command == u"design") {
         report().design(this);
     } else if (command == u"close") {
-        close();
+        SheetPages::windowOf(this)->close();
     }
 }

@@ -5,28 +5,37 @@
 
 class QLabel;
 class QVBoxLayout;
-class Report;
 
 // A window where lines are collected in a work table until a database function takes them over: a count, a report of
 // shortages. Each line is stored when it is left, so nothing is lost with the program.
+//
+// It stands in a tab, is a page of SheetPages, or opens over another window by showOver().
 class WorkSheet : public QWidget
 {
 public:
     WorkSheet(Session &session, const WorkSheetKind &kind);
+    ~WorkSheet() override;
 
     Session &session() const { return m_session; }
     Dataset &lines() { return m_lines; }
+    const Dataset &lines() const { return m_lines; }
     Grid &grid() { return *m_grid; }
     FieldGroup &head() { return m_head->fields(); }
+    const Values &key() const { return m_key; }
     Values known() const; // what functions get, and statements
+    bool hasChanged() const { return m_hasChanged; } // since it was opened, posted or saved
     void setNote(const QString &text); // above the lines
 
-    // Takes what is being typed, calls the function and shows what it has left.
+    void settle(); // stores what is being typed
+    // Stores it, calls the function and shows what it has left.
     Values call(const QString &function, const Values &more = {});
-    void reload(); // all lines, from the database
+    void reload(); // all lines, from the database, and the head where it is kept
+    void showOnly(
+        const std::function<bool(int sourceRow)> &keeps); // until a finder or reload() shows others; empty: all
     void clear(); // takes them out of it
     void renew(); // a sheet without lines
-    void open(const QString &key); // another one, as a draft
+    // Another one, by the values of its key; beforeLeave may refuse.
+    void open(const Values &key);
     void save();
     // Asks before lines are lost that nobody has saved, and drops them.
     bool mayDrop();
@@ -39,29 +48,37 @@ private:
     QWidget *makeFinders();
     void prepareLines();
     void prepareGrid();
+    void claim();
+    QString lockName() const;
     void start();
     void leave();
+    void keepHead();
+    void emptyHead();
     void startLine();
-    void tellFound();
+    void take(const QString &column, const QVariant &typed);
+    void tellState();
     void find(const SheetFinder &finder, const QString &typed);
     bool choose(const SheetSource &source, const QString &typed, bool asNewLine);
     void goToTyped();
     bool moveOn(const QString &field);
+    void drawKey();
     QString condition() const;
+    Values ask(const QString &function, const Values &more);
     void post();
     Report report() const;
     void run(const QString &command);
 
     Session &m_session;
     const WorkSheetKind m_kind;
-    Dataset m_lines;
+    Dataset m_lines, m_headRow;
     Commands m_commands;
     Grid *m_grid;
     Commands m_menu; // of the lines
     FieldForm *m_head = nullptr;
     QWidget *m_finder = nullptr;
-    QLabel *m_note, *m_found;
-    QString m_key;
+    QLabel *m_note, *m_state;
+    Values m_key;
+    QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened
     bool m_isSearched = false; // a finder hides some
     bool m_hasLookedUp = false;

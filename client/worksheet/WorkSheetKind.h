@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/chooser/ChooserKind.h"
+#include "client/shell/Report.h"
 #include "platform/data/Dataset.h"
 
 class WorkSheet;
@@ -11,18 +12,21 @@ struct SheetSource
 {
     RowReader rows = {};
     QString layout = {}, title = {}; // of the list to choose from
-    QString none = {}; // told when there is none
-    // Goods that stand in another line already are refused.
+    QString none = {}; // told when there is none; empty: nothing happens then
+    // Refuses what another line has already, in this column.
     QString twice = {};
+    QString unique = QStringLiteral("spid");
 };
 
 // A box above the lines.
 struct SheetFinder
 {
     QString caption;
-    SheetSource adds = {}; // a new line. Without a source the box finds among the lines, by what these columns hold:
+    SheetSource adds = {}; // a new line
+    std::function<void(WorkSheet &, const QString &typed)> work = {}; // or several, or whatever a text is good for
+    // Without either the box finds among the lines, by what these columns hold:
     QStringList contains = {}, begins = {}, equals = {};
-    bool thenTypes = false; // on with what was found; else the box waits for the next text
+    bool thenTypes = false; // on with what was found or added; else the box waits for the next text
 };
 
 // The values of a drop-down: the first column of the statement. The others are shown beside it under their titles.
@@ -40,16 +44,19 @@ struct WorkSheetKind
 {
     // Whose lines they are.
     enum class Owner {
-        Workstation, // they have its clientid; a new sheet starts without them
+        Workstation, // they have its clientid
         Sheet, // a key of its own, a new one after each success
         Shop, // everybody's: a line counts as soon as it is left
+        Chosen, // of what the user chooses beside them, see WorkSheet::open; none before that
     };
     enum class Closing { Keeps, Drops, Saves }; // what closing does to them; the user is asked before they are dropped
+    enum class Then { Renews, Stays, Closes }; // what follows when they are posted
 
     QString name = {}; // of the window
     QString title = {}; // of its printouts and exports
     Owner owner = Owner::Workstation;
     Closing closing = Closing::Keeps;
+    bool opensEmpty = true; // a workstation's sheet; else it goes on where it was left
     QString note = {}; // stands above the lines
 
     // --- the head ---
@@ -57,42 +64,58 @@ struct WorkSheetKind
     Values initial = {};
     QHash<QString, SheetChoice> choices = {};
     QList<QPair<QString, QString>> needed = {}; // fields without which nothing is posted, and what is told
+    // Keeps the fields that are its columns, in one row of the sheet's key: the head survives what the lines survive.
+    QString headTable = {};
+    QHash<QString, QString> inputs = {}; // those of functions that aren't named like their field: input, field
 
     // --- the lines ---
     QString table = {};
-    QString key = QStringLiteral("clientid");
+    QStringList key = { QStringLiteral("clientid") };
+    QString part = {}; // goes behind the clientid where two windows of a workstation have a sheet each in one table
+    QStringList lineKey = {}; // tells the lines apart where the table is a view
+    std::function<QString()> drawKey = {}; // of a new sheet; else it is a GUID
     QString rows = {}; // when they show more than the table: a statement up to its conditions, with the table as t
     QString order = {};
     QString number = {}; // the column that counts them
     KeptLayout layout = { KeptLayout::Lists, {} };
+    QList<GridColumn> columns = {}; // as long as nobody has kept another layout
     QStringList typed = {}; // where Enter goes, one after the other; from any other column it goes to the next line
     QHash<QString, SheetSource> cells = {}; // what is typed in these columns is looked up
     bool isReadOnly = false;
     bool mayAppend = false; // below the last line
-    QString remove = {}; // the caption of the command that takes a line away, without a question
-    QString clearQuestion = {};
+    QString remove = {}; // the caption of the command that takes a line away
+    QString removeQuestion = {}; // none: at once
+    QString clearQuestion = {}, cleared = QStringLiteral("全部清空完成!"); // before and after all lines are taken away
     QList<SheetFinder> finders = {};
+    std::function<QString(const WorkSheet &)> state = {}; // how far one is, in words at the right above the lines
 
     // --- what becomes of them ---
     QString saves = {}; // functions
     QString posts = {};
-    QString none = {}; // told when there is nothing to post
+    QString none = {}; // told when there is nothing to post; empty: nothing happens then
     QString question = {}, done = {}; // asked before posting, told after posting or saving
-    // After posting the user prints, opens a new sheet or leaves, in a dialog of this title. Else there is a new sheet.
+    // After posting the user prints, opens a new sheet or leaves, in a dialog of this title. Else `then` says it.
     QString exitTitle = {};
-    QString reportCode = {};
+    Then then = Then::Renews;
+    QString reportCode = {}, reportType = QStringLiteral("盘点信息");
+    ReportFolder reportFolder = {}; // instead of a code
     QStringList printed = {}; // name#caption of what templates know besides the lines
 
-    // Each may throw Refused.
+    // Each may throw Refused. Those of a line find it as the current one of sheet.lines().
     std::function<void(WorkSheet &)> onNew = {}; // after posting: what the head doesn't keep
-    std::function<void(Dataset &line)> onNewLine = {};
-    std::function<void(Dataset &line, const QString &column)> onTyped = {}; // for the columns that follow from it
+    std::function<void(WorkSheet &, Field &changed)> onField = {}; // of the head
+    std::function<void(WorkSheet &)> onNewLine = {};
+    std::function<void(WorkSheet &, const QString &column)> onTyped = {}; // for the columns that follow from it
     std::function<void(WorkSheet &)> beforeLine = {}; // before the current one is stored
+    std::function<void(WorkSheet &)> afterLine = {};
+    std::function<void(WorkSheet &)> beforeLeave = {}; // for another sheet or for good
     std::function<void(WorkSheet &)> beforePost = {};
+    std::function<void(WorkSheet &, const Values &answer)> onPosted = {}; // refusing leaves the sheet as it is
     std::function<void(WorkSheet &)> afterSave = {};
 
-    // Those without work of their own: post save refresh clear add layout preview design close.
+    // Those without work of their own: post save refresh clear add remove layout preview design close.
     std::function<QList<Command>(WorkSheet &)> commands = {};
-    std::function<QWidget *(WorkSheet &)> side = {}; // at the left of the lines
+    std::function<QList<Command>(WorkSheet &)> lineCommands = {}; // in the popup menu of the lines only
+    std::function<QWidget *(WorkSheet &)> side = {}; // at the left of the lines, a SideList say
     std::function<void(WorkSheet &)> onOpened = {};
 };

@@ -16,12 +16,13 @@ QVBoxLayout *stacked(QWidget *window)
     return rows;
 }
 
-// Goes when the window in it has closed itself.
+// Goes when the window in it has closed itself, and asks it first.
 class Over : public QDialog
 {
 public:
     Over(QWidget *at, QWidget *window)
         : QDialog(at)
+        , m_window(window)
     {
         setWindowTitle(window->windowTitle());
         resize(1180, 620);
@@ -30,13 +31,18 @@ public:
         window->setFocus();
     }
 
+    void reject() override { m_window->close(); }
+
 protected:
     bool eventFilter(QObject *window, QEvent *event) override
     {
-        if (event->type() == QEvent::Close)
+        if (event->type() == QEvent::HideToParent)
             QTimer::singleShot(0, this, &QDialog::accept);
         return QDialog::eventFilter(window, event);
     }
+
+private:
+    QWidget *m_window;
 };
 
 } // namespace

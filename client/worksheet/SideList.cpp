@@ -1,0 +1,133 @@
+#include "client/worksheet/SideList.h"
+
+#include "client/shell/Session.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int restOfKeys = 120; // milliseconds
+
+} // namespace
+
+SideList::SideList(WorkSheet &sheet, const SideListKind &kind)
+    : m_sheet(sheet)
+    , m_kind(kind)
+    , m_rows(sheet.session().database())
+    , m_grid(new Grid)
+{
+    setObjectName(kind.name);
+    auto *const all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    makeSearches(*all);
+    all->addWidget(m_grid, 1);
+
+    m_rows.open(kind.rows(sheet.known()));
+    m_grid->setReadOnly(true);
+    m_grid->setAlwaysMarked(true);
+    m_grid->setFooter(true);
+    m_grid->setEmptyText(u"记录数为零"_s);
+    if (!kind.columns.isEmpty())
+        m_grid->setColumns(kind.columns);
+    m_grid->setDataset(&m_rows);
+    applyLayout(*m_grid, sheet.session(), kind.layout);
+    m_grid->onTaken = [this] {
+        if (m_kind.onTaken && !m_rows.isEmpty())
+            m_kind.onTaken(m_sheet, m_rows.values());
+        else if (m_kind.opens)
+            m_sheet.grid().setFocus();
+    };
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(restOfKeys);
+    connect(&m_rest, &QTimer::timeout, this, [this] { guarded(&m_sheet, [this] { follow(); }); });
+    connect(&m_rows, &Dataset::currentRowChanged, this, [this] { m_rest.start(); });
+    m_rest.start();
+}
+
+SideList &SideList::of(WorkSheet &sheet)
+{
+    for (QWidget *const each : sheet.findChildren<QWidget *>())
+        if (auto *const list = dynamic_cast<SideList *>(each))
+            return *list;
+    throw std::logic_error("the sheet has no list at its side");
+}
+
+void SideList::makeSearches(QVBoxLayout &all)
+{
+    const auto addStrip = [&all] {
+        auto *const strip = new QWidget;
+        auto *const row = new QHBoxLayout(strip);
+        row->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+        row->setSpacing(look::labelGap);
+        all.addWidget(strip);
+        return row;
+    };
+    for (const SideListKind::Search &finder : m_kind.finders) {
+        QHBoxLayout *const row = addStrip();
+        QLabel *const label = look::makeLabel(finder.caption);
+        auto *const box = new QLineEdit;
+        label->setBuddy(box);
+        row->addWidget(label);
+        row->addWidget(box, 1);
+        connect(box, &QLineEdit::returnPressed, this, [this, finder, box] {
+            guarded(
+                &m_sheet,
+                [&] {
+                    show(finder.rows, box->text().trimmed());
+                    box->clear();
+                    m_grid->setFocus();
+                },
+                box);
+        });
+    }
+    for (const SideListKind::Search &choice : m_kind.choices) {
+        auto *const button = new QPushButton(choice.caption);
+        addStrip()->addWidget(button, 1);
+        connect(button, &QPushButton::clicked, this, [this, choice] { guarded(&m_sheet, [&] { show(choice.rows); }); });
+    }
+    if (!m_kind.finders.isEmpty() || !m_kind.choices.isEmpty())
+        all.addWidget(look::makeLine(Qt::Horizontal));
+}
+
+void SideList::read()
+{
+    const Values current = m_rows.isEmpty() ? Values() : m_rows.values();
+    const Dataset::Quiet quiet(m_rows);
+    show(m_kind.rows);
+    m_rows.locate(current);
+}
+
+void SideList::show(const RowReader &reader, const QString &typed)
+{
+    Values known = m_sheet.known();
+    known.set(u"typed"_s, typed);
+    m_rows.open(reader(known));
+}
+
+// When the sheet can't be left, the list goes back to its row.
+void SideList::follow()
+{
+    if (!m_kind.opens)
+        return;
+    Values wanted;
+    for (const Values::Value &each : m_sheet.key())
+        wanted.set(each.name, m_rows.value(each.name));
+    const auto isSame = [&](const Values::Value &each) { return wanted.value(each.name) == each.value; };
+    if (std::all_of(m_sheet.key().begin(), m_sheet.key().end(), isSame))
+        return;
+    try {
+        m_sheet.open(wanted);
+    } catch (...) {
+        m_rows.locate(m_sheet.key());
+        throw;
+    }
+}
