@@ -769,6 +769,8 @@ int Dataset::columnCount(const QModelIndex &parent) const { return parent.isVali
 
 QVariant Dataset::data(const QModelIndex &index, int role) const
 {
+    if (!index.isValid())
+        return {};
     switch (role) {
     case Qt::DisplayRole:
         return textAt(index.row(), index.column());

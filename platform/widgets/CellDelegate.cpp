@@ -134,6 +134,8 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
 bool CellDelegate::helpEvent(
     QHelpEvent *event, QAbstractItemView *view, const QStyleOptionViewItem &option, const QModelIndex &index)
 {
+    if (!index.isValid()) // the empty part of the view
+        return false;
     if (event->type() != QEvent::ToolTip || index.data(Qt::ToolTipRole).isValid())
         return QStyledItemDelegate::helpEvent(event, view, option, index);
     const Cell shown = cell(view, index);

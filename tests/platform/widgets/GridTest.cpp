@@ -9,6 +9,7 @@
 #include <QAction>
 #include <QContextMenuEvent>
 #include <QHeaderView>
+#include <QHelpEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QTableView>
@@ -50,6 +51,7 @@ private slots:
     void actionsAreItsMenu();
     void titlesSort();
     void rowsAreChosenAndTicked();
+    void emptyPartIsNoCell();
     void findsAndFilters();
     void choosesFromAList();
     void columnsAreAsArranged();
@@ -434,6 +436,16 @@ void GridTest::rowsAreChosenAndTicked()
     QStringList walked;
     m_grid->eachSelectedRow([&] { walked += m_data->text(u"code"); });
     QCOMPARE(walked, (QStringList{ u"a"_s, u"b"_s, u"c"_s }));
+}
+
+// The pointer rests below the last row.
+void GridTest::emptyPartIsNoCell()
+{
+    const QPoint below(20, view()->viewport()->height() - 5);
+    QVERIFY(!view()->indexAt(below).isValid());
+    QHelpEvent rests(QEvent::ToolTip, below, view()->viewport()->mapToGlobal(below));
+    QApplication::sendEvent(view()->viewport(), &rests);
+    QCOMPARE(m_data->data({}, Qt::TextAlignmentRole), QVariant());
 }
 
 void GridTest::findsAndFilters()
