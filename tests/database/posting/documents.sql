@@ -42,7 +42,7 @@ declare
     turned constant integer := case when left(number, 3) in ('XSC', 'JHC') then 1 else -1 end;
 begin
     select * into head from cwk where djbh = number;
-    select jsonb_agg(to_jsonb(y) || jsonb_build_object('dj_sn', (select max(dj_sn) from ywmxk where djbh = number) + n, 'ml', -y.ml,
+    select jsonb_agg(to_jsonb(y) || jsonb_build_object('dj_sn', (select max(dj_sn) from ywmxk where djbh = number) + n, 'ml', 0,
                 'shl', turned * y.shl, 'je', turned * y.je, 'hsje', turned * y.hsje, 'she', turned * y.she)) into lines
     from (select *, row_number() over (order by dj_sort) as n from ywmxk
           where djbh = number and is_chonghong = '否' and (which is null or dj_sn = any (which))) y;
