@@ -85,5 +85,32 @@ begin
     union all
     select 'invoiced quantity = what invoices say', concat_ws(' ', djbh, dj_sn)
     from ywmxk left join (select d.djbh, d.dj_sn, sum(d.shl) as s from fapiaodet d group by d.djbh, d.dj_sn) f using (djbh, dj_sn)
-    where yikfapsl <> coalesce(f.s, 0);
+    where yikfapsl <> coalesce(f.s, 0)
+    union all
+    select 'a document has lines', c.djbh from cwk c
+    where c.djbh ~ '^(JH|XS)[ABC]' and not exists (select from ywmxk y where y.djbh = c.djbh)
+    union all
+    select 'a line has its document', concat_ws(' ', y.djbh, y.dj_sn) from ywmxk y where not exists (select from cwk c where c.djbh = y.djbh)
+    union all
+    select 'a ledger row has its line', concat_ws(' ', s.djbh, s.dj_sn) from splsk s
+    where s.djbh ~ '^(JH|XS)[ABC]' and not exists (select from ywmxk y where (y.djbh, y.dj_sn) = (s.djbh, s.dj_sn))
+    union all
+    select 'a ledger row has its bill', s.djbh from splsk s where s.djbh ~ '^XS[LQ]' and not exists (select from retmxls l where l.djbh = s.djbh)
+    union all
+    select 'a bill line has its bill', l.lshh from retmxls l where not exists (select from retmast m where m.lshh = l.lshh)
+    union all
+    select 'a paid bill has tenders', m.lshh from retmast m where m.sshje <> 0 and not exists (select from retjels j where j.lshh = m.lshh)
+    union all
+    select 'a bill waits or is posted', lshh from retmast join pos_mast using (lshh)
+    union all
+    select 'each balance of a book follows from the one before', concat_ws(' ', t.jsfsid, t.plh)
+    from (select b.jsfsid, b.plh, b.jcje - lag(b.jcje, 1, 0::numeric) over w - b.zengjje + b.jiansje as je
+          from zhbuzhye b window w as (partition by b.jsfsid order by b.plh)) t
+    where t.je <> 0
+    union all
+    select 'cash = what bills brought in', concat_ws(' ', book.je, bills.je)
+    from (select coalesce(sum(b.zengjje - b.jiansje), 0) as je from zhbuzhye b where b.jsfsid = 'DJS00000001' and b.djbh ~ '^XS[LQ]') book,
+         (select coalesce(sum(j.sshje), 0) as je
+          from (select r.sshje from retjels r where r.jsfsid = 'DJS00000001' union all select w.sshje from pos_jels w where w.jsfsid = 'DJS00000001') j) bills
+    where book.je <> bills.je;
 end $$;
