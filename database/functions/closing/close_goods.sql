@@ -1,5 +1,5 @@
 -- The closing figures of goods and locations: last closing + in - out = balance.
-create or replace function close_goods(jzhh text, last_one text, day text) returns void
+create or replace function close_goods(jzhh text, last_one text) returns void
 language sql volatile as $$
     insert into ymjzhk (jzhh, spid, shqjzhshl, shqjzhje, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
     select close_goods.jzhh, spid, coalesce(o.bqysh, 0), coalesce(o.bqye, 0), coalesce(m.rk, 0), coalesce(m.rkje, 0), coalesce(m.cg, 0),
@@ -7,7 +7,7 @@ language sql volatile as $$
            coalesce(o.bqysh, 0) + coalesce(m.rk, 0) - coalesce(m.ck, 0), coalesce(o.bqye, 0) + coalesce(m.rkje, 0) - coalesce(m.ckje, 0),
            coalesce(m.xse, 0), coalesce(m.xsml, 0)
     from (select * from ymjzhk p where p.jzhh = last_one and (p.bqysh, p.bqye) <> (0, 0)) o
-    full join open_movements(day, false) m using (spid);
+    full join closed_movements(close_goods.jzhh, false) m using (spid);
 
     insert into ymhwjzmx (jzhh, hw, spid, shqjzhshl, shqjzhje, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
     select close_goods.jzhh, hw, spid, coalesce(o.bqysh, 0), coalesce(o.bqye, 0), coalesce(m.rk, 0), coalesce(m.rkje, 0), coalesce(m.cg, 0),
@@ -15,7 +15,7 @@ language sql volatile as $$
            coalesce(o.bqysh, 0) + coalesce(m.rk, 0) - coalesce(m.ck, 0), coalesce(o.bqye, 0) + coalesce(m.rkje, 0) - coalesce(m.ckje, 0),
            coalesce(m.xse, 0), coalesce(m.xsml, 0)
     from (select * from ymhwjzmx p where p.jzhh = last_one and (p.bqysh, p.bqye) <> (0, 0)) o
-    full join open_movements(day, true) m using (hw, spid);
+    full join closed_movements(close_goods.jzhh, true) m using (hw, spid);
 
     insert into ymhwjzhz (jzhh, hw, shqjzhshl, shqjzhje, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
     select close_goods.jzhh, d.hw, sum(d.shqjzhshl), sum(d.shqjzhje), sum(d.bqrsh), sum(d.bqrj), sum(d.cgsl), sum(d.cgje), sum(d.cksl), sum(d.ckcb),

@@ -1,5 +1,5 @@
 -- Closes a month: what was posted up to the day gets the closing's number, and the figures of goods, locations and partners
--- are carried forward. Postings wait meanwhile; what comes later, even on that day, belongs to the next closing.
+-- are carried forward. Nobody waits for it: what is posted meanwhile or later, even on that day, belongs to the next closing.
 create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text default '', on_rq text default '是') returns void
 language plpgsql as $$
 declare
@@ -10,7 +10,6 @@ begin
     if not pg_try_advisory_xact_lock(hashtext('month end')) then
         perform refuse(4, '另一台电脑正在月末结转，请稍后再看结果');
     end if;
-    perform pg_advisory_xact_lock(hashtext('closing'));
     if exists (select from jzlsk j where (j.nian, j.yue) = (ymjz_proc.nian, ymjz_proc.yue)) then
         perform refuse(3, format('%s 年 %s 月已经结转，不能重复结转', nian, yue));
     end if;
@@ -21,10 +20,11 @@ begin
 
     number := next_number('JZH');
     insert into maxbh (biaoshi, maxbh) values ('JZH', number) on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
-    perform close_goods(number, coalesce(last_one.jzhh, ''), day);
-    perform close_partners(number, day);
-    update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day;
+    -- In one statement, so that it has all of a posting or nothing: its goods and what is owed for them.
+    with goods as (update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day)
     update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;
+    perform close_goods(number, coalesce(last_one.jzhh, ''));
     insert into jzlsk (jzhh, nian, yue, jzrq, beizhu) values (number, nian, yue, day, beizhu);
     perform write_log('', '月末结转', format('结转 %s 年 %s 月，关帐日期 %s', nian, yue, day));
+    perform close_partners(number);
 end $$;

@@ -6,8 +6,6 @@ language plpgsql as $$
 declare
     document text;
 begin
-    perform pg_advisory_xact_lock_shared(hashtext('closing'));
-
     perform from dj_gzrec r where r.gzid = key for update;
     perform from tmp_pos_mast m where m.lshh = key for update;
     perform from pos_mast m where m.lshh = key for update;

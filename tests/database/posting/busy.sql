@@ -93,7 +93,7 @@ begin
     perform setseed((seed % 1000000) / 1000000.0);
     partner := (select dwbh from busy_partners order by random() limit 1);
     what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'purchase', 'purchase', 'sale', 'sale', 'sale',
-                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close'])[any_of(27)];
+                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close', 'month end'])[any_of(28)];
     begin
         case what
         when 'till' then perform at_the_till();
@@ -112,6 +112,8 @@ begin
         when 'pack' then perform split_pack((select zhhsp_spid from chlspdymx order by random() limit 1), 1);
         when 'card' then perform SBP_ls_Card_ChongZhi(next_number('LCZ'), (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
         when 'close' then perform SBP_ls_rq('*', 'WWW');
+        when 'month end' then
+            perform ymjz_proc(to_char(current_date + count(*)::integer, 'yyyy-mm-dd'), 'M', count(*)::text) from jzlsk;
         end case;
     exception when sqlstate 'RF001' then
         get stacked diagnostics detail = pg_exception_detail;

@@ -112,5 +112,16 @@ begin
     from (select coalesce(sum(b.zengjje - b.jiansje), 0) as je from zhbuzhye b where b.jsfsid = 'DJS00000001' and b.djbh ~ '^XS[LQ]') book,
          (select coalesce(sum(j.sshje), 0) as je
           from (select r.sshje from retjels r where r.jsfsid = 'DJS00000001' union all select w.sshje from pos_jels w where w.jsfsid = 'DJS00000001') j) bills
-    where book.je <> bills.je;
+    where book.je <> bills.je
+    union all
+    select 'a closing = the ledger up to it', concat_ws(' ', c.spid, c.bqysh, l.jcshl, c.bqye, l.jcje)
+    from ymjzhk c
+    left join lateral (select s.jcshl, s.jcje from splsk s where s.spid = c.spid and s.yjzh = '是' order by s.plh desc limit 1) l on true
+    where c.jzhh = (select max(z.jzhh) from jzlsk z) and (c.bqysh, c.bqye) <> (coalesce(l.jcshl, 0), coalesce(l.jcje, 0))
+    union all
+    select 'what partners owed at the closing = their journal up to it', concat_ws(' ', dwbh, yshjzh, b.x, yfjzh, b.j)
+    from mchk
+    left join (select j.dwbh, sum(j.zengjje - j.jiansje) filter (where z.jsfsbh = '113') as x, sum(j.zengjje - j.jiansje) filter (where z.jsfsbh = '203') as j
+               from zhbuzhye j join zhbuzl z using (jsfsid) where j.yjzh = '是' group by j.dwbh) b using (dwbh)
+    where (yshjzh, yfjzh) <> (coalesce(b.x, 0), coalesce(b.j, 0));
 end $$;

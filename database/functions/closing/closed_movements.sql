@@ -1,6 +1,6 @@
--- What the ledger moved up to a day since the last closing, by goods, and by location if asked. There, what moves away to
+-- What the ledger rows of a closing moved, by goods, and by location if asked. There, what moves away to
 -- another place counts as an issue; for the goods as a whole it is no movement.
-create or replace function open_movements(day text, by_place boolean)
+create or replace function closed_movements(jzhh text, by_place boolean)
 returns table (hw text, spid text, rk numeric, rkje numeric, cg numeric, cgje numeric, ck numeric, ckje numeric,
                xs numeric, xscb numeric, xse numeric, xsml numeric)
 language sql stable as $$
@@ -11,6 +11,6 @@ language sql stable as $$
            sum(s.chkshl) filter (where s.djbh like 'XS%'), sum(s.chkje) filter (where s.djbh like 'XS%'),
            sum(s.xshe) filter (where s.djbh like 'XS%'), sum(s.ml) filter (where s.djbh like 'XS%')
     from splsk s cross join lateral (select by_place and s.rkshl < 0 and s.djbh not like 'J%' as away) k
-    where s.yjzh = '否' and s.rq <= day
+    where s.jzhh = closed_movements.jzhh and s.yjzh = '是'
     group by 1, 2;
 $$;
