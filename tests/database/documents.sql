@@ -68,15 +68,43 @@ select red_reverse(:'sent_back');
 select after('purchase return reversed');
 
 -- Prices agreed afterwards: 45 of the 60 of batch A are still here.
-select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 60, 'je', 60, 'hsje', 67.8, 'hw', :'hall',
-    'guidpici', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')))) as dearer \gset
+select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 12.43, 'je', 60, 'hsje', 67.8, 'hw', :'hall', 'xgdjbh', :'purchase', 'recnum', 1,
+                          'guidpici', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')) as correction \gset
+select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)) as dearer \gset
 select after('supplier price');
 select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
+select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)), '3', '按 11.3 元成交的只有 0');
+select refused(format('select red_reverse(%L)', :'purchase'), '3', '后续单据');
 select red_reverse(:'dearer');
 select after('supplier price reversed');
 select expect('value as before', (select kcje from spkfjc where spid = :'goods'), 450.00);
-select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'je', -10, 'hsje', -11.3, 'hw', :'hall'))) as cheaper \gset
+select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
+    'spid', :'goods', 'shl', 10, 'yhshj', 22.6, 'nhshj', 21.47, 'je', -10, 'hsje', -11.3, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 2))) as cheaper \gset
 select after('customer price');
+select expect('prices that stand', (select string_agg(trim_scale(price) || '*' || quantity, ' ') from standing_prices(:'sale', 2)), '22.6*5.00 21.47*10');
+
+-- What can't be, however it came into the document. Each line differs in one thing from one that could be saved.
+select dwbh as stranger from mchk where dwbh not in (:'supplier', :'customer', 'DWI00010000') limit 1 \gset
+create temp table wrong (type text, partner text, line jsonb, code text, words text);
+insert into wrong
+select type, case who when 'other' then :'stranger' when 'supplier' then :'supplier' else :'customer' end,
+       jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 10, 'hw', :'hall') || line::jsonb, code, words
+from (values
+    ('220', 'customer', '{"shl": -5}', '1', '数量必须大于零'),
+    ('220', 'customer', '{"shl": 0}', '1', '数量必须大于零'),
+    ('220', 'customer', '{"shl": 0.005}', '1', '两位小数'),
+    ('120', 'supplier', '{"hshj": -8}', '1', '单价不能小于零'),
+    ('316', 'customer', '{"baosshl": -1}', '1', '数量必须大于零'),
+    ('121', 'other',    format('{"guidpici": "%s"}', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A' limit 1)), '1', '供应的'),
+    ('221', 'other',    format('{"xgdjbh": "%s", "recnum": 1}', :'sale'), '1', '不是“'),
+    ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "spid": "%s"}', :'sale', :'herb'), '1', '不是商品'),
+    ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 9}', :'sale'), '3', '已经没有'),
+    ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "shl": 26}', :'sale'), '3', '只剩 20'),
+    ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "hshj": 22.61}', :'sale'), '3', '按 22.61 元成交的只有 0'),
+    ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 2, "shl": 6, "hshj": 22.6}', :'sale'), '3', '只有 5'),
+    ('217', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "shl": 5000, "yhshj": 22.6}', :'sale'), '3', '只剩 20'),
+    ('217', 'customer', '{"yhshj": 22.6}', '1', '没有原单据')) w(type, who, line, code, words);
+select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh', partner), jsonb_build_array(line)), code, words) from wrong;
 
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10, 'dbje', 120)));

@@ -56,7 +56,7 @@ begin
     end if;
     foreach source in array sources loop
         perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
-                                     from unnest(lines) l where l ->> 'xgdjbh' = source));
+                                     from unnest(lines) l where l ->> 'xgdjbh' = source and rule.movement <> 'price'));
     end loop;
     if head ->> 'bhdjbh' <> '' then
         update rec_ftphhz h set yitiqu = t.taken, is_zx = t.taken

@@ -10,10 +10,18 @@ language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     wanted constant numeric := case rule.shlfld when 'baosshl' then baosshl when 'diaorsl' then diaorsl when 'diaocsl' then diaocsl else shl end;
-    others constant jsonb[] := array(select l from unnest(document_lines(gzid, rule)) l where line_number(l, 'dj_sn') <> dj_sn);
+    leaves constant boolean := stock_use(rule.djbs) is not null and rule.sign * wanted > 0 or rule.djbs = 'JHC';
+    others jsonb[];
     rest numeric;
     same numeric;
 begin
+    if wanted < 0 and counts_up(rule) then
+        return query select '数量不能小于零', '', 1;
+        return;
+    end if;
+    if xgdjbh <> '' or leaves then
+        others := array(select l from unnest(document_lines(gzid, rule, spid)) l where line_number(l, 'dj_sn') <> dj_sn);
+    end if;
     if xgdjbh <> '' then
         select o.quantity into rest from open_lines(xgdjbh, document_head(gzid) ->> 'djbh') o where o.line = recnum;
         select coalesce(sum(taken_by(rule, l)), 0) into same from unnest(others) l
@@ -23,9 +31,9 @@ begin
             return;
         end if;
     end if;
-    if stock_use(rule.djbs) is not null and rule.sign * wanted > 0 or rule.djbs = 'JHC' then
+    if leaves then
         select coalesce(sum(abs(line_number(l, rule.shlfld))), 0) into same from unnest(others) l
-        where l ->> 'spid' = spid and coalesce(l ->> 'hw', '') = hw
+        where coalesce(l ->> 'hw', '') = hw
           and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
         return query select v.message, v.detail, v.code from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v;
         return;

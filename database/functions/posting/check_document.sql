@@ -1,4 +1,5 @@
--- Refuses what a document may not do: more than stock or its source holds, or a sale above the customer's credit limit.
+-- Refuses what a document may not do: values that can't be, more than stock or its source holds, goods or prices of
+-- somebody else, a sale above the customer's credit limit.
 -- Asked before the save, and once more when all is locked.
 create or replace function check_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql as $$
@@ -14,23 +15,22 @@ begin
     if rule.linetb <> '' and cardinality(lines) = 0 then
         perform refuse(1, '单据没有明细，请填写商品后再保存');
     end if;
+    if head ->> 'dj_chonghong' <> '是' then        -- a reversal has been compared with the lines that it takes back
+        perform check_values(rule, lines);
+        perform check_sources(rule, head, lines);
+        if rule.movement = 'price' or rule.djbs in ('JHK', 'JHT', 'JHC', 'XSK', 'XST', 'XSC') then
+            perform check_agreed(rule, lines);
+        end if;
+        if stock_use(rule.djbs) = 'back' then
+            perform check_supplier(head, lines);
+        end if;
+    end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
         select * into verdict from stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), wanted.spid, wanted.place, wanted.batch, '', wanted.quantity);
         if verdict.code = 1 then
             perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
         end if;
     end loop;
-    if head ->> 'dj_chonghong' <> '是' then
-        for wanted in select s.xgdjbh, l ->> 'spid' as spid, sum(taken_by(rule, l)) as quantity, o.quantity as open
-                      from (select distinct l ->> 'xgdjbh' as xgdjbh from unnest(lines) l where l ->> 'xgdjbh' <> '') s
-                      cross join open_lines(s.xgdjbh, head ->> 'djbh') o
-                      join unnest(lines) l on l ->> 'xgdjbh' = s.xgdjbh and (l ->> 'recnum')::integer = o.line
-                      group by s.xgdjbh, o.line, o.quantity, l ->> 'spid'
-                      having sum(taken_by(rule, l)) > o.quantity limit 1 loop
-            perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(wanted.spid), wanted.xgdjbh,
-                                     trim_scale(wanted.open), trim_scale(wanted.quantity)));
-        end loop;
-    end if;
     if rule.djbs = 'XSA' and total > 0 then
         select * into customer from mchk d where d.dwbh = head ->> 'dwbh';
         if customer.xsxde > 0 and customer.yshye + total > customer.xsxde then

@@ -1,5 +1,5 @@
--- The lines of an open document, in their order.
-create or replace function document_lines(gzid text, rule S_BillPosting) returns jsonb[]
+-- The lines of an open document, in their order; those of one goods when it is named.
+create or replace function document_lines(gzid text, rule S_BillPosting, spid text default '') returns jsonb[]
 language plpgsql stable as $$
 declare
     lines jsonb[];
@@ -7,7 +7,8 @@ begin
     if to_regclass(work_table(rule)) is null then
         return array[]::jsonb[];
     end if;
-    execute format('select array_agg(to_jsonb(l) order by l.dj_sort, l.dj_sn) from %s l where l.gzid = $1', work_table(rule))
-    into lines using gzid;
+    execute format('select array_agg(to_jsonb(l) order by l.dj_sort, l.dj_sn) from %s l where l.gzid = $1%s', work_table(rule),
+                   case when document_lines.spid <> '' then ' and l.spid = $2' end)
+    into lines using gzid, document_lines.spid;
     return coalesce(lines, array[]::jsonb[]);
 end $$;

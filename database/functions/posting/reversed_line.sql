@@ -13,7 +13,7 @@ begin
     if not found then
         perform refuse(3, place || '已经冲红，请重新选择冲红明细');
     end if;
-    if posted.yiwchsl <> 0 then
+    if posted.yiwchsl <> 0 or exists (select from ywmxk l where (l.xgdjbh, l.recnum) = (posted.djbh, posted.dj_sn) and l.is_chonghong <> '是') then
         perform refuse(3, place || '已被后续单据提取，请先冲红或删除后续单据');
     end if;
     if (line_number(line, 'shl'), line_number(line, 'je'), line_number(line, 'hsje')) <> (-posted.shl, -posted.je, -posted.hsje) then

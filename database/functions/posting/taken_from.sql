@@ -1,4 +1,5 @@
--- What stored documents, but for one, have taken from the lines of another one. What an inspection rejects is taken too.
+-- What stored documents, but for one, have taken from the lines of another one. What an inspection rejects is taken too;
+-- a price agreed afterwards takes nothing.
 create or replace function taken_from(xgdjbh text, except_by text default '') returns table (line integer, quantity numeric)
 language sql stable as $$
     select t.line, sum(t.quantity) from (
@@ -9,6 +10,6 @@ language sql stable as $$
         select l.recnum, abs(sum(l.shl + l.jshshl)) from jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
         union all
         select l.recnum, abs(sum(l.shl + l.diaorsl + l.diaocsl + l.baosshl + l.baoyshl)) from ywmxk l
-        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.recnum
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by and l.djbh !~ '^(JH|XS)B' group by l.recnum
     ) t group by t.line;
 $$;

@@ -52,6 +52,22 @@ begin
     end if;
 end $$;
 
+-- One of the last purchases gets dearer.
+create function agree_price() returns void
+language plpgsql as $$
+declare
+    bought record;
+begin
+    select c.dwbh, to_jsonb(l) as line, p.price, p.quantity into bought
+    from (select * from cwk where djbs = 'JHA' and dj_chonghong = '否' order by djbh desc offset any_of(10) limit 1) c
+    join ywmxk l using (djbh) cross join standing_prices(l.djbh, l.dj_sn) p where l.is_chonghong = '否' limit 1;
+    if found then
+        perform save('117', jsonb_build_object('dwbh', bought.dwbh), jsonb_build_array(bought.line || jsonb_build_object(
+            'xgdjbh', bought.line -> 'djbh', 'recnum', bought.line -> 'dj_sn', 'yhshj', bought.price, 'nhshj', bought.price + 1.13,
+            'shl', bought.quantity, 'hshj', 1.13, 'hsje', round(1.13 * bought.quantity, 2), 'je', bought.quantity)));
+    end if;
+end $$;
+
 create function count_some() returns void
 language plpgsql as $$
 declare
@@ -100,13 +116,15 @@ begin
         when 'refund' then perform bring_back();
         when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'), some_lines(12, 15, pieces => 50));
         when 'sale' then perform save('220', jsonb_build_object('dwbh', partner), some_lines(8, 25));
-        when 'return' then perform save('123', jsonb_build_object('dwbh', partner), some_lines(3, 15));
+        when 'return' then
+            perform save('123', jsonb_build_object('dwbh', b.pici_dwID), jsonb_build_array(jsonb_build_object('spid', b.spid, 'shl', any_of(5), 'hshj', 15, 'hw', b.hw)))
+            from (select p.* from Store_pihao_pici p join busy_goods using (spid) where p.shl > 0 order by random() limit 1) b;
         when 'reversal' then perform red_reverse((select djbh from cwk where djbs in ('XSA', 'JHA', 'JHC') and dj_chonghong = '否' order by djbh desc offset any_of(20) limit 1));
         when 'move' then perform save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', some_lines(4, 0));
         when 'loss' then perform save('316', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baosshl": 1, "syje": 5}'));
         when 'surplus' then perform save('317', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baoyshl": 1, "syje": -5}'));
         when 'count' then perform count_some();
-        when 'price' then perform save('117', jsonb_build_object('dwbh', partner), some_lines(3, 0, '{"je": 3, "hsje": 3.39}'));
+        when 'price' then perform agree_price();
         when 'settlement' then perform settle_some();
         when 'settlement back' then perform SBP_jsd_ch(next_number('XSJ'), (select djbh from cwk where djbs = 'XSJ' and dj_chonghong = '否' order by random() limit 1), 'XSJ');
         when 'pack' then perform split_pack((select zhhsp_spid from chlspdymx order by random() limit 1), 1);

@@ -1,0 +1,26 @@
+-- Refuses quantities and prices that no document of the type may have, however they came into it.
+create or replace function check_values(rule S_BillPosting, lines jsonb[]) returns void
+language plpgsql stable as $$
+declare
+    line jsonb;
+    quantity numeric;
+    price text;
+    prices constant text[] := array['nhshj', 'ndj', 'nchbdj', 'dbdj', 'diaordj', 'diaocdj']
+        || case when rule.movement in ('price', 'cost') then '{}' else '{hshj, dj}'::text[] end;        -- there it is a difference
+begin
+    foreach line in array lines loop
+        quantity := typed_quantity(rule, line);
+        if counts_up(rule) and (quantity < 0 or quantity + greatest(line_number(line, 'jshshl'), 0) = 0) then
+            perform refuse(1, goods_label(line ->> 'spid') || '的数量必须大于零，请重新填写');
+        elsif quantity <> round(quantity, 2) then
+            perform refuse(1, goods_label(line ->> 'spid') || '的数量最多两位小数，请重新填写');
+        elsif line_number(line, 'jshshl') < 0 then
+            perform refuse(1, goods_label(line ->> 'spid') || '的拒收数量不能小于零，请重新填写');
+        end if;
+        foreach price in array prices loop
+            if line_number(line, price) < 0 then
+                perform refuse(1, goods_label(line ->> 'spid') || '的单价不能小于零，请重新填写');
+            end if;
+        end loop;
+    end loop;
+end $$;
