@@ -185,9 +185,8 @@ void GoodsChoice::takeLastPrice()
 void GoodsChoice::takeStockCost()
 {
     const Rows stock = m_document.session().database().run(
-        u"select s.chbdj, s.hwje, s.hwshl from hwsp s join huoweizl h on h.hw = s.hw "
-        "where h.huowname = :place and s.spid = :goods"_s,
-        { { u"place"_s, m_document.text(u"huowname") }, { u"goods"_s, m_lines.text(u"spid") } });
+        u"select chbdj, hwje, hwshl from hwsp where hw = :place and spid = :goods"_s,
+        { { u"place"_s, m_lines.text(u"hw") }, { u"goods"_s, m_lines.text(u"spid") } });
     const Rows::Row row = stock.first();
     m_lines.set({ { u"ychbdj"_s, row.number(u"chbdj") }, { u"nchbdj"_s, row.number(u"chbdj") },
         { u"yhwje"_s, row.number(u"hwje") }, { u"hwje"_s, row.number(u"hwje") }, { u"hwshl"_s, row.number(u"hwshl") },

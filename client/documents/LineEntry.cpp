@@ -60,13 +60,13 @@ void LineEntry::Ado_mxtableNewRecord()
 {
     const int number = m_document.nextLine();
     if (m_kind.type == u"314") {
-        takePlace(u"dchwname"_s, { u"dchw"_s });
-        takePlace(u"drhwname"_s, { u"drhw"_s });
-        if (m_document.text(u"dchwname") == m_document.text(u"drhwname"))
+        takePlace(u"dchwname"_s, u"dchw"_s);
+        takePlace(u"drhwname"_s, u"drhw"_s);
+        if (m_document.text(u"dchw") == m_document.text(u"drhw"))
             throw Refused::titled(u"货位填写错误提示！"_s, u"调入调出货位不能相同，请重新确定货位名称"_s);
     }
     if (m_document.head().has(u"huowname"))
-        takePlace(u"huowname"_s, { u"hw"_s, u"hwbh"_s, u"huowname"_s });
+        takePlace(u"huowname"_s, u"hw"_s);
     if (m_document.head().has(u"jwh"))
         takeShelf();
     if (m_document.head().has(u"cardcode"))
@@ -78,19 +78,22 @@ void LineEntry::Ado_mxtableNewRecord()
         m_lines.set({ { u"xlh"_s, number } });
 }
 
-void LineEntry::takePlace(const QString &box, const QStringList &columns)
+void LineEntry::takePlace(const QString &box, const QString &id)
 {
     const QString kind = box == u"dchwname" ? u"调出"_s : box == u"drhwname" ? u"调入"_s : QString();
-    const Rows places = database().run(
-        u"select hw, hwbh, huowname from huoweizl where huowname = :name"_s, { { u"name"_s, m_document.text(box) } });
-    if (m_document.text(box).isEmpty() || places.isEmpty()) {
+    if (m_document.text(box).isEmpty() || m_document.text(id).isEmpty()) {
         m_clerk.showHead(box);
         throw Refused::titled(u"货位填写错误提示！"_s, u"请先确定%1货位，然后再填写商品"_s.arg(kind));
     }
-    if (!m_lines.has(columns.constFirst()))
+    if (!m_lines.has(id))
         throw Refused::titled(u"明细项缺少字段提示！"_s, u"请在明细项中增加货位内码(hw)字段"_s);
-    for (const QString &column : columns)
-        m_lines.set({ { column, places.first().text(columns.size() == 1 ? u"hw"_s : column) } });
+    m_lines.set(id, m_document.text(id));
+    if (id == u"hw")
+        m_lines.set(database()
+                        .run(u"select hwbh, huowname from huoweizl where hw = :place"_s,
+                            { { u"place"_s, m_document.text(id) } })
+                        .first()
+                        .values());
 }
 
 void LineEntry::takeShelf()

@@ -21,7 +21,7 @@ public:
 
 private:
     void Ado_mxtableNewRecord();
-    void takePlace(const QString &box, const QStringList &columns);
+    void takePlace(const QString &box, const QString &id);
     void takeShelf();
     void takeCard();
 

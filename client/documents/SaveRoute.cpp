@@ -79,13 +79,13 @@ void SaveRoute::checkPartnerAndPlace()
         refuseAt(u"danwbh"_s, u"单位编号不能为空"_s);
     if (lacks(u"dwbh"))
         refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"dwbh"_s, u"单位内码不能为空"_s);
-    if (lacks(u"huowname"))
+    if (lacks(u"huowname") || lacks(u"hw"))
         refuseAt(u"huowname"_s, u"请先确定货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
-    if (lacks(u"dchwname"))
+    if (lacks(u"dchwname") || lacks(u"dchw"))
         refuseAt(u"dchwname"_s, u"请先确定调出货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
-    if (lacks(u"drhwname"))
+    if (lacks(u"drhwname") || lacks(u"drhw"))
         refuseAt(u"drhwname"_s, u"请先确定调入货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
-    if (head.has(u"dchwname") && head.text(u"dchwname") == head.text(u"drhwname"))
+    if (head.has(u"dchw") && head.text(u"dchw") == head.text(u"drhw"))
         refuseAt(u"drhwname"_s, u"调入调出货位不能相同，请重新确定货位名称"_s, u"货位填写错误提示！"_s);
 }
 

@@ -33,7 +33,7 @@ begin
     if reversal then
         lines := array(select reversed_line(number, l) from unnest(lines) l);
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
-        lines := spread_over_batches(lines, rule, head ->> 'dwbh');
+        lines := spread_over_batches(lines, rule, head);
     end if;
     perform check_document(rule, head, lines);
 

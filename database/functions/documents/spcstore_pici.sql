@@ -16,7 +16,7 @@ begin
     if unknown is not null then
         perform refuse(2, format('随货单里的“%s”没有对应的商品，请先在商品资料里填写追溯平台药品标识', unknown));
     end if;
-    select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.huowname = document_head(gzid) ->> 'huowname' limit 1;
+    select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
         select to_jsonb(g) as goods, d.produce_batch_no, max(d.produce_date) as produce_date, max(d.valid_end_date) as valid_end_date,
                sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity, string_agg(rtrim(d.code, ','), ',') as codes

@@ -22,7 +22,7 @@ begin
             execute format('delete from %I where djbh = $1', lower(step.tbname)) using replaces;
         end loop;
     end if;
-    perform set_document_head(gzid, jsonb_build_object('djbh', stored) || document_places(gzid));
+    perform set_document_head(gzid, jsonb_build_object('djbh', stored));
     if reverses = '' then
         perform sort_lines(gzid, rule);
     end if;

@@ -41,11 +41,9 @@ begin
         cost := case when reversal then amount else coalesce(round(quantity * unit_cost_then(line), 2), amount) end;
         select * into entry from move_stock(number, sn, goods, place, rkshl => quantity, rkje => cost, GuidPiCi => batch, about => about);
     when 'move' then
-        select * into entry from move_stock(number, sn, goods, coalesce(nullif(line ->> 'dchw', ''), head ->> 'dchw'),
-                                            rkshl => -quantity, GuidPiCi => batch, about => about);
+        select * into entry from move_stock(number, sn, goods, head ->> 'dchw', rkshl => -quantity, GuidPiCi => batch, about => about);
         cost := -entry.received;
-        perform move_stock(number, sn, goods, coalesce(nullif(line ->> 'drhw', ''), head ->> 'drhw'),
-                           rkshl => quantity, rkje => cost, GuidPiCi => entry.batch, about => about);
+        perform move_stock(number, sn, goods, head ->> 'drhw', rkshl => quantity, rkje => cost, GuidPiCi => entry.batch, about => about);
         margin := amount - cost;
     when 'cost' then
         select * into entry from move_stock(number, sn, goods, place, chkje => amount, GuidPiCi => batch, about => about);

@@ -1,6 +1,6 @@
 -- Gives every line of an open document that takes from stock, or brings something back, its batch. A line that needs several batches becomes several
 -- lines: amounts are shared by quantity, the last one takes the rest, and all lines are numbered anew.
-create or replace function spread_over_batches(lines jsonb[], rule S_BillPosting, dwbh text) returns jsonb[]
+create or replace function spread_over_batches(lines jsonb[], rule S_BillPosting, head jsonb) returns jsonb[]
 language plpgsql as $$
 declare
     line jsonb;
@@ -22,8 +22,8 @@ begin
         end if;
         open := quantity;
         for lot in select * from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid',
-                                              coalesce(nullif(line ->> 'hw', ''), line ->> 'dchw'), quantity, '',
-                                              coalesce(line ->> 'pihao', ''), dwbh) loop
+                                              coalesce(nullif(line ->> 'hw', ''), head ->> 'dchw'), quantity, '',
+                                              coalesce(line ->> 'pihao', ''), head ->> 'dwbh') loop
             part := line;
             if lot.quantity <> quantity then
                 foreach field in array shared loop

@@ -125,7 +125,8 @@ private:
     // With the books in order, and nothing left of the source.
     QString saved(KeyedDocument &keyed)
     {
-        const bool hasSource = keyed.definition.hasLines() && keyed.document.lines().has(u"xgdjbh");
+        const bool takes = keyed.definition.prefix() != u"JHB" && keyed.definition.prefix() != u"XSB"; // but for a price
+        const bool hasSource = takes && keyed.definition.hasLines() && keyed.document.lines().has(u"xgdjbh");
         const Values source{ { u"taken"_s, hasSource ? keyed.document.lines().text(u"xgdjbh") : QString() } };
         const QString number = keyed.save();
         checkBooks();
@@ -198,8 +199,8 @@ private slots:
         QTest::addColumn<QString>("type");
         QTest::addColumn<QString>("source");
         const QString roads
-            = u"100 110<dj_tiqu_TQ_JHE 111<dj_tiqu_TQ_JHF 112<dj_tiqu_TQ_JHH 120<kpdanjuget 121<getydjth_TH_JHA "
-              "122<kpdanjuget 123<kpdanjuget 113<dj_select_TJ_JHA 117<dj_select_TJ_JHA 130 "
+            = u"100 110<dj_tiqu_TQ_JHE 111<dj_tiqu_TQ_JHF 112<dj_tiqu_TQ_JHH 120<kpdanjuget 113<dj_select_TJ_JHA "
+              "117<dj_select_TJ_JHA 121<getydjth_TH_JHA 122<kpdanjuget 123<kpdanjuget 130 "
               "210 212<dj_tiqu_TQ_XSF 220<kpdanjuget 210 220<ftph_PC_XSF 212 228<kpdanjuget 213<dj_select_TJ_XSA "
               "217<dj_select_TJ_XSA 221<getydjth_TH_XSA 222<kpdanjuget 223<kpdanjuget "
               "314 351 352<kpdanjuget 353 354<kpdanjuget 315 316<kpdanjuget 317 323 330 "

@@ -242,7 +242,7 @@ private slots:
     void choosingPlaces()
     {
         run(u"update dj_gsetup set shurz = '是' where shezhibs = 'isno_hint_hw' and djlx in ('120', '121')"_s);
-        run(u"update Store_pihao_pici set sxrq = to_char(current_date + 5, 'yyyy-mm-dd') where spid = "
+        run(u"update Store_pihao_pici set pici_dwID = '', sxrq = to_char(current_date + 5, 'yyyy-mm-dd') where spid = "
             "(select spid from spkfk where spbh = '01010002')"_s);
         for (const QString &type : { u"120"_s, u"121"_s }) {
             KeyedDocument keyed(session, type);

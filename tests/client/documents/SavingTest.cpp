@@ -271,6 +271,29 @@ private slots:
         checkBooks();
     }
 
+    // Goods go where the head says at the save, and never to another branch's location of the same name.
+    void places()
+    {
+        run(u"insert into huoweizl (hw, hwbh, huowname, fdbs) values ('HWI00000000', 'W02', '常温库', 'W02')"_s);
+        KeyedDocument receipt(session, u"120"_s);
+        fill(receipt);
+        const Values bought{ { u"number"_s, receipt.save() } };
+        QCOMPARE(one(u"select hw from ywmxk where djbh = :number"_s, bought), u"HWI00000002"_s);
+
+        KeyedDocument move(session, u"314"_s);
+        move.type(u"dchwname"_s, u"常温库"_s);
+        move.type(u"drhwname"_s, u"营业大厅"_s);
+        move.document.lines().append();
+        move.typeCell(u"spbh"_s, u"01010001"_s);
+        move.typeCell(u"shl"_s, u"2"_s);
+        move.document.lines().post();
+        move.type(u"drhwname"_s, u"阴凉柜"_s);
+        const Values moved{ { u"number"_s, move.save() } };
+        QCOMPARE(one(u"select string_agg(hw || rkshl, ' ' order by plh) from splsk where djbh = :number"_s, moved),
+            u"HWI00000002-2.00 HWI00000003"_s + u"2.00"_s);
+        checkBooks();
+    }
+
     // Lines that a lost window has left come back, those of a stored document don't.
     void leftOverLines()
     {
