@@ -1,5 +1,7 @@
 #include "client/chooser/HeadsAndLines.h"
 
+#include "client/shell/GridRows.h"
+#include "client/shell/Report.h"
 #include "client/shell/Scheme.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
@@ -8,14 +10,17 @@
 #include "platform/widgets/Message.h"
 
 #include <QAbstractItemView>
-#include <QKeyEvent>
+#include <QCloseEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSplitter>
 #include <QToolBar>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
+using Heads = ChooserKind::Heads;
+using Ticks = ChooserKind::Ticks;
 
 namespace {
 
@@ -34,6 +39,24 @@ QList<Values> tickedRows(Grid &grid)
     QList<Values> rows;
     grid.eachTickedRow([&] { rows += grid.dataset()->values(); });
     return rows;
+}
+
+// The user stays where she was: on the same row, or where it stood.
+void showAgain(Dataset &data, const Rows &rows, const QString &key)
+{
+    const QString current = data.text(key);
+    const int row = data.currentRow();
+    const Dataset::Quiet quiet(data);
+    data.open(rows);
+    if (!data.isEmpty() && (current.isEmpty() || !data.locate({ { key, current } })))
+        data.moveTo(std::clamp(row, 0, data.count() - 1));
+}
+
+void showColumns(Grid &grid, QList<GridColumn> columns)
+{
+    columns.removeIf([&grid](const GridColumn &column) { return !grid.dataset()->has(column.field); });
+    if (!columns.isEmpty())
+        grid.setColumns(columns);
 }
 
 } // namespace
@@ -56,22 +79,26 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     , m_lineRows(session.database())
     , m_heads(new Grid)
     , m_lines(new Grid)
+    , m_lineMenu(m_lines)
 {
     setObjectName(kind.name);
-    auto *const rows = stacked(this);
-    makeCommands(*rows);
-    makeFields(*rows);
-    makeHeads();
+    addCommands();
+    auto *const work = new QWidget;
+    QVBoxLayout *const rows = stacked(work);
+    if (!kind.fields.isEmpty()) {
+        rows->addWidget(makeFields());
+        rows->addWidget(look::makeLine(Qt::Horizontal));
+    }
     QWidget *const lines = makeLines();
-    auto *const both = new QSplitter(kind.place == ChooserKind::Heads::Above ? Qt::Vertical : Qt::Horizontal);
+    auto *const both = new QSplitter(kind.place == Heads::Above ? Qt::Vertical : Qt::Horizontal);
     both->setChildrenCollapsible(false);
-    both->addWidget(m_heads);
+    both->addWidget(makeHeads());
     both->addWidget(lines);
     both->setStretchFactor(1, 1);
-    both->setSizes(kind.place == ChooserKind::Heads::Above
-            ? QList{ look::titleRow + 7 * look::gridRow + look::footerRow, 10000 }
-            : QList{ 380, 10000 });
+    both->setSizes(kind.place == Heads::Above ? QList{ look::titleRow + 7 * look::gridRow + look::footerRow, 10000 }
+                                              : QList{ 380, 10000 });
     rows->addWidget(both, 1);
+    setContent(work);
     lines->setVisible(bool(kind.lines));
     setFocusProxy(m_heads);
 
@@ -80,36 +107,65 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     connect(&m_rest, &QTimer::timeout, this, [this] { guarded(this, [this] { readLines(); }); });
     connect(&m_headRows, &Dataset::currentRowChanged, this, [this] { m_rest.start(); });
     read();
+    showColumns(*m_heads, kind.headColumns);
     applyLayout(*m_heads, session, kind.headLayout);
-    QList<GridColumn> columns = kind.lineColumns;
-    columns.removeIf([this](const GridColumn &column) { return !m_lineRows.has(column.field); });
-    if (!columns.isEmpty())
-        m_lines->setColumns(columns);
+    showColumns(*m_lines, kind.lineColumns);
     if (kind.lines)
         applyLayout(*m_lines, session, kind.lineLayout);
     if (kind.onOpened)
         kind.onOpened(*this);
 }
 
-void HeadsAndLines::makeCommands(QVBoxLayout &rows)
+// --- its parts ---
+
+void HeadsAndLines::addCommands()
 {
-    const bool reads = m_kind.fields.isEmpty();
-    if (!reads && m_kind.removal.caption.isEmpty() && !m_kind.commands)
-        return;
-    auto *const commands = new Commands(this);
-    if (!m_kind.removal.caption.isEmpty())
-        commands->add({ .caption = m_kind.removal.caption, .work = [this] { remove(); } });
-    if (m_kind.commands)
-        commands->add(m_kind.commands(*this));
-    if (reads)
-        commands->add({ .caption = u"刷新(&R)"_s, .work = [this] { read(); } });
-    rows.addWidget(commands->makeToolBar());
+    QList<Command> all = m_kind.commands ? m_kind.commands(*this) : QList<Command>();
+    const auto has = [&all](QStringView name) {
+        return std::any_of(all.cbegin(), all.cend(), [name](const Command &each) { return each.name == name; });
+    };
+    if (!m_kind.removal.caption.isEmpty() && !has(u"remove"))
+        all.prepend({ .caption = m_kind.removal.caption, .name = u"remove"_s });
+    if (m_kind.fields.isEmpty() && !has(u"refresh"))
+        all += { .caption = u"刷新(&R)"_s, .name = u"refresh"_s };
+    commands().run = m_lineMenu.run = [this](const QString &name) { run(name); };
+    if (!all.isEmpty())
+        setCommands(all);
+    m_lineMenu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
 }
 
-void HeadsAndLines::makeFields(QVBoxLayout &rows)
+void HeadsAndLines::run(const QString &command)
 {
-    if (m_kind.fields.isEmpty())
-        return;
+    if (command == u"remove") {
+        remove();
+    } else if (command == u"removeLine") {
+        m_lineRows.remove();
+    } else if (command == u"save") {
+        const bool hasTyped = m_lineRows.isEditing();
+        settle();
+        if (hasTyped)
+            tell(this, u"保存成功!"_s, Sign::Info);
+    } else if (command == u"refresh") {
+        read();
+    } else if (command == u"preview") {
+        settle();
+        report().preview(this);
+    } else if (command == u"design") {
+        settle();
+        report().design(this);
+    } else if (command == u"layout") {
+        m_kind.lines ? storeLayout(*m_lines, m_session, m_kind.lineLayout)
+                     : storeLayout(*m_heads, m_session, m_kind.headLayout);
+    } else if (command == u"export") {
+        settle();
+        exportGrid(*m_lines, m_kind.title);
+    } else if (command == u"close") {
+        close();
+    }
+}
+
+QWidget *HeadsAndLines::makeFields()
+{
     auto *const strip = new QWidget;
     auto *const across = new QHBoxLayout(strip);
     across->setContentsMargins(0, 0, look::windowEdge, 0);
@@ -134,11 +190,10 @@ void HeadsAndLines::makeFields(QVBoxLayout &rows)
     across->addWidget(m_fields, 1);
     across->addWidget(button, 0, Qt::AlignBottom);
     across->setAlignment(button, Qt::AlignVCenter);
-    rows.addWidget(strip);
-    rows.addWidget(look::makeLine(Qt::Horizontal));
+    return strip;
 }
 
-void HeadsAndLines::makeHeads()
+QWidget *HeadsAndLines::makeHeads()
 {
     m_heads->setReadOnly(true);
     m_heads->setAlwaysMarked(true);
@@ -147,14 +202,23 @@ void HeadsAndLines::makeHeads()
     m_heads->setDataset(&m_headRows);
     m_heads->onTaken = [this] { headTaken(); };
     m_heads->onKey = [this](const QString &, QKeyEvent *event) { return typeIntoFields(event); };
-    if (m_kind.ticks == ChooserKind::Ticks::Heads)
+    if (m_kind.ticks == Ticks::Heads) {
         m_heads->setTickKey(m_kind.tickKey.isEmpty() ? m_kind.key : m_kind.tickKey);
+        m_heads->onTicked = [this] { showNote(); };
+    }
+    auto *const part = new QWidget;
+    QVBoxLayout *const rows = stacked(part);
+    rows->addWidget(m_heads, 1);
+    if (!m_kind.headBoxes.isEmpty()) {
+        QWidget *const boxes = makeBoxes(m_kind.headBoxes);
+        m_box = boxes->findChild<QLineEdit *>();
+        rows->addWidget(boxes);
+    }
+    return part;
 }
 
 QWidget *HeadsAndLines::makeLines()
 {
-    auto *const part = new QWidget;
-    auto *const rows = stacked(part);
     auto *const strip = new QWidget;
     strip->setFixedHeight(look::toolbar);
     auto *const across = new QHBoxLayout(strip);
@@ -163,28 +227,73 @@ QWidget *HeadsAndLines::makeLines()
     across->addWidget(m_current = look::makeLabel({}, look::Text::Value));
     across->addWidget(m_note = look::makeLabel({}));
     across->addStretch();
-    const bool hasBoxes = m_kind.ticks != ChooserKind::Ticks::None;
-    Grid *const ticked = m_kind.ticks == ChooserKind::Ticks::Heads ? m_heads : m_lines;
-    if (hasBoxes) {
-        auto *const commands = new Commands(this);
-        commands->add({ .caption = u"全部选择(&A)"_s, .work = [ticked] { ticked->tickAll(); } });
-        commands->add({ .caption = u"全部取消(&U)"_s, .work = [ticked] { ticked->untickAll(); } });
-        across->addWidget(commands->makeToolBar());
-        ticked->onTicked = [this] { showNote(); };
+    if (m_kind.ticks != Ticks::None) {
+        Grid *const ticked = m_kind.ticks == Ticks::Heads ? m_heads : m_lines;
+        auto *const ticking = new Commands(this);
+        ticking->add({ .caption = u"全部选择(&A)"_s, .work = [ticked] { ticked->tickAll(); } });
+        ticking->add({ .caption = u"全部取消(&U)"_s, .work = [ticked] { ticked->untickAll(); } });
+        across->addWidget(ticking->makeToolBar());
     }
-    rows->addWidget(strip);
-    rows->addWidget(look::makeLine(Qt::Horizontal));
-    rows->addWidget(m_lines, 1);
-    m_lines->setReadOnly(true);
+    m_lines->setReadOnly(m_kind.typedInto.isEmpty());
     m_lines->setFooter(true);
     m_lines->setDataset(&m_lineRows);
-    if (hasBoxes && ticked == m_lines)
+    if (m_kind.ticks == Ticks::Lines || m_kind.ticks == Ticks::AllLines) {
         m_lines->setTickKey(m_kind.tickKey);
+        m_lines->onTicked = [this] { showNote(); };
+    }
     m_lines->onTaken = [this] {
         if (onTaken)
             onTaken();
     };
+    if (!m_kind.typedInto.isEmpty())
+        prepareTyping();
+
+    auto *const part = new QWidget;
+    QVBoxLayout *const rows = stacked(part);
+    rows->addWidget(strip);
+    rows->addWidget(look::makeLine(Qt::Horizontal));
+    rows->addWidget(m_lines, 1);
+    if (!m_kind.lineBoxes.isEmpty())
+        rows->addWidget(makeBoxes(m_kind.lineBoxes));
     return part;
+}
+
+void HeadsAndLines::prepareTyping()
+{
+    m_lineRows.setTarget(m_kind.typedInto);
+    m_lineRows.beforePost = [this] {
+        if (m_kind.beforeLine)
+            m_kind.beforeLine(m_lineRows);
+    };
+}
+
+QWidget *HeadsAndLines::makeBoxes(const QList<ChooserKind::Box> &boxes)
+{
+    auto *const strip = new QWidget;
+    auto *const across = new QHBoxLayout(strip);
+    across->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
+    across->setSpacing(look::labelGap);
+    for (const ChooserKind::Box &each : boxes) {
+        QLabel *const label = look::makeLabel(each.caption);
+        auto *const box = new QLineEdit;
+        box->setMaximumWidth(200);
+        box->setClearButtonEnabled(true);
+        label->setBuddy(box);
+        connect(box, &QLineEdit::returnPressed, this, [this, work = each.work, box] {
+            guarded(
+                this,
+                [&] {
+                    settle();
+                    work(*this, box->text().trimmed());
+                },
+                box);
+        });
+        across->addWidget(label);
+        across->addWidget(box, 1);
+        across->addSpacing(look::labelGap);
+    }
+    across->addStretch();
+    return strip;
 }
 
 // --- rows ---
@@ -198,21 +307,30 @@ Values HeadsAndLines::known() const
 
 void HeadsAndLines::read()
 {
-    const QString current = m_headRows.text(m_kind.key);
-    const int row = m_headRows.currentRow();
-    {
-        const Dataset::Quiet quiet(m_headRows);
-        m_headRows.open(m_kind.heads(m_fields ? m_fields->fields().values() : m_kind.initial));
-        if (!current.isEmpty() && !m_headRows.locate({ { m_kind.key, current } }) && !m_headRows.isEmpty())
-            m_headRows.moveTo(std::clamp(row, 0, m_headRows.count() - 1));
-    }
-    settle();
+    leaveLines();
+    showAgain(m_headRows, m_kind.heads(m_fields ? m_fields->fields().values() : m_kind.initial), m_kind.key);
+    m_rest.stop();
+    if (m_kind.lines && !m_headRows.isEmpty() && m_headRows.text(m_kind.key) == m_shown)
+        showAgain(m_lineRows, m_kind.lines(known()), m_kind.tickKey);
+    readLines();
 }
 
 void HeadsAndLines::settle()
 {
     m_rest.stop();
+    leaveLines();
     readLines();
+}
+
+// What is typed belongs to the head that is shown. When it is refused, that one becomes the current one again.
+void HeadsAndLines::leaveLines()
+{
+    try {
+        m_lineRows.settle();
+    } catch (...) {
+        m_headRows.locate({ { m_kind.key, m_shown } });
+        throw;
+    }
 }
 
 // Boxes are kept by a column that is the same in every document, so a new head starts with new ones.
@@ -221,15 +339,16 @@ void HeadsAndLines::readLines()
     const QString current = m_headRows.text(m_kind.key);
     if (!m_kind.lines || (current == m_shown && m_lineRows.isOpen()))
         return showNote();
+    leaveLines();
     if (m_headRows.isEmpty() && m_lineRows.isOpen())
         m_lineRows.open(Rows());
     else
         m_lineRows.open(m_kind.lines(known()));
     m_shown = current;
-    if (m_kind.ticks == ChooserKind::Ticks::AllLines)
-        m_lines->tickAll();
-    else if (m_kind.ticks == ChooserKind::Ticks::Lines)
+    if (m_kind.ticks == Ticks::AllLines || m_kind.ticks == Ticks::Lines)
         m_lines->untickAll();
+    if (m_kind.ticks == Ticks::AllLines)
+        m_lines->tickAll();
     showNote();
 }
 
@@ -239,25 +358,24 @@ void HeadsAndLines::showNote()
         return;
     const bool isEmpty = m_headRows.isEmpty();
     m_current->setText(isEmpty ? QString() : m_shown + u" 的明细"_s);
-    QString note;
     if (m_kind.note && !isEmpty)
-        note = m_kind.note(m_headRows.values(), m_lineRows);
-    else if (m_kind.ticks != ChooserKind::Ticks::None)
-        note = u"已选 %1 行，共 %2 行"_s
-                   .arg((m_kind.ticks == ChooserKind::Ticks::Heads ? m_heads : m_lines)->ticks().size())
-                   .arg((m_kind.ticks == ChooserKind::Ticks::Heads ? m_headRows : m_lineRows).count())
-            + amountOfTicked();
-    m_note->setText(note);
+        m_note->setText(m_kind.note(m_headRows.values(), m_lineRows));
+    else
+        m_note->setText(m_kind.ticks == Ticks::None ? QString() : ticked());
 }
 
-QString HeadsAndLines::amountOfTicked()
+QString HeadsAndLines::ticked()
 {
-    Grid &grid = m_kind.ticks == ChooserKind::Ticks::Heads ? *m_heads : *m_lines;
-    if (!grid.dataset()->has(u"hsje"))
-        return {};
+    Grid &grid = m_kind.ticks == Ticks::Heads ? *m_heads : *m_lines;
+    const Dataset &rows = *grid.dataset();
+    int count = 0;
     double amount = 0;
-    grid.eachTickedRow([&] { amount += grid.dataset()->number(u"hsje"); });
-    return u"，勾选金额 "_s + QString::number(amount, 'f', 2);
+    grid.eachTickedRow([&] {
+        ++count;
+        amount += rows.number(u"hsje");
+    });
+    const QString text = u"已选 %1 行，共 %2 行"_s.arg(count).arg(rows.count());
+    return rows.has(u"hsje") ? text + u"，勾选金额 "_s + QString::number(amount, 'f', 2) : text;
 }
 
 Chosen HeadsAndLines::chosen()
@@ -268,11 +386,11 @@ Chosen HeadsAndLines::chosen()
         chosen.fields = m_fields->fields().values();
     if (m_headRows.isEmpty())
         return chosen;
-    if (m_kind.ticks == ChooserKind::Ticks::Heads)
+    if (m_kind.ticks == Ticks::Heads)
         chosen.heads = tickedRows(*m_heads);
     else
         chosen.heads = { chosen.head };
-    if (m_kind.ticks == ChooserKind::Ticks::Lines || m_kind.ticks == ChooserKind::Ticks::AllLines)
+    if (m_kind.ticks == Ticks::Lines || m_kind.ticks == Ticks::AllLines)
         chosen.lines = tickedRows(*m_lines);
     else
         m_lineRows.eachRow([&] { chosen.lines += m_lineRows.values(); });
@@ -286,18 +404,21 @@ void HeadsAndLines::remove()
     const QList<Values> heads = chosen().heads;
     if (heads.isEmpty())
         throw Refused(m_kind.nothing);
-    QStringList keys;
-    for (const Values &head : heads)
+    const ChooserKind::Removal &removal = m_kind.removal;
+    QStringList keys, names;
+    for (const Values &head : heads) {
         keys += head.value(m_kind.key).toString().trimmed();
-    const QString question = m_kind.removal.question;
-    if (!ask(this, question.contains(u"%1") ? question.arg(keys.join(u'、')) : question,
-            { .buttons = Question::OkCancel }))
+        names += head.value(removal.named.isEmpty() ? m_kind.key : removal.named).toString().trimmed();
+    }
+    const QString question
+        = removal.question.contains(u"%1") ? removal.question.arg(names.join(u'、')) : removal.question;
+    if (!ask(this, question, { .buttons = Question::OkCancel }))
         return;
     m_session.database().transaction([&] {
         for (const Values &head : heads) {
             Values known = this->known();
             known.set(head);
-            for (const QString &statement : m_kind.removal.statements)
+            for (const QString &statement : removal.statements)
                 rowsOf(m_session, statement)(known);
         }
     });
@@ -305,14 +426,23 @@ void HeadsAndLines::remove()
     for (int row = 0; row < m_headRows.count(); ++row)
         if (const QString key = m_headRows.textAt(row, m_kind.key); keys.contains(key))
             throw Refused(key + u" 已被使用，没有删除。"_s);
-    if (!m_kind.removal.done.isEmpty())
-        tell(this, m_kind.removal.done, Sign::Info);
+    if (!removal.done.isEmpty())
+        tell(this, removal.done, Sign::Info);
+}
+
+Report HeadsAndLines::report() const
+{
+    Report report = m_kind.report();
+    report.addRows(u"mx"_s, *m_lines, m_kind.title);
+    for (const GridColumn &column : m_heads->columns())
+        report.data.setVariable(u"单据变量"_s, column.field + u'#' + column.title, m_headRows.text(column.field));
+    return report;
 }
 
 void HeadsAndLines::headTaken()
 {
     settle();
-    if (m_kind.ticks == ChooserKind::Ticks::Lines && m_lines->ticks().isEmpty())
+    if (m_kind.ticks == Ticks::Lines && m_lines->ticks().isEmpty())
         m_lines->setFocus();
     else if (onTaken)
         onTaken();
@@ -321,19 +451,21 @@ void HeadsAndLines::headTaken()
 bool HeadsAndLines::typeIntoFields(QKeyEvent *event)
 {
     const QString text = event->text();
-    if (!m_fields || text.isEmpty() || !text.at(0).isPrint() || text == u" "
+    if (text.isEmpty() || !text.at(0).isPrint() || text == u" "
         || event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
         return false;
-    for (Field *const field : fields()->fields()) {
-        auto *const line = dynamic_cast<TextField *>(field);
-        if (!line || line->isReadOnly() || dynamic_cast<DropField *>(field))
-            continue;
-        line->setFocus();
-        line->clear();
-        line->insert(text);
-        return true;
-    }
-    return false;
+    QLineEdit *first = m_box;
+    if (m_fields)
+        for (Field *const field : fields()->fields())
+            if (auto *const line = dynamic_cast<TextField *>(field);
+                line && !first && !line->isReadOnly() && !dynamic_cast<DropField *>(field))
+                first = line;
+    if (!first)
+        return false;
+    first->setFocus();
+    first->clear();
+    first->insert(text);
+    return true;
 }
 
 void HeadsAndLines::storeLayouts()
@@ -341,4 +473,9 @@ void HeadsAndLines::storeLayouts()
     storeLayout(*m_heads, m_session, m_kind.headLayout);
     if (m_kind.lines)
         storeLayout(*m_lines, m_session, m_kind.lineLayout);
+}
+
+void HeadsAndLines::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayClose(this, [this] { leaveLines(); }));
 }

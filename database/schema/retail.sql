@@ -289,7 +289,13 @@ create table if not exists gz_pos_mast (
     rq text default '',
     sktid text default '',
     Remark text default '',
-    xshy2 text default ''
+    xshy2 text default '',
+    CardCode text default '',
+    CardName text default '',
+    jifen numeric default 0,
+    yshname text default '',
+    zhyysh text default '',
+    chfdjbh text default ''
 );
 comment on table gz_pos_mast is 'Suspended bills';
 

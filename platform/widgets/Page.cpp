@@ -1,5 +1,8 @@
 #include "platform/widgets/Page.h"
 
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+
 #include <QDialog>
 #include <QEvent>
 #include <QTimer>
@@ -68,5 +71,22 @@ FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 }
 
 void Page::setContent(QWidget *content) { m_rows->addWidget(content, 1); }
+
+bool mayClose(QWidget *window, const std::function<void()> &store)
+{
+    const auto loses = [window](const QString &reason) {
+        return !reason.isEmpty() && ask(window, reason + QStringLiteral("\n没有保存，仍要退出吗？"));
+    };
+    bool may = true;
+    return guarded(window, [&] {
+        try {
+            store();
+        } catch (const Refused &refused) {
+            may = loses(refused.text);
+        } catch (const ConnectionLost &lost) {
+            may = loses(lost.text);
+        }
+    }) && may;
+}
 
 void showOver(QWidget *at, QWidget *window) { Over(at, window).exec(); }

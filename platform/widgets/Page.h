@@ -21,5 +21,8 @@ private:
     QVBoxLayout *m_rows;
 };
 
+// For a closeEvent: stores what is open. What can't be stored, the user may lose if she says so.
+bool mayClose(QWidget *window, const std::function<void()> &store);
+
 // Shows a window that otherwise stands in a tab over another one, until the user leaves it.
 void showOver(QWidget *at, QWidget *window);

@@ -467,16 +467,56 @@ void BillLines::take(const Values &found, bool isGoods)
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
+void BillLines::add(const QList<Values> &goods, const Values &also)
+{
+    store();
+    const QString before = keptLines();
+    QString name;
+    try {
+        for (const Values &each : goods) {
+            name = each.value(u"spmch").toString().trimmed();
+            start();
+            take(each, false);
+            if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
+                throw Refused(); // the cashier has chosen none
+            m_rows.set(also);
+            store();
+        }
+    } catch (const Refused &refused) {
+        putBack(before);
+        throw Refused(refused.text.isEmpty() ? QString() : name + u'\n' + refused.text);
+    }
+}
+
 void BillLines::add(const Rows &goods, const Values &also)
 {
-    for (const Rows::Row each : goods) {
-        start();
-        take(each.values(), false);
-        if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
-            throw Refused(); // the cashier has chosen none
-        m_rows.set(also);
-        store();
-    }
+    QList<Values> all;
+    for (const Rows::Row each : goods)
+        all += each.values();
+    add(all, also);
+}
+
+QString BillLines::keptLines() const
+{
+    return m_session.database()
+        .run(u"select cast(jsonb_agg(to_jsonb(l)) as text) as lines from tmp_pos_mxls l where lshh = :lshh"_s,
+            { { u"lshh"_s, m_head.lshh() } })
+        .first()
+        .text(u"lines");
+}
+
+// All of them, because promotions change the others, too.
+void BillLines::putBack(const QString &lines)
+{
+    m_rows.cancel();
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
+        database.run(u"insert into tmp_pos_mxls select * from "
+                     "jsonb_populate_recordset(null::tmp_pos_mxls, cast(nullif(:lines, '') as jsonb))"_s,
+            { { u"lines"_s, lines } });
+    });
+    open();
 }
 
 QString BillLines::priceColumn() const

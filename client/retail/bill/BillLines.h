@@ -29,8 +29,9 @@ public:
     // A price in percent of the list price. Throws when it is too low and nobody allows it.
     void checkRate(double percent);
 
-    // Goods from elsewhere, a prescription, a bundle or an older bill: each row becomes a line, with a batch, priced
-    // and checked as if it had been typed. `also` goes into all of them. Those before a refused one stay.
+    // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, with a batch, priced and
+    // checked as if it had been typed. `also` goes into all of them. When one is refused, none of them stays.
+    void add(const QList<Values> &goods, const Values &also = {});
     void add(const Rows &goods, const Values &also = {});
 
     // After a card was shown: all lines but those whose price a promotion fixes.
@@ -70,6 +71,8 @@ private:
     // finding
     Rows find(const QString &field, const Scheme &scheme, const QString &typed);
     void take(const Values &found, bool isGoods);
+    QString keptLines() const;
+    void putBack(const QString &lines);
     QString priceColumn() const; // for this buyer
 
     Session &m_session;

@@ -2,6 +2,7 @@
 
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/CashierLock.h"
+#include "client/retail/screen/SuspendedBills.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -151,7 +152,7 @@ QList<BillCommand> billCommands()
     return {
         { u"删除单品"_s, u"act_Delete_one_mxsp"_s, u"Ctrl+Del"_s, act_Delete_one_mxspExecute },
         { u"取消整单交易"_s, u"act_DeleteAll"_s, u"Ctrl+F12"_s, act_DeleteAllExecute },
-        { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s, {}, Main, u"20005"_s },
+        { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s, suspendOrRecall, Main, u"20005"_s },
         { u"重复打印最后一张小票"_s, u"TB204"_s, u"Ctrl+Alt+P"_s, reprint, Main, u"20008"_s },
         { u"打开钱箱"_s, u"TB202"_s, u"F4"_s, openDrawer, Main, u"20006"_s },
         { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s },

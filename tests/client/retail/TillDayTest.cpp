@@ -271,6 +271,59 @@ private slots:
         QCOMPARE(value(u"select copys from retmast order by lshh desc limit 1"_s), u"3"_s);
     }
 
+    // One that can't be sold takes the others back with it, and what they have changed.
+    void bundleWithoutStock()
+    {
+        scan(u"01020002"_s);
+        const double before = paid();
+        const Rows goods = shop.database().run(
+            u"select g.*, lshj as dj, case spbh when '01020003' then 0 else 1 end as shl from spkfk g "
+            "where spbh in ('01020002', '01020003') order by spbh"_s);
+        try {
+            till->lines().add(goods);
+            QFAIL("Nobody buys none.");
+        } catch (const Refused &refused) {
+            QVERIFY2(refused.text.contains(goods[1].text(u"spmch")), qPrintable(refused.text));
+        }
+        QCOMPARE(lines(), 1);
+        QCOMPARE(paid(), before);
+        payCash();
+    }
+
+    // The next customer is served meanwhile, without the card of the one who waits.
+    void suspended()
+    {
+        press(u"F3"_s);
+        type(u"12000001000"_s);
+        press(u"Return"_s);
+        scan(u"01020011"_s);
+        scan(u"01020003"_s);
+        const double before = paid();
+        {
+            const Answer remark(u"零售挂账备注"_s, [] {
+                type(u"回家取钱"_s);
+                press(u"Return"_s);
+            });
+            press(u"F10"_s);
+        }
+        QCOMPARE(lines(), 0);
+        scan(u"01020011"_s);
+        QCOMPARE(paid(), 12.6);
+        payCash();
+
+        const Answer list(u"零售挂账单提取"_s, [] {
+            picture(QApplication::activeModalWidget(), u"suspended-bills"_s);
+            press(u"Return"_s);
+        });
+        press(u"F10"_s);
+        QCOMPARE(lines(), 2);
+        QCOMPARE(paid(), before);
+        QCOMPARE(till->head().row().text(u"CardCode"), u"6WWW00001"_s);
+        payCash();
+        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"6WWW00001"_s);
+        QCOMPARE(value(u"select count(*) from gz_pos_mxls"_s), u"0"_s);
+    }
+
     // What is sold on prescription only may be sold on this one, once.
     void prescription()
     {

@@ -1,0 +1,94 @@
+#include "client/retail/screen/SuspendedBills.h"
+
+#include "client/chooser/Chooser.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Dialog.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void suspend(BillScreen &screen)
+{
+    if (!screen.head().oldSlip.isEmpty())
+        throw Refused(u"正在修改零售划价单:%1,不能挂账!"_s.arg(screen.head().oldSlip));
+    const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
+    if (!remark)
+        return;
+    Dataset &head = screen.head().row();
+    head.post();
+    screen.session().database().call(
+        u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
+    for (const QString &field : { u"cardcode"_s, u"cardname"_s, u"yshname"_s, u"chfdjbh"_s, u"zhyysh"_s })
+        head.set(field, QString());
+    head.set({ { u"jifen"_s, 0 }, { u"copys"_s, 1 } });
+    screen.head().checkCard(); // the next customer doesn't buy at her prices
+    screen.lines().open();
+    screen.focusGoods();
+    screen.hint(u"挂账单保存成功!"_s);
+}
+
+QString sums(const Values &, const Dataset &lines)
+{
+    double listed = 0, paid = 0;
+    for (int row = 0; row < lines.count(); ++row) {
+        listed += lines.valueAt(row, u"ysje").toDouble();
+        paid += lines.valueAt(row, u"sshje").toDouble();
+    }
+    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
+    return u"应收金额：%1   实收金额：%2   折扣金额：%3"_s.arg(amount(listed), amount(paid), amount(listed - paid));
+}
+
+// The head is known from the list; the function takes it out of the database together with the lines.
+void recall(BillScreen &screen, const Values &suspended)
+{
+    Values bill = screen.head().inputs();
+    bill.set(u"gzdjbh"_s, suspended.value(u"gzdjbh"));
+    screen.session().database().callDeclared(u"SBP_ls_GuaZhang"_s, bill);
+    const QStringList ownFields{ u"shky"_s, u"bzname"_s }; // of the cashier who is here now
+    for (const QString &field : screen.head().fields())
+        if (suspended.contains(field) && !ownFields.contains(field))
+            screen.head().row().set(field, suspended.value(field));
+    screen.lines().open();
+}
+
+ChooserKind suspendedBills(BillScreen &screen)
+{
+    Session &session = screen.session();
+    return { .name = u"TLs_pos_gz_tiqu"_s,
+        .title = u"零售挂账单提取"_s,
+        .key = u"gzdjbh"_s,
+        .heads = rowsOf(session, u"select * from gz_pos_mast order by gzdjbh desc"_s),
+        .lines = rowsOf(session, u"select * from gz_pos_mxls where gzdjbh = :gzdjbh order by gzlshh, plh"_s),
+        .headLayout = { KeptLayout::OwnColumns, u"gz_pos_mast"_s },
+        .lineLayout = { KeptLayout::Lists, u"gz_pos_mxls"_s, u"零售挂账单提取"_s },
+        .headColumns = { { .field = u"gzdjbh"_s, .title = u"挂账编号"_s, .width = 104 },
+            { .field = u"Remark"_s, .title = u"挂账备注"_s, .width = 96 },
+            { .field = u"rq"_s, .title = u"日期"_s, .width = 92 },
+            { .field = u"xshy2"_s, .title = u"销售员"_s, .width = 84 } },
+        .place = ChooserKind::Heads::AtLeft,
+        .removal = { .caption = u"删除挂账单(&D)"_s,
+            .question = u"确定要删除挂账单吗？"_s,
+            .statements = { u"delete from gz_pos_mxls where gzdjbh = :gzdjbh"_s,
+                u"delete from gz_pos_mast where gzdjbh = :gzdjbh"_s },
+            .done = u"单据删除成功!"_s },
+        .note = sums,
+        .confirm = u"提取挂账单(&Z)"_s,
+        .cancel = u"退出(&X)"_s,
+        .take = [&screen](const Chosen &chosen) { recall(screen, chosen.head); } };
+}
+
+} // namespace
+
+void suspendOrRecall(BillScreen &screen)
+{
+    screen.log(u"零售挂账"_s);
+    screen.lines().dropUnfinished();
+    screen.lines().store();
+    if (!screen.lines().rows().isEmpty())
+        return suspend(screen);
+    choose(&screen, screen.session(), suspendedBills(screen));
+    screen.focusGoods();
+}
