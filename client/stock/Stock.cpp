@@ -1,6 +1,7 @@
 #include "client/stock/Stock.h"
 
 #include "client/shell/Modules.h"
+#include "client/stock/BatchCorrections.h"
 #include "client/stock/CountSheets.h"
 #include "client/stock/Shortages.h"
 #include "client/worksheet/WorkSheet.h"
@@ -24,4 +25,6 @@ void registerStock(Modules &modules)
     modules.add(u"FrmPanDian_New"_s, sheet(newCount));
     modules.add(u"FrmPanDian_Input"_s, sheet(countEntry));
     modules.add(u"FrmPanDian_Tally"_s, sheet(countPosting));
+    modules.add(u"Frmupdate_pihao_pici"_s, sheet(batchCorrection));
+    modules.add(u"KuCun_PiCi_Xiugai"_s, sheet(batchNumberCorrection));
 }

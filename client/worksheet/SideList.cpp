@@ -5,9 +5,9 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
+#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -71,13 +71,13 @@ void SideList::makeSearches(QVBoxLayout &all)
         all.addWidget(strip);
         return row;
     };
+    QHBoxLayout *const finders = m_kind.finders.isEmpty() ? nullptr : addStrip();
     for (const SideListKind::Search &finder : m_kind.finders) {
-        QHBoxLayout *const row = addStrip();
         QLabel *const label = look::makeLabel(finder.caption);
         auto *const box = new QLineEdit;
         label->setBuddy(box);
-        row->addWidget(label);
-        row->addWidget(box, 1);
+        finders->addWidget(label);
+        finders->addWidget(box, 1);
         connect(box, &QLineEdit::returnPressed, this, [this, finder, box] {
             guarded(
                 &m_sheet,
@@ -89,10 +89,15 @@ void SideList::makeSearches(QVBoxLayout &all)
                 box);
         });
     }
-    for (const SideListKind::Search &choice : m_kind.choices) {
-        auto *const button = new QPushButton(choice.caption);
-        addStrip()->addWidget(button, 1);
-        connect(button, &QPushButton::clicked, this, [this, choice] { guarded(&m_sheet, [&] { show(choice.rows); }); });
+    if (!m_kind.choices.isEmpty()) {
+        auto *const some = new QComboBox;
+        some->addItem(m_kind.all);
+        for (const SideListKind::Search &choice : m_kind.choices)
+            some->addItem(choice.caption);
+        addStrip()->addWidget(some, 1);
+        connect(some, &QComboBox::activated, this, [this](int chosen) {
+            guarded(&m_sheet, [&] { show(chosen == 0 ? m_kind.rows : m_kind.choices.at(chosen - 1).rows); });
+        });
     }
     if (!m_kind.finders.isEmpty() || !m_kind.choices.isEmpty())
         all.addWidget(look::makeLine(Qt::Horizontal));

@@ -21,7 +21,8 @@ struct SideListKind
     KeptLayout layout = { KeptLayout::Lists, {} };
     QList<GridColumn> columns = {};
     QList<Search> finders = {}; // boxes; the readers also know what is `typed`
-    QList<Search> choices = {}; // buttons that show some of the rows
+    QString all = {}; // the rows, as the first entry of a drop-down with further choices of them
+    QList<Search> choices = {};
     // The lines are those of the current row, by the columns of the sheet's key, as soon as the keys rest.
     bool opens = true;
     std::function<void(WorkSheet &, const Values &row)> onTaken = {}; // Enter or a double click

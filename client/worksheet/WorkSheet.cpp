@@ -62,7 +62,7 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
         middle->addWidget(m_kind.side(*this));
     middle->addWidget(right);
     middle->setStretchFactor(middle->count() - 1, 1);
-    middle->setSizes({ look::classTreeWidth + 60, 10000 });
+    middle->setSizes({ m_kind.sideWidth, 10000 });
     all->addWidget(middle, 1);
 
     prepareLines();
@@ -399,8 +399,6 @@ void WorkSheet::leave()
     if (m_kind.closing == Closing::Drops && !mayDrop())
         throw Refused();
     m_lines.settle();
-    if (m_kind.beforeLeave)
-        m_kind.beforeLeave(*this);
     if (m_kind.closing == Closing::Saves)
         save();
 }
@@ -415,9 +413,13 @@ void WorkSheet::closeEvent(QCloseEvent *event)
     };
     event->setAccepted(guarded(this, [&] {
         try {
-            leave();
-        } catch (const Refused &refused) {
-            goAllTheSame(refused.text);
+            try {
+                leave();
+            } catch (const Refused &refused) {
+                goAllTheSame(refused.text);
+            }
+            if (m_kind.beforeLeave)
+                m_kind.beforeLeave(*this);
         } catch (const ConnectionLost &lost) {
             goAllTheSame(lost.text);
         }

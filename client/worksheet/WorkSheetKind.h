@@ -87,7 +87,7 @@ struct WorkSheetKind
     QString removeQuestion = {}; // none: at once
     QString clearQuestion = {}, cleared = QStringLiteral("全部清空完成!"); // before and after all lines are taken away
     QList<SheetFinder> finders = {};
-    std::function<QString(const WorkSheet &)> state = {}; // how far one is, in words at the right above the lines
+    std::function<QString(WorkSheet &)> state = {}; // how far one is, in words at the right above the lines
 
     // --- what becomes of them ---
     QString saves = {}; // functions
@@ -117,5 +117,6 @@ struct WorkSheetKind
     std::function<QList<Command>(WorkSheet &)> commands = {};
     std::function<QList<Command>(WorkSheet &)> lineCommands = {}; // in the popup menu of the lines only
     std::function<QWidget *(WorkSheet &)> side = {}; // at the left of the lines, a SideList say
+    int sideWidth = 236;
     std::function<void(WorkSheet &)> onOpened = {};
 };

@@ -136,8 +136,9 @@ private slots:
         pages.addTab(new WorkSheet(sheets.session, kind), u"2"_s);
         pages.show();
         {
-            const Answer stays(u"数量不一致"_s, u"Return"_s);
+            const Answer stays(u"数量不一致"_s);
             QVERIFY(!pages.close());
+            QTest::qWait(10);
         }
         QCOMPARE(pages.currentIndex(), 1);
         mayGo = true;

@@ -1,0 +1,214 @@
+#include "client/stock/BatchCorrections.h"
+
+#include "client/shell/Session.h"
+#include "client/shell/text/Pieces.h"
+#include "client/worksheet/SideList.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The goods of the location that the head names, those for which the condition holds.
+RowReader goods(Session &session, const QString &condition = u"true"_s, const QString &order = u"g.spmch"_s)
+{
+    return rowsOf(session, uR"(
+        select s.hw, s.spid, h.huowname, s.hwshl, g.spbh, g.spmch, g.dw, g.shpgg, g.shengccj, g.shpchd, g.zjm, s.chbdj
+        from hwsp s join spkfk g on g.spid = s.spid join huoweizl h on h.hw = s.hw
+        where g.beactive = '是' and h.huowname = :huowname and %1 order by %2)"_s.arg(condition, order));
+}
+
+const QString differs
+    = u"s.hwshl <> (select sum(p.shl) from Store_pihao_pici p where (p.hw, p.spid) = (s.hw, s.spid))"_s;
+
+const QString hasNegative
+    = u"exists (select from Store_pihao_pici p where (p.hw, p.spid) = (s.hw, s.spid) and p.shl < 0)"_s;
+
+void mustAddUp(WorkSheet &sheet, const QString &complaint)
+{
+    const QString sums = uR"(
+        select coalesce((select hwshl from hwsp where (hw, spid) = (:hw, :spid)), 0)
+            = coalesce((select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)), 0))"_s;
+    if (sheet.session().database().run(sums, sheet.known()).first().value(0).toBool())
+        return;
+    sheet.grid().setFocus();
+    throw Refused(complaint);
+}
+
+void log(WorkSheet &sheet, const QString &what)
+{
+    const Dataset &of = SideList::of(sheet).rows(), &batch = sheet.lines();
+    sheet.session().log(sheet.windowTitle(),
+        u"%1 %2 %3 批号“%4” %5"_s.arg(
+            of.text(u"huowname"), of.text(u"spbh"), of.text(u"spmch"), batch.text(u"pihao"), what));
+}
+
+void removeBatch(WorkSheet &sheet)
+{
+    if (sheet.lines().isEmpty() || !ask(&sheet, u"确定要删除批号吗？"_s, { .buttons = Question::OkCancel }))
+        return;
+    log(sheet, u"删除，数量 "_s + sheet.lines().text(u"shl"));
+    sheet.lines().remove();
+}
+
+void removeEmptyBatches(WorkSheet &sheet)
+{
+    sheet.settle();
+    const QString place = sheet.head().text(u"huowname");
+    sheet.session().database().run(u"delete from sphwph p using huoweizl h "
+                                   "where p.shl = 0 and h.hw = p.hw and h.huowname = :huowname"_s,
+        sheet.known());
+    sheet.reload();
+    tell(&sheet, place + u":批次数量是零的批号清除完成"_s, Sign::Info);
+}
+
+void addBatch(WorkSheet &sheet)
+{
+    sheet.lines().append();
+    sheet.lines().post();
+    sheet.grid().setFocus();
+    sheet.grid().setCurrentField(u"pihao"_s);
+}
+
+void refresh(WorkSheet &sheet)
+{
+    sheet.settle();
+    SideList::of(sheet).read();
+    sheet.reload();
+}
+
+// What both windows have in common. `table` holds the batches, or what has one number together.
+WorkSheetKind correction(const QString &table, const QString &complaint)
+{
+    return { .owner = WorkSheetKind::Owner::Chosen,
+        .head = { { .name = u"huowname"_s, .caption = u"选择货位"_s, .kind = FieldSpec::Choice, .width = 4 } },
+        .choices = { { u"huowname"_s,
+            { u"select huowname from huoweizl where beactive = '是' and hw in (select hw from hwsp) order by huowname"_s } } },
+        .table = table,
+        .key = { u"hw"_s, u"spid"_s },
+        .rows = u"select t.*, t.shl as shl_before from %1 t"_s.arg(table),
+        .typed = { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s },
+        .state =
+            [](WorkSheet &sheet) {
+                double held = 0;
+                for (int row = 0; row < sheet.lines().count(); ++row)
+                    held += sheet.lines().valueAt(row, u"shl").toDouble();
+                const double stock = SideList::of(sheet).rows().number(u"hwshl");
+                return held == stock ? QString() : u"货位数量 %1，批次合计 %2"_s.arg(stock).arg(held);
+            },
+        .onField = [](WorkSheet &sheet, Field &) { SideList::of(sheet).read(); },
+        .afterLine =
+            [](WorkSheet &sheet) {
+                const Dataset &batch = sheet.lines();
+                log(sheet, u"数量 %1 改为 %2"_s.arg(batch.number(u"shl_before")).arg(batch.number(u"shl")));
+            },
+        .beforeLeave =
+            [complaint](WorkSheet &sheet) {
+                if (sheet.hasChanged())
+                    mustAddUp(sheet, complaint);
+            },
+        .sideWidth = 480 };
+}
+
+} // namespace
+
+WorkSheetKind batchCorrection(Session &session, const QString &)
+{
+    const QString complaint = u"修改批次数量汇总和货位数量不一致,请重新修改后再保存！"_s;
+    WorkSheetKind kind = correction(u"Store_pihao_pici"_s, complaint);
+    kind.name = u"TFrmupdate_pihao_pici"_s;
+    kind.title = u"进货批次表"_s;
+    kind.order = u"t.pihao, t.GuidPiCi"_s;
+    kind.layout = { KeptLayout::Lists, u"pici_pcsp"_s, u"批次表"_s };
+    kind.onNewLine = [](WorkSheet &sheet) {
+        sheet.lines().set({ { u"GuidPiCi"_s, NewGuid() }, { u"gebjj"_s, SideList::of(sheet).rows().value(u"chbdj") },
+            { u"pici_dwID"_s, u"DWI00010000"_s }, { u"shl"_s, 0 }, { u"dangqzht"_s, u"合格"_s },
+            { u"rq"_s, sheet.session().today() } });
+    };
+    kind.commands = [complaint](WorkSheet &sheet) -> QList<Command> {
+        const auto save = [&sheet, complaint] {
+            sheet.settle();
+            mustAddUp(sheet, complaint);
+            sheet.save();
+            tell(&sheet, u"批次数量修改保存成功保存！"_s, Sign::Info);
+        };
+        return { { .caption = u"增加(&A)"_s, .work = [&sheet] { addBatch(sheet); } },
+            { .caption = u"编辑(&E)"_s, .work = [&sheet] { sheet.grid().editCell(); } },
+            { .caption = u"保存(&S)"_s, .work = save, .isMain = true },
+            { .caption = u"删除"_s, .work = [&sheet] { removeBatch(sheet); } },
+            { .caption = u"刷新(&R)"_s, .work = [&sheet] { refresh(sheet); }, .startsGroup = true },
+            { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
+    };
+    kind.side = [&session](WorkSheet &sheet) {
+        return new SideList(sheet,
+            { .rows = goods(session),
+                .layout = { KeptLayout::Lists, u"pici_hwsp"_s, u"批次货位数量"_s },
+                .finders = { { u"助记码/条码/编号(&F)"_s,
+                    goods(session,
+                        u"(g.spbh ilike :typed || '%' or g.zjm ilike '%' || :typed || '%' or g.sptm = :typed)"_s) } },
+                .all = u"全部商品"_s,
+                .choices = { { u"过滤货位数量和批次表数量不一致商品"_s, goods(session, differs) },
+                    { u"批次表数量为负数商品"_s, goods(session, hasNegative, u"g.spbh"_s) } } });
+    };
+    return kind;
+}
+
+WorkSheetKind batchNumberCorrection(Session &session, const QString &)
+{
+    WorkSheetKind kind = correction(u"sphwph"_s, u"货位数量与批次数量不一致,请修改批次数量与货位数量保持一致"_s);
+    kind.name = u"TKuCun_PiCi_Xiugai"_s;
+    kind.title = u"商品批次数量"_s;
+    const QString locations = u"select huowname from huoweizl where beactive = '是' order by hwbh"_s;
+    kind.choices = { { u"huowname"_s, { locations } } };
+    if (const Rows first = session.database().run(locations + u" limit 1"_s); !first.isEmpty())
+        kind.initial = { { u"huowname"_s, first.first().text(u"huowname") } };
+    kind.lineKey = { u"hw"_s, u"spid"_s, u"pihao"_s };
+    kind.order = u"t.pihao"_s;
+    kind.layout = { KeptLayout::OwnColumns, u"sphwph_xiugai"_s, u"商品批次数量"_s };
+    kind.columns = { { .field = u"pihao"_s, .title = u"批号"_s, .width = 110, .editable = true },
+        { .field = u"baozhiqi"_s, .title = u"生产日期"_s, .width = 100, .editable = true },
+        { .field = u"sxrq"_s, .title = u"有效期至"_s, .width = 100, .editable = true },
+        { .field = u"shl"_s, .title = u"数量"_s, .width = 80, .editable = true, .footer = GridColumn::Footer::Sum },
+        { .field = u"gebjj"_s, .title = u"个别计价"_s, .width = 90 } };
+    kind.onNewLine = [](WorkSheet &sheet) {
+        sheet.lines().set({ { u"shl"_s, 0 }, { u"pihao"_s, u""_s }, { u"dangqzht"_s, u"合格"_s } });
+    };
+    kind.commands = [](WorkSheet &sheet) -> QList<Command> {
+        const auto save = [&sheet] {
+            sheet.settle();
+            tell(&sheet, u"保存完成"_s, Sign::Info);
+        };
+        return { { .caption = u"增加批号(&A)"_s, .name = u"add"_s },
+            { .caption = u"保存(&S)"_s, .work = save, .isMain = true },
+            { .caption = u"删除批号"_s,
+                .work = [&sheet] { removeBatch(sheet); },
+                .shortcut = QKeySequence(u"Ctrl+Del"_s) },
+            { .caption = u"清除批次数量为零的批号"_s,
+                .work = [&sheet] { removeEmptyBatches(sheet); },
+                .startsGroup = true },
+            { .caption = u"刷新(&R)"_s, .work = [&sheet] { refresh(sheet); } },
+            { .caption = u"退出(&Q)"_s, .name = u"close"_s, .startsGroup = true } };
+    };
+    kind.side = [&session](WorkSheet &sheet) {
+        const auto byCode = [&session](const QString &condition) { return goods(session, condition, u"g.spbh"_s); };
+        return new SideList(sheet,
+            { .rows = byCode(u"true"_s),
+                .layout = { KeptLayout::OwnColumns, u"hwsp_xiugai"_s, u"货位数量"_s },
+                .columns = { { .field = u"huowname"_s, .title = u"货位名称"_s, .width = 90 },
+                    { .field = u"hwshl"_s, .title = u"货位数量"_s, .width = 70, .colour = Qt::yellow },
+                    { .field = u"spbh"_s, .title = u"编号"_s, .width = 84 },
+                    { .field = u"spmch"_s, .title = u"名称"_s, .width = 150 },
+                    { .field = u"dw"_s, .title = u"单位"_s, .width = 44 },
+                    { .field = u"shpgg"_s, .title = u"规格"_s, .width = 96 },
+                    { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 } },
+                .finders = { { u"助记码/条码(&F)"_s,
+                                 byCode(u"(g.zjm ilike '%' || :typed || '%' or g.sptm ilike :typed || '%')"_s) },
+                    { u"商品编码(&B)"_s, byCode(u"g.spbh ilike :typed || '%'"_s) } },
+                .all = u"全部商品"_s,
+                .choices = { { u"过滤出货位数量为负数商品"_s, byCode(u"s.hwshl < 0"_s) },
+                    { u"过滤出批次数量为负数商品"_s, byCode(hasNegative) },
+                    { u"过滤出货位批次数量不一致商品"_s, byCode(differs) } } });
+    };
+    return kind;
+}

@@ -1,0 +1,81 @@
+#include "client/stock/Stock.h"
+#include "client/worksheet/SideList.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+class BatchCorrectionsTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets sheets{ registerStock };
+    QString place = sheets.value(
+        u"select huowname from huoweizl join hwsp using (hw) group by 1 order by count(*) desc limit 1"_s);
+
+private slots:
+    // Nobody goes on before the batches add up.
+    void addUp_data()
+    {
+        QTest::addColumn<QString>("module");
+        QTest::addColumn<QString>("complaint");
+        QTest::newRow("batches") << u"Frmupdate_pihao_pici"_s << u"修改批次数量汇总和货位数量不一致"_s;
+        QTest::newRow("numbers") << u"KuCun_PiCi_Xiugai"_s << u"货位数量与批次数量不一致"_s;
+    }
+    void addUp()
+    {
+        QFETCH(const QString, module);
+        QFETCH(const QString, complaint);
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(module);
+        sheet->setWindowTitle(u"批次修改"_s);
+        sheet->head().focusFirst();
+        type(place);
+        press(u"Return"_s);
+        SideList &goods = SideList::of(*sheet);
+        QVERIFY(goods.rows().count() > 2);
+        QTRY_COMPARE(sheet->key().value(u"spid").toString(), goods.rows().text(u"spid"));
+        QVERIFY(!sheet->lines().isEmpty());
+
+        const double stock = goods.rows().number(u"hwshl"), first = sheet->lines().number(u"shl");
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"shl"_s);
+        type(QString::number(first - 1));
+        press(u"Return"_s);
+        {
+            const Answer stays(complaint);
+            goods.grid().setFocus();
+            press(u"Down"_s);
+            QTest::qWait(400);
+        }
+        QCOMPARE(goods.rows().currentRow(), 0);
+        {
+            const Answer stays(complaint);
+            QVERIFY(!sheet->close());
+            QTest::qWait(10);
+        }
+        picture(sheet.get(), module);
+
+        press(u"Alt+A"_s);
+        type(u"N1"_s);
+        press(u"Return, Return, Return"_s);
+        type(u"1"_s);
+        press(u"Return"_s);
+        QCOMPARE(sheets
+                     .value(u"select sum(shl) from Store_pihao_pici where (hw, spid) = ('%1', '%2')"_s.arg(
+                         sheet->key().value(u"hw").toString(), sheet->key().value(u"spid").toString()))
+                     .toDouble(),
+            stock);
+        QCOMPARE(
+            sheets
+                .value(
+                    u"select UserOperation from S_Logs where RunModuleName = '批次修改' order by RowID desc limit 1"_s)
+                .section(u' ', -5),
+            u"批号“N1” 数量 0 改为 1"_s);
+        goods.grid().setFocus();
+        press(u"Down"_s);
+        QTRY_COMPARE(sheet->key().value(u"spid").toString(), goods.rows().text(u"spid"));
+        QCOMPARE(goods.rows().currentRow(), 1);
+        QVERIFY(sheet->close());
+    }
+};
+
+QTEST_MAIN(BatchCorrectionsTest)
+#include "BatchCorrectionsTest.moc"
