@@ -1,8 +1,8 @@
 #include "client/chooser/HeadsAndLines.h"
 
+#include "client/definitions/Scheme.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
-#include "client/shell/Scheme.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"

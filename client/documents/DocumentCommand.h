@@ -1,6 +1,7 @@
 #pragma once
 
-#include "client/documents/Clerk.h"
+#include "client/chooser/ChooserKind.h"
+#include "client/definitions/Clerk.h"
 #include "client/documents/OpenDocument.h"
 
 // What a command of a document's toolbar does, or the hook of a head box that opens the same. It gets the document with

@@ -1,7 +1,7 @@
 #include "client/documents/DocumentForm.h"
 
 #include "client/chooser/Chooser.h"
-#include "client/documents/PickDialog.h"
+#include "client/definitions/PickDialog.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/files/Files.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/documents/Clerk.h"
+#include "client/definitions/Clerk.h"
 #include "client/documents/LineRules.h"
 #include "client/documents/OpenDocument.h"
 

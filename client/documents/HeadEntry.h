@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/documents/Clerk.h"
+#include "client/definitions/Clerk.h"
 #include "client/documents/OpenDocument.h"
 
 // What a head box looks up: a partner, a location, a person. One match is taken at once, of several the clerk chooses;

@@ -1,6 +1,6 @@
 #include "client/documents/HeadWords.h"
 
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "client/shell/text/CapitalAmount.h"
 #include "platform/data/Database.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "platform/data/Dataset.h"
 
 class Session;

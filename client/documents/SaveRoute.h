@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/documents/Clerk.h"
+#include "client/definitions/Clerk.h"
 #include "client/documents/OpenDocument.h"
 
 // Saves and posts the open document. What speaks against it is told before anything is written; the database then does

@@ -1,7 +1,7 @@
 #include "client/documents/SavedDocuments.h"
 
 #include "client/documents/HeadWords.h"
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 
 // The documents of a type once they are saved, read as its definition says: to show them again, to change them, and for
 // others that go on from them.

@@ -1,6 +1,6 @@
 #include "client/documents/TotalsPanel.h"
 
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Look.h"
 

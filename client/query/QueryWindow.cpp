@@ -1,6 +1,6 @@
 #include "client/query/QueryWindow.h"
 
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"

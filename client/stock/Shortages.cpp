@@ -2,7 +2,7 @@
 
 #include "client/chooser/Chooser.h"
 #include "client/shell/RecordPicker.h"
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"

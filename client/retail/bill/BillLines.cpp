@@ -4,7 +4,7 @@
 #include "client/retail/bill/ReadOffers.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/TillSettings.h"
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 
 // Several articles or batches fit what was typed.
 struct LineChoice

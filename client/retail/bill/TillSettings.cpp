@@ -1,7 +1,7 @@
 #include "client/retail/bill/TillSettings.h"
 
 #include "client/retail/bill/FirstTemplates.h"
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"

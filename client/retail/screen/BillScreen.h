@@ -7,7 +7,7 @@
 #include "client/retail/bill/TillSettings.h"
 #include "client/retail/checkout/Receipts.h"
 #include "client/retail/screen/BillScreenKind.h"
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "platform/widgets/Commands.h"
 
 #include <QTimer>

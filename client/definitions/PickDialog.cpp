@@ -1,6 +1,6 @@
-#include "client/documents/PickDialog.h"
+#include "client/definitions/PickDialog.h"
 
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"

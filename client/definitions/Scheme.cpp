@@ -1,4 +1,4 @@
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"

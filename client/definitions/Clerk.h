@@ -1,8 +1,10 @@
 #pragma once
 
-#include "client/chooser/ChooserKind.h"
-#include "client/shell/Scheme.h"
+#include "client/definitions/Scheme.h"
 #include "platform/widgets/Message.h"
+
+struct ChooserKind;
+class QWidget;
 
 // What can be chosen, and what may speak against it.
 struct PickList
@@ -14,7 +16,8 @@ struct PickList
     std::function<void(const Values &row)> check = {}; // may throw Refused; then the list stays open
 };
 
-// The person who keys in a document, as its rules see her. What ends her action is thrown as Refused.
+// The person at a window, as the rules behind it see her: the window asks with boxes and lists, a test answers by
+// itself. What ends her action is thrown as Refused.
 class Clerk
 {
 public:

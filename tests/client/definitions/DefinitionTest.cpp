@@ -1,4 +1,4 @@
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"

@@ -1,4 +1,4 @@
-#include "client/shell/Definition.h"
+#include "client/definitions/Definition.h"
 
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
