@@ -25,14 +25,15 @@ void showAsInLines(GridColumn &column, const Definition &document, const QFontMe
 } // namespace
 
 QList<Values> pickFromList(
-    QWidget *at, Session &session, const Definition &document, const PickList &list, const Rows &rows)
+    QWidget *at, Session &session, const PickList &list, const Rows &rows, const Definition *document)
 {
     Dataset offered(session.database());
     offered.open(rows);
     const KeptLayout layout{ KeptLayout::OwnColumns, list.layout };
     QList<GridColumn> columns = layoutColumns(session, layout, &offered);
     for (GridColumn &column : columns) {
-        showAsInLines(column, document, at->fontMetrics());
+        if (document)
+            showAsInLines(column, *document, at->fontMetrics());
         if (list.scheme.hidden.contains(column.field, Qt::CaseInsensitive))
             column.visible = false;
     }

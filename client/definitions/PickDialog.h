@@ -4,7 +4,7 @@
 
 class Definition;
 
-// Shows the rows of a stored statement and lets the user take one, or several. Nothing comes back when she leaves.
-// Columns look as they do in the document's own lines.
+// Shows the rows of a stored list and lets the user take one, or several. Nothing comes back when she leaves. With the
+// definition of a document, columns look as they do in its lines.
 QList<Values> pickFromList(
-    QWidget *at, Session &session, const Definition &document, const PickList &list, const Rows &rows);
+    QWidget *at, Session &session, const PickList &list, const Rows &rows, const Definition *document = nullptr);

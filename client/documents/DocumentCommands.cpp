@@ -27,9 +27,11 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         { u"printdesg"_s, &Tdj_design_frm::dj_NetPrintReport_Design },
         { u"printdesg_Cold"_s, &Tdj_design_frm::dj_NetPrintReport_Design_ll },
     };
+    const bool discards = name == u"Mdel_dj" || name == u"Mdj_over";
+    if (!discards)
+        m_head->fields().collect(); // what is still being typed, and what it stands for
     if (const auto work = works.value(name))
         return (this->*work)();
-    m_document.head().post(); // takes what is still being typed
     if (!runDocumentCommand(name, m_document, *this))
         sayNotYet(m_commands->action(name)->text());
 }
@@ -112,13 +114,11 @@ void Tdj_design_frm::savegridwidth()
 void Tdj_design_frm::setPlaceOfAll()
 {
     const QString code = m_definition.switchValue(u"ZhengDan_set_hw");
-    const Scheme scheme = schemeOf(m_session.database(), code);
-    if (scheme.statement.isEmpty())
-        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s);
-    const Rows places = StatementValues(m_session)
-                            .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
-                            .otherwise(m_document.lines().text(u"huowname") + u'%')
-                            .runFirstWithRows(scheme.statement);
+    const auto [scheme, places] = lookUp(m_session,
+        { .hook = code,
+            .typed = m_document.lines().text(u"huowname") + u'%',
+            .head = m_document.head().values(),
+            .line = m_document.lines().values() });
     const QList<Values> chosen
         = choose({ .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
     if (!chosen.isEmpty())

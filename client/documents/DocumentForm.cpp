@@ -84,11 +84,11 @@ void Tdj_design_frm::makeHead()
         QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
         if (dynamic_cast<DateField *>(&field))
             QApplication::sendEvent(field.widget(), &opensList);
-        m_headEntry.EdtDblClick(field.name());
+        openList(field);
     };
     for (Field *const field : group.fields())
         if (auto *const asked = dynamic_cast<DialogField *>(field))
-            asked->onOpen = [this, field] { m_headEntry.EdtDblClick(field->name()); };
+            asked->onOpen = [this, field] { openList(*field); };
     group.onEnd = [this] { goToLines(); };
     for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
         if (Field *const field = group.field(day))
@@ -105,6 +105,16 @@ void Tdj_design_frm::makeHead()
         setFocusProxy(field->widget()); // a window that opens is ready to be typed into
         break;
     }
+}
+
+void Tdj_design_frm::openList(Field &field)
+{
+    const QString box = field.name();
+    if (!field.isModified())
+        return m_headEntry.EdtDblClick(box);
+    m_document.head().set(box, field.text());
+    field.setModified(false);
+    m_headEntry.Edtexit(box); // the list for what has just been typed
 }
 
 // Two checks of which one holds.
@@ -161,7 +171,7 @@ std::optional<bool> Tdj_design_frm::ask(const QString &text, const Question &que
 
 QList<Values> Tdj_design_frm::choose(const PickList &list, const Rows &rows)
 {
-    return pickFromList(this, m_session, m_definition, list, rows);
+    return pickFromList(this, m_session, list, rows, &m_definition);
 }
 
 bool Tdj_design_frm::choose(const ChooserKind &kind) { return ::choose(this, m_session, kind).has_value(); }

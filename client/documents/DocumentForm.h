@@ -7,6 +7,7 @@
 #include <QWidget>
 
 class Commands;
+class Field;
 class FieldForm;
 class Grid;
 class TotalsPanel;
@@ -33,6 +34,7 @@ private:
     void showColumn(const QString &column) override;
 
     void makeHead();
+    void openList(Field &field);
     void chooseOneOf(QStringView one, QStringView other);
     void makeShortcuts();
     void makeLines();

@@ -129,15 +129,13 @@ void GoodsChoice::choosePlace(const Values &goods)
     const QString code = m_document.definition().switchValue(u"SEL_HW_FA");
     if (code.isEmpty())
         throw Refused(u"商品提示货位时资料检索方案号为空，请到单据设置高级选项里查看"_s);
-    const Scheme scheme = schemeOf(m_document.session().database(), code);
-    if (scheme.statement.isEmpty())
-        throw Refused(u"选择商品提示货位时！没有找到检索方案方案号："_s + code);
-    const Rows places = StatementValues(m_document.session())
-                            .with(u"v_get"_s, u"%"_s)
-                            .with(u"spid"_s, textOf(goods, u"spid"))
-                            .withFields(u"mx"_s, [&](const QString &field) { return textOf(goods, field); })
-                            .withFields(u"hz"_s, [&](const QString &field) { return m_document.text(field); })
-                            .run(scheme.statement);
+    const auto [scheme, places] = lookUp(m_document.session(),
+        { .hook = code,
+            .typed = u"%"_s,
+            .head = m_document.head().values(),
+            .line = goods,
+            .missing = u"选择商品提示货位时！没有找到检索方案方案号："_s,
+            .faulty = u"选择货位方案号时sql语句出错"_s });
     const QList<Values> chosen = m_clerk.choose({ .name = u"Tdj_SelectHwFa"_s,
                                                     .scheme = scheme,
                                                     .layout = m_kind.type + u'_' + code + u"_selehw"_s,

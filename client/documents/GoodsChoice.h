@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/definitions/Clerk.h"
+#include "client/definitions/LookUp.h"
 #include "client/documents/LineRules.h"
 #include "client/documents/OpenDocument.h"
 

@@ -9,55 +9,41 @@ using namespace Qt::StringLiterals;
 
 void HeadEntry::Edtexit(const QString &box)
 {
-    if (m_document.text(box).isEmpty())
-        return;
     if (!belongsToSignature(m_document.definition(), box))
         dropOwnSignatures(m_document); // they don't stand for what has just been typed
-    edit_data_select(box, m_document.definition().head(box).text(u"onexitfunc"));
-    m_document.SaveValue_tmp_dj_mast();
-    if (box == u"danwbh" || box == u"dwmch")
-        checkPartner();
+    const QString hook = m_document.definition().head(box).text(u"onexitfunc");
+    if (m_document.text(box).isEmpty() || !runCommand(box, hook))
+        m_lookUp.typed(box);
+    finish(box);
 }
 
 void HeadEntry::EdtDblClick(const QString &box)
 {
-    edit_data_select(box, m_document.definition().head(box).text(u"ondblfunc"));
+    const QString hook = m_document.definition().head(box).text(u"ondblfunc");
+    if (hook.isEmpty() || runCommand(box, hook))
+        return;
+    m_lookUp.wanted(box);
+    dropOwnSignatures(m_document);
+    finish(box);
 }
 
-void HeadEntry::edit_data_select(const QString &box, const QString &hook)
+void HeadEntry::finish(const QString &box)
 {
-    if (hook.isEmpty() || hook == u"getdate") // dates have a calendar of their own
-        return;
-    if (hook == u"getqianming")
-        return sign(box);
-    dropOwnSignatures(m_document);
-    if (runDocumentCommand(hook, m_document, m_clerk, box))
-        return;
-    const Scheme scheme = schemeOf(m_document.session().database(), hook);
-    if (scheme.statement.isEmpty())
-        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);
-    Rows rows;
-    try {
-        rows = StatementValues(m_document.session())
-                   .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
-                   .otherwise(m_document.text(box) + u'%')
-                   .runFirstWithRows(scheme.statement);
-    } catch (const DatabaseFault &fault) {
-        throw DatabaseFault(u"sql方案有错，请检查："_s + scheme.statement, fault.details, fault.sqlState);
+    m_document.SaveValue_tmp_dj_mast();
+    if ((box == u"danwbh" || box == u"dwmch") && !m_document.text(box).isEmpty())
+        checkPartner();
+}
+
+// False when the hook names a list.
+bool HeadEntry::runCommand(const QString &box, const QString &hook)
+{
+    if (hook == u"getdate") // dates have a calendar of their own
+        return true;
+    if (hook == u"getqianming") {
+        sign(box);
+        return true;
     }
-    if (rows.isEmpty()) {
-        m_document.head().set(box, QString());
-        throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！"_s);
-    }
-    QList<Values> chosen{ rows.first().values() };
-    if (rows.count() > 1)
-        chosen = m_clerk.choose({ .name = u"Tdj_SelectEdit_Frm"_s,
-                                    .scheme = scheme,
-                                    .layout = m_document.definition().type() + u'_' + box + u"_shang"_s },
-            rows);
-    if (chosen.isEmpty())
-        throw Refused(); // what was typed isn't anybody yet
-    copyHead(m_document, chosen.first());
+    return runDocumentCommand(hook, m_document, m_clerk, box);
 }
 
 void HeadEntry::sign(const QString &box)

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "client/definitions/Clerk.h"
+#include "client/definitions/LookUp.h"
 #include "client/documents/OpenDocument.h"
 
-// What a head box looks up: a partner, a location, a person. One match is taken at once, of several the clerk chooses;
-// the other boxes that the row knows are filled with it.
+// What happens while the head of a document is filled in: lists, commands and signatures that its boxes open, and what
+// speaks against the partner.
 class HeadEntry
 {
 public:
     HeadEntry(OpenDocument &document, Clerk &clerk)
         : m_document(document)
         , m_clerk(clerk)
+        , m_lookUp(document.session(), document.definition(), document.head(), clerk)
     {
     }
 
@@ -18,10 +19,12 @@ public:
     void EdtDblClick(const QString &box); // the list is wanted
 
 private:
-    void edit_data_select(const QString &box, const QString &hook);
+    bool runCommand(const QString &box, const QString &hook);
+    void finish(const QString &box);
     void sign(const QString &box);
     void checkPartner();
 
     OpenDocument &m_document;
     Clerk &m_clerk;
+    HeadLookUp m_lookUp;
 };

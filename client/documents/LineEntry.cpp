@@ -226,21 +226,13 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
 
 bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, bool several)
 {
-    const Scheme scheme = schemeOf(database(), hook);
-    if (scheme.statement.isEmpty())
-        throw Refused(u"检索方案内容为空没有找到！请定义检索方案"_s + scheme.code);
-    Rows rows;
-    try {
-        rows = StatementValues(m_document.session())
-                   .with(u"v_get"_s, typed + u'%')
-                   .with(u"spid"_s, m_lines.text(u"spid"))
-                   .withFields(u"mx"_s, [this](const QString &field) { return m_lines.text(field); })
-                   .withFields(u"hz"_s, [this](const QString &field) { return m_document.text(field); })
-                   .otherwise(typed + u'%')
-                   .run(scheme.statement);
-    } catch (const DatabaseFault &fault) {
-        throw DatabaseFault(u"单据选择商品时sql语句出错，请检查:"_s + scheme.statement, fault.details, fault.sqlState);
-    }
+    const auto [scheme, rows] = lookUp(m_document.session(),
+        { .hook = hook,
+            .typed = typed + u'%',
+            .head = m_document.head().values(),
+            .line = m_lines.values(),
+            .missing = u"检索方案内容为空没有找到！请定义检索方案"_s,
+            .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
     if (rows.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
     const bool isChosen = m_goods.choose(scheme, rows, column, several);

@@ -1,12 +1,12 @@
 #include "client/query/QueryWindow.h"
 
-#include "client/definitions/Scheme.h"
+#include "client/definitions/LookUp.h"
+#include "client/definitions/PickDialog.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
-#include "platform/widgets/RowPicker.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -165,28 +165,21 @@ bool QueryWindow::keyInBox(Field &, const QKeyEvent &key)
 // Lets the user choose among what a stored list has for the text of a box. One row alone is taken at once.
 void QueryWindow::pick(Field &field, const QString &name)
 {
-    const Scheme scheme = schemeOf(m_session.database(), name);
-    if (scheme.statement.isEmpty())
-        throw Refused::titled(u"错误提示！"_s, u"检索方案没有找到！请定义检索方案"_s + scheme.code);
-    Dataset found(m_session.database());
-    found.open(StatementValues(m_session).otherwise(field.text() + u'%').run(scheme.statement));
+    const auto [scheme, found]
+        = lookUp(m_session, { .hook = name, .typed = field.text() + u'%', .head = m_fields->values() });
     if (found.isEmpty())
         throw Refused::titled(u"选择提示"_s, boxOf(field).notFound);
+    QList<Values> chosen{ found.first().values() };
     if (found.count() > 1) {
-        QStringList names{ u"caxun"_s, m_kind.report.code, scheme.code };
-        names.removeAll(QString());
-        const KeptLayout layout{ KeptLayout::OwnColumns, names.join(u'_') };
-        QList<GridColumn> columns = layoutColumns(m_session, layout, &found);
-        for (GridColumn &column : columns)
-            column.visible = column.visible && !scheme.hidden.contains(column.field, Qt::CaseInsensitive);
-        RowPicker picker(this, found, { .title = scheme.title, .columns = columns });
-        picker.resize(scheme.size);
-        if (!picker.pick())
-            throw Refused();
+        QStringList layout{ u"caxun"_s, m_kind.report.code, scheme.code };
+        layout.removeAll(QString());
+        chosen = pickFromList(this, m_session, { .scheme = scheme, .layout = layout.join(u'_') }, found);
     }
+    if (chosen.isEmpty())
+        throw Refused();
     for (const QueryBox &box : m_kind.boxes)
         if (const QString column = box.fills.isEmpty() ? box.field.name : box.fills; found.has(column))
-            m_fields->setText(box.field.name, found.text(column));
+            m_fields->setText(box.field.name, chosen.first().value(column).toString().trimmed());
 }
 
 Values QueryWindow::asked() const

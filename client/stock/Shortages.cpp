@@ -1,8 +1,8 @@
 #include "client/stock/Shortages.h"
 
 #include "client/chooser/Chooser.h"
+#include "client/definitions/LookUp.h"
 #include "client/shell/RecordPicker.h"
-#include "client/definitions/Scheme.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
@@ -20,10 +20,11 @@ const KeptLayout linesLayout{ KeptLayout::Lists, u"temp_StockoutRegisterDetail"_
 RowReader goods(Session &session)
 {
     return [&session](const Values &known) {
-        const Scheme scheme = schemeOf(session.database(), u"SmartStockOutGoodsList"_s);
-        if (scheme.statement.isEmpty())
-            throw Refused(u"检索方案内容为空没有找到！请定义检索方案 SmartStockOutGoodsList"_s);
-        return StatementValues(session).otherwise(known.value(u"typed").toString() + u'%').run(scheme.statement);
+        return lookUp(session,
+            { .hook = u"SmartStockOutGoodsList"_s,
+                .typed = known.value(u"typed").toString() + u'%',
+                .missing = u"检索方案内容为空没有找到！请定义检索方案 "_s })
+            .rows;
     };
 }
 

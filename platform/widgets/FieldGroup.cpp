@@ -102,7 +102,7 @@ void FieldGroup::write(Field &field)
             fill(field);
         }
         field.setModified(false);
-    } catch (const Refused &) {
+    } catch (...) { // also when the server is away: what was typed isn't stored
         field.setRefused(true);
         throw;
     }
@@ -115,7 +115,7 @@ void FieldGroup::writeAll()
             continue;
         try {
             write(*field);
-        } catch (const Refused &) {
+        } catch (...) {
             returnTo(*field);
             throw;
         }
@@ -157,7 +157,7 @@ void FieldGroup::finishLeaving()
         const Left left = m_left.takeFirst();
         try {
             onLeave(*left.field, left.changed);
-        } catch (const Refused &) {
+        } catch (...) {
             left.field->setRefused(true);
             left.field->setModified(true);
             returnTo(*left.field);

@@ -1,6 +1,7 @@
 #include "client/shell/FieldValueList.h"
 
 #include "client/documents/DocumentCommand.h"
+#include "client/documents/Signatures.h"
 #include "client/documents/commands/Commands.h"
 
 using namespace Qt::StringLiterals;
@@ -11,7 +12,9 @@ void addFieldValues()
     addDocumentCommand(u"getfieldvalues"_s, [](OpenDocument &document, Clerk &clerk, const QString &box) {
         const QStringList ticked = document.text(box).split(u'&', Qt::SkipEmptyParts);
         const QStringList chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
-        if (!chosen.isEmpty())
-            document.head().set(box, chosen.join(u'&'));
+        if (chosen.isEmpty())
+            return;
+        document.head().set(box, chosen.join(u'&'));
+        dropOwnSignatures(document);
     });
 }

@@ -207,6 +207,70 @@ private slots:
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
     }
 
+    // Another supplier typed over the first one, and saved at once: whatever becomes of the look-up, nothing is booked
+    // to the first.
+    void partnerTypedOver()
+    {
+        Tdj_design_frm form(session, u"110"_s);
+        form.resize(1170, 600);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        OpenDocument &document = form.document();
+        const auto typeOver = [](const QString &code) {
+            press(u"Ctrl+A"_s);
+            type(code);
+        };
+        type(u"01010001"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        const QString first = document.text(u"dwbh");
+        document.lines().append();
+        {
+            const Answer goods(u"采购商品"_s);
+            document.lines().enter(u"spbh"_s, u"01010001"_s);
+        }
+        document.lines().enter(u"shl"_s, u"6"_s);
+        document.lines().settle();
+
+        form.findChild<QWidget *>(u"danwbh"_s)->setFocus();
+        typeOver(u"nobody"_s);
+        {
+            const Answer told(u"没有可选记录，记录数为零！"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(document.text(u"dwbh"), QString());
+        typeOver(u"药"_s);
+        {
+            const Answer left(u"往来单位"_s, u"Esc"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(document.text(u"dwbh"), QString());
+        const QString list = u"update zl_sel_fa set zdysqls = %1 where fangabh = 'DW'"_s;
+        typeOver(u"01010001"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        QCOMPARE(document.text(u"dwbh"), first);
+        form.findChild<QWidget *>(u"danwbh"_s)->setFocus();
+        typeOver(u"01010002"_s);
+        shop.database().run(list.arg(u"'?' || zdysqls"_s));
+        {
+            const Answer failed(u"sql方案有错"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(document.text(u"dwbh"), QString());
+        shop.database().run(list.arg(u"substr(zdysqls, 2)"_s));
+        {
+            const Answer saved(u"单据退出"_s, [] {
+                click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 });
+            });
+            press(u"Alt+S"_s);
+        }
+        const Rows stored = shop.database().run(
+            u"select m.danwbh from jxddhz h join mchk m on m.dwbh = h.dwbh order by h.djbh desc limit 1"_s);
+        QCOMPARE(stored.first().text(u"danwbh"), u"01010002"_s);
+    }
+
     // An order goes on into a receipt of goods, is changed there, and seen again.
     void pulledChangedAndSeenAgain()
     {

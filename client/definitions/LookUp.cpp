@@ -1,0 +1,87 @@
+#include "client/definitions/LookUp.h"
+
+#include "client/definitions/Definition.h"
+#include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
+
+using namespace Qt::StringLiterals;
+
+Found lookUp(Session &session, const LookUp &what)
+{
+    const auto textIn = [](const Values &values) {
+        return [&values](const QString &field) { return values.value(field).toString().trimmed(); };
+    };
+    const Scheme scheme = schemeOf(session.database(), what.hook);
+    if (scheme.statement.isEmpty())
+        throw Refused::titled(u"错误提示！"_s, what.missing + scheme.code);
+    try {
+        return { scheme,
+            StatementValues(session)
+                .withFields(u"hz"_s, textIn(what.head))
+                .withFields(u"mx"_s, textIn(what.line))
+                .with(u"spid"_s, textIn(what.line)(u"spid"_s))
+                .otherwise(what.typed)
+                .runFirstWithRows(scheme.statement) };
+    } catch (const ConnectionLost &) {
+        throw;
+    } catch (const DatabaseFault &fault) {
+        throw DatabaseFault(what.faulty + scheme.statement, fault.details, fault.sqlState);
+    }
+}
+
+HeadLookUp::HeadLookUp(Session &session, const Definition &definition, Dataset &head, Clerk &clerk)
+    : m_session(session)
+    , m_definition(definition)
+    , m_head(head)
+    , m_clerk(clerk)
+{
+}
+
+void HeadLookUp::typed(const QString &box)
+{
+    forget(box);
+    if (m_head.text(box).isEmpty())
+        return;
+    try {
+        take(box, m_definition.head(box).text(u"onexitfunc"));
+    } catch (...) {
+        forget(box); // only the answer tells what a list fills
+        throw;
+    }
+}
+
+void HeadLookUp::wanted(const QString &box) { take(box, m_definition.head(box).text(u"ondblfunc")); }
+
+void HeadLookUp::take(const QString &box, const QString &hook)
+{
+    if (hook.isEmpty())
+        return;
+    const auto [scheme, rows]
+        = lookUp(m_session, { .hook = hook, .typed = m_head.text(box) + u'%', .head = m_head.values() });
+    QStringList &companions = m_companions[box];
+    for (const QString &column : rows.columns())
+        if (m_head.has(column) && column.compare(box, Qt::CaseInsensitive) != 0 && !companions.contains(column))
+            companions += column;
+    if (rows.isEmpty()) {
+        forget(box);
+        m_head.set(box, QString());
+        throw Refused::titled(u"选择提示"_s, u"没有可选记录，记录数为零！"_s);
+    }
+    QList<Values> chosen{ rows.first().values() };
+    if (rows.count() > 1)
+        chosen = m_clerk.choose({ .name = u"Tdj_SelectEdit_Frm"_s,
+                                    .scheme = scheme,
+                                    .layout = m_definition.type() + u'_' + box + u"_shang"_s },
+            rows);
+    if (chosen.isEmpty())
+        throw Refused(); // what was typed isn't anybody yet
+    for (const Values::Value &each : chosen.first())
+        if (m_head.has(each.name))
+            m_head.set(each.name, each.value.toString().trimmed());
+}
+
+void HeadLookUp::forget(const QString &box)
+{
+    for (const QString &companion : m_companions.value(box))
+        m_head.set(companion, QString());
+}

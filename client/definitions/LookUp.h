@@ -1,0 +1,48 @@
+#pragma once
+
+#include "client/definitions/Clerk.h"
+
+#include <QHash>
+
+class Dataset;
+class Definition;
+
+// What somebody may mean by a text: the rows of a stored list.
+struct LookUp
+{
+    QString hook; // names the list: zl_select_12, zl_12 or 12
+    QString typed; // what its statement gets for v_get, and for any other name that nobody knows
+    Values head = {}, line = {}; // hz_dwbh and mx_pihao; spid is the line's too
+    // Told when there is no such list, with its code; when it fails, with its statement.
+    QString missing = QStringLiteral("检索方案没有找到！请定义检索方案");
+    QString faulty = QStringLiteral("sql方案有错，请检查：");
+};
+
+struct Found
+{
+    Scheme scheme;
+    Rows rows;
+};
+Found lookUp(Session &session, const LookUp &what);
+
+// The boxes of a head that lists fill: a partner, a location, a person. One match is taken at once, of several the
+// clerk chooses. It fills all boxes that its row knows, and they are empty again as soon as something else is typed:
+// whatever becomes of the look-up, no id stays behind under another code.
+class HeadLookUp
+{
+public:
+    HeadLookUp(Session &session, const Definition &definition, Dataset &head, Clerk &clerk);
+
+    void typed(const QString &box); // something else, and the box was left: its onexitfunc
+    void wanted(const QString &box); // the list: its ondblfunc
+
+private:
+    void take(const QString &box, const QString &hook);
+    void forget(const QString &box);
+
+    Session &m_session;
+    const Definition &m_definition;
+    Dataset &m_head;
+    Clerk &m_clerk;
+    QHash<QString, QStringList> m_companions; // by box: those that its list fills too
+};
