@@ -32,7 +32,7 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         m_head->fields().collect(); // what is still being typed, and what it stands for
     if (const auto work = works.value(name))
         return (this->*work)();
-    if (!runDocumentCommand(name, m_document, *this))
+    if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(m_commands->action(name)->text());
 }
 
@@ -45,7 +45,7 @@ void Tdj_design_frm::Msave_dj()
     QString number;
     {
         const Progress progress(this, u"正在组织数据，请稍后......"_s);
-        number = SaveRoute(m_document, *this).save();
+        number = SaveRoute(m_document, m_clerk).save();
     }
     showSaved(number);
     Tdj_exit_frm next(this, m_document, DBGridEh1);
@@ -83,13 +83,13 @@ void Tdj_design_frm::startAnew()
 void Tdj_design_frm::Mdel_dj()
 {
     const bool isEmpty = m_definition.hasLines() && m_document.lines().isEmpty();
-    if (isEmpty || ::ask(this, u"确定要删除当前单据吗?"_s))
+    if (isEmpty || ask(this, u"确定要删除当前单据吗?"_s))
         startAnew();
 }
 
 void Tdj_design_frm::Mdj_over()
 {
-    if (!::ask(this, u"您确定要退出单据吗?"_s))
+    if (!ask(this, u"您确定要退出单据吗?"_s))
         return;
     m_document.deletedata();
     close();
@@ -108,7 +108,7 @@ void Tdj_design_frm::savegridwidth()
                 { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() },
                     { u"field"_s, column.field } });
     });
-    ::tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
+    tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
 
 void Tdj_design_frm::setPlaceOfAll()
@@ -120,7 +120,7 @@ void Tdj_design_frm::setPlaceOfAll()
             .head = m_document.head().values(),
             .line = m_document.lines().values() });
     const QList<Values> chosen
-        = choose({ .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
+        = m_clerk.choose({ .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
     if (!chosen.isEmpty())
         m_lineEntry.setPlace(chosen.first());
 }

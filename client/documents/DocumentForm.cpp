@@ -1,14 +1,11 @@
 #include "client/documents/DocumentForm.h"
 
-#include "client/chooser/Chooser.h"
-#include "client/definitions/PickDialog.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/files/Files.h"
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
-#include "client/shell/SignatureDialog.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
@@ -30,13 +27,16 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     : m_session(session)
     , m_definition(session, type)
     , m_document(session, m_definition)
-    , m_lineEntry(m_document, *this)
-    , m_headEntry(m_document, *this)
+    , m_clerk(*this, session, &m_definition)
+    , m_lineEntry(m_document, m_clerk)
+    , m_headEntry(m_document, m_clerk)
     , m_commands(new Commands(this))
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
     m_document.Load_tmp_dj_mast();
+    m_clerk.toHead = [this](const QString &box) { showHead(box); };
+    m_clerk.toColumn = [this](const QString &column) { DBGridEh1->setCurrentField(column); };
 
     m_commands->add(m_definition.commands());
     m_commands->run = [this](const QString &name) { TBSubmenuItemClick(name); };
@@ -160,30 +160,6 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
 }
 
-// --- the clerk ---
-
-void Tdj_design_frm::tell(const QString &text, Sign sign, const QString &title) { ::tell(this, text, sign, title); }
-
-std::optional<bool> Tdj_design_frm::ask(const QString &text, const Question &question)
-{
-    return askOrLeave(this, text, question);
-}
-
-QList<Values> Tdj_design_frm::choose(const PickList &list, const Rows &rows)
-{
-    return pickFromList(this, m_session, list, rows, &m_definition);
-}
-
-bool Tdj_design_frm::choose(const ChooserKind &kind) { return ::choose(this, m_session, kind).has_value(); }
-
-std::optional<QString> Tdj_design_frm::write(
-    const QString &title, const QString &label, const QString &text, const std::function<void(const QString &)> &check)
-{
-    return askText(this, title, label, text, check);
-}
-
-QString Tdj_design_frm::sign() { return signature(this, m_session); }
-
 // Later, since the rule that sends her there may run while the focus changes.
 void Tdj_design_frm::showHead(const QString &name)
 {
@@ -192,8 +168,6 @@ void Tdj_design_frm::showHead(const QString &name)
             m_head->fields().focus(*field);
     });
 }
-
-void Tdj_design_frm::showColumn(const QString &column) { DBGridEh1->setCurrentField(column); }
 
 // --- keys ---
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/chooser/WindowClerk.h"
 #include "client/documents/DocumentPrint.h"
 #include "client/documents/HeadEntry.h"
 #include "client/documents/LineEntry.h"
@@ -14,7 +15,7 @@ class TotalsPanel;
 
 // The window in which every business document is keyed in. What it shows and does comes from the definition of its
 // type.
-class Tdj_design_frm : public QWidget, private Clerk
+class Tdj_design_frm : public QWidget
 {
 public:
     Tdj_design_frm(Session &session, const QString &type);
@@ -22,17 +23,6 @@ public:
     OpenDocument &document() { return m_document; }
 
 private:
-    void tell(const QString &text, Sign sign, const QString &title) override;
-    std::optional<bool> ask(const QString &text, const Question &question) override;
-    QList<Values> choose(const PickList &list, const Rows &rows) override;
-    bool choose(const ChooserKind &kind) override;
-    std::optional<QString> write(const QString &title, const QString &label, const QString &text,
-        const std::function<void(const QString &)> &check) override;
-    QString sign() override;
-    QWidget *window() override { return this; }
-    void showHead(const QString &field) override;
-    void showColumn(const QString &column) override;
-
     void makeHead();
     void openList(Field &field);
     void chooseOneOf(QStringView one, QStringView other);
@@ -42,6 +32,7 @@ private:
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
 
     void CheckBoxClick(); // 现结
+    void showHead(const QString &name);
     void goToLines();
     bool DBGridEh1KeyPress(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);
@@ -65,6 +56,7 @@ private:
     Session &m_session;
     Definition m_definition;
     OpenDocument m_document;
+    WindowClerk m_clerk;
     LineEntry m_lineEntry;
     HeadEntry m_headEntry;
     Commands *m_commands;
