@@ -1,4 +1,5 @@
-// The till in a shop with a year of business behind it: an article scanned, a bill of ten lines paid.
+// The till in a shop with a year of business behind it: an article scanned, a bill of ten lines paid until the next one
+// can begin.
 //   TillBench SERVER DATABASE    a copy of the starter shop that bench/shop.sql has filled
 
 #include "bench/GoodsShop.h"
@@ -113,8 +114,9 @@ int main(int argc, char **argv)
     BillHead &head = till.head();
     QList<double> scans, bareScans, payments, barePayments;
     scan();
+    QString next = newBill();
     for (int round = 0; round < bills; ++round) {
-        const Values bill{ { u"lshh"_s, newBill() } };
+        const Values bill{ { u"lshh"_s, next } };
         for (int line = 1; line <= linesOfABill; ++line) {
             if (till.lines().totals().count < linesOfABill)
                 scans += timed(scan);
@@ -128,9 +130,9 @@ int main(int argc, char **argv)
             cash.choose(u"现金"_s);
             cash.settle();
             BillPosting(session, settings, bill).post(cash);
+            head.next();
+            till.lines().open();
         });
-        head.next();
-        till.lines().open();
         barePayments += timed([&] {
             database.run(
                 u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s,
@@ -143,9 +145,10 @@ int main(int argc, char **argv)
                 database.run(u"select SBP_ls_rq_submit(:lshh, 'LSB', '', '810', '', 'WWW')"_s, bill);
                 database.run(u"select SBP_ls_rq_cjkc_new('810', :lshh, 'LSB', 'WWW')"_s, bill);
             });
+            next = newBill();
         });
     }
     report(u"scan an article until its line shows"_s, middle(scans), middle(bareScans));
-    report(u"pay a bill of ten lines until it is posted"_s, middle(payments), middle(barePayments));
+    report(u"pay a bill of ten lines until the next one is open"_s, middle(payments), middle(barePayments));
     return 0;
 }

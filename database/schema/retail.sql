@@ -196,6 +196,7 @@ comment on table retmast is 'Paid bills';
 create index if not exists retmast_day on retmast (rq);
 create index if not exists retmast_document on retmast (djbh);
 create index if not exists retmast_slip on retmast (xiaoph);
+create index if not exists retmast_till on retmast (sktid, lshh);
 create index if not exists retmast_card on retmast (cardid) where cardid <> '';
 
 create table if not exists retmxls (
