@@ -99,6 +99,12 @@ QString NextCodeNumber(const QString &code, int step, QWidget *at)
     const qsizetype digits = digitsAtEnd(last);
     if (digits < last.size() && digits > 0 && isDigit(last.front()))
         return {};
-    const qint64 number = last.last(digits).toLongLong() + step;
-    return (last.chopped(digits) + QString::number(number).rightJustified(digits, u'0')).toUpper();
+    QString number = last.last(digits); // any length, so digit by digit
+    int carry = step;
+    for (qsizetype i = digits - 1; i >= 0 && carry > 0; --i) {
+        carry += number.at(i).digitValue();
+        number[i] = QChar(u'0' + carry % 10);
+        carry /= 10;
+    }
+    return (last.chopped(digits) + (carry > 0 ? QString::number(carry) : QString()) + number).toUpper();
 }

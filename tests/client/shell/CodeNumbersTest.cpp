@@ -36,6 +36,7 @@ private slots:
         QTest::newRow("used up") << u"a999"_s << u"refused"_s << u"A1000"_s;
         QTest::newRow("one digit") << u"9"_s << u"refused"_s << u"10"_s;
         QTest::newRow("no digit") << u"ABC"_s << u"refused"_s << u"ABC1"_s;
+        QTest::newRow("long") << u"12345678901234567899"_s << u"12345678901234567900"_s << u"12345678901234567900"_s;
         QTest::newRow("small letters") << u"hyk0099"_s << u"hyk0100"_s << u"HYK0100"_s;
     }
     void countsUp()
