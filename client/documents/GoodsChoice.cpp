@@ -46,6 +46,9 @@ bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &
         }
         if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
             choosePlace(row);
+        const QString before = m_lines.text(u"spid");
+        if (!before.isEmpty() && row.contains(u"spid") && textOf(row, u"spid") != before)
+            forgetGoods();
         CopyRules rules;
         if (m_kind.sells())
             rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
@@ -60,6 +63,15 @@ bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &
             m_lines.set(u"shl", 1);
     }
     return !chosen.isEmpty();
+}
+
+// Of other goods another batch comes, and from elsewhere.
+void GoodsChoice::forgetGoods()
+{
+    for (const QString &column : { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"spbsm"_s, u"xgdjbh"_s })
+        m_lines.set({ { column, QString() } });
+    for (const QString &column : { u"recnum"_s, u"ddshl"_s, u"dhshl"_s, u"jshshl"_s })
+        m_lines.set({ { column, 0 } });
 }
 
 // --- what speaks against a row ---
@@ -94,10 +106,10 @@ void GoodsChoice::checkScope(const Values &row) const
 {
     const Rows partners = m_document.session().database().run(
         u"select * from mchk where dwbh = :dwbh"_s, { { u"dwbh"_s, m_document.text(u"dwbh") } });
+    if (partners.isEmpty() && !m_kind.trades())
+        return; // a store may ask for anything
     if (partners.isEmpty())
-        throw Refused(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s
-                : m_kind.sells()    ? u"请先选择购货单位,再填写商品!"_s
-                                    : QString());
+        throw Refused(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s : u"请先选择购货单位,再填写商品!"_s);
     const Rows::Row partner = partners.first();
     const QString scope = m_document.text(u"businessscope"), goods = textOf(row, u"businessscope"),
                   special = textOf(row, u"gsp_yshshx");

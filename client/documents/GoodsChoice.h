@@ -16,6 +16,7 @@ public:
     bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
 
 private:
+    void forgetGoods();
     void check(const Values &row, const QString &column) const;
     void checkExpiry(const QString &sxrq) const;
     void checkScope(const Values &row) const;

@@ -4,6 +4,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
 
 #include <QUuid>
 
@@ -156,10 +157,13 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
 // Then nothing is taken: goods and prices depend on who buys or sells.
 bool LineEntry::lacksPartner() const
 {
-    if (!m_kind.trades() || !m_document.head().has(u"danwbh") || !m_document.text(u"danwbh").isEmpty())
+    const QString box = m_document.head().has(u"danwbh") ? u"danwbh"_s : u"to_fdmch"_s;
+    if (!m_document.head().has(box) || !m_document.text(box).isEmpty())
         return false;
-    m_clerk.showHead(u"danwbh"_s);
-    m_clerk.tell(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s : u"请先选择购货单位,再填写商品!"_s);
+    m_clerk.showHead(box);
+    m_clerk.tell(m_kind.buys() ? u"请先选择进货单位,再选择商品!"_s
+            : m_kind.sells()   ? u"请先选择购货单位,再填写商品!"_s
+                               : u"请先选择门店,再选择商品!"_s);
     return true;
 }
 
@@ -275,10 +279,14 @@ void LineEntry::Ado_mxtableBeforePost()
     const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
     if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
         refuseAt(u"shl"_s, u"数量不能为零"_s);
+    if (m_lines.number(u"shl") < 0 && prefix != u"JCL")
+        refuseAt(u"shl"_s, u"数量不能小于零"_s);
     const bool isFree = isZero(m_lines.has(u"hshj") ? u"hshj" : u"dj");
     if (isFree && (prefix == u"XSB" || prefix == u"JHB"))
         return;
-    if (isFree && !isGift())
+    if (m_lines.number(u"hshj") < 0 && prefix != u"XSB" && prefix != u"JHB")
+        refuseAt(u"hshj"_s, u"含税价不能小于零，请重新输入"_s);
+    if (isFree && prefix != u"CBD" && !isGift())
         refuseAt(m_lines.has(u"hshj") ? u"hshj"_s : u"dj"_s,
             m_lines.has(u"hshj") ? u"含税价不能为零，请重新输入"_s : u"不含税价不能为零，请重新输入"_s);
 
@@ -289,7 +297,7 @@ void LineEntry::Ado_mxtableBeforePost()
     if (!isFree && QStringList{ u"210"_s, u"212"_s, u"220"_s }.contains(m_kind.type))
         checkCost();
     m_lines.set(finishedAmounts(m_kind, numbers()));
-    if (m_kind.trades() || (prefix.startsWith(u'M') && prefix != u"MQH"))
+    if (m_kind.trades() || m_kind.delivers())
         GSP_ShangPin_Check();
 }
 
@@ -303,7 +311,7 @@ bool LineEntry::isGift()
 
 void LineEntry::checkCost()
 {
-    const double cost = m_lines.number(u"chbdj");
+    const double cost = rounded(m_lines.number(u"chbdj") * (1 + m_lines.number(u"shlv") / 100), 4); // with tax, too
     const QString matter = u"成本"_s + m_lines.text(u"hshj");
     if (cost <= m_lines.number(u"hshj") || isSettled(matter))
         return;

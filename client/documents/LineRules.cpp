@@ -103,6 +103,8 @@ void priceQuantity(Line &line, double quantity, const LineKind &kind)
             line.set(u"lshje"_s, rounded(line[u"lshj"_s] * quantity));
     } else {
         line.set(u"je"_s, rounded(line[u"dj"_s] * quantity));
+        if (kind.delivers())
+            line.set(u"lshje"_s, rounded(line[u"lshj"_s] * quantity));
     }
 }
 
@@ -201,6 +203,8 @@ const QList<Rule> &rules()
         { {}, u"hsje"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 line.set(u"je"_s, rounded(typed / line.tax()));
+                if (line[u"shl"_s] == 0)
+                    return; // no price yet
                 line.set(u"hshj"_s, typed / line[u"shl"_s]);
                 if (kind.type == u"889")
                     return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
@@ -209,13 +213,18 @@ const QList<Rule> &rules()
             } },
         { {}, u"jshshl"_s,
             [](Line &line, double typed, const LineKind &kind) {
-                line.set(u"shl"_s, difference(line[kind.prefix == u"JHG" ? u"dhshl"_s : u"ddshl"_s], typed));
+                const double arrived = line[kind.prefix == u"JHG" ? u"dhshl"_s : u"ddshl"_s];
+                if (arrived == 0)
+                    return; // nothing was ordered: what was taken has been typed
+                line.set(u"shl"_s, difference(arrived, typed));
                 line.fromTaxed(line[u"hshj"_s] * line[u"shl"_s]);
                 if (kind.isPurchase())
                     line.set(u"lshje"_s, rounded(line[u"lshj"_s] * line[u"shl"_s]));
             } },
         { {}, u"je"_s,
             [](Line &line, double typed, const LineKind &kind) {
+                if (line[u"shl"_s] == 0)
+                    return;
                 if (kind.trades()) {
                     line.set(u"hsje"_s, rounded(typed * line.tax()));
                     line.set(u"she"_s, difference(line[u"hsje"_s], typed));
@@ -255,7 +264,7 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
     if (kind.trades()) {
         line.fromTaxed(line[u"shl"_s] * line[u"hshj"_s]);
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
-    } else if (kind.prefix.startsWith(u'M') && kind.prefix != u"MQH") {
+    } else if (kind.delivers()) {
         line.set(u"je"_s, rounded(line[u"dj"_s] * line[u"shl"_s]));
     } else if (kind.prefix == u"CBD") {
         line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));

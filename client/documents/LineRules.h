@@ -15,6 +15,8 @@ struct LineKind
     // With a partner outside: prices with tax lead.
     bool trades() const { return buys() || sells(); }
     bool isPurchase() const { return prefix.startsWith(u"JH"); }
+    // Goods on their way between stores, at cost.
+    bool delivers() const { return prefix.startsWith(u'M') && prefix != u"MQH"; }
 };
 
 // The numbers of a line, by column. Refuses a column that isn't there.

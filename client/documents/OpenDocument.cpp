@@ -2,6 +2,7 @@
 
 #include "client/documents/HeadWords.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -234,12 +235,17 @@ QString OpenDocument::accountBook() const
     return books.first().text(u"jsfsid");
 }
 
+QString OpenDocument::amountToPay() const { return formatted(m_totals.value(u"hsje").toDouble(), u"0.00"_s); }
+
 void OpenDocument::down_hsje_hz()
 {
     if (!m_definition.hasLines())
         return;
+    const QString before = amountToPay();
     m_totals = totalsOf(m_session.database(), m_definition, m_definition.workTable() + u" where gzid = :gzid"_s,
         { { u"gzid"_s, m_gzid } });
+    if (m_head.isYes(u"isjs") && text(u"sjsz") == before)
+        m_head.set(u"sjsz", amountToPay()); // all of it, however many lines follow
     if (onTotals)
         onTotals();
 }

@@ -32,6 +32,7 @@ public:
     // What stands below the lines, by name: sums as numbers, amounts in words.
     const Values &totals() const { return m_totals; }
     void down_hsje_hz(); // works them out anew
+    QString amountToPay() const; // when it is paid at once
     std::function<void()> onTotals; // there are new ones
 
     QString xiugai_djbh; // the saved document that this one replaces

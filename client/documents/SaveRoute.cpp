@@ -4,6 +4,8 @@
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 
+#include <QDate>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -64,6 +66,7 @@ void SaveRoute::check()
     }
     m_document.SaveValue_tmp_dj_mast();
     checkRequired();
+    checkDates();
     checkPayment();
     if (m_definition.hasLines()) {
         checkLines();
@@ -77,8 +80,8 @@ void SaveRoute::checkPartnerAndPlace()
     const auto lacks = [&](QStringView box) { return head.has(box) && head.text(box).isEmpty(); };
     if (lacks(u"danwbh"))
         refuseAt(u"danwbh"_s, u"单位编号不能为空"_s);
-    if (lacks(u"dwbh"))
-        refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"dwbh"_s, u"单位内码不能为空"_s);
+    if (head.has(u"danwbh") && lacks(u"dwbh"))
+        refuseAt(u"danwbh"_s, u"单位内码不能为空"_s);
     if (lacks(u"huowname") || lacks(u"hw"))
         refuseAt(u"huowname"_s, u"请先确定货位，然后再填写商品"_s, u"货位填写错误提示！"_s);
     if (lacks(u"dchwname") || lacks(u"dchw"))
@@ -95,6 +98,21 @@ void SaveRoute::checkRequired()
         if (u"BL"_s.contains(box.text(u"lx")) && box.text(u"isnull") == u"Y"
             && m_document.text(box.text(u"fieldname")).isEmpty())
             refuseAt(box.text(u"fieldname"), box.text(u"fieldtitle") + u"不能为空"_s);
+}
+
+void SaveRoute::checkDates()
+{
+    const QDate today = m_session.now().date();
+    const auto dayIn = [this](QStringView box) { return QDate::fromString(m_document.text(box), Qt::ISODate); };
+    for (const QString &box : { u"rq"_s, u"dhrq"_s })
+        if (dayIn(box) > today.addYears(1)
+            && m_clerk.ask(u"%1 %2 在一年以后，确定没有填错吗？"_s.arg(
+                               m_definition.head(box).text(u"fieldtitle"), m_document.text(box)),
+                   {})
+                != true)
+            refuseAt(box, {});
+    if (dayIn(u"dhrq").isValid() && dayIn(u"dhrq") < dayIn(u"rq"))
+        refuseAt(u"dhrq"_s, u"交货日期不能早于单据日期"_s);
 }
 
 void SaveRoute::checkPayment()

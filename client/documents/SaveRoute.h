@@ -17,6 +17,7 @@ private:
     void check();
     void checkPartnerAndPlace();
     void checkRequired();
+    void checkDates();
     void checkPayment();
     void checkLines();
     void verify();

@@ -202,10 +202,10 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
     ChooserKind kind{ .name = u"Tbh_tiqudj_frm"_s,
         .title = u"报货提取单据"_s,
         .heads = rowsOf(session, uR"(
-            select a.djbh, a.rq, a.ontime, a.khbhdj, m.danwbh, m.dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
-            from rec_ftphhz a join mchk m on m.dwbh = a.dwbh
-            where a.khbhdj = :zydengji and a.yitiqu = '否' and m.lxr ilike '%' || :zblxr || '%'
-              and (m.dwmch ilike '%' || :dwmch || '%' or m.zjm ilike '%' || :dwmch || '%')
+            select a.djbh, a.rq, a.ontime, a.khbhdj, m.danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
+            from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
+            where a.khbhdj = :zydengji and a.yitiqu = '否' and coalesce(m.lxr, '') ilike '%' || :zblxr || '%'
+              and concat_ws(' ', f.fdmch, f.zjm, m.dwmch, m.zjm) ilike '%' || :dwmch || '%'
               and a.djbh ilike '%' || :number || '%'
             order by a.rq desc, a.djbh desc)"_s),
         .headLayout = { KeptLayout::OwnColumns, u"Tbh_tiqudj_frm"_s },
@@ -216,7 +216,8 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .take = [&](const Chosen &chosen) {
             const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };
             const Rows head = session.database().run(
-                u"select a.djbh as bhdjbh, m.*, a.fdbs as to_fdbs, m.dwmch as to_fdmch from rec_ftphhz a join mchk m on m.dwbh = a.dwbh where a.djbh = :djbh"_s,
+                u"select a.djbh as bhdjbh, m.*, a.fdbs as to_fdbs, f.fdmch as to_fdmch from rec_ftphhz a "
+                "left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs where a.djbh = :djbh"_s,
                 key);
             pullInto(document, head.first().values(), chosen.lines,
                 { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });

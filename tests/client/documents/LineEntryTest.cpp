@@ -69,6 +69,57 @@ private slots:
         QCOMPARE(lines.integer(u"dj_sort"), 3);
     }
 
+    // Which goods there are depends on who gets them.
+    void partnersComeFirst_data()
+    {
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("box");
+        QTest::newRow("request") << u"410"_s << u"to_fdmch"_s;
+        QTest::newRow("delivery") << u"420"_s << u"danwbh"_s;
+        QTest::newRow("return to the warehouse") << u"430"_s << u"danwbh"_s;
+    }
+    void partnersComeFirst()
+    {
+        QFETCH(QString, type);
+        QFETCH(QString, box);
+        KeyedDocument keyed(session, type);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QCOMPARE(keyed.clerk.said, QStringList{ u"请先选择门店,再选择商品!"_s });
+        QCOMPARE(keyed.clerk.at, box);
+    }
+
+    // Another article has other batches.
+    void goodsReplaced()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        Dataset &line = keyed.document.lines();
+        line.append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        keyed.typeCell(u"pihao"_s, u"P1"_s);
+        keyed.typeCell(u"sxrq"_s, u"203012"_s);
+        line.set(u"xgdjbh", u"JHG00010000"_s);
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QCOMPARE(line.text(u"pihao"), u"P1"_s);
+        keyed.typeCell(u"spbh"_s, u"01010002"_s);
+        QCOMPARE(line.text(u"pihao") + line.text(u"sxrq") + line.text(u"xgdjbh"), QString());
+        QCOMPARE(line.text(u"huowname"), u"常温库"_s);
+    }
+
+    // The cost of all that a location holds; leaving it as it was is no gift.
+    void costAdjusted()
+    {
+        KeyedDocument keyed(session, u"330"_s);
+        keyed.type(u"huowname"_s, u"阴凉柜"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, u"01010001"_s);
+        QVERIFY(keyed.document.lines().number(u"shl") > 0);
+        keyed.document.lines().post();
+        QCOMPARE(keyed.clerk.said, QStringList());
+    }
+
     void transfersNeedTwoPlaces()
     {
         KeyedDocument keyed(session, u"314"_s);

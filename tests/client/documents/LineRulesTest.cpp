@@ -58,6 +58,9 @@ private slots:
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
         row("arrival: rejected", u"JHH111"_s, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
+        row("arrival: nothing was ordered", u"JHH111"_s, u"shl 10, hshj 2"_s, u"jshshl 3"_s, QString());
+        row("delivery: also at retail", u"MCB420"_s, u"dj 2, lshj 3"_s, u"shl 4"_s, u"je 8, lshje 12"_s);
+        row("amount before the quantity", u"XSG212"_s, u"shlv 13"_s, u"hsje 33.9"_s, u"je 30"_s);
         row("agreed later, sale", u"XSB213"_s, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
             u"dj 2, je 10, hsje 11.3, she 1.3, hshj 2.26, yhshj 9.04, ml 10"_s);
         row("the same with tax", u"XSB213"_s, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,

@@ -148,6 +148,7 @@ private slots:
         QTest::newRow("location") << u"huowname="_s << u"请先确定货位，然后再填写商品"_s << u"huowname"_s;
         QTest::newRow("required") << u"ywy="_s << u"采购员不能为空"_s << u"ywy"_s;
         QTest::newRow("paid nothing") << u"isjs=是"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
+        QTest::newRow("year") << u"rq=2060-01-01"_s << QString() << u"rq"_s;
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
         QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
                               << u"baozhiqi"_s;
@@ -168,6 +169,7 @@ private slots:
         } else {
             keyed.document.head().set(change.section(u'=', 0, 0), change.section(u'=', 1));
         }
+        keyed.clerk.answer = false;
         try {
             keyed.save();
             QFAIL("saved");
@@ -192,6 +194,28 @@ private slots:
             u"516"_s);
         QCOMPARE(one(u"select jieqing from mxysyf where djbh = :number"_s, { { u"number"_s, number } }), u"是"_s);
         checkBooks();
+    }
+
+    void deliveredBeforeTheOrder()
+    {
+        KeyedDocument keyed(session, u"110"_s);
+        fill(keyed);
+        keyed.document.head().set(u"dhrq", u"2020-01-01"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
+        QCOMPARE(keyed.clerk.at, u"dhrq"_s);
+    }
+
+    // Ticked at any moment, it pays all lines; a sum typed by hand stays.
+    void paidWithLinesToCome()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        keyed.document.head().set({ { u"isjs"_s, u"是"_s }, { u"sjsz"_s, keyed.document.amountToPay() } });
+        fill(keyed, u"10"_s);
+        QCOMPARE(keyed.document.text(u"sjsz"), u"602.00"_s);
+        keyed.document.head().set(u"sjsz", u"100"_s);
+        fill(keyed, u"10"_s);
+        QCOMPARE(keyed.document.text(u"sjsz"), u"100"_s);
     }
 
     // A saved order is replaced under its number, and no longer once something was taken from it.
