@@ -4,6 +4,7 @@
 #include "client/documents/Documents.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
+#include "client/gsp/Gsp.h"
 #include "client/promotions/Promotions.h"
 #include "client/query/windows/Queries.h"
 #include "client/retail/Retail.h"
@@ -71,6 +72,7 @@ void registerModules(Modules &modules)
     registerRetail(modules);
     registerPromotions(modules);
     registerStock(modules);
+    registerGsp(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.

@@ -91,9 +91,11 @@ void TPublicInfo::addCommands()
             { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } });
     if (m_table.kind().commands)
         m_commands.add(m_table.kind().commands(*this));
-    m_commands.add({ { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
-        { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
-        { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } } });
+    m_commands.add({ .caption = u"删除(&D)"_s, .work = [this] { remove(); } });
+    if (m_table.kind().prints)
+        m_commands.add(
+            { { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
+                { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } } });
     if (m_table.kind().storesColumns)
         m_commands.add(
             { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } });

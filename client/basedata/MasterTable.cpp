@@ -25,7 +25,8 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     const Rows rows = session.database().run(uR"(
         select t.*, r.InfoCodeRuleName, r.IsNo_TreeView, r.IsNo_FlCode, r.IsNo_FlCodeAddFlName, r.FlfaCode, r.CodeHead, z.zdysqls,
                (select string_agg(quote_ident(attname), ',' order by attnum) from pg_attribute
-                where attrelid = to_regclass(lower(t.tbname)) and attnum > 0 and not attisdropped) as columns
+                where attrelid = to_regclass(lower(t.tbname)) and attnum > 0 and not attisdropped
+                  and atttypid <> to_regtype('bytea')) as columns
         from (values (lower(:table))) wanted (name)
         left join tblist t on lower(t.tbname) = name
         left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name

@@ -25,6 +25,7 @@ using Ticks = ChooserKind::Ticks;
 namespace {
 
 constexpr int restOfKeys = 120; // milliseconds
+constexpr int fewHeads = look::titleRow + 7 * look::gridRow + look::footerRow;
 
 QVBoxLayout *stacked(QWidget *page)
 {
@@ -50,6 +51,15 @@ void showAgain(Dataset &data, const Rows &rows, const QString &key)
     data.open(rows);
     if (!data.isEmpty() && (current.isEmpty() || !data.locate({ { key, current } })))
         data.moveTo(std::clamp(row, 0, data.count() - 1));
+}
+
+// Beside the lines, which need most of the room.
+int widthOf(const Grid &heads)
+{
+    int width = look::scrollBar;
+    for (const GridColumn &column : heads.columns())
+        width += column.visible ? column.width : 0;
+    return std::clamp(width, 280, 380);
 }
 
 void showColumns(Grid &grid, QList<GridColumn> columns)
@@ -95,8 +105,6 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     both->addWidget(makeHeads());
     both->addWidget(lines);
     both->setStretchFactor(1, 1);
-    both->setSizes(kind.place == Heads::Above ? QList{ look::titleRow + 7 * look::gridRow + look::footerRow, 10000 }
-                                              : QList{ 380, 10000 });
     rows->addWidget(both, 1);
     setContent(work);
     lines->setVisible(bool(kind.lines));
@@ -112,6 +120,7 @@ HeadsAndLines::HeadsAndLines(Session &session, const ChooserKind &kind)
     showColumns(*m_lines, kind.lineColumns);
     if (kind.lines)
         applyLayout(*m_lines, session, kind.lineLayout);
+    both->setSizes({ kind.place == Heads::Above ? fewHeads : widthOf(*m_heads), 10000 });
     if (kind.onOpened)
         kind.onOpened(*this);
 }

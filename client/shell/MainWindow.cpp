@@ -373,13 +373,17 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
 
 void TClientMainFrm::ShowGspWarnings()
 {
+    if (rzpgcntrl_Main->currentWidget()->property("fillsWindow").toBool()) { // not over a till: when she leaves it
+        connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this,
+            [this] { guarded(this, [this] { ShowGspWarnings(); }); }, Qt::SingleShotConnection);
+        return;
+    }
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });
     const QString state = answer.first().text(u"ZhuangTai");
     if (state != u"锁定"_s && state != u"提示"_s)
         return;
     if (m_modules.find(u"FrmRemindsCenter"_s))
-        RunModule({ .function = {}, .caption = answer.first().text(u"MsgCation"), .parameter = state }, u"FRM"_s,
-            u"FrmRemindsCenter"_s);
+        RunModule({ .function = {}, .caption = u"预警中心"_s, .parameter = state }, u"FRM"_s, u"FrmRemindsCenter"_s);
     else
         tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
 }

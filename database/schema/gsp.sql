@@ -4,7 +4,8 @@ create table if not exists GSP_Info_FangAn (
     FangAn_Table_hz text default '',  -- name of the head table
     djbs text default '',
     FangAn_shuoming text default '',
-    FangAn_jihua text default ''
+    FangAn_jihua text default '',
+    stock text default ''  -- that it is about: 近效期, a zone such as 不合格品区, empty = all
 );
 comment on table GSP_Info_FangAn is 'Quality records that a shop adds for itself';
 

@@ -12,7 +12,8 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 
 -- yyyy-mm counts from the first day of the month.
 create or replace view GSP_sxrqyj as
-select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji
+select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
+       to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1 - current_date as DaoQiTianShu
 from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0 and p.sxrq <> '' and rpad(p.sxrq, 10, '-01') <= to_char(current_date + 180, 'yyyy-mm-dd');
 
@@ -24,6 +25,23 @@ from mchk m cross join lateral (values
     ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)
 where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
   and c.validuntil <= to_char(current_date + 60, 'yyyy-mm-dd');
+
+-- The stock as quality records show it, by batch and location.
+create or replace view gsp_stock as
+select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g.zjm, g.yp_yhfs, g.is_gsp,
+       concat_ws('/', g.gsp_yshshx, g.FlCodeNameLevel_0, g.FlCodeNameLevel_1, g.FlCodeNameLevel_2, g.FlCodeNameLevel_3,
+                 g.FlCodeNameLevel_4, g.FlCodeNameLevel_5) as classes,
+       p.pihao, p.sxrq, case when p.sxrq ~ '^\d{4}-(0[1-9]|1[0-2])(-[0-3]\d)?$' then rpad(p.sxrq, 10, '-01') else '' end as expiry, p.shl, h.huowname, h.hwlx
+from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
+where p.shl > 0;
+
+-- When a batch was looked after.
+create or replace view gsp_maintained as
+select l.spid, l.pihao, h.rq from GSP_chlyh_mxls l join GSP_chlyh_hz h using (djbh)
+union all
+select l.spid, l.pihao, h.rq from GSP_zhdyh_mxls l join GSP_zhdyh_hz h using (djbh)
+union all
+select l.spid, l.pihao, h.rq from GSP_kcyh_mxls l join GSP_kcyh_hz h using (djbh);
 
 -- Mobile payments of which something is left to do, and the one thing that does it: ask again, post the bill, give the
 -- money back, or settle it by hand.

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Dialog.h"
+
+class QTabWidget;
+class Session;
+
+// What expires soon or has expired: goods, and certificates of partners.
+class TFrmRemindsCenter : public Dialog
+{
+public:
+    explicit TFrmRemindsCenter(Session &session);
+
+    void SetRemindState(const QString &state); // 锁定: only its button closes it
+
+    void reject() override;
+
+private:
+    void addPage(const QString &title, const QString &message, Dataset &rows, const QString &layout);
+
+    Session &m_session;
+    Dataset m_goods, m_certificates;
+    QTabWidget *m_pages;
+    bool m_mustBeSeen = false;
+};

@@ -1,0 +1,10 @@
+#pragma once
+
+class QString;
+class QWidget;
+class Session;
+
+// Which of the drugs in stock the drug trace platform knows by a resource code.
+QWidget *traceCodeCheck(Session &session, const QString &);
+// Supervision codes of packs, scanned for the document that they came or went with.
+QWidget *supervisionCodes(Session &session, const QString &);

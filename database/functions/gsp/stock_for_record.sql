@@ -1,0 +1,8 @@
+-- The stock that a kind of quality record is about: what expires within 180 days, a zone, or all of it.
+create or replace function stock_for_record(stock text) returns setof gsp_stock
+language sql stable as $$
+    select s.* from gsp_stock s
+    where case stock when '' then true
+                     when '近效期' then s.expiry <> '' and s.expiry <= to_char(current_date + 180, 'yyyy-mm-dd')
+                     else s.hwlx = stock end;
+$$;

@@ -1,0 +1,249 @@
+#include "client/chooser/HeadsAndLines.h"
+#include "client/gsp/Gsp.h"
+#include "client/gsp/RemindsCenter.h"
+#include "client/shell/Passwords.h"
+#include "platform/widgets/Grid.h"
+#include "shared/parcel/Files.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QDesktopServices>
+#include <QLabel>
+
+class WordProcessor : public QObject
+{
+    Q_OBJECT
+
+public:
+    WordProcessor() { QDesktopServices::setUrlHandler(u"file"_s, this, "open"); }
+    ~WordProcessor() override { QDesktopServices::unsetUrlHandler(u"file"_s); }
+
+public slots:
+    void open(const QUrl &file) { writeFile(file.toLocalFile(), "as it is now"); }
+};
+
+// What the quality staff of a shop does in a month, with real keys.
+class QualityMonthTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets shop{ registerGsp };
+
+    template <class Window = HeadsAndLines>
+    std::unique_ptr<Window> open(const QString &module, const QString &parameter = {})
+    {
+        std::unique_ptr<QWidget> window(
+            shop.modules.find(module)->make(shop.session, { .function = {}, .caption = {}, .parameter = parameter }));
+        window->resize(1170, 603);
+        window->show();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
+        window->setFocus(); // as the main window does
+        return std::unique_ptr<Window>(static_cast<Window *>(window.release()));
+    }
+    QString value(const QString &sql) { return shop.value(sql); }
+
+    // The dialog that plans; she signs with her password.
+    void plan(const QString &title, const QString &picture)
+    {
+        const Answer planned(title, [picture] {
+            {
+                const Answer signs(u"授权签字"_s, [] {
+                    type(u"secret"_s);
+                    press(u"Return, Return"_s);
+                });
+                press(u"F4"_s);
+            }
+            QApplication::activeModalWidget()->activateWindow(); // a desktop does that
+            QTest::qWait(10);
+            ::picture(QApplication::activeModalWidget(), picture);
+            press(u"Alt+Z"_s);
+            QTest::qWait(150); // a button that is pressed by its key takes a moment
+        });
+        press(u"Alt+A"_s);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        User user = shop.session.user();
+        user.name = u"陆子安"_s;
+        shop.session.setUser(user);
+        shop.shop.database().run(u"update S_Info_ZhiYuan set pass = :pass, isno_czy = '是' where ZhyName = '陆子安'"_s,
+            { { u"pass"_s, storedPassword(u"secret"_s) } });
+    }
+
+    void temperatures()
+    {
+        const auto records = open(u"FrmGSP_kfwsd_Record"_s, u"GSP_kfwsd"_s);
+        const Answer entered(u"信息快速录入维护"_s, [] {
+            type(u"阴凉柜"_s);
+            press(u"Tab, Tab, Tab"_s);
+            type(u"18"_s);
+            press(u"Tab"_s);
+            type(u"55"_s);
+            picture(QApplication::activeModalWidget(), u"reading"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select rq || ShbName || WenDu from GSP_kfwsd"_s), shop.session.today() + u"阴凉柜18"_s);
+        QCOMPARE(records->lines().dataset()->count(), 1);
+        picture(records.get(), u"climate"_s);
+    }
+
+    // Planned, looked at, typed in, printed.
+    void goodsOnDisplay()
+    {
+        const auto records = open(u"FrmGSP_chenlieyanghu"_s, u"GSP_chlyh_mxls"_s);
+        {
+            const Answer done(u"保存成功!"_s);
+            plan(u"添加陈列养护药品"_s, u"plan-display"_s);
+        }
+        Dataset &lines = *records->lines().dataset();
+        QVERIFY(lines.count() > 10);
+        QCOMPARE(lines.text(u"YangHuRen"), u"陆子安"_s);
+        records->lines().setCurrentField(u"ZhiLiangZhuangKuang"_s);
+        type(u"合格"_s);
+        press(u"Return"_s);
+        const Answer saved(u"保存成功!"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(value(u"select count(*) from GSP_chlyh_mxls where ZhiLiangZhuangKuang = '合格'"_s), u"1"_s);
+        picture(records.get(), u"records"_s);
+        const Answer printed(u"打印预览"_s, [] {
+            picture(QApplication::activeModalWidget(), u"record-printed"_s);
+            press(u"Alt+Q"_s);
+        });
+        press(u"Alt+V"_s);
+    }
+
+    // A sheet of this workstation becomes a record; what was looked after isn't due again.
+    void stockInTwoSteps()
+    {
+        const auto sheet = open<WorkSheet>(u"FrmGSP_KuCunYangHu_ZhunBei"_s, u"temp_GSP_kcyh_mxls"_s);
+        // What is on display was looked after already.
+        shop.shop.database().run(u"delete from GSP_chlyh_hz"_s);
+        plan(u"添加库存质量养护商品"_s, u"plan-stock"_s);
+        const int due = sheet->lines().count();
+        QVERIFY(due > 10);
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"ZhiLiangZhuangKuang"_s);
+        type(u"合格"_s);
+        press(u"Return"_s);
+        picture(sheet.get(), u"preparation"_s);
+        const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
+        press(u"Alt+T"_s);
+        QCOMPARE(value(u"select count(*) from GSP_kcyh_mxls join GSP_kcyh_hz using (djbh) where yhy = '陆子安'"_s),
+            QString::number(due));
+        QCOMPARE(value(u"select ZhiLiangZhuangKuang from GSP_kcyh_mxls order by RowID limit 1"_s), u"合格"_s);
+        const auto again = open<WorkSheet>(u"FrmGSP_KuCunYangHu_ZhunBei"_s, u"temp_GSP_kcyh_mxls"_s);
+        QVERIFY(again->lines().isEmpty());
+    }
+
+    // What the shop records besides: here the near-expiry goods, one more added by its mnemonic.
+    void ownKindOfRecord()
+    {
+        shop.shop.database().run(
+            u"update Store_pihao_pici set sxrq = to_char(current_date + 20, 'yyyy-mm-dd') where GuidPiCi in "
+            "(select GuidPiCi from Store_pihao_pici join huoweizl using (hw) where shl > 0 order by GuidPiCi limit 3)"_s);
+        const auto records = open(u"FrmGSP_Info"_s, u"GSP_jxqcx_mxls"_s);
+        {
+            const Answer done(u"保存成功!"_s);
+            plan(u"GSP信息添加"_s, u"plan-own"_s);
+        }
+        Dataset &lines = *records->lines().dataset();
+        const int expiring = lines.count();
+        QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls where DaoQiTianShu = 20"_s), u"3"_s);
+        for (const QLabel *const label : records->findChildren<QLabel *>())
+            if (label->text().startsWith(u"添加明细记录"))
+                label->buddy()->setFocus();
+        type(value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
+        const Answer chosen(u"近效期药品催销记录"_s);
+        press(u"Return"_s);
+        QCOMPARE(lines.count(), expiring + 1);
+        picture(records.get(), u"own-records"_s);
+
+        const Answer sure(u"确定要删除:"_s, u"Tab, Return"_s);
+        const Answer done(u"表删除成功"_s);
+        press(u"Alt+D"_s);
+        QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls"_s), u"0"_s);
+        QCOMPARE(records->heads().dataset()->count(), 0);
+    }
+
+    // The word processor is a stand-in that writes into the file.
+    void papers()
+    {
+        Database &database = shop.shop.database();
+        const auto list = open<QWidget>(u"FrmGSP_DocList"_s, u"GSP_DocList"_s);
+        picture(list.get(), u"papers"_s);
+        {
+            const Answer empty(u"请先导入模板"_s);
+            press(u"Alt+P"_s);
+            QTest::qWait(10);
+        }
+        database.run(u"update GSP_DocList set DocData = :text"_s, { { u"text"_s, QByteArray("as it was") } });
+        WordProcessor processor;
+        const Answer edited(u"编辑模板文件"_s, [] {
+            picture(QApplication::activeModalWidget(), u"paper"_s);
+            const Answer saved(u"文档模板保存成功"_s);
+            press(u"Return"_s);
+        });
+        press(u"Alt+P"_s);
+        QCOMPARE(database.run(u"select DocData from GSP_DocList"_s).first().value(0).toByteArray(), "as it is now"_ba);
+    }
+
+    void supervisionCodes()
+    {
+        const QString number = value(u"select max(djbh) from ywmxk"_s);
+        const auto window = open<QWidget>(u"Frmdzjgtm_import"_s);
+        type(number);
+        press(u"Return"_s);
+        type(u"81000000000000000001"_s);
+        press(u"Return"_s);
+        type(u"81000000000000000001"_s);
+        {
+            const Answer twice(u"此电子监管条码已录入"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        type(u"81000000000000000002"_s);
+        press(u"Return"_s);
+        picture(window.get(), u"supervision-codes"_s);
+        const Answer saved(u"保存成功!"_s);
+        press(u"Alt+S"_s);
+        QTest::qWait(150);
+        QCOMPARE(value(u"select count(*) from DAT_dzjgm where CorpOrderID = '%1'"_s.arg(number)), u"2"_s);
+        QCOMPARE(value(u"select count(*) from GSP_dzjgm_tmp"_s), u"0"_s);
+    }
+
+    void drugsWithoutResourceCode()
+    {
+        const auto window = open(u"TraceCodeCheckFrm"_s);
+        const int all = window->heads().dataset()->count();
+        QVERIFY(all > 100);
+        shop.shop.database().run(u"update spkfk set msfx_ProductCode = '8100000' where spid = '%1'"_s.arg(
+            window->heads().dataset()->text(u"spid")));
+        press(u"Alt+U"_s);
+        QCOMPARE(window->heads().dataset()->count(), all - 1);
+        picture(window.get(), u"trace-check"_s);
+        const Answer unknown(u"此商品不存在"_s);
+        type(u"4711"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        QCOMPARE(window->heads().dataset()->count(), all - 1);
+    }
+
+    // What has expired must be seen: the keys that leave other windows don't leave this one.
+    void warnings()
+    {
+        shop.shop.database().run(
+            u"update mchk set yyzzyxq = to_char(current_date + 5, 'yyyy-mm-dd') where dwbh = (select min(dwbh) from mchk)"_s);
+        const auto center = open<TFrmRemindsCenter>(u"FrmRemindsCenter"_s, u"锁定"_s);
+        picture(center.get(), u"warnings"_s);
+        press(u"Esc"_s);
+        QVERIFY(center->isVisible());
+        press(u"Return"_s);
+        QVERIFY(!center->isVisible());
+    }
+};
+
+QTEST_MAIN(QualityMonthTest)
+#include "QualityMonthTest.moc"
