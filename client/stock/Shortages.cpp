@@ -1,7 +1,6 @@
 #include "client/stock/Shortages.h"
 
 #include "client/chooser/Chooser.h"
-#include "client/definitions/LookUp.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
@@ -15,18 +14,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const KeptLayout linesLayout{ KeptLayout::Lists, u"temp_StockoutRegisterDetail"_s, u"缺货登记明细临时表"_s };
-
-// The shop may have changed how goods are found.
-RowReader goods(Session &session)
-{
-    return [&session](const Values &known) {
-        return lookUp(session,
-            { .hook = u"SmartStockOutGoodsList"_s,
-                .typed = known.value(u"typed").toString() + u'%',
-                .missing = u"检索方案内容为空没有找到！请定义检索方案 "_s })
-            .rows;
-    };
-}
 
 // Whole packs are counted in units. What looks wrong is told, and stored all the same.
 void countPacks(WorkSheet &sheet)
@@ -137,7 +124,7 @@ WorkSheetKind shortages(Session &session, const QString &)
         .layout = linesLayout,
         .typed = { u"spmch"_s, u"bhshl"_s },
         .cells = { { u"spmch"_s,
-            { .rows = goods(session),
+            { .rows = storedList(session, u"SmartStockOutGoodsList"_s),
                 .layout = u"SmartStockOutGoodsList"_s,
                 .title = u"缺货登记选择商品"_s,
                 .none = u"记录数不能为零!"_s } } },

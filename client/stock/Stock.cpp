@@ -3,6 +3,7 @@
 #include "client/shell/Modules.h"
 #include "client/stock/BatchCorrections.h"
 #include "client/stock/CountSheets.h"
+#include "client/stock/Replenishment.h"
 #include "client/stock/Shortages.h"
 #include "client/worksheet/WorkSheet.h"
 
@@ -22,6 +23,8 @@ Modules::Factory sheet(WorkSheetKind (*kind)(Session &session, const QString &re
 void registerStock(Modules &modules)
 {
     modules.add(u"frmSmartStockOutGoodsList"_s, sheet(shortages));
+    modules.add(
+        u"FrmSmartQuoteGoods"_s, [](Session &session, const ModuleCall &) { return replenishmentCentre(session); });
     modules.add(u"FrmPanDian_New"_s, sheet(newCount));
     modules.add(u"FrmPanDian_Input"_s, sheet(countEntry));
     modules.add(u"FrmPanDian_Tally"_s, sheet(countPosting));

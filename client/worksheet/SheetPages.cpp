@@ -5,7 +5,7 @@
 
 QWidget *SheetPages::windowOf(QWidget *page)
 {
-    for (QWidget *each = page; each; each = each->parentWidget())
+    for (QWidget *each = page; each; each = each->isWindow() ? nullptr : each->parentWidget())
         if (dynamic_cast<SheetPages *>(each))
             return each;
     return page;

@@ -6,7 +6,11 @@
 class SheetPages : public QTabWidget
 {
 public:
-    using QTabWidget::QTabWidget;
+    explicit SheetPages(QWidget *parent = nullptr)
+        : QTabWidget(parent)
+    {
+        setDocumentMode(true);
+    }
 
     // The one that closes when a page is left: the page itself where it stands alone.
     static QWidget *windowOf(QWidget *page);

@@ -121,7 +121,9 @@ void SideList::show(const RowReader &reader, const QString &typed)
 // When the sheet can't be left, the list goes back to its row.
 void SideList::follow()
 {
-    if (!m_kind.opens)
+    if (m_kind.onCurrent && !m_rows.isEmpty())
+        m_kind.onCurrent(m_sheet, m_rows.values());
+    if (m_kind.onCurrent || !m_kind.opens)
         return;
     Values wanted;
     for (const Values::Value &each : m_sheet.key())

@@ -25,6 +25,7 @@ struct SideListKind
     QList<Search> choices = {};
     // The lines are those of the current row, by the columns of the sheet's key, as soon as the keys rest.
     bool opens = true;
+    std::function<void(WorkSheet &, const Values &row)> onCurrent = {}; // instead
     std::function<void(WorkSheet &, const Values &row)> onTaken = {}; // Enter or a double click
 };
 

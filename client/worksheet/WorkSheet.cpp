@@ -1,5 +1,6 @@
 #include "client/worksheet/WorkSheet.h"
 
+#include "client/definitions/LookUp.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
@@ -22,6 +23,18 @@ using namespace Qt::StringLiterals;
 using Owner = WorkSheetKind::Owner;
 using Closing = WorkSheetKind::Closing;
 using Then = WorkSheetKind::Then;
+
+RowReader storedList(Session &session, const QString &hook)
+{
+    return [&session, hook](const Values &known) {
+        return lookUp(session,
+            { .hook = hook,
+                .typed = known.value(u"typed").toString() + u'%',
+                .missing = u"检索方案内容为空没有找到！请定义检索方案 "_s,
+                .faulty = u"单据选择商品时sql语句出错，请检查:"_s })
+            .rows;
+    };
+}
 
 WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     : m_session(session)
@@ -210,7 +223,7 @@ void WorkSheet::prepareLines()
 void WorkSheet::take(const QString &column, const QVariant &typed)
 {
     if (m_kind.cells.contains(column)) {
-        if (!choose(m_kind.cells.value(column), typed.toString().trimmed(), false))
+        if (!lookUp(column, typed.toString().trimmed()))
             throw Refused();
         m_hasLookedUp = true;
         return;
@@ -290,7 +303,7 @@ void WorkSheet::reload()
 
 void WorkSheet::keepHead()
 {
-    if (m_kind.headTable.isEmpty())
+    if (m_kind.headTable.isEmpty() || m_kind.head.isEmpty())
         return;
     if (m_headRow.isEmpty())
         m_headRow.append();
@@ -386,7 +399,7 @@ bool WorkSheet::mayDrop()
     m_lines.settle();
     reload(); // also what a finder hides
     if (m_hasChanged && !m_lines.isEmpty()
-        && !::ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
+        && !ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
         return false;
     clear();
     reload();
@@ -407,7 +420,7 @@ void WorkSheet::leave()
 void WorkSheet::closeEvent(QCloseEvent *event)
 {
     const auto goAllTheSame = [this](const QString &reason) {
-        if (reason.isEmpty() || !::ask(this, reason + u"\n没有保存，仍要退出吗？"_s))
+        if (reason.isEmpty() || !ask(this, reason + u"\n没有保存，仍要退出吗？"_s))
             throw Refused();
         m_lines.cancel();
     };
@@ -479,6 +492,15 @@ bool WorkSheet::choose(const SheetSource &source, const QString &typed, bool asN
     return true;
 }
 
+bool WorkSheet::lookUp(const QString &column, const QString &typed)
+{
+    const SheetSource source = m_kind.cells.value(column);
+    if (source.takesEmpty || !typed.isEmpty())
+        return choose(source, typed, false);
+    m_lines.set(column, typed);
+    return true;
+}
+
 void WorkSheet::startLine()
 {
     m_lines.append();
@@ -497,7 +519,7 @@ void WorkSheet::goToTyped()
 bool WorkSheet::moveOn(const QString &field)
 {
     const bool hasLookedUp = std::exchange(m_hasLookedUp, false);
-    if (m_kind.cells.contains(field) && !hasLookedUp && !choose(m_kind.cells.value(field), m_lines.text(field), false))
+    if (m_kind.cells.contains(field) && !hasLookedUp && !lookUp(field, m_lines.text(field)))
         return true;
     if (const qsizetype at = m_kind.typed.indexOf(field); at >= 0 && at + 1 < m_kind.typed.size()) {
         m_grid->setCurrentField(m_kind.typed.at(at + 1));
@@ -525,13 +547,13 @@ void WorkSheet::settle()
 
 Values WorkSheet::call(const QString &function, const Values &more)
 {
-    const Values answer = ask(function, more);
+    const Values answer = callOnly(function, more);
     reload();
     return answer;
 }
 
 // When the answer is lost, the next call is known as the same one.
-Values WorkSheet::ask(const QString &function, const Values &more)
+Values WorkSheet::callOnly(const QString &function, const Values &more)
 {
     settle();
     Values values = known(), answer;
@@ -544,7 +566,6 @@ Values WorkSheet::ask(const QString &function, const Values &more)
         throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
     }
     m_call = NewGuid();
-    m_hasChanged = true;
     return answer;
 }
 
@@ -570,9 +591,9 @@ void WorkSheet::post()
         throw Refused(m_kind.none);
     if (m_kind.beforePost)
         m_kind.beforePost(*this);
-    if (!m_kind.question.isEmpty() && !::ask(this, m_kind.question, { .buttons = Question::OkCancel }))
+    if (!m_kind.question.isEmpty() && !ask(this, m_kind.question, { .buttons = Question::OkCancel }))
         return;
-    const Values answer = ask(m_kind.posts, {}); // what was posted stays in sight: it can still be printed
+    const Values answer = callOnly(m_kind.posts); // what was posted stays in sight: it can still be printed
     if (answer.contains(u"djbh_new"))
         head().setText(u"djbh", answer.value(u"djbh_new").toString());
     if (m_kind.onPosted)
@@ -615,7 +636,7 @@ void WorkSheet::run(const QString &command)
         reload();
     } else if (command == u"clear") {
         m_lines.settle();
-        if (!::ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
+        if (!ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
             return;
         clear();
         if (!m_kind.headTable.isEmpty())
@@ -625,7 +646,7 @@ void WorkSheet::run(const QString &command)
     } else if (command == u"add") {
         startLine();
     } else if (command == u"remove") {
-        if (m_kind.removeQuestion.isEmpty() || ::ask(this, m_kind.removeQuestion))
+        if (m_kind.removeQuestion.isEmpty() || ask(this, m_kind.removeQuestion))
             m_lines.remove();
     } else if (command == u"export") {
         exportGrid(*m_grid, m_kind.title);

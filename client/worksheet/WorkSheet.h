@@ -29,6 +29,7 @@ public:
     void settle(); // stores what is being typed
     // Stores it, calls the function and shows what it has left.
     Values call(const QString &function, const Values &more = {});
+    Values callOnly(const QString &function, const Values &more = {}); // the lines stay as they are shown
     void reload(); // all lines, from the database, and the head where it is kept
     void showOnly(
         const std::function<bool(int sourceRow)> &keeps); // until a finder or reload() shows others; empty: all
@@ -59,11 +60,11 @@ private:
     void tellState();
     void find(const SheetFinder &finder, const QString &typed);
     bool choose(const SheetSource &source, const QString &typed, bool asNewLine);
+    bool lookUp(const QString &column, const QString &typed);
     void goToTyped();
     bool moveOn(const QString &field);
     void drawKey();
     QString condition() const;
-    Values ask(const QString &function, const Values &more);
     void post();
     Report report() const;
     void run(const QString &command);

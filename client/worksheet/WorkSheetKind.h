@@ -6,6 +6,9 @@
 
 class WorkSheet;
 
+// Reads a stored list, which the shop may have changed, for what is `typed`.
+RowReader storedList(Session &session, const QString &hook);
+
 // Rows found by what is typed, known to the reader as `typed`. The user chooses one, and its values go into the line's
 // columns of the same names.
 struct SheetSource
@@ -13,6 +16,7 @@ struct SheetSource
     RowReader rows = {};
     QString layout = {}, title = {}; // of the list to choose from
     QString none = {}; // told when there is none; empty: nothing happens then
+    bool takesEmpty = true; // else an empty cell stays so
     // Refuses what another line has already, in this column.
     QString twice = {};
     QString unique = QStringLiteral("spid");

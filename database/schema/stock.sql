@@ -181,7 +181,7 @@ create table if not exists SmartQuoteGoodsSumList (
     dwmch text default '',
     zhjhdanwbh text default '',
     gsp_yshshx text default '',
-    OrderGoodsState text default '',  -- 1未订货, 2已在途, 2已请货
+    OrderGoodsState text default '',  -- 1未订货, 2已在途
     beizhu text default '',
     shpgg text default '',
     dw text default '',

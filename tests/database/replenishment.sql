@@ -17,23 +17,26 @@ update temp_StockoutRegisterDetail set bhshl = case spid when 'SPH00000001' then
 select djbh_new as report from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试') \gset
 select expect('posted once', (select djbh_new from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试')), :'report'::text);
 
--- Confirmed; the second time it asks, and yes raises the quantity once.
-create function confirm(lock text) returns text
+-- Confirmed by two at once, but ordered once. Another report of the same goods asks, and yes raises the quantity once.
+create function confirm(lock text, report text) returns text
 language plpgsql as $$
 declare
     line SmartStockOutGoodsDetail;
 begin
-    insert into SmartStockOutGoodsMaster (GuidLock, djbh) select lock, djbh from SmartStockoutRegisterMaster;
+    insert into SmartStockOutGoodsMaster (GuidLock, djbh) values (lock, report);
     perform SPSmart_StockOutGoodsDetail(lock, '测试');
     select * into line from SmartStockOutGoodsDetail where GuidLock = lock;
     perform SPSmart_ConfirmStockOutGoodsHint(lock, line.RowGuid, line.spid, '测试') from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试') a
     where a."return" = '666666';
     return (select "return" from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试'));
 end $$;
-select expect('confirmed', confirm('A'), '0'), expect('confirmed again', confirm('B'), '0');
+select expect('confirmed', confirm('A', :'report'), '0'), expect('confirmed by another', confirm('B', :'report'), '0');
+select expect('ordered once', (select bhshl from SmartQuoteGoodsSumList), 7::numeric);
+insert into temp_StockoutRegisterDetail (GuidLock, RowGuid, dj_sn, spid, bhshl) values ('M', 'M1', 1, 'SPH00000001', 7);
+select expect('another report', (select confirm('C', djbh_new) from SPSmart_StockOutGoodsBillTally('M', '', '', '', '', '', '测试')), '0');
 select expect('on the list', (select string_agg(spid || bhshl || OrderGoodsState, ' ') from SmartQuoteGoodsSumList), 'SPH00000001141未订货');
 select SPSmart_ConfirmStockOutGoodsNextBill_Init('A');
-select expect('report done', (select is_zx from SmartStockoutRegisterMaster), '是');
+select expect('report done', (select is_zx from SmartStockoutRegisterMaster where djbh = :'report'), '是');
 
 -- A warning by floor and ceiling adds to the same list.
 select djbh_new as warning from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2030-01-01', '测试') \gset

@@ -7,7 +7,8 @@ declare
 begin
     "return" := '0';
     strresult := 'OK';
-    if exists (select from S_FunctionCalls c where c.call_id = RowGuid) then
+    if exists (select from SmartStockOutGoodsDetail d join S_FunctionCalls c on c.call_id = d.djbh || ' ' || d.dj_sn
+               where d.RowGuid = SPSmart_ConfirmStockOutGoods.RowGuid) then
         return;
     end if;
     select * into quoted from SmartQuoteGoodsSumList q where q.spid = SPSmart_ConfirmStockOutGoods.spid order by q.OrderGoodsState limit 1;

@@ -40,7 +40,7 @@ begin
                                               where s.spid = d.spid and h.fdbs = store.fdbs order by s.hwshl desc limit 1), '')
     from SmartPleaseGoodsDetail d where d.djbh = number;
 
-    update SmartQuoteGoodsSumList q set OrderGoodsState = '2已请货'
+    update SmartQuoteGoodsSumList q set OrderGoodsState = '2已在途'
     from SmartPleaseGoodsDetail d where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货';
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid;
 end $$;
