@@ -156,12 +156,17 @@ std::shared_ptr<pg_result> Database::answer()
     QElapsedTimer time;
     time.start();
     bool cancelled = false, hasAsked = false;
+    qint64 lastAsked = 0;
     while (PQisBusy(server())) {
         pollfd socket { PQsocket(server()), POLLIN, 0 };
-        if (poll(&socket, 1, whileWaiting ? 50 : -1) > 0) {
-            if (!PQconsumeInput(server()))
-                break;
-        } else if (whileWaiting && !cancelled && (hasAsked = true) && !whileWaiting(int(time.elapsed()))) {
+        const bool hears = poll(&socket, 1, whileWaiting ? 50 : -1) > 0;
+        if (hears && !PQconsumeInput(server()))
+            break;
+        if (!whileWaiting || cancelled || (hears && time.elapsed() - lastAsked < 50)) // many rows come without a rest
+            continue;
+        hasAsked = true;
+        lastAsked = time.elapsed();
+        if (!whileWaiting(int(lastAsked))) {
             const std::unique_ptr<PGcancel, void (*)(PGcancel *)> cancel(PQgetCancel(server()), PQfreeCancel);
             char why[256];
             cancelled = cancel && PQcancel(cancel.get(), why, sizeof why);

@@ -9,11 +9,13 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr std::chrono::seconds rest(10); // after it the connection is given back
+const QString longest = u"600s"_s; // that a statement may take
 
 Rows answerOf(Database &database, const SideQuery::Question &question)
 {
     Rows rows;
     database.transaction([&] {
+        database.run(u"set local statement_timeout = '%1'"_s.arg(longest));
         if (question.before.isEmpty())
             database.run(u"set transaction read only"_s);
         else
@@ -149,5 +151,5 @@ void SideQuery::finish(const Task &task, const Rows &rows, const std::exception_
     if (!problem)
         task.then(rows);
     else if (onFailed)
-        onFailed(problem);
+        onFailed(task.place, problem);
 }

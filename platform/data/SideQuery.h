@@ -26,7 +26,7 @@ public:
     void stop(); // nobody gets an answer
     bool isBusy() const { return !m_wanted.isEmpty(); }
 
-    std::function<void(const std::exception_ptr &problem)> onFailed;
+    std::function<void(int place, const std::exception_ptr &problem)> onFailed;
 
 private:
     struct Task

@@ -62,7 +62,7 @@ private slots:
             create function hear(word text) returns void language sql as 'insert into heard values (word)';)");
         SideQuery side(shop.connection());
         int failed = 0;
-        side.onFailed = [&](const std::exception_ptr &) { ++failed; };
+        side.onFailed = [&](int, const std::exception_ptr &) { ++failed; };
         side.ask(1, { u"insert into heard values ('secretly') returning word"_s }, [](const Rows &) {});
         QTRY_VERIFY(!side.isBusy());
         QCOMPARE(failed, 1);
