@@ -48,13 +48,13 @@ insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime
 select 'ZWWW' || lpad((f.serial + 50000 + bill * 10 + line)::text, 10, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), line, 'XSL', spid, 'HWI00000001',
        '{B' || spid || '}', 'B' || n % 1000, rq, '12:00:00', s.shl, s.shl * cost, cost, je, je, je - s.shl * cost, had, had * cost, had, had * cost, '收款员', '零售'
 from (select s.*, round(s.shl * s.dj / 1.13, 2) as je, r.shl - sum(s.shl) over (partition by s.spid order by s.bill, s.line) as had
-      from sold s join received r using (spid)) s, first_number f;
+      from sold s join received r using (spid)) s, first_number f order by bill, line;
 select setval('ledger_serial', (select serial + 50000 + 2000010 from first_number)) \g /dev/null
 
 insert into retmxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, ysje, sshje, je, she, chbdj, chbje, ml, hw, GuidPiCi, pihao, djbh, xiaoph, rq, shlv, sktid, xshy)
 select 'POS9' || lpad(bill::text, 7, '0'), line, spid, spbh, spmch, shl, dj, dj, shl * dj, shl * dj, je, shl * dj - je, cost, shl * cost, je - shl * cost,
        'HWI00000001', '{B' || spid || '}', 'B' || n % 1000, 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), rq, 13, 'LSB', '尹小满'
-from (select *, round(shl * dj / 1.13, 2) as je from sold) s;
+from (select *, round(shl * dj / 1.13, 2) as je from sold) s order by bill, line;
 insert into retmast (lshh, djbh, xiaoph, djlx, sktid, rq, ontime, shky, ysje, sshje, shkje, moling, yhje, fdbs, cardid)
 select 'POS9' || lpad(bill::text, 7, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), '810', 'LSB', min(rq), '12:00:00', '收款员',
        sum(shl * dj), sum(shl * dj), sum(shl * dj), 0, 0, 'WWW', case when bill % 3 = 0 then 'CIB' || lpad(bill::text, 8, '0') else '' end

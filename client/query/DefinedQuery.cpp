@@ -52,15 +52,19 @@ QueryBox boxOf(const Rows::Row &row, const Session &session)
 
 QueryPage pageOf(const Rows::Row &row, const QString &id)
 {
+    const QString rows = row.text(u"zdysqls"), details = row.text(u"zcxsqls");
     QueryPage page{ .title = row.text(u"pagecap"),
-        .lists
-        = { { .statement = row.text(u"zdysqls"), .layout = { KeptLayout::OwnColumns, id + row.text(u"pageid") } } },
+        .lists = { { .statement = rows,
+            .layout = { KeptLayout::OwnColumns, id + row.text(u"pageid") },
+            .failure = u"查询数据集sql语句出错C_Array_DataSet[v].Open,请检查后改正,还有可能是数据量太大超时引起的："_s
+                + rows } },
         .report = id + u'_' + row.text(u"printname") };
-    if (row.text(u"havezcx") == u"Y" && !row.text(u"zcxsqls").isEmpty())
-        page.lists += { .statement = row.text(u"zcxsqls"),
+    if (row.text(u"havezcx") == u"Y" && !details.isEmpty())
+        page.lists += { .statement = details,
             .layout = { KeptLayout::OwnColumns, id + row.text(u"datasetid") + u"_zcx"_s },
             .title = u"的明细"_s,
-            .follows = true };
+            .follows = true,
+            .failure = u"数据集滚动时，查询子数据集sql语句出错,请检查后改正："_s + details };
     return page;
 }
 
@@ -80,8 +84,13 @@ QueryKind definedQuery(Session &session, const QString &id, const QString &funct
              select p.*, l.labtitle as caption from queryfmx p
              left join queryfmx l on l.queryid = p.queryid and l.lx = 'L' and l.paraid = p.paraid
              where p.queryid = :id and p.lx = 'P' order by p.fieldtaborder)"_s,
-             query))
+             query)) {
+        const QString name = row.text(u"paraid");
+        if (std::any_of(kind.boxes.cbegin(), kind.boxes.cend(),
+                [&](const QueryBox &box) { return box.field.name.compare(name, Qt::CaseInsensitive) == 0; }))
+            throw Refused::titled(u"错误提示"_s, u"创建控件时，控件名字重复，请检查查询汇总查询字段名字是否重复！"_s);
         kind.boxes += boxOf(row, session);
+    }
     for (const Rows::Row row : session.database().run(uR"(
              select p.pageid, p.pagecap, p.datasetchn as printname, s.datasetid, s.zdysqls, s.havezcx, s.zcxsqls
              from qrpage p join queryset s using (queryid, datasetid) where p.queryid = :id order by s.datasetid)"_s,

@@ -14,11 +14,15 @@
 
 using namespace Qt::StringLiterals;
 
+static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
+
 void QueryWindow::obey(const QString &command)
 {
     if (command == u"query") {
         run();
         grid().view()->setFocus();
+    } else if (command == u"refresh") {
+        refresh();
     } else if (command == u"document") {
         openDocument();
     } else if (command == u"ledger") {
@@ -35,8 +39,13 @@ void QueryWindow::obey(const QString &command)
         storeLayouts();
     } else if (command == u"calculator") {
         startCalculator(m_session);
+    } else if (command == u"tool") {
+        const Dataset *const goods = rowWith(u"spbh");
+        if (!goods)
+            throw Refused(noGoods);
+        startGoodsTool(goods->text(u"spbh"));
     } else if (command == u"leave") {
-        close();
+        leave();
     } else if (m_kind.onCommand) {
         m_kind.onCommand(*this, command);
     }
@@ -106,7 +115,7 @@ void QueryWindow::openLedger()
         return showGoodsLedger(this, m_session, goods->text(u"spid"));
     const Dataset *const goods = rowWith(u"spbh");
     if (!goods)
-        throw Refused(u"查询方案里sql语句确实药品内码和药品编号字段"_s);
+        throw Refused(noGoods);
     const Rows found = m_session.database().run(
         u"select spid from spkfk where spbh = :spbh"_s, { { u"spbh"_s, goods->text(u"spbh") } });
     showGoodsLedger(this, m_session, found.first().text(u"spid"));

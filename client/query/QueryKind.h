@@ -20,6 +20,7 @@ struct QueryBox
     QString fills = {}; // the column of a picked row that comes here; without it the one of its name
     QString notFound = QStringLiteral("没有可选记录，记录数为零！");
     QString missing = {}; // the refusal when it is empty
+    QString entered = {}; // the command that Enter in it gives; without one it goes on to the next box
 };
 
 struct QueryList
@@ -27,18 +28,21 @@ struct QueryList
     enum Place { Below, Beside }; // the list before it
 
     QString statement; // :names are boxes, username, zydengji, fdbs, mkbh, clientid
+    QString atOpening = {}; // what it shows until 查询
     KeptLayout layout;
     QList<GridColumn> columns = {}; // until somebody arranges them
     QString title = {};
     bool follows = false; // the current row of the list before it: :spid is its column, :hz_rq the box rq
     Place place = Below;
     int height = 0; // in rows; 0: shares what is left
+    int width = 0; // in pixels, of one with another beside it; 0: shares what is left
     bool isFigures = false; // its one row is shown as labelled values
     QStringList unsummed = {}; // balances that run from row to row
     QString before = {}; // a function that fills what the statement reads; without it nothing can be written
     QString taken = QStringLiteral("document"); // the command that Enter and a double click give
     QStringList key = {}; // tells the rows apart: the same one stays current when they are read again
     QString table = {}; // where typed cells are stored, by the key
+    QString failure = {}; // told when the statement is wrong
 };
 
 struct QueryPage
@@ -55,15 +59,19 @@ struct QueryKind
     QString title;
     QList<QueryBox> boxes = {};
     QList<QueryPage> pages;
-    // Known names: query document ledger summary export preview design columns calculator leave.
+    // Known names: query refresh document ledger summary export preview design columns calculator tool leave. 刷新
+    // shows the lists as at opening.
     QList<Command> commands = usualCommands();
     int opensAt = 0; // a page
     bool runsAtOnce = false; // when it opens, and at Enter in any box
+    bool readsPageInFront = false; // 查询 leaves the others as they are
     ReportCode report = {};
     ReportFolder reportFiles = {}; // in place of the code
     QString exportRight = {}; // the function of the menu whose 30001 it needs
     Values given = {}; // what nobody types, as the goods of a ledger; boxes of these names show it
+    std::function<void(QueryWindow &window)> onOpened = {}; // for rules of typed cells, colours, entries of menus ...
     std::function<void(QueryWindow &window)> beforeRun = {}; // may ask, and refuse
+    std::function<void(QueryWindow &window)> onRead = {}; // the page in front has its rows
     std::function<void(QueryWindow &window, const QString &command)> onCommand = {}; // of other names
 
     static QList<Command> usualCommands();

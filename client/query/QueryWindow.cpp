@@ -78,7 +78,7 @@ QList<Command> QueryKind::usualCommands()
         { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },
         { .caption = u"打印设置"_s, .name = u"design"_s },
         { .caption = u"设置网格宽度"_s, .name = u"columns"_s, .startsGroup = true },
-        { .caption = u"计算机(F5)"_s, .name = u"calculator"_s },
+        { .caption = u"计算机(F5)"_s, .name = u"calculator"_s }, { .caption = u"外部接口"_s, .name = u"tool"_s },
         { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } };
 }
 
@@ -109,14 +109,22 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     connect(&m_rest, &QTimer::timeout, this, [this] { guarded(this, [this] { readPage(); }); });
     m_tick.setInterval(1000);
     connect(&m_tick, &QTimer::timeout, this, [this] { sayBusy(); });
-    m_side.onFailed = [this](const std::exception_ptr &problem) {
-        sayBusy();
-        guarded(this, [&] { std::rethrow_exception(problem); });
-    };
+    m_side.onFailed
+        = [this](int place, const std::exception_ptr &problem) { tellFailure(*m_lists.at(place), problem); };
     const bool asksFirst = m_fields && !m_kind.boxes.constFirst().field.readOnly;
     setFocusProxy(asksFirst ? m_fields->fields().constFirst()->widget() : grid().view());
+    if (m_kind.onOpened)
+        m_kind.onOpened(*this);
     if (m_kind.runsAtOnce)
-        run();
+        refresh();
+}
+
+void QueryWindow::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayClose(this, [this] { settle(); }));
+    if (event->isAccepted())
+        for (const std::unique_ptr<List> &list : m_lists)
+            list->rows->cancel(); // what the user gives up
 }
 
 // --- the boxes ---
@@ -152,14 +160,18 @@ const QueryBox &QueryWindow::boxOf(const Field &field) const
         [&](const QueryBox &box) { return box.field.name == field.name(); });
 }
 
-bool QueryWindow::keyInBox(Field &, const QKeyEvent &key)
+bool QueryWindow::keyInBox(Field &field, const QKeyEvent &key)
 {
     if (key.key() == Qt::Key_Escape)
         return stop();
-    const bool runs = m_kind.runsAtOnce && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);
-    if (runs)
-        obey(u"query"_s);
-    return runs;
+    QString command = boxOf(field).entered;
+    if (command.isEmpty() && m_kind.runsAtOnce)
+        command = u"query"_s;
+    if (command.isEmpty() || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+        return false;
+    m_fields->collect();
+    obey(command);
+    return true;
 }
 
 // Lets the user choose among what a stored list has for the text of a box. One row alone is taken at once.
@@ -177,22 +189,29 @@ void QueryWindow::pick(Field &field, const QString &name)
     }
     if (chosen.isEmpty())
         throw Refused();
-    for (const QueryBox &box : m_kind.boxes)
-        if (const QString column = box.fills.isEmpty() ? box.field.name : box.fills; found.has(column))
-            m_fields->setText(box.field.name, chosen.first().value(column).toString().trimmed());
+    const auto columnOf = [](const QueryBox &box) { return box.fills.isEmpty() ? box.field.name : box.fills; };
+    for (const QueryBox &box : m_kind.boxes) {
+        const bool isAnother = box.field.name != field.name() && columnOf(box) == columnOf(boxOf(field)); // 调出, 调入
+        if (!isAnother && found.has(columnOf(box)))
+            m_fields->setText(box.field.name, chosen.first().value(columnOf(box)).toString().trimmed());
+    }
+}
+
+void QueryWindow::checkBoxes() const
+{
+    for (const QueryBox &box : m_kind.boxes) {
+        if (box.missing.isEmpty() || !m_fields->text(box.field.name).isEmpty())
+            continue;
+        m_fields->focus(*m_fields->field(box.field.name));
+        throw Refused(box.missing);
+    }
 }
 
 Values QueryWindow::asked() const
 {
     Values values = m_kind.given;
-    for (const QueryBox &box : m_kind.boxes) {
-        const QString text = m_fields->text(box.field.name);
-        if (text.isEmpty() && !box.missing.isEmpty()) {
-            m_fields->focus(*m_fields->field(box.field.name));
-            throw Refused(box.missing);
-        }
-        values.set(box.field.name, shaped(text, box.matches));
-    }
+    for (const QueryBox &box : m_kind.boxes)
+        values.set(box.field.name, shaped(m_fields->text(box.field.name), box.matches));
     return values;
 }
 
@@ -219,6 +238,9 @@ QWidget *QueryWindow::makePage(int page)
                 row->setFixedHeight(widget->sizeHint().height());
         }
         row->addWidget(widget);
+        row->setStretchFactor(row->count() - 1, kind.width > 0 ? 0 : 1);
+        if (kind.width > 0)
+            widget->resize(kind.width, widget->height()); // where the splitter begins
         m_lists.push_back(std::move(list));
     }
     return rows;
@@ -266,6 +288,9 @@ void QueryWindow::makeGrid(List &list)
         list.rows->setTarget(list.kind->table, list.kind->key);
     list.grid->onTaken = [this, &list] { obey(list.kind->taken); };
     list.grid->onKey = [this](const QString &, const QKeyEvent *key) { return key->key() == Qt::Key_Escape && stop(); };
+    for (const QString &command : { u"document"_s, u"ledger"_s, u"summary"_s, u"export"_s })
+        if (QAction *const action = commands().action(command))
+            list.grid->addAction(action);
 
     connect(list.rows, &Dataset::currentRowChanged, this, [this, leader = &list] {
         if (leader->rows->has(u"spbsm")) // the code of a device, too long for its column
@@ -273,29 +298,61 @@ void QueryWindow::makeGrid(List &list)
         for (const std::unique_ptr<List> &other : m_lists) {
             if (other->leader != leader)
                 continue;
-            other->isStale = true;
+            other->state = List::Stale;
             m_rest.start();
         }
     });
+}
+
+void QueryWindow::settle()
+{
+    for (const std::unique_ptr<List> &list : m_lists)
+        list->rows->settle();
 }
 
 void QueryWindow::run()
 {
     if (m_fields)
         m_fields->collect();
-    for (const std::unique_ptr<List> &list : m_lists)
-        list->rows->settle(); // a cell that is still being typed
-    const Values values = asked();
+    settle();
+    checkBoxes();
     if (m_kind.beforeRun)
         m_kind.beforeRun(*this);
-    m_asked = values;
+    readLists(false);
+}
+
+void QueryWindow::refresh()
+{
+    settle();
+    readLists(true);
+}
+
+void QueryWindow::readLists(bool asAtOpening)
+{
+    const Values values = asked();
     for (const std::unique_ptr<List> &list : m_lists) {
+        if (!asAtOpening && m_kind.readsPageInFront && list->page != m_pages->currentIndex())
+            continue;
+        list->statement
+            = asAtOpening && !list->kind->atOpening.isEmpty() ? list->kind->atOpening : list->kind->statement;
+        list->asked = values;
         list->current = {};
         for (const QString &column : list->kind->key)
             list->current.set(column, list->rows->value(column));
-        list->isStale = !list->leader;
         list->rows->close();
+        list->state = list->leader ? List::Read : List::Stale;
     }
+    readPage();
+}
+
+void QueryWindow::read(int list, const QString &statement, const Values &also)
+{
+    settle();
+    List &wanted = inFront(list);
+    wanted.statement = statement;
+    wanted.asked = asked();
+    wanted.asked.set(also);
+    wanted.state = List::Stale;
     readPage();
 }
 
@@ -303,23 +360,31 @@ void QueryWindow::run()
 void QueryWindow::readPage()
 {
     for (const std::unique_ptr<List> &list : m_lists) {
-        if (!list->isStale || list->page != m_pages->currentIndex())
+        if (list->state != List::Stale || list->page != m_pages->currentIndex())
             continue;
-        list->isStale = false;
+        list->state = List::Read;
         if (list->leader)
             readFollower(*list);
         else
-            ask(*list, m_asked);
+            ask(*list, list->asked);
     }
 }
 
 void QueryWindow::readFollower(List &list)
 {
-    const Dataset &leader = *list.leader->rows;
+    Dataset &leader = *list.leader->rows;
+    try {
+        list.rows->settle();
+    } catch (const Refused &) { // the user has been told, and mends what belongs to the other row
+        leader.moveTo(list.ledBy);
+        list.state = List::Read;
+        return;
+    }
+    list.ledBy = leader.currentRow();
     if (leader.isEmpty())
         return list.rows->close();
     Values values = leader.values();
-    for (const Values::Value &each : m_asked)
+    for (const Values::Value &each : std::as_const(list.asked))
         values.set(u"hz_"_s + each.name, each.value);
     list.above->setText(nameOfRow(*list.leader->grid) + u"  "_s + list.kind->title);
     ask(list, values);
@@ -328,10 +393,12 @@ void QueryWindow::readFollower(List &list)
 void QueryWindow::ask(List &list, Values values)
 {
     values.set(m_session.context()); // the login wins over a box of its name
-    for (const QString &name : parsed(list.kind->statement).names)
+    for (const QString &name : parsed(list.statement).names)
         if (!values.contains(name))
             values.set(name, QString());
-    list.question = { list.kind->statement, values, list.kind->before };
+    list.question = { list.statement, values, list.kind->before };
+    list.state = List::Asked;
+    list.rows->setReadOnly(true); // nothing is typed into what goes away
     const auto place = std::find_if(
         m_lists.cbegin(), m_lists.cend(), [&](const std::unique_ptr<List> &each) { return each.get() == &list; });
     m_side.ask(int(place - m_lists.cbegin()), list.question, [this, &list](const Rows &rows) { take(list, rows); });
@@ -348,12 +415,34 @@ void QueryWindow::take(List &list, const Rows &rows)
         if (!list.current.isEmpty())
             list.rows->locate(list.current);
     }
+    list.rows->setReadOnly(false);
+    list.state = List::Read;
     if (!list.isLaidOut)
         layOut(list);
     if (list.figures)
         for (const QString &column : rows.columns())
-            list.figures->findChild<QLabel *>(column)->setText(rows.isEmpty() ? u"0"_s : rows.first().text(column));
+            if (auto *const value = list.figures->findChild<QLabel *>(column))
+                value->setText(rows.isEmpty() ? u"0"_s : rows.first().text(column));
     sayBusy();
+    if (m_kind.onRead && !isBusy())
+        guarded(this, [this] { m_kind.onRead(*this); });
+}
+
+void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)
+{
+    list.state = List::Stopped;
+    list.rows->close();
+    sayBusy();
+    guarded(this, [&] {
+        try {
+            std::rethrow_exception(problem);
+        } catch (const DatabaseFault &fault) {
+            const bool isTyped = fault.sqlState.startsWith(u"22"); // a number or date that is none
+            if (isTyped || fault.sqlState.startsWith(u"08") || list.kind->failure.isEmpty())
+                throw;
+            throw DatabaseFault(list.kind->failure, fault.details, fault.sqlState);
+        }
+    });
 }
 
 // Only now are the columns known; after that they stay as the user has them.
@@ -386,24 +475,39 @@ void QueryWindow::layOutFigures(List &list)
 
 bool QueryWindow::stop()
 {
-    const bool wasBusy = isBusy();
+    const bool wasBusy = m_side.isBusy();
     m_side.stop();
+    for (const std::unique_ptr<List> &list : m_lists) {
+        if (list->state != List::Asked)
+            continue;
+        list->state = List::Stopped;
+        list->rows->close(); // they belong to another question
+    }
     sayBusy();
     return wasBusy;
 }
 
 void QueryWindow::sayBusy()
 {
-    if (!isBusy())
+    if (!m_side.isBusy())
         m_tick.stop();
-    const QString text
-        = isBusy() ? u"正在查询，已用%1秒，按Esc停止"_s.arg(m_since.elapsed() / 1000) : u"没有符合条件的记录"_s;
+    const QHash<List::State, QString> texts{
+        { List::Asked, u"正在查询，已用%1秒，按Esc停止"_s.arg(m_since.elapsed() / 1000) },
+        { List::Stopped, u"查询已停止"_s },
+        { List::Read, u"没有符合条件的记录"_s },
+    };
     for (const std::unique_ptr<List> &list : m_lists) {
         if (!list->grid)
             continue;
-        list->grid->setEmptyText(text);
+        list->grid->setEmptyText(texts.value(list->state));
         list->grid->view()->viewport()->update();
     }
+}
+
+QueryWindow::List &QueryWindow::inFront(int list) const
+{
+    return **std::find_if(m_lists.cbegin(), m_lists.cend(),
+        [&](const std::unique_ptr<List> &each) { return each->page == m_pages->currentIndex() && list-- == 0; });
 }
 
 QueryWindow::List &QueryWindow::listInUse() const
@@ -418,11 +522,4 @@ QueryWindow::List &QueryWindow::listInUse() const
             first = list.get();
     }
     return *first;
-}
-
-Dataset &QueryWindow::rows(int list) const
-{
-    const auto found = std::find_if(m_lists.cbegin(), m_lists.cend(),
-        [&](const std::unique_ptr<List> &each) { return each->page == m_pages->currentIndex() && list-- == 0; });
-    return *found->get()->rows;
 }

@@ -20,12 +20,20 @@ public:
     QueryWindow(Session &session, const QueryKind &kind);
 
     void run(); // 查询
-    bool isBusy() const { return m_side.isBusy(); }
+    void refresh(); // as at opening
+    // Until 查询, one of those in front shows something else. `also` has values that no box has.
+    void read(int list, const QString &statement, const Values &also = {});
+    bool stop(); // true when there was something to stop
+    bool isBusy() const { return m_side.isBusy() || m_rest.isActive(); } // rows are still to come
 
     Session &session() const { return m_session; }
     FieldGroup *fields() const { return m_fields; } // null without boxes
-    Dataset &rows(int list) const; // of the page in front, by their order there
+    Dataset &rows(int list) const { return *inFront(list).rows; } // of the page in front, by their order there
+    Grid &grid(int list) const { return *inFront(list).grid; }
     Grid &grid() const { return *listInUse().grid; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     struct List
@@ -37,10 +45,14 @@ private:
         QWidget *figures = nullptr;
         QLabel *above = nullptr; // says whose rows they are
         List *leader = nullptr;
-        bool isStale = false;
-        bool isLaidOut = false;
+        int ledBy = -1; // the row of its leader that it shows
+
+        QString statement = {}; // what it reads
+        Values asked = {}; // the boxes as they were then
         Values current = {}; // the row to go back to
         SideQuery::Question question = {}; // that its rows answer
+        enum State { Stale, Asked, Stopped, Read } state = Read;
+        bool isLaidOut = false;
     };
 
     void makeBoxes();
@@ -52,16 +64,20 @@ private:
     void pick(Field &field, const QString &scheme);
     const QueryBox &boxOf(const Field &field) const;
 
+    void settle(); // stores a cell that is still being typed
+    void checkBoxes() const;
     Values asked() const;
+    void readLists(bool asAtOpening);
     void readPage();
     void readFollower(List &list);
     void ask(List &list, Values values);
     void take(List &list, const Rows &rows);
+    void tellFailure(List &list, const std::exception_ptr &problem);
     void layOut(List &list);
     void layOutFigures(List &list);
-    bool stop();
     void sayBusy();
 
+    List &inFront(int list) const;
     List &listInUse() const; // the one with the focus, else the first of the page in front
     Report report() const;
     void storeLayouts();
@@ -75,7 +91,6 @@ private:
     FieldGroup *m_fields = nullptr;
     QTabWidget *m_pages = nullptr;
     std::vector<std::unique_ptr<List>> m_lists;
-    Values m_asked; // the boxes as they were at 查询
     QTimer m_rest; // after the keys that walk through a list
     QTimer m_tick;
     QElapsedTimer m_since;

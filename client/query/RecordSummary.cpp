@@ -74,8 +74,8 @@ struct Summary
 
 } // namespace
 
-void summarize(QWidget *at, Session &session, const Grid &grid, const SideQuery::Question &question,
-    const QString &exportRight)
+void summarize(
+    QWidget *at, Session &session, const Grid &grid, const SideQuery::Question &question, const QString &exportRight)
 {
     QList<GridColumn> texts, numbers;
     for (const GridColumn &column : grid.columns()) {

@@ -3,6 +3,8 @@
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 
+#include <QCoreApplication>
+#include <QDir>
 #include <QProcess>
 
 using namespace Qt::StringLiterals;
@@ -15,4 +17,11 @@ void startCalculator(const Session &session)
         if (!program.isEmpty() && QProcess::startDetached(program, {}))
             return;
     throw Refused(u"没有找到计算器程序。"_s);
+}
+
+void startGoodsTool(const QString &spbh)
+{
+    const QString program = QCoreApplication::applicationDirPath() + u"/picture/查询调用"_s;
+    if (!QProcess::startDetached(program, { spbh }))
+        throw Refused(u"没有找到外部接口程序："_s + QDir::toNativeSeparators(program));
 }

@@ -72,6 +72,15 @@ FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 
 void Page::setContent(QWidget *content) { m_rows->addWidget(content, 1); }
 
+void Page::leave()
+{
+    QWidget *whole = this;
+    for (QWidget *each = this; !each->isWindow() && each->parentWidget(); each = each->parentWidget())
+        if (dynamic_cast<Page *>(each->parentWidget()))
+            whole = each->parentWidget();
+    whole->close();
+}
+
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {
     const auto loses = [window](const QString &reason) {

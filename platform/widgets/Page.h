@@ -15,6 +15,7 @@ public:
     void setCommands(const QList<Command> &commands); // with their toolbar
     FieldGroup &addFields(const QList<FieldSpec> &fields); // above the work
     void setContent(QWidget *content); // gets all the room that is left
+    void leave(); // closes the whole window, also from a page inside it
 
 private:
     Commands m_commands;

@@ -22,6 +22,8 @@ void registerQueries(Modules &modules)
     add(u"CaXun_History_KuCun"_s, stockOfTheDay);
     add(u"CaXun_shpdpfx"_s, singleProduct);
     add(u"CaXun_xsphb_frm"_s, salesRanking);
+    add(u"KuCun_Whole_Frm"_s, totalStock);
+    add(u"djcaxun_hwdb_frm"_s, locationTransfers);
     for (const QString &name : businessReports())
         modules.add(name, [name](Session &session, const ModuleCall &) {
             return new QueryWindow(session, businessReport(session, name));

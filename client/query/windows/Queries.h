@@ -14,6 +14,8 @@ QueryKind stockByBatch(Session &session);
 QueryKind stockOfTheDay(Session &session); // 商品历史库存查询
 QueryKind singleProduct(Session &session);
 QueryKind salesRanking(Session &session);
+QueryKind totalStock(Session &session);
+QueryKind locationTransfers(Session &session);
 
 // The reports on what was sold and moved today or since the month was closed, by the names of their modules.
 QStringList businessReports();

@@ -1,5 +1,5 @@
-#include "client/query/windows/Queries.h"
 #include "client/definitions/Scheme.h"
+#include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;

@@ -1,7 +1,7 @@
 -- The sales ranking of a period, by amount, quantity or margin. The window reads the rows of its own connection.
 create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '', SortFieldName text default 'xshe',
                                            ParamValue text default '', fdbs text default '', mkbh text default 'A') returns void
-language plpgsql as $$
+language plpgsql set work_mem = '64MB' as $$
 begin
     if SortFieldName not in ('xshe', 'xsshl', 'ml') then
         perform refuse(1, format('不能按“%s”排序，请选择销售额、销售数量或销售毛利', SortFieldName));

@@ -94,10 +94,9 @@ private slots:
                 continue;
             ++opened;
             QueryWindow &query = open(function.text(u"RunModuleName"), function.text(u"RunPara"));
-            if (query.fields() && query.fields()->field(u"spbh"))
-                query.fields()->setText(u"spbh", u"01020003"_s);
-            if (query.fields() && query.fields()->field(u"found"))
-                query.fields()->setText(u"found"_s, u"69"_s);
+            if (query.fields())
+                query.fields()->setValues({ { u"spbh"_s, u"01020003"_s }, { u"found"_s, u"69"_s },
+                    { u"dchwname"_s, u"合格品库"_s }, { u"drhwname"_s, u"营业大厅"_s } });
             query.run();
             for (int page = 0; page < pages(query).count(); ++page) {
                 pages(query).setCurrentIndex(page);
@@ -107,7 +106,7 @@ private slots:
             picture(window.get(), function.text(u"RunModuleName") + function.text(u"RunPara"));
             leave(query);
         }
-        QCOMPARE(opened, 17);
+        QCOMPARE(opened, 19);
     }
 
     // From the boxes to a row, its details, the ledger of its goods, and a document over that.
@@ -192,6 +191,108 @@ private slots:
         press(u"Return"_s);
         QTRY_COMPARE(query.rows(1).count(), 1);
         leave(query);
+    }
+
+    // Records at the left, at the right the lines of the current one, which are filled in.
+    void linesAreTypedIntoBesideTheirRecords()
+    {
+        shop.database().runScript(R"(
+            insert into GSP_kcyh_hz (djbh, FangAnName) values ('YH1', '一月'), ('YH2', '二月');
+            insert into GSP_kcyh_mxls (djbh, spbh, spmch, shl) select djbh, '0' || n, '商品' || n, n
+            from GSP_kcyh_hz cross join generate_series(1, 3) n;)");
+        QueryKind kind{ .title = u"养护记录"_s,
+            .pages = { { .lists
+                = { { .statement = u"select djbh, FangAnName from GSP_kcyh_hz order by djbh desc"_s,
+                        .layout = { KeptLayout::Schemes, u"GSP_kcyh_hz"_s },
+                        .title = u"记录"_s,
+                        .width = 300,
+                        .key = { u"djbh"_s } },
+                    { .statement
+                        = u"select RowID, djbh, spbh, spmch, shl, YangHuCuoShi from GSP_kcyh_mxls where djbh = :djbh order by RowID"_s,
+                        .layout = { KeptLayout::OwnColumns, u"records"_s },
+                        .columns = { { u"spbh"_s, u"编号"_s }, { u"spmch"_s, u"名称"_s },
+                            { .field = u"YangHuCuoShi"_s, .title = u"养护措施"_s, .width = 200, .editable = true } },
+                        .follows = true,
+                        .place = QueryList::Beside,
+                        .key = { u"RowID"_s },
+                        .table = u"GSP_kcyh_mxls"_s } } } },
+            .runsAtOnce = true,
+            .onOpened = [](QueryWindow &window) {
+                Dataset &lines = window.rows(1);
+                lines.beforePost = [&lines] {
+                    if (lines.text(u"YangHuCuoShi") == u"无")
+                        throw Refused(u"请写明措施"_s);
+                };
+            } };
+        auto *const query = new QueryWindow(session, kind);
+        window->show(query, u"养护记录"_s);
+        QTRY_COMPARE(query->rows(1).count(), 3);
+        QTRY_VERIFY(!query->isBusy());
+        const auto measures = [&] {
+            return value(
+                u"select string_agg(djbh || spbh || YangHuCuoShi, ' ') from GSP_kcyh_mxls where YangHuCuoShi <> ''"_s);
+        };
+
+        query->grid(1).view()->setFocus();
+        query->grid(1).setCurrentField(u"YangHuCuoShi"_s);
+        type(u"通风"_s);
+        press(u"Return"_s);
+        type(u"除湿"_s);
+        click(query->grid(0).view()->viewport(), { 20, 39 }); // the other record
+        QTRY_COMPARE(query->rows(1).text(u"djbh"), u"YH1"_s);
+        QCOMPARE(measures(), u"YH201通风 YH202除湿"_s);
+        picture(window.get(), u"records"_s);
+
+        query->grid(1).view()->setFocus();
+        type(u"无"_s);
+        {
+            const Answer refusal(u"请写明措施"_s);
+            click(query->grid(0).view()->viewport(), { 20, 13 });
+            QTest::qWait(300);
+        }
+        QCOMPARE(query->rows(0).text(u"djbh"), u"YH1"_s); // where the line is that has to be mended
+        QCOMPARE(query->rows(1).text(u"YangHuCuoShi"), u"无"_s);
+        {
+            const Answer stays(u"仍要退出吗"_s, u"Escape"_s);
+            query->close();
+        }
+        {
+            const Answer goes(u"仍要退出吗"_s, u"Left, Return"_s);
+            leave(*query);
+        }
+        QCOMPARE(measures(), u"YH201通风 YH202除湿"_s);
+    }
+
+    void aQueryIsStopped()
+    {
+        auto *const query = new QueryWindow(session,
+            { .title = u"慢"_s,
+                .boxes = { { .field = { .name = u"seconds"_s, .caption = u"秒"_s }, .start = u"60"_s } },
+                .pages = { { .lists = { { .statement = u"select 1 as shl from pg_sleep(:seconds ::integer)"_s,
+                                 .layout = { KeptLayout::OwnColumns, u"slow"_s },
+                                 .failure = u"语句有错"_s } } } } });
+        window->show(query, u"慢"_s);
+        const auto asleep = [&] {
+            return value(
+                u"select count(*) from pg_stat_activity where query like 'select 1 as shl%' and state = 'active' "
+                "and datname = current_database()"_s)
+                .toInt();
+        };
+        press(u"Return"_s);
+        QTRY_COMPARE(asleep(), 1);
+        press(u"Escape"_s);
+        QVERIFY(!query->isBusy());
+        QTRY_COMPARE(asleep(), 0);
+        query->fields()->setText(u"seconds", u"0"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query->rows(0).count(), 1);
+        {
+            const Answer wrong(u"语句有错"_s);
+            query->read(0, u"select 1 as shl from nowhere"_s);
+            QTRY_VERIFY(!query->isBusy());
+        }
+        QVERIFY(query->rows(0).isEmpty());
+        leave(*query);
     }
 
     void goodsAreFoundByTheirName()

@@ -1,0 +1,147 @@
+// How long queries take in a shop with 2,000,000 sold lines, and whether their windows stay alive meanwhile. The shop
+// is made by bench/shop.sql; its server's folder or address and its name are the arguments.
+
+#include "bench/GoodsShop.h"
+#include "client/definitions/Scheme.h"
+#include "client/query/QueryWindow.h"
+#include "client/query/windows/Queries.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+
+#include <QApplication>
+#include <QTimer>
+
+namespace {
+
+void show(QueryWindow &window)
+{
+    window.resize(1170, 626);
+    window.show();
+}
+
+void waitFor(const std::function<bool()> &isDone)
+{
+    while (!isDone())
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+}
+
+// From 查询 until the rows are painted, beside the statement alone.
+void ask(const QString &what, QueryWindow &window, Database &database, const QString &bare, const Values &values)
+{
+    show(window);
+    const double ours = measured([&](int) {
+        window.run();
+        waitFor([&] { return !window.isBusy(); });
+        window.repaint();
+    });
+    report(what, ours, measured([&](int) { database.run(bare, values); }));
+}
+
+// The longest time for which the window didn't answer.
+class Pauses
+{
+public:
+    Pauses()
+    {
+        m_time.start();
+        m_timer.callOnTimeout([this] { m_longest = qMax(m_longest, m_time.restart()); });
+        m_timer.start(1);
+    }
+    void report(const QString &what) const
+    {
+        QTextStream(stdout) << what.leftJustified(44) << QString::number(m_longest).rightJustified(8)
+                            << " ms at most without an answer, " << megabytes() << " MB\n";
+    }
+
+private:
+    QTimer m_timer;
+    QElapsedTimer m_time;
+    qint64 m_longest = 0;
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    if (qEnvironmentVariableIsEmpty("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    applyLook(application);
+    if (argc != 3)
+        return 1;
+    Database database({ .host = QString::fromLocal8Bit(argv[1]),
+        .database = QString::fromLocal8Bit(argv[2]),
+        .user = u"shop"_s,
+        .password = {} });
+    IniFile ini{ {} };
+    Session session(database, ini);
+    User user;
+    user.name = u"王丽华"_s;
+    user.level = u"总部"_s;
+    session.setUser(user);
+
+    const QDate today = session.now().date(), month(today.year(), today.month(), 1);
+    const QString yearAgo = today.addYears(-1).toString(Qt::ISODate);
+    const Values lastMonth{ { u"start_rq"_s, month.addMonths(-1).toString(Qt::ISODate) },
+        { u"end_rq"_s, month.addDays(-1).toString(Qt::ISODate) } };
+
+    {
+        QueryWindow ledger(session, goodsMovements(session));
+        ledger.fields()->setValues({ { u"start_rq"_s, yearAgo }, { u"spbh"_s, u"88000099"_s } });
+        ask(u"the ledger of an article, a year"_s, ledger, database,
+            u"select k.* from splsk k join spkfk g on g.spid = k.spid where g.spbh = '88000099' and k.rq >= :from order by k.plh"_s,
+            { { u"from"_s, yearAgo } });
+    }
+    {
+        QueryWindow ranking(session, salesRanking(session));
+        ranking.fields()->setValues(lastMonth);
+        ask(u"what sold best in a month"_s, ranking, database,
+            u"select spid, sum(chkshl), sum(xshe) as xshe, sum(chkje), sum(ml) from splsk where djbh like 'XS%' "
+            "and rq between :start_rq and :end_rq group by spid order by 3 desc"_s,
+            lastMonth);
+    }
+    {
+        QueryWindow stock(session, totalStock(session));
+        ask(u"the stock of all articles"_s, stock, database, schemeOf(database, u"spkfjc2"_s).statement,
+            { { u"v_get"_s, QString() } });
+    }
+    const QueryKind lines{ .title = u"splsk"_s,
+        .pages
+        = { { .lists = { { .statement
+                  = u"select k.rq, k.djbh, g.spmch, k.chkshl, k.chkje, k.xshe, k.ml, k.spid from splsk k join spkfk g "
+                    "on g.spid = k.spid order by k.plh"_s,
+                  .layout = { KeptLayout::OwnColumns, u"bench"_s } } } } } };
+    {
+        QueryWindow all(session, lines);
+        show(all);
+        const Pauses pauses;
+        all.run();
+        waitFor([&] { return !all.isBusy(); });
+        all.repaint();
+        QApplication::processEvents();
+        pauses.report(u"%1 lines shown"_s.arg(all.rows(0).count()));
+    }
+    {
+        QueryWindow stopped(session, lines);
+        show(stopped);
+        const Pauses pauses;
+        stopped.run();
+        QElapsedTimer time;
+        time.start();
+        waitFor([&] { return time.elapsed() > 500; });
+        stopped.stop();
+        time.restart();
+        const auto works = [&] {
+            return database
+                       .run(u"select count(*) as n from pg_stat_activity where query like '%splsk k join%' and state = "
+                            u"'active' "
+                            "and pid <> pg_backend_pid()"_s)
+                       .first()
+                       .integer(u"n")
+                > 0;
+        };
+        waitFor([&] { return !works(); });
+        pauses.report(u"stopped, gone from the server after %1 ms"_s.arg(time.elapsed()));
+    }
+}

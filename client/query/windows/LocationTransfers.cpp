@@ -1,0 +1,49 @@
+#include "client/query/windows/Queries.h"
+#include "client/shell/Session.h"
+
+using namespace Qt::StringLiterals;
+
+static const QString documents = uR"(
+    select d.rq, d.djbh, o.huowname as dchwname, i.huowname as drhwname, d.dbje, d.ml, d.username, d.bm, d.ywy, d.ontime,
+           t.lxmch as djlx
+    from dbhz d join huoweizl o on o.hw = d.dchw join huoweizl i on i.hw = d.drhw left join djlxfa t on t.djlx = d.djlx
+    where o.huowname = :dchwname and i.huowname = :drhwname and d.rq between :start_rq and :end_rq
+    order by d.rq, d.djbh)"_s;
+
+static const QString lines = uR"(
+    select g.spbh, g.spmch, g.shpgg, g.shpchd, m.dw, m.shl, m.chbdj, m.dbdj, m.dbje, m.ml, m.spid
+    from dbmx m join spkfk g on g.spid = m.spid where m.djbh = :djbh order by m.dj_sort, m.dj_sn)"_s;
+
+QueryKind locationTransfers(Session &session)
+{
+    const auto day = [&](const QString &name, const QString &caption, const QDate &start) {
+        return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Date, .width = 3 },
+            .start = start.toString(Qt::ISODate) };
+    };
+    const auto location = [](const QString &name, const QString &caption, const QString &missing) {
+        return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Picked, .width = 3 },
+            .pick = u"HW"_s,
+            .pickWhenLeft = u"HW"_s,
+            .fills = u"huowname"_s,
+            .missing = missing };
+    };
+    const QDate today = session.now().date(), begins(today.year(), today.month(), 1);
+    return { .title = u"货位调拨查询"_s,
+        .boxes = { day(u"start_rq"_s, u"开始日期："_s, begins),
+            day(u"end_rq"_s, u"终止日期："_s, begins.addMonths(1).addDays(-1)),
+            location(u"dchwname"_s, u"调出货位："_s, u"请确定调出货位名称"_s),
+            location(u"drhwname"_s, u"调入货位："_s, u"请确定调入货位名称"_s) },
+        .pages = { { .lists
+            = { { .statement = documents, .layout = { KeptLayout::OwnColumns, u"dbhz"_s }, .title = u"调拨单据汇总"_s },
+                { .statement = lines,
+                    .layout = { KeptLayout::OwnColumns, u"dbmx"_s },
+                    .title = u"对应调拨单据明细"_s,
+                    .follows = true } },
+            .printed = 1 } },
+        .commands = { { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
+            { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设置"_s, .name = u"design"_s },
+            { .caption = u"关闭(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
+        .reportFiles = { u"print_report/Other_Report"_s, u"hwdb_"_s } };
+}
