@@ -112,7 +112,8 @@ int workWith(IniFile &ini, SystemLog &log)
     MiddlewareSettings::FileKey = session.setting(u"系统信息"_s, u"中间件配置密钥"_s).toLatin1();
     MiddlewareSettings::prepare(dataFolder());
     ClientMiddleware middleware; // a shop that works alone doesn't connect
-    middleware.start(dataFolder(), [](const QString &text, const QString &title) { tell(nullptr, text, Sign::Info, title); });
+    middleware.start(
+        dataFolder(), [](const QString &text, const QString &title) { tell(nullptr, text, Sign::Info, title); });
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)
@@ -162,5 +163,7 @@ int main(int argc, char **argv)
     applyLook(application);
     int result = 1;
     runToItsEnd([&] { result = run(); });
+    if (application.property("startsAgain").toBool())
+        QProcess::startDetached(application.applicationFilePath(), application.arguments().sliced(1));
     return result;
 }

@@ -388,16 +388,25 @@ void TClientMainFrm::ShowGspWarnings()
         tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
 }
 
+void TClientMainFrm::startAgain()
+{
+    m_startsAgain = true;
+    QTimer::singleShot(0, this, &QWidget::close);
+}
+
 void TClientMainFrm::closeEvent(QCloseEvent *event)
 {
     event->ignore();
-    if (!ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
+    if (!m_startsAgain && !ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
         return;
     for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) { // a closed one goes only later
         rzpgcntrl_Main->setCurrentIndex(page); // one that asks is seen
-        if (!rzpgcntrl_MainClose(page))
+        if (!rzpgcntrl_MainClose(page)) {
+            m_startsAgain = false;
             return;
+        }
     }
+    qApp->setProperty("startsAgain", m_startsAgain); // when this run has ended
     guarded(this, [this] {
         if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)
             openModule(u"VZDataBackupForm"_s, u"数据备份"_s);

@@ -20,6 +20,7 @@ public:
     void show(QWidget *window, const QString &caption) override;
     using QWidget::show;
     void openModule(const QString &name, const QString &caption, const QString &parameter = {}) override;
+    void startAgain() override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -49,4 +50,5 @@ private:
     QTabWidget *rzpgcntrl_Main;
     bool m_isClassic = true; // the menu is shown
     bool m_isOpening = false;
+    bool m_startsAgain = false;
 };

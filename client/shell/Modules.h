@@ -50,6 +50,8 @@ public:
     virtual void show(QWidget *window, const QString &caption) = 0;
     // A module without a menu entry, by its name. Refuses when there is none.
     virtual void openModule(const QString &name, const QString &caption, const QString &parameter = {}) = 0;
+    // For the next user: the program ends, unless an open window wants to stay, and comes back with its login.
+    virtual void startAgain() = 0;
 
     // The one that a window or dialog belongs to; null when it stands alone.
     static Workplace *of(QWidget *window);

@@ -101,7 +101,8 @@ create table if not exists tmp_pos_mxls (
     sale_plh integer default 0,
     huiytj2 numeric default 0,
     huiytj3 numeric default 0,
-    kcshl text default ''
+    kcshl text default '',
+    is_gaijia text default '否'  -- the cashier has set the price: no offer changes it
 );
 comment on table tmp_pos_mxls is 'Their lines';
 create index if not exists tmp_pos_mxls_bill on tmp_pos_mxls (lshh, plh);
@@ -296,7 +297,9 @@ create table if not exists gz_pos_mast (
     jifen numeric default 0,
     yshname text default '',
     zhyysh text default '',
-    chfdjbh text default ''
+    chfdjbh text default '',
+    koul numeric default 100,
+    copys numeric default 1
 );
 comment on table gz_pos_mast is 'Suspended bills';
 
@@ -350,6 +353,7 @@ create table if not exists gz_pos_mxls (
     drug_ent_base_info_id text default '',
     ywyfyl text default '',
     shfxmlx text default '',
+    is_gaijia text default '否',
     primary key (gzdjbh, plh)
 );
 comment on table gz_pos_mxls is 'Their lines';
@@ -519,6 +523,7 @@ create table if not exists tmp_pos_mxls_hj (
     drug_ent_base_info_id text default '',
     ywyfyl text default '',
     shfxmlx text default '',
+    is_gaijia text default '否',
     primary key (xiaoph, plh)
 );
 comment on table tmp_pos_mxls_hj is 'Their lines';

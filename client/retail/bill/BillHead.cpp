@@ -135,6 +135,22 @@ void BillHead::checkCard()
     m_buyer.level = cards.first().text(u"MemberLevel");
 }
 
+void BillHead::forgetCard()
+{
+    m_row.set({ { u"CardName"_s, QString() }, { u"cardid"_s, QString() }, { u"jifen"_s, 0 } });
+    m_buyer = Buyer{ .doctorRate = m_buyer.doctorRate };
+}
+
+void BillHead::forgetCustomer()
+{
+    for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
+             u"lxrdh"_s, u"msfx_TraceCode"_s })
+        m_row.set(column, QString());
+    m_row.set(u"copys", 1);
+    forgetCard();
+    m_buyer = {};
+}
+
 void BillHead::checkDoctor()
 {
     m_buyer.doctorRate.reset();

@@ -30,6 +30,10 @@ public:
 
     void check(); // throws FieldRefused
     void checkCard();
+    void forgetCard(); // the code stays as it is typed
+    void forgetCustomer(); // another one comes; who sells stays
+    // What another head says of its customer: that of a suspended bill, a priced slip, an older sale.
+    void welcomeBack(const Values &head);
     void store(); // what is only known now, and what the fields say
 
     int shift = 0; // guard_sn

@@ -9,6 +9,11 @@
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QScopedValueRollback>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -16,6 +21,8 @@ namespace {
 constexpr QStringView consignment = u"联营";
 
 QString shown(double number) { return formatted(number); }
+
+QString now(const Session &session) { return session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s); }
 
 } // namespace
 
@@ -49,15 +56,20 @@ void BillLines::open()
 {
     m_rows.open(
         u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
+    m_changed.clear();
     m_hasChanged = false;
 }
 
 void BillLines::showChanges()
 {
-    if (m_hasChanged && !m_rows.isEditing()) {
-        m_hasChanged = false;
-        m_rows.reopen();
+    if (m_rows.isEditing())
+        return;
+    while (!m_changed.isEmpty()) {
+        follow(m_changed.firstKey(), m_changed.first());
+        m_changed.remove(m_changed.firstKey());
     }
+    if (std::exchange(m_hasChanged, false))
+        m_rows.reopen();
 }
 
 // --- the line under way ---
@@ -100,13 +112,11 @@ void BillLines::giveDefaults()
 void BillLines::remove()
 {
     const QString spid = m_rows.text(u"spid");
-    const bool brings = m_rows.number(u"dj") > 0;
+    const bool counts = m_rows.number(u"dj") > 0; // a gift may go by itself
     m_rows.remove();
-    if (!brings || spid.isEmpty())
+    if (!counts || spid.isEmpty())
         return;
-    const Offers offers = readOffers(m_session, spid, m_head.buyer());
-    if (offers.promotion && offers.promotion->kind == BuyAndGet)
-        renewGifts(spid, *offers.promotion);
+    m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
     showChanges();
 }
 
@@ -141,16 +151,16 @@ void BillLines::priceAndCheck()
     if (m_rows.integer(u"youxj") == Gift)
         throw Withdrawn(u"赠品不能修改,只能删除后重新设置赠品!"_s);
 
-    m_priced = asPriced();
+    PricedLine line = asPriced(m_rows.currentRow());
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
-    findPrice(m_priced,
-        { .offers = m_offers, .buyer = m_head.buyer(), .now = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s) });
-    if (!m_priced.hint.isEmpty())
-        m_counter.hint(m_priced.hint);
-    for (const QString &warning : std::as_const(m_priced.warnings))
+    findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = now(m_session) });
+    m_others = line.others;
+    if (!line.hint.isEmpty())
+        m_counter.hint(line.hint);
+    for (const QString &warning : std::as_const(line.warnings))
         m_counter.warn(warning);
-    m_rows.set({ { u"dj"_s, m_priced.price }, { u"lshj"_s, m_priced.listPrice }, { u"shl"_s, m_priced.quantity },
-        { u"youxj"_s, m_priced.kind }, { u"cxtype"_s, m_priced.kindText } });
+    m_rows.set({ { u"dj"_s, line.price }, { u"lshj"_s, line.listPrice }, { u"shl"_s, line.quantity },
+        { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } });
 
     m_isGift = false;
     const QList<std::pair<QStringView, void (BillLines::*)()>> checks{ { u"spbh", &BillLines::checkCode },
@@ -182,33 +192,48 @@ void BillLines::checkCopies()
     m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(shown(each)));
 }
 
-PricedLine BillLines::asPriced() const
+PricedLine BillLines::asPriced(int row) const
 {
-    PricedLine line{ .listPrice = m_rows.number(u"lshj"),
-        .memberPrice = m_rows.number(u"huiytj"),
-        .dayPrice = m_rows.number(u"zhkj"),
-        .hasMemberPrice = m_rows.isYes(u"is_hysp"),
-        .joinsMemberDay = m_rows.isYes(u"is_zhksp"),
-        .joinsCardRate = m_rows.isYes(u"IsNo_Card_zhksp"),
-        .isSpecial = m_rows.isYes(u"is_tjsp"),
-        .isHerb = m_rows.text(u"gsp_yshshx") == u"中药"_s,
-        .quantity = m_rows.number(u"shl"),
-        .price = m_rows.number(u"dj"),
-        .kind = m_rows.integer(u"youxj"),
-        .kindText = m_rows.text(u"cxtype"),
-        .isPriceKept = m_isPriceKept };
-    const QString spid = m_rows.text(u"spid");
-    for (int row = 0; row < m_rows.count(); ++row) {
-        if (row == m_rows.currentRow())
+    const auto number = [&](QStringView column) { return m_rows.valueAt(row, column).toDouble(); };
+    const auto isYes = [&](QStringView column) { return m_rows.textAt(row, column) == u"是"; };
+    const QString spid = m_rows.textAt(row, u"spid");
+    PricedLine line{ .listPrice = number(u"lshj"),
+        .memberPrice = number(u"huiytj"),
+        .dayPrice = number(u"zhkj"),
+        .hasMemberPrice = isYes(u"is_hysp"),
+        .joinsMemberDay = isYes(u"is_zhksp"),
+        .joinsCardRate = isYes(u"IsNo_Card_zhksp"),
+        .isSpecial = isYes(u"is_tjsp"),
+        .isHerb = m_rows.textAt(row, u"gsp_yshshx") == u"中药"_s,
+        .quantity = number(u"shl"),
+        .price = number(u"dj"),
+        .kind = m_rows.valueAt(row, u"youxj").toInt(),
+        .kindText = m_rows.textAt(row, u"cxtype"),
+        .isPriceKept = isYes(u"is_gaijia") };
+    if (line.kind == DoctorPrice) // the line says the doctor's
+        line.listPrice = m_session.database()
+                             .run(u"select lshj from till_goods(array[:spid], :fdbs)"_s,
+                                 { { u"spid"_s, spid }, { u"fdbs"_s, m_session.branch().id } })
+                             .first()
+                             .number(u"lshj");
+    const QString usual = priceColumn(row);
+    line.usualPrice = usual == u"lshj" ? line.listPrice : number(usual);
+    const int place = m_rows.valueAt(row, u"plh").toInt();
+    for (int other = 0; other < m_rows.count(); ++other) {
+        const bool isNew = m_rows.state() == Dataset::State::Insert && other == m_rows.currentRow();
+        if (other == row || isNew)
             continue;
-        if (m_rows.textAt(row, u"is_tjsp") != u"是"_s)
-            line.spent += m_rows.valueAt(row, u"sshje").toDouble();
-        if (m_rows.textAt(row, u"spid") != spid)
+        if (m_rows.textAt(other, u"is_tjsp") != u"是"_s)
+            line.spent += m_rows.valueAt(other, u"sshje").toDouble();
+        if (m_rows.textAt(other, u"spid") != spid)
             continue;
-        const double quantity = m_rows.valueAt(row, u"shl").toDouble();
+        const double quantity = m_rows.valueAt(other, u"shl").toDouble();
         line.others += quantity;
-        if (m_rows.valueAt(row, u"dj").toDouble() > 0)
-            line.othersPaid += quantity;
+        if (m_rows.valueAt(other, u"plh").toInt() > place)
+            continue;
+        line.before += quantity;
+        if (m_rows.valueAt(other, u"dj").toDouble() > 0)
+            line.paidBefore += quantity;
     }
     return line;
 }
@@ -227,32 +252,58 @@ void BillLines::checkQuantity()
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(shown(m_settings.maxQuantity)));
-    if (most > 0 && quantity > most)
+    if (most > 0 && m_others + quantity > most) // in one bill
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(shown(most)));
-    if (most > 0 || m_rows.text(u"jingd") == consignment)
+    if (most > 0 || m_rows.text(u"jingd") == consignment || m_isPricingAnew)
         return;
 
+    Rows verdict = askStock();
+    if (verdict.first().integer(u"code") < 2 && takeFullerBatch())
+        verdict = askStock();
+    const QString text = (verdict.first().text(u"message") + u'\n' + verdict.first().text(u"detail")).trimmed();
+    if (verdict.first().integer(u"code") == 1)
+        throw FieldRefused(u"shl"_s, text);
+    if (verdict.first().integer(u"code") == 0 && !text.isEmpty())
+        m_counter.warn(text);
+}
+
+Rows BillLines::askStock() const
+{
     Values line = m_head.inputs();
     line.set({ { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id } });
     for (const QString &column : { u"spid"_s, u"GuidPiCi"_s, u"hw"_s, u"pihao"_s })
         line.set(column, m_rows.text(column));
     for (const QString &column : { u"plh"_s, u"shl"_s, u"dj"_s, u"lshj"_s })
         line.set(column, m_rows.value(column));
-    const Rows verdicts = m_session.database().callDeclared(u"SBP_ls_dj_field_verify"_s, line);
-    if (verdicts.isEmpty())
-        return;
-    const Rows::Row verdict = verdicts.first();
-    const QString text = verdict.text(u"message") + u'\n' + verdict.text(u"detail");
-    if (verdict.integer(u"code") == 1)
-        throw FieldRefused(u"shl"_s, text.trimmed());
-    if (verdict.integer(u"code") == 0)
-        m_counter.warn(text.trimmed());
+    return m_session.database().callDeclared(u"SBP_ls_dj_field_verify"_s, line);
+}
+
+// The batch that the line got by itself holds too little; another one may hold enough.
+bool BillLines::takeFullerBatch()
+{
+    if (m_isBatchChosen)
+        return false;
+    const Rows fuller = m_session.database().run(uR"(
+        with lots as (
+            select b.*, b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
+                                          where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.plh <> :plh), 0) as free
+            from usable_batches('till', :spid) b)
+        select l.GuidPiCi, l.hw, l.pihao, l.sxrq from lots l
+        where l.free >= :shl and not exists (select from lots h where h.GuidPiCi = :GuidPiCi and h.free >= :shl)
+        order by nullif(expiry_day(l.sxrq), ''), l.rq limit 1)"_s,
+        { { u"lshh"_s, m_head.lshh() }, { u"plh"_s, m_rows.value(u"plh") }, { u"spid"_s, m_rows.text(u"spid") },
+            { u"shl"_s, m_rows.value(u"shl") }, { u"GuidPiCi"_s, m_rows.text(u"GuidPiCi") } });
+    if (!fuller.isEmpty())
+        m_rows.set(fuller.first().values());
+    return !fuller.isEmpty();
 }
 
 void BillLines::checkPrice()
 {
     const double price = m_rows.number(u"dj");
+    if (price < 0)
+        throw FieldRefused(u"dj"_s, u"单价不能为负数,请重新填写"_s);
     if (price > m_settings.maxPrice)
         throw FieldRefused(u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(shown(m_settings.maxPrice)));
     if (price != 0)
@@ -324,31 +375,34 @@ void BillLines::checkRate(double percent)
         throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 
+// It stays until a card is shown or it is changed again. Schemes that don't leave the price to the cashier say so.
 void BillLines::takePrice(double price)
 {
-    const double listed = m_rows.number(u"lshj");
-    try {
-        if (listed > 0)
-            checkRate(price / listed * 100);
-    } catch (const FieldRefused &) {
-        m_rows.set(u"dj", listed);
-        throw;
-    }
-    const QList<int> overridable{ TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet };
-    if (overridable.contains(m_rows.integer(u"youxj")))
-        m_isPriceKept = m_counter.ask(u"确定要修改促销价吗？"_s);
+    if (price < 0)
+        throw FieldRefused(u"dj"_s, u"单价不能为负数,请重新填写"_s);
+    const int kind = m_rows.integer(u"youxj");
+    const bool asks = QList<int>{ TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet }.contains(kind);
+    if (isFixed(kind) && !asks)
+        throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
+    if (const double listed = m_rows.number(u"lshj"); listed > 0)
+        checkRate(price / listed * 100);
+    m_rows.set(u"is_gaijia", !asks || m_counter.ask(u"确定要修改促销价吗？"_s) ? u"是"_s : u"否"_s);
 }
 
 // --- promotions over several lines ---
 
 void BillLines::afterStored()
 {
-    m_isPriceKept = false;
-    const QString spid = m_rows.text(u"spid");
-    if (m_offers.promotion && m_offers.promotion->kind == BuyAndGet && !m_isGift)
-        renewGifts(spid, *m_offers.promotion);
-    if (m_priced.priceOfAll)
-        priceAll(spid, *m_priced.priceOfAll);
+    m_isBatchChosen = false;
+    if (!m_isGift)
+        m_changed.insert(m_rows.text(u"spid"), m_offers);
+}
+
+void BillLines::follow(const QString &spid, const Offers &offers)
+{
+    if (offers.promotion && offers.promotion->kind == BuyAndGet)
+        renewGifts(spid, *offers.promotion);
+    priceOthers(spid, offers);
 }
 
 // Gifts follow what is bought, up and down.
@@ -385,18 +439,48 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
 }
 
-void BillLines::priceAll(const QString &spid, double price)
+// Lines whose price counts what else is on the bill.
+void BillLines::priceOthers(const QString &spid, const Offers &offers)
 {
+    const bool countsArticle = offers.promotion && dependsOnOthers(offers.promotion->kind);
+    QJsonArray changed;
+    for (int row = 0; row < m_rows.count(); ++row) {
+        const int kind = m_rows.valueAt(row, u"youxj").toInt();
+        const bool isSame = m_rows.textAt(row, u"spid") == spid;
+        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : kind == SpendAndGet))
+            continue;
+        PricedLine line = asPriced(row);
+        const PricedLine before = line;
+        findPrice(line,
+            { .offers = isSame ? offers : readOffers(m_session, m_rows.textAt(row, u"spid"), m_head.buyer()),
+                .buyer = m_head.buyer(),
+                .now = now(m_session) });
+        if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
+            changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
+                { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };
+    }
+    if (changed.isEmpty())
+        return;
     m_hasChanged = true;
+    const Values what{ { u"lshh"_s, m_head.lshh() },
+        { u"changed"_s, QString::fromUtf8(QJsonDocument(changed).toJson(QJsonDocument::Compact)) } };
     m_session.database().transaction([&] {
-        m_session.database().run(
-            u"update tmp_pos_mxls set dj = :price where lshh = :lshh and spid = :spid and youxj <> 98"_s,
-            { { u"price"_s, price }, { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
+        m_session.database().run(uR"(
+            update tmp_pos_mxls l set dj = c.dj, shl = c.shl, youxj = c.youxj, cxtype = c.cxtype
+            from jsonb_to_recordset(cast(:changed as jsonb)) c(rowid bigint, dj numeric, shl numeric, youxj integer, cxtype text)
+            where l.lshh = :lshh and l.RowID = c.rowid)"_s,
+            what);
         m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
     });
 }
 
 // --- finding goods and batches ---
+
+bool BillLines::chooseBatch()
+{
+    m_isBatchChosen = lookUp(u"pihao"_s, u"%"_s);
+    return m_isBatchChosen;
+}
 
 bool BillLines::hasLookup(const QString &field) const
 {
@@ -412,14 +496,15 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     const Scheme &scheme = m_schemes[field];
     const Rows found = find(field, scheme, typed);
     if (found.isEmpty())
-        throw FieldRefused(field, u"没有此商品"_s);
+        throw FieldRefused(field, u"没有此商品："_s + (typed.isEmpty() ? m_rows.text(u"spbh") : typed));
 
+    const bool takesFirst = typed.isEmpty() && asksFunction(); // as the stored statement does
     std::optional<Values> chosen;
-    if (found.count() > 1)
+    if (found.count() > 1 && !takesFirst)
         chosen = m_counter.choose({ scheme, found, typed });
     else if (const Rows::Row only = found.first();
              found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
-        throw Withdrawn(u"此商品已经被锁定,不能销售,请联系质管部处理!"_s);
+        throw Withdrawn(u"此商品已经被锁定,不能销售,请联系质管部处理!\n"_s + nameOf(only.values()));
     else
         chosen = only.values();
     if (!chosen) {
@@ -428,7 +513,7 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     }
     const bool isPrescribed = !m_head.row().text(u"chfdjbh").isEmpty();
     if (chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s && !isPrescribed) {
-        const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!"_s;
+        const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s + nameOf(*chosen);
         if (m_settings.blocksPrescription)
             throw Withdrawn(rule);
         m_counter.warn(rule);
@@ -437,11 +522,27 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     return true;
 }
 
+bool BillLines::asksFunction() const
+{
+    return m_session.setting(u"零售控制"_s, u"零售收款选择商品方式"_s) != u"检索方案"_s;
+}
+
+// What was found, or the article of the line when it is a batch.
+QString BillLines::nameOf(const Values &found) const
+{
+    const auto text = [&](const QString &column) {
+        const QString said = found.value(column).toString().trimmed();
+        return said.isEmpty() ? m_rows.text(column) : said;
+    };
+    return text(u"spbh"_s) + u' ' + text(u"spmch"_s);
+}
+
 Rows BillLines::find(const QString &field, const Scheme &scheme, const QString &typed)
 {
-    if (m_session.setting(u"零售控制"_s, u"零售收款选择商品方式"_s) != u"检索方案"_s) {
+    if (asksFunction()) {
         Values inputs = m_head.inputs();
-        inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed }, { u"spid"_s, m_rows.text(u"spid") } });
+        inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
+            { u"spid"_s, m_rows.text(u"spid") } });
         return m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs);
     }
     if (scheme.statement.isEmpty())
@@ -463,7 +564,7 @@ void BillLines::take(const Values &found, bool isGoods)
     m_rows.set(known);
     if (!isGoods)
         return;
-    const double price = found.value(priceColumn()).toDouble();
+    const double price = found.value(priceColumn(m_rows.currentRow())).toDouble();
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
@@ -476,6 +577,8 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         for (const Values &each : goods) {
             name = each.value(u"spmch").toString().trimmed();
             start();
+            if (!lookUp(u"spbh"_s, each.value(u"spbh").toString().trimmed())) // what may not be sold stops here
+                throw Refused();
             take(each, false);
             if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
                 throw Refused(); // the cashier has chosen none
@@ -519,10 +622,10 @@ void BillLines::putBack(const QString &lines)
     open();
 }
 
-QString BillLines::priceColumn() const
+QString BillLines::priceColumn(int row) const
 {
     const Buyer &buyer = m_head.buyer();
-    if (!buyer.isMember() || !m_rows.isYes(u"is_hysp"))
+    if (!buyer.isMember() || m_rows.textAt(row, u"is_hysp") != u"是")
         return u"lshj"_s;
     const QString ofLevel = buyer.level.section(u'@', 1, 1).trimmed();
     const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
@@ -531,15 +634,28 @@ QString BillLines::priceColumn() const
 
 void BillLines::priceForMember()
 {
+    const QScopedValueRollback pricing(m_isPricingAnew, true);
     m_rows.eachRow([this] {
         const int kind = m_rows.integer(u"youxj");
-        const bool isFixed
-            = (kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice);
-        if (isFixed)
+        if ((kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice))
             return;
         m_rows.edit();
         if (m_head.buyer().rate == 100)
-            m_rows.set(u"dj", m_rows.number(priceColumn()));
+            m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
+        m_rows.post();
+    });
+    showChanges();
+}
+
+void BillLines::priceWithoutCard()
+{
+    const QScopedValueRollback pricing(m_isPricingAnew, true);
+    m_rows.eachRow([this] {
+        const int kind = m_rows.integer(u"youxj");
+        if (kind == Gift || kind == Bundle || m_rows.isYes(u"is_gaijia"))
+            return;
+        m_rows.edit();
+        m_rows.set(u"dj", m_rows.value(u"lshj"));
         m_rows.post();
     });
     showChanges();

@@ -25,6 +25,8 @@ public:
     // thing, or the cashier has chosen none.
     bool lookUp(const QString &field, const QString &typed);
     bool hasLookup(const QString &field) const;
+    // Another one than the first to expire, which a line gets by itself. False when the cashier has chosen none.
+    bool chooseBatch();
     void takePrice(double price); // that the cashier has typed
     // A price in percent of the list price. Throws when it is too low and nobody allows it.
     void checkRate(double percent);
@@ -36,10 +38,11 @@ public:
 
     // After a card was shown: all lines but those whose price a promotion fixes.
     void priceForMember();
+    void priceWithoutCard(); // it was taken back
 
     void remove(); // the current one
     void removeAll();
-    // Other lines may change with a stored one, by promotions: shows them as they now are.
+    // Other lines change with a stored one, by promotions: brings them up to date.
     void showChanges();
 
     struct Totals
@@ -57,23 +60,28 @@ private:
     void priceAndCheck();
     void afterStored();
     void checkCopies();
-    PricedLine asPriced() const;
+    PricedLine asPriced(int row) const;
     void checkCode();
     void checkQuantity();
+    Rows askStock() const; // whether it allows the quantity
+    bool takeFullerBatch();
     void checkPrice();
     void checkAmount();
     double unitCost();
     void setAmounts(double cost);
     void checkCost(double cost);
     // promotions over several lines
+    void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
-    void priceAll(const QString &spid, double price);
+    void priceOthers(const QString &spid, const Offers &offers);
     // finding
+    bool asksFunction() const; // and not the stored statements
     Rows find(const QString &field, const Scheme &scheme, const QString &typed);
+    QString nameOf(const Values &found) const;
     void take(const Values &found, bool isGoods);
     QString keptLines() const;
     void putBack(const QString &lines);
-    QString priceColumn() const; // for this buyer
+    QString priceColumn(int row) const; // for this buyer
 
     Session &m_session;
     const RetailProfile &m_profile;
@@ -85,9 +93,11 @@ private:
     QStringList m_fields; // of the line, on the screen
     QHash<QString, Scheme> m_schemes; // by field
 
-    PricedLine m_priced; // the line that is being stored
+    double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it
-    bool m_isPriceKept = false;
+    QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     bool m_isGift = false; // the cashier has said so
+    bool m_isBatchChosen = false; // by her
+    bool m_isPricingAnew = false; // quantities and batches stay
     bool m_hasChanged = false; // rows behind the ones shown
 };

@@ -19,6 +19,8 @@ double share(double price, double percent) { return rounded(price * percent / 10
 
 void take(PricedLine &line, double price, int kind, const QString &text)
 {
+    if (line.isPriceKept)
+        return;
     line.price = price;
     line.kind = kind;
     line.kindText = text;
@@ -26,7 +28,8 @@ void take(PricedLine &line, double price, int kind, const QString &text)
 
 void fallBack(PricedLine &line, const QString &warning)
 {
-    line.warnings += warning;
+    if (!line.isPriceKept)
+        line.warnings += warning;
     take(line, line.memberFallback(), ListPrice, {});
 }
 
@@ -67,8 +70,7 @@ void dayLimit(PricedLine &line, const PriceFacts &facts)
 
 void takePromotion(PricedLine &line, const Promotion &offer, const QString &text)
 {
-    if (!line.isPriceKept)
-        take(line, offer.price, offer.kind, text);
+    take(line, offer.price, offer.kind, text);
     line.kindText = text;
 }
 
@@ -92,9 +94,8 @@ void quantityLimited(PricedLine &line, const Promotion &offer)
 
 void buyAndGet(PricedLine &line, const Promotion &offer)
 {
-    if (offer.quantity <= 0 || line.othersPaid + line.quantity < offer.quantity)
+    if (offer.quantity <= 0 || line.paidBefore + line.quantity < offer.quantity)
         return;
-    line.bringsGifts = true;
     line.hint = u"此商品正在执行买赠促销"_s;
     takePromotion(line, offer, u"买赠促销价"_s);
     line.kind = BuyAndGet;
@@ -117,20 +118,24 @@ void everySecondHalf(PricedLine &line, const Promotion &offer)
     if (line.quantity != 1)
         return;
     line.hint = u"此商品正在执行促销买多逢偶数半价"_s;
-    const bool isSecond = qint64(line.others + 1) % 2 == 0;
+    const bool isSecond = qint64(line.before + 1) % 2 == 0;
     take(line, isSecond ? rounded(offer.price / 2) : offer.price, EverySecondHalf, u"偶数半价"_s);
 }
 
+// Of five boxes where two save something, four cost less: those that come first.
 void buyAndSave(PricedLine &line, const Promotion &offer)
 {
     const qint64 needed = qint64(offer.quantity);
     if (needed <= 0)
         return;
     line.hint = u"此商品正在执行促销买X盒立减Y元"_s;
-    if (qint64(line.others + line.quantity) % needed == 0)
-        line.priceOfAll = rounded((offer.price * offer.quantity - offer.amount) / offer.quantity, 5);
-    line.kind = BuyAndSave;
-    line.kindText = u"买X盒立减Y元"_s;
+    const double complete = qint64(line.others + line.quantity) / needed * needed;
+    const double saving = std::clamp(complete - line.before, 0.0, std::max(line.quantity, 0.0));
+    const double reduced = (offer.price * offer.quantity - offer.amount) / offer.quantity;
+    const double price = saving > 0
+        ? rounded((saving * reduced + (line.quantity - saving) * line.price) / line.quantity, 5)
+        : line.price;
+    take(line, price, BuyAndSave, u"买X盒立减Y元"_s);
 }
 
 void manyBoxes(PricedLine &line, const PriceFacts &facts)
@@ -139,9 +144,8 @@ void manyBoxes(PricedLine &line, const PriceFacts &facts)
     for (const Promotion &offer : facts.offers.manyBoxes) {
         if (offer.quantity > total)
             continue;
-        line.priceOfAll = rounded(line.listPrice * offer.rate / 100, 3);
-        line.kind = ManyBoxes;
-        line.kindText = u"满%1盒打%2折扣"_s.arg(shown(total), shown(offer.rate));
+        take(line, rounded(line.listPrice * offer.rate / 100, 3), ManyBoxes,
+            u"满%1盒打%2折扣"_s.arg(shown(total), shown(offer.rate)));
         line.hint = u"此商品正在执行促销"_s + line.kindText;
         return;
     }
@@ -174,7 +178,7 @@ void promotion(PricedLine &line, const PriceFacts &facts)
 void daysLimit(PricedLine &line, const PriceFacts &facts)
 {
     const std::optional<DaysLimit> &limit = facts.offers.daysLimit;
-    if (!limit)
+    if (!limit || line.isPriceKept)
         return;
     if (!facts.buyer.isMember()) {
         line.warnings += u"会员限购商品，非会员不能享受限购价,按零售价购买!"_s;
@@ -198,10 +202,9 @@ void daysLimit(PricedLine &line, const PriceFacts &facts)
 void doctorPrice(PricedLine &line, const PriceFacts &facts)
 {
     const double rate = facts.buyer.doctorRate.value_or(100);
-    if (!line.isHerb || rate <= 0 || rate == 100)
+    if (!line.isHerb || line.isPriceKept || rate <= 0 || rate == 100)
         return;
-    if (line.kind != DoctorPrice)
-        take(line, share(line.listPrice, rate), DoctorPrice, u"医师促销价"_s);
+    take(line, share(line.listPrice, rate), DoctorPrice, u"医师促销价"_s);
     line.listPrice = line.price;
 }
 
@@ -210,7 +213,6 @@ void specialPrice(PricedLine &line, const PriceFacts &)
     if (!line.isSpecial)
         return;
     line.hint = u"此商品为特价商品,请注意"_s;
-    line.priceOfAll.reset();
     take(line, line.listPrice, SpecialPrice, u"商品特价"_s);
 }
 
@@ -218,6 +220,10 @@ void specialPrice(PricedLine &line, const PriceFacts &)
 
 void findPrice(PricedLine &line, const PriceFacts &facts)
 {
+    if (line.kind == Bundle) // its scheme says the price
+        return;
+    if (line.kind != ListPrice)
+        take(line, line.usualPrice, ListPrice, {});
     for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice })
         rule(line, facts);
 }

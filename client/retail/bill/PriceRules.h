@@ -89,20 +89,20 @@ struct PricedLine
     // --- the line ---
     double quantity = 1;
     double price = 0;
+    double usualPrice = 0; // what this buyer pays when nothing is on offer
     int kind = ListPrice;
     QString kindText = {};
-    bool isPriceKept = false; // the cashier has typed it over a promotion
+    bool isPriceKept = false; // the cashier has set it
 
     // --- the bill's other lines ---
     double others = 0; // of the same article
-    double othersPaid = 0; // without gifts
+    double before = 0; // of these, in lines above this one
+    double paidBefore = 0; // the same without gifts
     double spent = 0; // on all but special prices
 
     // --- found besides ---
     QString hint = {}; // for the line below the grid
     QStringList warnings = {};
-    std::optional<double> priceOfAll = {}; // all lines of the article change to this
-    bool bringsGifts = false;
 
     double memberFallback() const { return hasMemberPrice ? memberPrice : listPrice; }
 };
@@ -114,6 +114,15 @@ struct PriceFacts
     QString now = {}; // yyyy-mm-ddHH:MM:SS
 };
 
-// Goes through the rules in their order; each may change what the ones before have found. Throws Withdrawn when the
-// line can't be sold so.
+// Goes through the rules in their order; each may change what the ones before have found. Nothing stays of an offer
+// that the line had before. Throws Withdrawn when the line can't be sold so.
 void findPrice(PricedLine &line, const PriceFacts &facts);
+
+// These count what else is on the bill, so their lines change with the others.
+inline bool dependsOnOthers(int kind)
+{
+    return kind == BuyAndGet || kind == SpendAndGet || kind == BuyAndSave || kind == EverySecondHalf
+        || kind == ManyBoxes;
+}
+// Neither card nor cashier changes the price of these.
+inline bool isFixed(int kind) { return kind >= BuyAndGet && kind != MemberPrice; }

@@ -40,7 +40,8 @@ void Shift::handOver()
 {
     m_session.database().transaction([this] {
         end(u"交班"_s);
-        m_session.database().run(
-            u"update maxbh set recnum = recnum + 1 where biaoshi = :till"_s, { { u"till"_s, u'X' + m_settings.ktid } });
+        m_session.database().run(u"insert into maxbh as counter (biaoshi, recnum) values (:till, 1) "
+                                 "on conflict (biaoshi) do update set recnum = counter.recnum + 1"_s,
+            { { u"till"_s, u'X' + m_settings.ktid } });
     });
 }

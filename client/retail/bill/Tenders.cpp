@@ -8,6 +8,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr double mostChange = 1000; // a customer doesn't give that much more than he owes; a scanned barcode does
+
 [[noreturn]] void refuse(const QString &text) { throw FieldRefused(u"shkje"_s, text); }
 
 } // namespace
@@ -49,7 +51,10 @@ void Tenders::setRebate(double rebate)
 {
     if (m_paid > 0 && rebate > m_paid)
         throw FieldRefused(u"yhje"_s, u"优惠金额不能大于实收金额,请重新填写！"_s);
+    const bool isExact = change() == 0; // nobody has counted money yet
     m_rebate = rounded(rebate);
+    if (isExact && m_rows.locate({ { u"jsfsid"_s, cash } }) && m_rows.number(u"shkje") != 0)
+        choose(m_rows.text(u"jsfsmch"));
 }
 
 bool Tenders::isCoveredWithout(const QString &method) const
@@ -103,6 +108,8 @@ void Tenders::settle()
         refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(formatted(wanted), formatted(collected)));
     if (m_paid > 0 && change() < 0)
         refuse(u"找零不能为负请重新输入,请重新核对钱物"_s);
+    if (change() >= mostChange)
+        refuse(u"收款金额 %1 元填写有误,请重新填写"_s.arg(formatted(tendered())));
     if (m_paid < 0 && change() > 0)
         refuse(u"退货时找零不能为正请重新输入,请重新核对钱物"_s);
     if (m_paid == 0 && change() != 0)

@@ -57,8 +57,12 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
         button->setAutoDefault(false);
     }
     m_confirm->setDefault(true);
-    connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, this, [this] { cbb_shkfs->setFocus(); });
-    connect(new QShortcut(Qt::Key_F7, this), &QShortcut::activated, this, [this] { cxtxtdt_yhje->setFocus(); });
+    const auto goTo = [this](int key, QWidget *field) {
+        connect(new QShortcut(key, this), &QShortcut::activated, field, // and what is typed replaces its text
+            [field] { field->setFocus(Qt::ShortcutFocusReason); });
+    };
+    goTo(Qt::Key_F6, cbb_shkfs);
+    goTo(Qt::Key_F7, cxtxtdt_yhje);
     showAmounts();
     m_change->setText(amount(0)); // nobody has given anything yet
     cbb_shkfs->setFocus();
@@ -94,7 +98,6 @@ QWidget *TLs_Pos_ShouKuan::makeBand()
 QWidget *TLs_Pos_ShouKuan::makeChoice()
 {
     cbb_shkfs = new ChoiceField(u"cbb_shkfs"_s);
-    cbb_shkfs->setEditable(false);
     QStringList methods;
     for (int row = 0; row < m_bill.tenders.count(); ++row)
         methods += m_bill.tenders.textAt(row, u"RowID") + u'-' + m_bill.tenders.textAt(row, u"jsfsmch");
@@ -246,22 +249,33 @@ void TLs_Pos_ShouKuan::forEachWay(const std::function<void(PayWay &way, double a
     }
 }
 
-// 1 and then 0 is 10, where there are as many.
-void TLs_Pos_ShouKuan::chooseByNumber(int digit)
+// Only a whole number or name of the list counts: a sum that is typed here too early chooses nothing.
+int TLs_Pos_ShouKuan::chosenWay() const
 {
-    const int before = cbb_shkfs->text().section(u'-', 0, 0).toInt();
-    for (const int number : { before * 10 + digit, digit }) {
-        const int place = cbb_shkfs->findText(QString::number(number) + u'-', Qt::MatchStartsWith);
-        if (place >= 0)
-            return cbb_shkfs->setCurrentIndex(place);
+    const QString typed = cbb_shkfs->text();
+    for (int way = 0; way < cbb_shkfs->count(); ++way) {
+        const QString text = cbb_shkfs->itemText(way);
+        if (QStringList{ text, text.section(u'-', 0, 0), text.section(u'-', 1) }.contains(typed))
+            return way;
     }
+    return -1;
+}
+
+void TLs_Pos_ShouKuan::requireWay()
+{
+    const bool isEmpty = cbb_shkfs->text().isEmpty();
+    cbb_shkfs->setCurrentIndex(chosenWay());
+    if (cbb_shkfs->currentIndex() >= 0)
+        return;
+    cbb_shkfs->clearEditText();
+    cbb_shkfs->setFocus();
+    throw Refused(isEmpty ? u"收款方式不能为空,请重新填写!"_s : u"收款方式填写错误,请重新填写！"_s);
 }
 
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
 {
+    requireWay();
     const QString method = cbb_shkfs->text().section(u'-', 1);
-    if (method.isEmpty())
-        throw Refused(u"收款方式不能为空,请重新填写!"_s);
     try {
         m_tenders.choose(method, takeWith(method, m_tenders.openFor(method)));
     } catch (const Refused &) {
@@ -299,10 +313,7 @@ bool TLs_Pos_ShouKuan::askForTheRest()
 
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
 {
-    if (cbb_shkfs->currentIndex() < 0) {
-        cbb_shkfs->setFocus();
-        throw Refused(u"收款方式不能为空,请重新填写!"_s);
-    }
+    requireWay();
     try {
         m_tenders.settle();
     } catch (const FieldRefused &) {
@@ -316,6 +327,8 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
 
 void TLs_Pos_ShouKuan::takeRebate()
 {
+    if (!cxtxtdt_yhje->isModified())
+        return;
     bool isNumber = false;
     const double rebate = cxtxtdt_yhje->text().toDouble(&isNumber);
     if (!isNumber) {
@@ -323,6 +336,7 @@ void TLs_Pos_ShouKuan::takeRebate()
         throw Refused(u"优惠金额填写错误,请重新填写！"_s);
     }
     m_tenders.setRebate(rebate);
+    cxtxtdt_yhje->setModified(false);
     showAmounts();
 }
 
@@ -330,10 +344,6 @@ bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::KeyPress && (object == cbb_shkfs || object == cxtxtdt_yhje)) {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (object == cbb_shkfs && key >= Qt::Key_0 && key <= Qt::Key_9) {
-            chooseByNumber(key - Qt::Key_0);
-            return true;
-        }
         if (key != Qt::Key_Return && key != Qt::Key_Enter)
             return false;
         if (object == cbb_shkfs)
@@ -343,11 +353,10 @@ bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
             cbb_shkfs->setFocus();
         return true;
     }
-    if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje && cxtxtdt_yhje->isModified()) {
-        cxtxtdt_yhje->setModified(false);
+    if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje
+        && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
         guarded(
             this, [this] { takeRebate(); }, cxtxtdt_yhje);
-    }
     return Dialog::eventFilter(object, event);
 }
 
@@ -358,6 +367,7 @@ void TLs_Pos_ShouKuan::pay()
     if (m_isPaying)
         return;
     const QScopedValueRollback paying(m_isPaying, true);
+    takeRebate(); // its field may still have the focus
     ShouKuan_ZhaoLing_Exit();
     forEachWay([](PayWay &way, double amount) { way.collect(amount); });
     m_posting.post(m_tenders, [this] { forEachWay([](PayWay &way, double amount) { way.book(amount); }); });

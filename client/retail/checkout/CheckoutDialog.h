@@ -34,7 +34,8 @@ private:
     void makeGrid();
     QWidget *makeResults();
     void offerRewards();
-    void chooseByNumber(int digit);
+    int chosenWay() const; // -1: none
+    void requireWay();
     void ShouKuan_ZhaoLing_Enter();
     void ShouKuan_ZhaoLing_Exit();
     bool askForTheRest();

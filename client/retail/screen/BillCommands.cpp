@@ -34,6 +34,7 @@ void act_DeleteAllExecute(BillScreen &screen)
     screen.log(u"全部删除"_s);
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
         screen.lines().removeAll();
+        screen.head().forgetCustomer();
         screen.focusGoods();
     }
     screen.log(u"取消整单交易"_s);
@@ -71,7 +72,8 @@ void Action_hykExecute(BillScreen &screen)
 
 void act_Chang_hykExecute(BillScreen &screen)
 {
-    screen.head().row().set({ { u"CardCode"_s, QString() }, { u"CardName"_s, QString() }, { u"jifen"_s, 0 } });
+    screen.head().row().set(u"CardCode", QString());
+    screen.dropCard();
     screen.focusHead(u"cardcode");
     screen.log(u"更新会员卡"_s);
 }
@@ -80,9 +82,7 @@ void act_Chang_hykExecute(BillScreen &screen)
 void act_copysExecute(BillScreen &screen)
 {
     screen.log(u"购买多份"_s);
-    screen.lines().dropUnfinished();
-    screen.lines().store();
-    screen.head().store();
+    screen.store();
     const double before = screen.head().copies();
     const std::optional<QString> copies
         = askText(&screen, u"填写购买份数"_s, u"购买商品份数："_s, formatted(before), [](const QString &typed) {
@@ -159,7 +159,12 @@ QList<BillCommand> billCommands()
         { u"收款"_s, u"TB205"_s, u"F12"_s, &BillScreen::finish, Main, u"20009"_s },
         { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s, lock },
         { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s,
-            [](BillScreen &screen) { screen.chooseHead(u"xshy2"_s); } },
+            [](BillScreen &screen) {
+                if (screen.settings().showsAllSellers)
+                    screen.chooseHead(u"xshy2"_s);
+                else
+                    screen.focusHead(u"xshy2");
+            } },
         { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s },
         { u"班组"_s, u"Action_banzu"_s, u"F1"_s, Action_banzuExecute },
         { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, Action_hykExecute },

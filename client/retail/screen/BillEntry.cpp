@@ -13,14 +13,24 @@
 #include "platform/widgets/Message.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
+
+bool isCard(const QString &field) { return field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0; }
+
+bool isScanned(const QString &text)
+{
+    static const QRegularExpression barcode(u"^\\s*\\d{8,}\\s*$"_s);
+    return barcode.match(text).hasMatch();
+}
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
@@ -41,9 +51,32 @@ bool BillScreen::attempt(const std::function<void()> &work)
                 back = field->widget();
         showCaught(this, back);
     } catch (...) {
+        for (const Field *const field : m_headFields->fields())
+            if (field->isRefused())
+                back = field->widget();
         showCaught(this, back);
     }
     return false;
+}
+
+// The cashier sees a typed article in its line before anything else happens.
+void BillScreen::takeTyped()
+{
+    m_headFields->collect();
+    const Field &code = *m_lineFields->field(u"spbh");
+    if (const QString typed = code.text(); !typed.isEmpty() && code.isModified()) {
+        enterGoods(typed);
+        throw Refused();
+    }
+    m_lines.dropUnfinished();
+    m_lines.store();
+}
+
+void BillScreen::store()
+{
+    takeTyped();
+    m_head.checkCard();
+    m_head.store();
 }
 
 void BillScreen::beginLine()
@@ -110,6 +143,34 @@ void BillScreen::enterGoods(const QString &typed)
         beginLine();
 }
 
+// A line of the list has the focus, but the next article is scanned all the same.
+bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
+{
+    const bool isText = !key.text().isEmpty() && key.text().at(0).isPrint();
+    if (column == u"shl" && !mayTypeQuantity(key.text()))
+        return true;
+    if (column == u"pihao" && key.key() == Qt::Key_Space) {
+        chooseBatch();
+        return true;
+    }
+    if (!isText || column == u"shl" || column == u"dj" || key.modifiers() & ~Qt::KeypadModifier)
+        return false;
+    QWidget *const code = m_lineFields->field(u"spbh")->widget();
+    code->setFocus();
+    beginLine();
+    QApplication::sendEvent(code, &key);
+    return true;
+}
+
+void BillScreen::chooseBatch()
+{
+    if (!m_lines.rows().text(u"spid").isEmpty())
+        attempt([this] {
+            if (m_lines.chooseBatch())
+                m_lines.store();
+        });
+}
+
 void BillScreen::focusLastQuantity()
 {
     m_lines.dropUnfinished();
@@ -118,6 +179,7 @@ void BillScreen::focusLastQuantity()
     m_lines.rows().last();
     m_grid->setFocus();
     m_grid->setCurrentField(u"shl"_s);
+    hint(u"可修改数量；在批号上按空格键另选批号"_s);
 }
 
 // Goods come back in the refund window. With a supervisor's leave a till takes them too.
@@ -136,6 +198,10 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
 {
     if (column == u"spbh") // only what is found goes into the line
         return {};
+    if (isScanned(typed.toString())) { // over a quantity or price, which stays
+        QTimer::singleShot(0, this, [this, code = typed.toString()] { enterGoods(code); });
+        return {};
+    }
     const double number = typed.toDouble();
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
@@ -162,6 +228,8 @@ void BillScreen::mxls_hz_sshje()
 
 void BillScreen::chooseFromList(const QString &column)
 {
+    if (column == u"pihao")
+        return chooseBatch();
     if (Field *const quantity = m_lineFields->field(u"shl"))
         m_lineFields->focus(*quantity);
     if (column != u"ywyfyl" && column != u"shfxmlx")
@@ -188,7 +256,8 @@ void BillScreen::focusHead(QStringView field)
 void BillScreen::chooseHead(const QString &field)
 {
     focusHead(field);
-    lookUpHead(field, {}, false);
+    if (lookUpHead(field, {}, false))
+        focusGoods();
 }
 
 bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
@@ -198,19 +267,31 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
         throw Refused(u"请输入数字"_s);
     if (!isEnter(key))
         return false;
-    if (!static_cast<QLineEdit *>(field.widget())->text().isEmpty())
-        lookUpHead(field.name(), field.text(), true);
-    else if (field.name().compare(u"cardcode"_s, Qt::CaseInsensitive) == 0)
-        m_lineFields->focusFirst();
+    if (isCard(field.name()) || !field.text().isEmpty())
+        takeHead(field);
     return true;
 }
 
-// Fills the head with what the text of one of its fields stands for.
-void BillScreen::lookUpHead(const QString &field, const QString &typed, bool takesOnly)
+// What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.
+void BillScreen::takeHead(Field &field)
+{
+    const QString name = field.name(), typed = field.text();
+    if (isCard(name))
+        dropCard();
+    const bool isTaken = typed.isEmpty() || lookUpHead(name, typed, true);
+    if (isTaken && !typed.isEmpty())
+        field.setModified(false);
+    if (isTaken && field.widget()->hasFocus())
+        focusGoods();
+}
+
+// Fills the head with what the text of one of its fields stands for. False when there is nothing to find, or the
+// cashier has chosen nobody.
+bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool takesOnly)
 {
     const QString hook = m_definition.head(field).text(takesOnly ? u"onexitfunc" : u"ondblfunc");
     if (hook.isEmpty())
-        return;
+        return false;
     const Scheme scheme = schemeOf(m_session.database(), hook);
     if (scheme.statement.isEmpty())
         throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
@@ -222,20 +303,21 @@ void BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
                            .otherwise(typed)
                            .run(scheme.statement);
     if (found.isEmpty())
-        throw Refused(u"记录数为零"_s);
+        throw FieldRefused(field, u"记录数为零"_s);
     const std::optional<Values> chosen
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)
-        return;
-    const bool isCard = field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0;
+        return false;
+    if (isCard(field))
+        dropCard();
     for (const Values::Value &each : *chosen)
         if (Field *const target = m_headFields->field(each.name)) {
             target->setModified(false);
             m_head.row().set(each.name, each.value);
         }
-    if (isCard)
+    if (isCard(field))
         takeCard();
-    m_lineFields->focusFirst();
+    return true;
 }
 
 // The customer shows a card when goods are on the bill already.
@@ -256,4 +338,15 @@ void BillScreen::takeCard()
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
     m_lines.priceForMember();
     tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
+}
+
+void BillScreen::dropCard()
+{
+    const bool hadCard = m_head.buyer().isMember();
+    m_head.forgetCard();
+    if (!hadCard)
+        return;
+    m_lines.dropUnfinished();
+    m_lines.store();
+    m_lines.priceWithoutCard();
 }

@@ -126,7 +126,11 @@ QWidget *BillScreen::makeHeadFields()
     FieldGroup &fields = *m_headFields;
     fields.bind(m_head.row());
     fields.onKey = [this](Field &field, QKeyEvent &key) { return handleHeadKey(field, key); };
-    fields.onDoubleClick = [this](Field &field) { lookUpHead(field.name(), {}, false); };
+    fields.onLeave = [this](Field &field, bool changed) {
+        if (changed)
+            takeHead(field);
+    };
+    fields.onDoubleClick = [this](Field &field) { chooseHead(field.name()); };
     return strip;
 }
 
@@ -200,8 +204,7 @@ void BillScreen::makeGrid()
             m_lineFields->focusFirst();
         return true;
     };
-    m_grid->onKey
-        = [this](const QString &field, QKeyEvent *key) { return field == u"shl" && !mayTypeQuantity(key->text()); };
+    m_grid->onKey = [this](const QString &field, QKeyEvent *key) { return handleGridKey(field, *key); };
     m_grid->onDoubleClick = [this](const QString &column) {
         chooseFromList(column);
         return true;

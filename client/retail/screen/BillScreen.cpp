@@ -6,6 +6,7 @@
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
 #include "client/retail/screen/Supervisor.h"
+#include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -152,12 +153,8 @@ void BillScreen::finish()
 {
     if (!m_commands.action(u"TB205")->isEnabled())
         throw Refused(u"对不起，你没有收款权限"_s);
-    if (const QString typed = m_lineFields->text(u"spbh");
-        !typed.isEmpty() && m_lineFields->field(u"spbh")->isModified())
-        return enterGoods(typed); // the cashier hasn't pressed Enter yet; she sees the line before she collects
     const bool isReady = attempt([this] {
-        m_lines.dropUnfinished();
-        m_lines.store();
+        takeTyped();
         confirmSlipChange();
         requireBuyer();
         m_head.checkCard();
@@ -265,8 +262,8 @@ bool BillScreen::mayLeave()
             return false;
         m_shift.handOver();
         m_note.drop();
-        qApp->setProperty("startsAgain", true); // for the next cashier, when this run has ended
-        QTimer::singleShot(0, qApp, [] { QApplication::exit(); });
+        if (Workplace *const client = Workplace::of(this))
+            client->startAgain(); // for the next cashier
         return true;
     case Leaving::Stay:
         break;

@@ -44,9 +44,11 @@ public:
     void warnSoon(const QString &text); // several make one box
     void log(const QString &caption) const; // a command has begun
 
+    void store(); // with what is still being typed; throws when that is refused
     void finish(); // F12
     void begin(); // the next bill, when this one is done with
     void takeCard(); // the head has another one: prices may change
+    void dropCard(); // and so do those that it gave
     void leave();
     void putAway(); // without a question, when the window around it closes
 
@@ -70,10 +72,13 @@ private:
     void listen();
 
     // lines
+    void takeTyped();
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed);
     void beginLine();
+    bool handleGridKey(const QString &column, QKeyEvent &key);
+    void chooseBatch();
     bool mayTypeQuantity(const QString &key);
     std::optional<QVariant> ColumnsUpdateData(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
@@ -81,7 +86,8 @@ private:
 
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
-    void lookUpHead(const QString &field, const QString &typed, bool takesOnly);
+    void takeHead(Field &field);
+    bool lookUpHead(const QString &field, const QString &typed, bool takesOnly);
 
     // the bill
     void openBill();

@@ -66,7 +66,8 @@ bool passwordTyped(QWidget *at, Session &session)
 Leaving askHowToLeave(QWidget *at)
 {
     Dialog dialog(at, u"系统退出提示"_s);
-    dialog.content()->addWidget(look::makeLabel(u"选择《是》为离岗，选择《否》交班！"_s, look::Text::Message));
+    dialog.content()->addWidget(
+        look::makeLabel(u"离岗后由您继续收款；交班后由下一位收款员登录。"_s, look::Text::Message));
     Leaving answer = Leaving::Stay;
     const auto add = [&](const QString &caption, Leaving meaning) {
         return dialog.addButton(caption, [&answer, &dialog, meaning] {
@@ -74,8 +75,8 @@ Leaving askHowToLeave(QWidget *at)
             dialog.accept();
         });
     };
-    add(u"是(&Y)"_s, Leaving::Away);
-    add(u"否(&N)"_s, Leaving::HandOver);
+    add(u"离岗(&L)"_s, Leaving::Away);
+    add(u"交班(&J)"_s, Leaving::HandOver);
     QPushButton *const stay = dialog.addCancel(u"取消"_s);
     stay->setDefault(true);
     stay->setFocus();

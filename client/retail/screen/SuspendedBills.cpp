@@ -17,14 +17,9 @@ void suspend(BillScreen &screen)
     const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
     if (!remark)
         return;
-    Dataset &head = screen.head().row();
-    head.post();
     screen.session().database().call(
         u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
-    for (const QString &field : { u"cardcode"_s, u"cardname"_s, u"yshname"_s, u"chfdjbh"_s, u"zhyysh"_s })
-        head.set(field, QString());
-    head.set({ { u"jifen"_s, 0 }, { u"copys"_s, 1 } });
-    screen.head().checkCard(); // the next customer doesn't buy at her prices
+    screen.head().forgetCustomer();
     screen.lines().open();
     screen.focusGoods();
     screen.hint(u"挂账单保存成功!"_s);
@@ -47,10 +42,6 @@ void recall(BillScreen &screen, const Values &suspended)
     Values bill = screen.head().inputs();
     bill.set(u"gzdjbh"_s, suspended.value(u"gzdjbh"));
     screen.session().database().callDeclared(u"SBP_ls_GuaZhang"_s, bill);
-    const QStringList ownFields{ u"shky"_s, u"bzname"_s }; // of the cashier who is here now
-    for (const QString &field : screen.head().fields())
-        if (suspended.contains(field) && !ownFields.contains(field))
-            screen.head().row().set(field, suspended.value(field));
     screen.lines().open();
 }
 
@@ -85,10 +76,10 @@ ChooserKind suspendedBills(BillScreen &screen)
 void suspendOrRecall(BillScreen &screen)
 {
     screen.log(u"零售挂账"_s);
-    screen.lines().dropUnfinished();
-    screen.lines().store();
+    screen.store();
     if (!screen.lines().rows().isEmpty())
         return suspend(screen);
-    choose(&screen, screen.session(), suspendedBills(screen));
+    if (const std::optional<Chosen> chosen = choose(&screen, screen.session(), suspendedBills(screen)))
+        screen.head().welcomeBack(chosen->head);
     screen.focusGoods();
 }

@@ -21,8 +21,19 @@ class PriceRulesTest : public QObject
             .joinsCardRate = true,
             .quantity = quantity,
             .price = 10,
+            .usualPrice = 10,
             .others = others,
-            .othersPaid = others };
+            .before = others,
+            .paidBefore = others };
+    }
+    // The first of several lines, stored again after the others.
+    static PricedLine first(double others, int kind = ListPrice, double price = 10)
+    {
+        PricedLine line = goods(1, others);
+        line.before = line.paidBefore = 0;
+        line.kind = kind;
+        line.price = price;
+        return line;
     }
     static Offers offer(const Promotion &promotion) { return { .promotion = promotion }; }
 
@@ -34,10 +45,9 @@ private slots:
         QTest::addColumn<Buyer>("buyer");
         QTest::addColumn<double>("price");
         QTest::addColumn<int>("kind");
-        QTest::addColumn<double>("priceOfAll"); // 0: the other lines stay
         const auto add
             = [](const char *name, const PricedLine &line, const Offers &offers, const Buyer &buyer, double price,
-                  int kind, double all = 0) { QTest::newRow(name) << line << offers << buyer << price << kind << all; };
+                  int kind) { QTest::newRow(name) << line << offers << buyer << price << kind; };
         const Buyer nobody, member{ .cardId = u"C1"_s }, card90{ .cardId = u"C1"_s, .rate = 90 },
             card85{ .cardId = u"C1"_s, .rate = 85 };
         PricedLine kept = goods();
@@ -87,17 +97,21 @@ private slots:
             EverySecondHalf);
         add("third of three", goods(1, 2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99,
             EverySecondHalf);
+        add("the first stored again", first(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99,
+            EverySecondHalf);
         add("two in one line", goods(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 10, ListPrice);
-        add("two save 3", goods(1, 1), offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody,
-            10, BuyAndSave, 8.5);
-        add("a third changes nothing", goods(1, 2),
-            offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 }), nobody, 10, BuyAndSave);
+        const Offers saving = offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 });
+        add("two save 3", goods(1, 1), saving, nobody, 8.5, BuyAndSave);
+        add("so does the first", first(1), saving, nobody, 8.5, BuyAndSave);
+        add("a third changes nothing", goods(1, 2), saving, nobody, 10, BuyAndSave);
+        add("three in one line", goods(3), saving, nobody, 9, BuyAndSave);
+        add("one is left", first(0, BuyAndSave, 8.5), saving, nobody, 10, BuyAndSave);
 
         const Promotion three{ .kind = ManyBoxes, .quantity = 3, .rate = 90 },
             five{ .kind = ManyBoxes, .quantity = 5, .rate = 80 };
         const Offers boxes{ .promotion = three, .manyBoxes = { five, three } };
-        add("four boxes", goods(2, 2), boxes, nobody, 10, ManyBoxes, 9);
-        add("six boxes", goods(6), boxes, nobody, 10, ManyBoxes, 8);
+        add("four boxes", goods(2, 2), boxes, nobody, 9, ManyBoxes);
+        add("six boxes", goods(6), boxes, nobody, 8, ManyBoxes);
         add("two boxes", goods(2), boxes, member, 9, ListPrice);
 
         const DaysLimit monthly{ .days = 30, .quantity = 1, .price = 3, .lastBought = QDate(2026, 11, 1) };
@@ -109,6 +123,8 @@ private slots:
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
         add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);
+        add("card was taken back", first(0, MemberPrice, 8.5), {}, nobody, 10, ListPrice);
+        add("discount of the cashier", kept, { .isMemberDay = true }, card90, 7, ListPrice);
         add("special price wins", special, offer(now), card90, 10, SpecialPrice);
     }
     void price()
@@ -116,11 +132,9 @@ private slots:
         QFETCH(PricedLine, line);
         QFETCH(Offers, offers);
         QFETCH(Buyer, buyer);
-        QFETCH(double, priceOfAll);
         findPrice(line, { .offers = offers, .buyer = buyer, .now = u"2026-12-3110:00:00"_s });
         QTEST(line.price, "price");
         QTEST(line.kind, "kind");
-        QCOMPARE(line.priceOfAll.value_or(0), priceOfAll);
     }
 
     void moreThanThereMayBe()

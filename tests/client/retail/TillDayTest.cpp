@@ -135,21 +135,29 @@ private slots:
         QCOMPARE(paid(), 37.8);
     }
 
-    // A part of the name finds several articles, and of this one there are two batches.
+    // A part of the name finds several articles. Of this one there are two batches: the first to expire is taken, and
+    // the other one when the customer asks for it.
     void chosenFromLists()
     {
         const int before = lines();
-        const Answer goods(u"商品选择"_s, [] {
-            picture(QApplication::activeModalWidget(), u"lookup-goods"_s);
-            press(u"Down, Return"_s);
-        });
-        const Answer batch(u"批号选择"_s, [] {
-            press(u"F6"_s); // all of them
-            picture(QApplication::activeModalWidget(), u"lookup-batches"_s);
-            press(u"Down, Return"_s);
-        });
-        scan(u"gm"_s);
+        {
+            const Answer goods(u"商品选择"_s, [] {
+                picture(QApplication::activeModalWidget(), u"lookup-goods"_s);
+                press(u"Down, Return"_s);
+            });
+            scan(u"gm"_s);
+        }
         QCOMPARE(lines(), before + 1);
+        press(u"Up, Left, Left, Left"_s);
+        {
+            const Answer batch(u"批号选择"_s, [] {
+                press(u"F6"_s); // all of them
+                picture(QApplication::activeModalWidget(), u"lookup-batches"_s);
+                press(u"Down, Return"_s);
+            });
+            press(u"Space"_s);
+        }
+        press(u"Return"_s);
         QCOMPARE(value(u"select GuidPiCi from tmp_pos_mxls order by plh desc limit 1"_s),
             value(
                 u"select GuidPiCi from Store_pihao_pici join spkfk using (spid) where spmch = '感冒清热颗粒' order by sxrq desc limit 1"_s));
@@ -332,10 +340,7 @@ private slots:
                             "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
         till->head().row().set(u"chfdjbh", u"CFD1"_s);
         const Scheme goods = schemeOf(shop.database(), u"ls_chfmx"_s);
-        {
-            const Answer batch(u"批号选择"_s);
-            till->lines().add(StatementValues(session).with(u"djbh"_s, u"CFD1"_s).run(goods.statement));
-        }
+        till->lines().add(StatementValues(session).with(u"djbh"_s, u"CFD1"_s).run(goods.statement));
         QCOMPARE(paid(), 2 * number(u"select lshj from spkfk where spbh = '01010001'"_s));
         payCash();
         QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz"_s), u"是"_s);

@@ -1,0 +1,211 @@
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QAbstractItemView>
+
+// Customers change their minds, and cashiers press the next key before the last one was finished.
+class ChangedBillTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    double paid() const { return till->lines().totals().paid; }
+    int lines() const { return till->lines().totals().count; }
+    double points(const QString &card)
+    {
+        return number(u"select jifen from Base_Info_Card where CardCode = '%1'"_s.arg(card));
+    }
+    void offer(int kind, const QString &what)
+    {
+        shop.database().run(u"delete from cuxfamx"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, cxkoul) "
+                            "select 'CX1', 1, spid, %1, %2 from spkfk where spbh = '01020003'"_s.arg(kind)
+                                .arg(what));
+    }
+    // What is typed there is refused, and the checkout left.
+    void refusedAtCheckout(const QString &refusal, const std::function<void()> &typing)
+    {
+        const Answer checkout(u"收款结帐"_s, [&] {
+            {
+                const Answer refused(refusal);
+                typing();
+                QTest::qWait(20);
+            }
+            press(u"Esc"_s);
+        });
+        press(u"F12"_s);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        setUp(u"启用商品促销"_s, u"是"_s);
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
+        shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan "
+                            "where LoginName = 'yxm' on conflict do nothing"_s);
+        open();
+    }
+    void cleanup()
+    {
+        if (lines() == 0)
+            return;
+        const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
+    // Of two boxes at 6.80 one goes back: the other one costs what it always did.
+    void offerIsGone_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("offer"); // price, quantity, amount, rate
+        QTest::addColumn<double>("both");
+        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << 12.0;
+        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << 10.2;
+        QTest::newRow("two at 50 %") << 95 << u"6.8, 2, 0, 50"_s << 6.8;
+    }
+    void offerIsGone()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, offer);
+        QFETCH(double, both);
+        this->offer(kind, offer);
+        scan(u"01020003"_s);
+        scan(u"01020003"_s);
+        QCOMPARE(paid(), both);
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Up, Up, Ctrl+Del"_s);
+        }
+        QCOMPARE(paid(), 6.8);
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        press(u"Up"_s);
+        type(u"1"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), 6.8);
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
+    // 6WWW00001 is typed over 6WWW00002, and nobody waits for Enter.
+    void cardTypedOverAnother()
+    {
+        const double first = points(u"6WWW00001"_s), second = points(u"6WWW00002"_s);
+        scan(u"01020011"_s);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00002"_s);
+        }
+        QCOMPARE(paid(), 12.0);
+        press(u"F3, Ctrl+A"_s);
+        type(u"6WWW00001"_s);
+        const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+        payCash();
+        QCOMPARE(points(u"6WWW00001"_s), first + 12);
+        QCOMPARE(points(u"6WWW00002"_s), second);
+    }
+
+    void cardTakenBack()
+    {
+        scan(u"01020011"_s);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        }
+        press(u"Ctrl+F3"_s);
+        QCOMPARE(paid(), 12.6);
+        payCash();
+        QCOMPARE(
+            value(u"select concat(cardid, CardCode, CardName) from retmast order by lshh desc limit 1"_s), QString());
+    }
+
+    // What the doctor's rate and the card's make of the list price is the same for any quantity.
+    void herbsOnPrescription()
+    {
+        const QString herb = value(u"select spbh from spkfk join spkfjc using (spid) "
+                                   "where gsp_yshshx = '中药' and kcshl > 100 order by lshj desc limit 1"_s);
+        const double listed = number(u"select lshj from spkfk where spbh = '%1'"_s.arg(herb));
+        for (const QString &change : { u"update spkfk set IsNo_Card_zhksp = '是'"_s,
+                 u"update Base_Info_YiShi set koul = 80"_s, u"update Base_Info_Card set koul = 90"_s })
+            shop.database().run(change);
+        till->head().row().set({ { u"yshname"_s, value(u"select YshName from Base_Info_YiShi limit 1"_s) },
+            { u"CardCode"_s, u"6WWW00001"_s } });
+        scan(herb);
+        for (const QString &quantity : { u"2"_s, u"10"_s }) {
+            press(u"Up"_s);
+            type(quantity);
+            press(u"Return"_s);
+        }
+        QCOMPARE(paid(), rounded(10 * rounded(listed * 0.8, 5)));
+        shop.database().run(u"update Base_Info_Card set koul = 100"_s);
+    }
+
+    void controlledDrugInSeveralLines()
+    {
+        shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
+        scan(u"01020007"_s);
+        scan(u"01020007"_s);
+        {
+            const Answer tooMany(u"管制特殊药品最大允许销售数量:2"_s);
+            scan(u"01020007"_s);
+            QTest::qWait(20);
+        }
+        press(u"Esc"_s);
+        QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 2.0);
+    }
+
+    void negativePrice()
+    {
+        scan(u"01020001"_s);
+        const Answer refused(u"单价不能为负数"_s);
+        press(u"Up, Tab"_s);
+        type(u"-5"_s);
+        press(u"Return"_s);
+        QTest::qWait(20);
+        press(u"Esc, Esc"_s);
+        QCOMPARE(paid(), 16.8);
+    }
+
+    // The next article is scanned while the focus is on a line, or in its quantity.
+    void scannedOverALine()
+    {
+        scan(u"01020001"_s);
+        QAbstractItemView *const view = till->grid().view();
+        click(view->viewport(), view->visualRect(view->model()->index(0, 2)).center());
+        scan(u"01020002"_s);
+        QCOMPARE(lines(), 2);
+        press(u"Up"_s);
+        scan(u"6999006001361"_s);
+        QTest::qWait(0);
+        QCOMPARE(lines(), 3);
+        QCOMPARE(value(u"select max(shl) from tmp_pos_mxls"_s), u"1"_s);
+    }
+
+    void atTheCheckout()
+    {
+        scan(u"01020001"_s);
+        refusedAtCheckout(u"收款方式填写错误"_s, [this] { scan(u"50"_s); }); // a sum, and no way to pay
+        refusedAtCheckout(u"收款金额 6999006001361"_s, [this] {
+            press(u"1, Return"_s);
+            scan(u"6999006001361"_s);
+        });
+        {
+            const Answer checkout(u"收款结帐"_s, [] {
+                press(u"1, Return, F7"_s);
+                type(u"2.8"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(200);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(value(u"select concat_ws(' ', sshje, yhje, shkje, zhaol) from retmast order by lshh desc limit 1"_s),
+            u"14 2.8 14 0"_s);
+        QCOMPARE(faults(), QString());
+    }
+};
+
+QTEST_MAIN(ChangedBillTest)
+#include "ChangedBillTest.moc"
