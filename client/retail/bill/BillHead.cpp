@@ -151,6 +151,16 @@ void BillHead::forgetCustomer()
     m_buyer = {};
 }
 
+void BillHead::welcomeBack(const Values &head)
+{
+    for (const QString &column : { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s,
+             u"xshy2"_s, u"koul"_s, u"copys"_s })
+        if (head.contains(column))
+            m_row.set(column, head.value(column));
+    checkDoctor();
+    checkCard();
+}
+
 void BillHead::checkDoctor()
 {
     m_buyer.doctorRate.reset();

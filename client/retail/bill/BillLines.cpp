@@ -1,10 +1,11 @@
 #include "client/retail/bill/BillLines.h"
 
+#include "client/definitions/Definition.h"
+#include "client/definitions/LookUp.h"
 #include "client/retail/bill/LineAmounts.h"
 #include "client/retail/bill/ReadOffers.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/TillSettings.h"
-#include "client/definitions/Definition.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
@@ -491,10 +492,7 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
 {
     if (!hasLookup(field))
         return true;
-    if (!m_schemes.contains(field))
-        m_schemes.insert(field, schemeOf(m_session.database(), m_definition.head(field).text(u"onexitfunc")));
-    const Scheme &scheme = m_schemes[field];
-    const Rows found = find(field, scheme, typed);
+    const auto [scheme, found] = find(field, typed);
     if (found.isEmpty())
         throw FieldRefused(field, u"没有此商品："_s + (typed.isEmpty() ? m_rows.text(u"spbh") : typed));
 
@@ -537,22 +535,21 @@ QString BillLines::nameOf(const Values &found) const
     return text(u"spbh"_s) + u' ' + text(u"spmch"_s);
 }
 
-Rows BillLines::find(const QString &field, const Scheme &scheme, const QString &typed)
+Found BillLines::find(const QString &field, const QString &typed)
 {
-    if (asksFunction()) {
-        Values inputs = m_head.inputs();
-        inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
-            { u"spid"_s, m_rows.text(u"spid") } });
-        return m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs);
-    }
-    if (scheme.statement.isEmpty())
-        throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
-    return StatementValues(m_session)
-        .withFields(u"mx"_s, [this](const QString &column) { return m_rows.text(column); })
-        .withFields(u"hz"_s, [this](const QString &column) { return m_head.row().text(column); })
-        .with(u"spid"_s, m_rows.text(u"spid"))
-        .otherwise(typed)
-        .run(scheme.statement);
+    const QString hook = m_definition.head(field).text(u"onexitfunc");
+    if (!asksFunction())
+        return ::lookUp(m_session,
+            { .hook = hook,
+                .typed = typed,
+                .head = m_head.row().values(),
+                .line = m_rows.values(),
+                .faulty = u"选择货位方案号时sql语句出错"_s });
+    Values inputs = m_head.inputs();
+    inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
+        { u"spid"_s, m_rows.text(u"spid") } });
+    return { schemeOf(m_session.database(), hook),
+        m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs) };
 }
 
 void BillLines::take(const Values &found, bool isGoods)

@@ -5,6 +5,7 @@
 #include "client/retail/bill/RetailProfile.h"
 
 class Definition;
+struct Found;
 
 // The goods of an open bill. Each line gets its price, its checks and its amounts whenever it is stored, whoever stores
 // it; see findPrice() for the order of the prices.
@@ -76,7 +77,7 @@ private:
     void priceOthers(const QString &spid, const Offers &offers);
     // finding
     bool asksFunction() const; // and not the stored statements
-    Rows find(const QString &field, const Scheme &scheme, const QString &typed);
+    Found find(const QString &field, const QString &typed);
     QString nameOf(const Values &found) const;
     void take(const Values &found, bool isGoods);
     QString keptLines() const;
@@ -91,7 +92,6 @@ private:
     Counter &m_counter;
     Dataset m_rows;
     QStringList m_fields; // of the line, on the screen
-    QHash<QString, Scheme> m_schemes; // by field
 
     double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it

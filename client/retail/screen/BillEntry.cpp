@@ -1,5 +1,6 @@
 // What is typed: the goods, and who buys them.
 
+#include "client/definitions/LookUp.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
@@ -292,16 +293,12 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
     const QString hook = m_definition.head(field).text(takesOnly ? u"onexitfunc" : u"ondblfunc");
     if (hook.isEmpty())
         return false;
-    const Scheme scheme = schemeOf(m_session.database(), hook);
-    if (scheme.statement.isEmpty())
-        throw Refused(u"检索方案没有找到！请定义检索方案"_s + scheme.code);
-    const Rows found = StatementValues(m_session)
-                           .with(u"v_get"_s, typed + u'%')
-                           .withFields(u"hz"_s, [this](const QString &column) { return m_head.row().text(column); })
-                           .withFields(u"mx"_s, [this](const QString &column) { return m_lines.rows().text(column); })
-                           .with(u"spid"_s, m_lines.rows().text(u"spid"))
-                           .otherwise(typed)
-                           .run(scheme.statement);
+    const auto [scheme, found] = lookUp(m_session,
+        { .hook = hook,
+            .typed = typed + u'%',
+            .head = m_head.row().values(),
+            .line = m_lines.rows().values(),
+            .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
         throw FieldRefused(field, u"记录数为零"_s);
     const std::optional<Values> chosen

@@ -6,6 +6,8 @@ language plpgsql as $$
 declare
     document text;
 begin
+    -- A client that stops here, by a power cut or a lost line, must not keep the others waiting for its goods.
+    perform set_config('idle_in_transaction_session_timeout', '20s', true);
     perform from dj_gzrec r where r.gzid = key for update;
     perform from tmp_pos_mast m where m.lshh = key for update;
     perform from pos_mast m where m.lshh = key for update;
