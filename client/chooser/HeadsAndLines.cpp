@@ -250,6 +250,7 @@ QWidget *HeadsAndLines::makeLines()
         m_lines->setTickKey(m_kind.tickKey);
         m_lines->onTicked = [this] { showNote(); };
     }
+    m_lines->view()->installEventFilter(this);
     m_lines->onTaken = [this] {
         if (onTaken)
             onTaken();
@@ -338,6 +339,7 @@ void HeadsAndLines::leaveLines()
         m_lineRows.settle();
     } catch (...) {
         m_headRows.locate({ { m_kind.key, m_shown } });
+        m_rest.stop();
         throw;
     }
 }
@@ -349,6 +351,7 @@ void HeadsAndLines::readLines()
     if (!m_kind.lines || (current == m_shown && m_lineRows.isOpen()))
         return showNote();
     leaveLines();
+    m_lineRows.setFilter({}); // what was looked for in another document
     if (m_headRows.isEmpty() && m_lineRows.isOpen())
         m_lineRows.open(Rows());
     else
@@ -482,6 +485,14 @@ void HeadsAndLines::storeLayouts()
     storeLayout(*m_heads, m_session, m_kind.headLayout);
     if (m_kind.lines)
         storeLayout(*m_lines, m_session, m_kind.lineLayout);
+}
+
+// Who goes to the lines means those of the current head.
+bool HeadsAndLines::eventFilter(QObject *lines, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn && m_rest.isActive())
+        guarded(this, [this] { settle(); });
+    return Page::eventFilter(lines, event);
 }
 
 void HeadsAndLines::closeEvent(QCloseEvent *event)

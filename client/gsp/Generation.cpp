@@ -96,6 +96,10 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
         if (const QString name = signature(&dialog, session); !name.isEmpty())
             person.setText(name);
     };
+    fields.onDoubleClick = [&person](Field &field) {
+        if (&field == &person)
+            person.onOpen();
+    };
     dialog.content()->addWidget(form);
     if (!kind.notes.isEmpty())
         dialog.content()->addWidget(look::makeLabel(kind.notes, look::Text::Note));

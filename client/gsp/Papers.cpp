@@ -147,6 +147,7 @@ QWidget *papers(Session &session, const QString &table)
             .codes = MasterListKind::Codes::Typed,
             .deletion = MasterListKind::Deletion::Remove,
             .prints = false,
+            .onNewRow = [](Dataset &row) { row.set(u"DocCode", QString()); },
             .commands = [](TPublicInfo &list) -> QList<Command> {
                 return { { .caption = u"导入模板(&V)"_s, .work = [&list] { import(list); } },
                     { .caption = u"编辑模板(&P)"_s, .work = [&list] { edit(list); } } };

@@ -72,6 +72,13 @@ void generateRecord(HeadsAndLines &window, const GenerationKind &kind)
     window.lines().setFocus();
 }
 
+QList<Command> saveFirst(HeadsAndLines &window, const LineTable &table)
+{
+    QList<Command> commands = usualCommands(window, table);
+    commands.swapItemsAt(0, 1);
+    return commands;
+}
+
 ChooserKind listOf(Session &session, const LineTable &table, const QString &headTable)
 {
     const QString name = table->name(), lines = quotedName(name), heads = quotedName(headTable);
@@ -124,7 +131,10 @@ void findGoods(HeadsAndLines &window, const QString &typed)
 
 void findMnemonic(HeadsAndLines &window, const QString &typed)
 {
-    window.lines().dataset()->setFilterText(typed, { u"zjm"_s });
+    Dataset &lines = *window.lines().dataset();
+    lines.setFilter([&lines, typed](int row) {
+        return lines.sourceValue(row, u"zjm").toString().contains(typed, Qt::CaseInsensitive);
+    });
 }
 
 } // namespace
@@ -147,17 +157,21 @@ QWidget *displayRecords(Session &session, const QString &name)
 
 QWidget *keyGoodsRecords(Session &session, const QString &name)
 {
-    ChooserKind kind = listOf(session, lineTable(session, name), u"GSP_zhdyh_hz"_s);
+    const LineTable table = lineTable(session, name);
+    ChooserKind kind = listOf(session, table, u"GSP_zhdyh_hz"_s);
     kind.name = u"TFrmGSP_zhongdianyanghu"_s;
     kind.headLayout.title = u"GSP重点养护汇总"_s;
+    kind.commands = [table](HeadsAndLines &window) { return saveFirst(window, table); };
     mayRemoveLines(kind);
     return new HeadsAndLines(session, kind);
 }
 
 QWidget *stockRecords(Session &session, const QString &name)
 {
-    ChooserKind kind = listOf(session, lineTable(session, name), u"GSP_kcyh_hz"_s);
+    const LineTable table = lineTable(session, name);
+    ChooserKind kind = listOf(session, table, u"GSP_kcyh_hz"_s);
     kind.name = u"TFrmGSP_KuCunYangHu"_s;
+    kind.commands = [table](HeadsAndLines &window) { return saveFirst(window, table); };
     return new HeadsAndLines(session, kind);
 }
 
