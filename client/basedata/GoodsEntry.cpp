@@ -3,6 +3,7 @@
 #include "client/basedata/RecordDialog.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/DeviceCode.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/FieldForm.h"
@@ -40,7 +41,7 @@ void warnOfBarcode(TPublicInfoGridAdd &dialog)
 
 void checkIdentifier(TPublicInfoGridAdd &dialog)
 {
-    const QString identifier = deviceIdentifier(dialog.row().text(u"cpbs"));
+    const QString identifier = deviceCode(dialog.row().text(u"cpbs")).identifier;
     if (identifier.size() != identifierLength)
         throw Refused(u"产品标识码位数不是14位,请重新输入"_s);
     dialog.row().set(u"cpbs", identifier);
@@ -50,19 +51,12 @@ void checkIdentifier(TPublicInfoGridAdd &dialog)
 
 void fillFromDevice(TPublicInfoGridAdd &dialog, const QString &scanned)
 {
-    const QString identifier = deviceIdentifier(scanned);
+    const QString identifier = deviceCode(scanned).identifier;
     if (identifier.size() != identifierLength)
         throw Refused(u"UDI编码错误,请重新扫码"_s);
-    const Session &session = dialog.session();
-    const TParcel reply = askService(&dialog,
-        { u"PartnerGate"_s, u"UDI_D003"_s,
-            { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
-                { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } } });
-    const QString code = reply.text(u"msg_code");
-    if (code == u"300")
+    const TParcel reply = askDeviceDatabase(&dialog, dialog.session(), identifier);
+    if (reply.text(u"msg_code") == u"300")
         throw Refused(u"无数据,请检查UDI编码是否正确"_s);
-    if (code != u"1")
-        throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
     const QString holder = reply.text(u"ylqxzcrbarmc");
     dialog.row().set({ { u"spmch"_s, reply.text(u"spmch") }, { u"shpgg"_s, reply.text(u"shpgg") },
         { u"zjm"_s, GetPinyinInitials(reply.text(u"spmch")) }, { u"shengccj"_s, holder }, { u"zhucr"_s, holder },
@@ -117,13 +111,6 @@ void matchPrice(Dataset &row, const QString &changed)
         set(u"shj", row.number(u"hshsj") / withTax);
     else if (changed == u"shj")
         set(u"hshsj", row.number(u"shj") * withTax);
-}
-
-QString deviceIdentifier(const QString &scanned)
-{
-    if (scanned.size() <= identifierLength)
-        return scanned;
-    return scanned.mid(scanned.startsWith(u"(01)") ? 4 : 2, identifierLength);
 }
 
 void prepareGoodsEntry(TPublicInfoGridAdd &dialog)

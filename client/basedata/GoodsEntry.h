@@ -15,6 +15,3 @@ QString priceText(double price);
 
 // Gives the price of the same pair, with or without tax, that follows from a changed one.
 void matchPrice(Dataset &row, const QString &changed);
-
-// The product identifier (UDI-DI) in a scanned code, with or without brackets: "(01)06901234567892(17)260101".
-QString deviceIdentifier(const QString &scanned);

@@ -1,5 +1,6 @@
 #include "client/documents/DocumentForm.h"
 
+#include "client/documents/DeviceStrip.h"
 #include "client/documents/Signatures.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/files/Files.h"
@@ -54,6 +55,8 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeLines();
     makePopupMenu();
     all->addWidget(DBGridEh1, 1);
+    if (DeviceScan::isUsed(m_document))
+        all->addWidget(new DeviceStrip(m_document, m_lineEntry, m_clerk));
     all->addWidget(m_totals = new TotalsPanel(m_definition));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
@@ -277,6 +280,8 @@ void Tdj_design_frm::makePopupMenu()
         u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
     addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
+    if (DeviceScan::isUsed(m_document))
+        addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
     addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });
 }

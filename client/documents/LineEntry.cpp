@@ -154,7 +154,6 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
     return {};
 }
 
-// Then nothing is taken: goods and prices depend on who buys or sells.
 bool LineEntry::lacksPartner() const
 {
     const QString box = m_document.head().has(u"danwbh") ? u"danwbh"_s : u"to_fdmch"_s;

@@ -19,6 +19,9 @@ public:
     void copyCurrent(); // 复制信息
     void splitCurrent(); // 按数量拆分记录
 
+    // Then nothing is taken: goods and prices depend on who buys or sells. Says so.
+    bool lacksPartner() const;
+
 private:
     void Ado_mxtableNewRecord();
     void takePlace(const QString &box, const QString &id);
@@ -26,7 +29,6 @@ private:
     void takeCard();
 
     std::optional<QVariant> Column_UpdateData(const QString &column, const QVariant &typed);
-    bool lacksPartner() const;
     bool judgeCell(const QString &column, const QVariant &typed);
     void follow(const QString &column, double typed);
     QString tidyDate(const QString &hook, const QString &typed) const;

@@ -171,6 +171,17 @@ QString simulationNote(const QString &service)
 
 void installService(const QString &service, const Service &replacement) { places().insert(service, { replacement }); }
 
+TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier)
+{
+    const TParcel reply = askService(at,
+        { u"PartnerGate"_s, u"UDI_D003"_s,
+            { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
+                { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } } });
+    if (const QString code = reply.text(u"msg_code"); code != u"1" && code != u"300")
+        throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
+    return reply;
+}
+
 void Get_Token(QWidget *at, Session &session)
 {
     const QString section = u"器械UDI"_s;

@@ -42,5 +42,7 @@ QString simulationNote(const QString &service);
 using Service = std::function<TParcel(const QString &function, const TParcel &request)>;
 void installService(const QString &service, const Service &replacement);
 
-// Asks the database of medical devices for the token that its queries need; session.udiToken() has it then.
+// What the database of medical devices has about a product; msg_code 300: nothing.
+TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier);
+// Asks it for the token that its queries need; session.udiToken() has it then.
 void Get_Token(QWidget *at, Session &session);

@@ -1,0 +1,197 @@
+#include "client/documents/DeviceScan.h"
+
+#include "client/documents/Pull.h"
+#include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/DeviceCode.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int shortestCode = 19; // an identifier with something behind it
+
+bool isAny(const QString &prefix, QStringView prefixes) { return prefixes.contains(prefix); }
+
+// As the lines have them: some types keep serial numbers by themselves.
+Values batchOf(const Dataset &lines, const DeviceCode &device)
+{
+    Values batch{ { u"baozhiqi"_s, device.made }, { u"sxrq"_s, device.expires } };
+    if (lines.has(u"pcxlh"))
+        batch.set({ { u"pihao"_s, device.batch }, { u"pcxlh"_s, device.serial } });
+    else
+        batch.set(u"pihao"_s, device.batchAndSerial());
+    return batch;
+}
+
+} // namespace
+
+DeviceScan::DeviceScan(OpenDocument &document, LineEntry &lines, Clerk &clerk)
+    : m_document(document)
+    , m_lines(document.lines())
+    , m_entry(lines)
+    , m_clerk(clerk)
+{
+}
+
+bool DeviceScan::isUsed(const OpenDocument &document)
+{
+    return document.session().isOn(u"器械UDI"_s, u"启用器械UDI"_s)
+        && isAny(document.definition().prefix(), u"XSG XSA XSK XSC JHK JHC JHA JHH");
+}
+
+bool DeviceScan::take(const QString &scanned)
+{
+    if (scanned.isEmpty())
+        throw Refused(u"UDI码不能为空"_s);
+    if (scanned.size() < shortestCode)
+        throw Refused(u"UDI码不完整，请重新扫码"_s);
+    DeviceCode device = deviceCode(scanned);
+    const TParcel known = askDeviceDatabase(m_clerk.window(), m_document.session(), device.identifier);
+    if (known.text(u"msg_code") == u"300")
+        throw Refused(u"无数据,请检查UDI码是否正确"_s);
+    // Which parts a code has depends on the product.
+    const struct
+    {
+        QString whether, mark;
+        QString &part;
+    } parts[] = { { u"scbssfbhscrq"_s, u"(11)"_s, device.made }, { u"scbssfbhsxrq"_s, u"(17)"_s, device.expires },
+        { u"scbssfbhph"_s, u"(10)"_s, device.batch }, { u"scbssfbhxlh"_s, u"(21)"_s, device.serial } };
+    for (const auto &each : parts) {
+        if (known.text(each.whether) != u"是")
+            each.part.clear();
+        else if (!scanned.contains(each.mark))
+            return false;
+    }
+    const bool isSerial = known.text(u"scbssfbhxlh"_s) == u"是";
+    if (m_entry.lacksPartner())
+        throw Refused();
+
+    m_lines.settle();
+    const QString &prefix = m_document.definition().prefix();
+    if (prefix == u"JHA")
+        receive(scanned, device, isSerial);
+    else if (prefix == u"JHH")
+        check(scanned, device, isSerial);
+    else
+        issue(scanned, isSerial);
+    return true;
+}
+
+// --- the three ways ---
+
+void DeviceScan::issue(const QString &scanned, bool isSerial)
+{
+    const bool comesBack = isAny(m_document.definition().prefix(), u"XSC XSK");
+    const Rows batches = find(comesBack ? u"Select_UDICode_All"_s : u"Select_UDICode"_s, scanned).rows;
+    if (batches.isEmpty())
+        throw Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者此UDI码无库存,请重新扫码"_s);
+    askAboutRepetition(scanned, isSerial, false);
+    const Values batch = batches.first().values();
+    if (!goTo({ { u"GuidPiCi"_s, batch.value(u"GuidPiCi") } }))
+        begin(batch);
+    count(scanned);
+}
+
+void DeviceScan::receive(const QString &scanned, const DeviceCode &device, bool isSerial)
+{
+    const Values goods = product(device), batch = batchOf(m_lines, device);
+    askAboutRepetition(scanned, isSerial, true);
+    Values same = batch;
+    same.set(u"spid"_s, goods.value(u"spid"));
+    if (!goTo(same))
+        begin(goods);
+    count(scanned, batch);
+}
+
+// The goods are on the document already. Their first batch goes into the line that has none yet, each further one into
+// a line of its own.
+void DeviceScan::check(const QString &scanned, const DeviceCode &device, bool isSerial)
+{
+    const Values goods = product(device), batch = batchOf(m_lines, device);
+    askAboutRepetition(scanned, isSerial, true);
+    const Values ofGoods{ { u"spid"_s, goods.value(u"spid") } };
+    if (!goTo(ofGoods))
+        throw Refused(u"商品--<%1>-->不在单据中,不能扫码,请核对！"_s.arg(goods.value(u"spmch").toString().trimmed()));
+    const double ordered = m_lines.number(u"ddshl");
+    Values empty = ofGoods, same = ofGoods;
+    for (const QString &column : { u"pihao"_s, u"pcxlh"_s }) {
+        if (!batch.contains(column))
+            continue;
+        empty.set(column, QString());
+        same.set(column, batch.value(column));
+    }
+    const bool isFirst = goTo(empty);
+    if (!isFirst && !goTo(same)) {
+        const Values line = m_lines.values();
+        begin(line);
+        m_lines.set({ { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    }
+    count(scanned, batch);
+
+    double counted = 0;
+    m_lines.eachRow([&] {
+        if (m_lines.text(u"spid") == goods.value(u"spid").toString())
+            counted += m_lines.number(u"Scan_shl");
+    });
+    if (counted == ordered)
+        m_clerk.tell(
+            isFirst ? u"此商品已完成UDI码扫描,请更换其它品种"_s : u"此商品完成数量核对,请更换品种"_s, Sign::Info);
+}
+
+// --- what they share ---
+
+Found DeviceScan::find(const QString &list, const QString &typed) const
+{
+    return lookUp(m_document.session(),
+        { .hook = list,
+            .typed = typed,
+            .head = m_document.head().values(),
+            .missing = u"检索方案内容为空没有找到！请定义检索方案"_s,
+            .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
+}
+
+Values DeviceScan::product(const DeviceCode &device) const
+{
+    const Rows goods = find(u"Select_UDICode_Buy"_s, device.identifier).rows;
+    if (goods.count() != 1)
+        throw Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者商品信息中没有此标识码,请维护商品信息后重新扫码"_s);
+    return goods.first().values();
+}
+
+void DeviceScan::askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault)
+{
+    bool isThere = false;
+    m_lines.eachRow([&] { isThere = isThere || m_lines.text(u"spbsm").contains(scanned, Qt::CaseInsensitive); });
+    if (isSerial && isThere
+        && m_clerk.ask(
+               u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel, .yesIsDefault = yesIsDefault })
+            != true)
+        throw Refused();
+}
+
+bool DeviceScan::goTo(const Values &wanted) { return m_lines.locate(wanted); }
+
+void DeviceScan::begin(const Values &product)
+{
+    m_lines.append();
+    copyLine(m_lines, product);
+    m_lines.set({ { u"shl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+}
+
+// One more of the current line. The quantity is judged as if it were typed, and the amounts follow from it.
+void DeviceScan::count(const QString &scanned, const Values &also)
+{
+    const bool checks = m_document.definition().prefix() == u"JHH";
+    const double counted = m_lines.number(u"Scan_shl") + 1;
+    const QString codes = m_lines.text(u"spbsm");
+    try {
+        m_lines.set(also);
+        m_lines.set({ { u"Scan_shl"_s, counted }, { u"spbsm"_s, codes.isEmpty() ? scanned : codes + u',' + scanned } });
+        m_lines.enter(u"shl"_s, QString::number(checks ? counted : m_lines.number(u"shl") + 1));
+        m_lines.post();
+    } catch (...) {
+        m_lines.cancel(); // a refused piece leaves no trace
+        throw;
+    }
+}

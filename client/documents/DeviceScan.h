@@ -1,0 +1,36 @@
+#pragma once
+
+#include "client/documents/LineEntry.h"
+
+struct DeviceCode;
+
+// Medical devices are scanned into a document. Sales and returns take the batch from the stock, receipts from the code;
+// an arrival only counts what was ordered. Each line keeps the codes that it was counted from.
+class DeviceScan
+{
+public:
+    DeviceScan(OpenDocument &document, LineEntry &lines, Clerk &clerk);
+
+    // The shop takes such codes, and so does this type.
+    static bool isUsed(const OpenDocument &document);
+
+    // False when a part of the code is still to be scanned.
+    bool take(const QString &scanned);
+
+private:
+    void issue(const QString &scanned, bool isSerial);
+    void receive(const QString &scanned, const DeviceCode &device, bool isSerial);
+    void check(const QString &scanned, const DeviceCode &device, bool isSerial);
+
+    Found find(const QString &list, const QString &typed) const;
+    Values product(const DeviceCode &device) const; // refuses what the shop doesn't have
+    void askAboutRepetition(const QString &scanned, bool isSerial, bool yesIsDefault);
+    bool goTo(const Values &wanted);
+    void begin(const Values &product);
+    void count(const QString &scanned, const Values &also = {});
+
+    OpenDocument &m_document;
+    Dataset &m_lines;
+    LineEntry &m_entry;
+    Clerk &m_clerk;
+};

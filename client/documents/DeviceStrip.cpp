@@ -1,0 +1,159 @@
+#include "client/documents/DeviceStrip.h"
+
+#include "platform/data/Format.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QShortcut>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A scanner types, and then presses Enter.
+QLineEdit *makeScanBox(QWidget *window, const std::function<void()> &scanned)
+{
+    auto *const box = new QLineEdit;
+    box->setAttribute(Qt::WA_InputMethodEnabled, false);
+    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter })
+        QObject::connect(
+            new QShortcut(key, box, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, window, scanned);
+    return box;
+}
+
+} // namespace
+
+DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
+    : m_scan(document, lines, clerk)
+    , cxtxtdt_UDICode(makeScanBox(this, [this] { scan(); }))
+{
+    cxtxtdt_UDICode->setObjectName(u"cxtxtdt_UDICode"_s);
+    cxtxtdt_UDICode->setFixedWidth(330);
+    auto *const take = new QPushButton(u"确定"_s);
+    take->setFocusPolicy(Qt::NoFocus);
+    connect(take, &QPushButton::clicked, this, [this] { scan(); });
+    connect(new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated,
+        cxtxtdt_UDICode, [this] {
+            cxtxtdt_UDICode->setFocus();
+            cxtxtdt_UDICode->selectAll();
+        });
+    auto *const codes = new QLineEdit;
+    codes->setObjectName(u"cxm_UDICode"_s);
+    codes->setReadOnly(true);
+    codes->setFocusPolicy(Qt::ClickFocus);
+    codes->setPlaceholderText(u"当前商品没有扫描UDI码"_s);
+    const auto showCodes = [codes, &document] {
+        codes->setText(document.lines().text(u"spbsm"));
+        codes->setToolTip(codes->text().replace(u',', u'\n'));
+        codes->setCursorPosition(0);
+    };
+    connect(&document.lines(), &Dataset::currentRowChanged, this, showCodes);
+    connect(&document.lines(), &QAbstractItemModel::dataChanged, this, showCodes);
+
+    auto *const all = new QHBoxLayout(this);
+    all->setContentsMargins(look::dialogEdge, 4, look::dialogEdge, 4);
+    all->setSpacing(look::labelGap);
+    all->addWidget(look::makeLabel(u"扫描UDI码(F1)"_s));
+    all->addWidget(cxtxtdt_UDICode);
+    all->addWidget(take);
+    all->addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
+    all->addSpacing(look::fieldGap);
+    all->addWidget(codes, 1);
+}
+
+void DeviceStrip::scan()
+{
+    bool isDone = false;
+    if (!guarded(
+            this, [&] { isDone = m_scan.take(cxtxtdt_UDICode->text().trimmed()); }, cxtxtdt_UDICode))
+        cxtxtdt_UDICode->selectAll(); // the next code takes its place
+    if (isDone)
+        cxtxtdt_UDICode->clear();
+}
+
+namespace {
+
+class TScanCheckShlfrm : public Dialog
+{
+public:
+    TScanCheckShlfrm(QWidget *at, Dataset &lines)
+        : Dialog(at, u"扫码核验数量"_s)
+        , m_lines(lines)
+        , m_code(makeScanBox(this,
+              [this] {
+                  guarded(
+                      this, [this] { scan(); }, m_code);
+              }))
+        , m_count(new QLineEdit)
+        , m_codes(new QPlainTextEdit)
+    {
+        setObjectName(u"TScanCheckShlfrm"_s);
+        const auto line = [this](const QString &caption, QLineEdit *box) {
+            auto *const row = new QHBoxLayout;
+            row->setSpacing(look::labelGap);
+            auto *const label = look::makeLabel(caption);
+            label->setFixedWidth(100);
+            label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+            row->addWidget(label);
+            row->addWidget(box, 1);
+            content()->addLayout(row);
+        };
+        content()->setSpacing(look::labelGap);
+        line(u"扫描UDI码"_s, m_code);
+        line(u"扫码数量"_s, m_count);
+        m_count->setReadOnly(true);
+        m_count->setFocusPolicy(Qt::NoFocus);
+        m_codes->setReadOnly(true);
+        m_codes->setFocusPolicy(Qt::ClickFocus);
+        content()->addWidget(m_codes, 1);
+        addConfirm(u"确定"_s);
+        resize(460, 360);
+        show(m_lines.text(u"spbsm"));
+    }
+
+private:
+    void show(const QString &codes)
+    {
+        m_count->setText(u"%1 / %2"_s.arg(m_lines.text(u"Scan_shl"), m_lines.text(u"shl")));
+        m_codes->setPlainText(QString(codes).replace(u',', u'\n'));
+    }
+
+    void scan()
+    {
+        const QString code = m_code->text().trimmed(), codes = m_lines.text(u"spbsm");
+        m_code->clear();
+        if (code.isEmpty())
+            return;
+        if (codes.contains(code, Qt::CaseInsensitive))
+            throw Refused(u"此商品编码已录入,请更换！"_s);
+        const double counted = m_lines.number(u"Scan_shl"), quantity = m_lines.number(u"shl");
+        if (counted >= quantity)
+            throw Refused(u"此商品--<%1>--扫码数量大于单据数量:%2,请停止扫码！"_s.arg(
+                m_lines.text(u"spmch"), m_lines.text(u"shl")));
+        m_lines.set({ { u"Scan_shl"_s, counted + 1 }, { u"spbsm"_s, codes.isEmpty() ? code : codes + u',' + code } });
+        m_lines.post();
+        show(m_lines.text(u"spbsm"));
+        if (counted + 1 == quantity)
+            tell(this, u"数量校对完成,请停止扫码！"_s, Sign::Info);
+    }
+
+    Dataset &m_lines;
+    QLineEdit *m_code, *m_count;
+    QPlainTextEdit *m_codes;
+};
+
+} // namespace
+
+void checkByScanning(QWidget *at, Dataset &lines)
+{
+    lines.settle();
+    if (lines.text(u"spid").isEmpty())
+        throw Refused(u"请先选择需要扫码的品种!"_s);
+    TScanCheckShlfrm(at, lines).exec();
+}

@@ -1,0 +1,162 @@
+#include "client/documents/DeviceStrip.h"
+#include "client/documents/DocumentForm.h"
+#include "client/shell/Services.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QLineEdit>
+
+using namespace Qt::StringLiterals;
+
+// Medical devices, scanned instead of typed.
+class DeviceScanTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+
+    Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
+
+    // "quantity/counted batch expires" of each line.
+    static QString counted(Dataset &lines)
+    {
+        QStringList all;
+        lines.eachRow([&] {
+            all += u"%1/%2 %3 %4"_s.arg(
+                lines.text(u"shl"), lines.text(u"Scan_shl"), lines.text(u"pihao"), lines.text(u"sxrq"));
+        });
+        return all.join(u", "_s);
+    }
+
+    static void scan(KeyedDocument &keyed, const QStringList &codes)
+    {
+        DeviceScan devices(keyed.document, keyed.lines, keyed.clerk);
+        for (const QString &code : codes)
+            devices.take(u"(01)06901234567892"_s + code);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        User user;
+        user.name = u"陆子安"_s;
+        user.level = u"总部"_s;
+        user.department = u"采购部"_s;
+        session.setUser(user);
+        run(u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用器械UDI'"_s);
+        run(u"update spkfk set cpbs = '06901234567892' where spbh = '01010001'"_s);
+        session.readSettings();
+        // This product's codes have a batch, an expiry date and a serial number.
+        installService(u"PartnerGate"_s, [](const QString &, const TParcel &request) -> TParcel {
+            if (request.text(u"ZXXSDYCPBS") != u"06901234567892")
+                return { { u"msg_code"_s, u"300"_s } };
+            return { { u"msg_code"_s, u"1"_s }, { u"scbssfbhsxrq"_s, u"是"_s }, { u"scbssfbhph"_s, u"是"_s },
+                { u"scbssfbhxlh"_s, u"是"_s } };
+        });
+    }
+
+    void received()
+    {
+        KeyedDocument receipt(session, u"120"_s);
+        receipt.type(u"danwbh"_s, u"01010001"_s);
+        receipt.type(u"huowname"_s, u"常温库"_s);
+        const QString first = u"(17)301231(10)A(21)1"_s;
+        scan(receipt, { first, u"(17)301231(10)A(21)2"_s, first, u"(17)3112"_s }); // twice on purpose; half a code
+        QCOMPARE(counted(receipt.document.lines()), u"2/2 A/1 2030-12-31, 1/1 A/2 2030-12-31"_s);
+        receipt.clerk.answer = false;
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(receipt, { first }));
+        QCOMPARE(receipt.document.lines().count(), 2);
+        receipt.clerk.answer = true;
+        receipt.document.lines().eachRow([&] { receipt.typeCell(u"baozhiqi"_s, u"260101"_s); });
+        receipt.save();
+
+        // Sold from the batch that the code names, never more than is there.
+        KeyedDocument sale(session, u"220"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(sale, { first })); // to whom?
+        sale.type(u"danwbh"_s, u"01010001"_s);
+        scan(sale, { u"(17)301231(10)A(21)2"_s, first, first });
+        QCOMPARE(counted(sale.document.lines()), u"1/1 A/2 2030-12-31, 2/2 A/1 2030-12-31"_s);
+        QCOMPARE(sale.document.lines().number(u"hsje"), 2 * sale.document.lines().number(u"hshj"));
+    }
+
+    // An arrival is counted against its order, each batch in a line of its own.
+    void checkedAgainstTheOrder()
+    {
+        KeyedDocument arrival(session, u"111"_s);
+        arrival.type(u"danwbh"_s, u"01010001"_s);
+        const QString one = u"(17)301200(10)A(21)1"_s;
+        QVERIFY_THROWS_EXCEPTION(Refused, scan(arrival, { one })); // nobody has ordered it
+        arrival.document.lines().append();
+        arrival.typeCell(u"spbh"_s, u"01010001"_s);
+        arrival.document.lines().set({ { u"ddshl"_s, 3 }, { u"shl"_s, 3 }, { u"hshj"_s, 8 } });
+        arrival.document.lines().post();
+        scan(arrival, { one, one });
+        QVERIFY(!arrival.clerk.said.join(u' ').contains(u"请更换品种"_s));
+        scan(arrival, { u"(17)310630(10)B(21)7"_s });
+        QCOMPARE(counted(arrival.document.lines()), u"2/2 A/1 2030-12, 1/1 B/7 2031-06-30"_s);
+        QVERIFY(arrival.clerk.said.join(u' ').contains(u"此商品完成数量核对,请更换品种"_s));
+    }
+
+    void byHand()
+    {
+        Tdj_design_frm form(session, u"120"_s);
+        form.resize(1170, 620);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        type(u"01010001"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        form.findChild<QLineEdit *>(u"huowname"_s)->setFocus();
+        type(u"HW002"_s);
+        press(u"F1"_s);
+        QTest::qWait(10);
+        type(u"(01)06901234567892(17)301231(10)A(21)1"_s);
+        press(u"Return"_s);
+        Dataset &lines = form.document().lines();
+        QCOMPARE(counted(lines), u"1/1 A/1 2030-12-31"_s);
+        QCOMPARE(QApplication::focusWidget()->objectName(), u"cxtxtdt_UDICode"_s);
+        {
+            const Answer unknown(u"无数据,请检查UDI码是否正确"_s);
+            type(u"(01)00000000000000(17)301231"_s);
+            press(u"Return"_s);
+            QTest::qWait(10);
+        }
+        type(u"(01)06901234567892(17)301231(10)A(21)2"_s); // takes the place of the unknown one
+        press(u"Return"_s);
+        QCOMPARE(lines.count(), 2);
+        picture(&form, u"devices"_s);
+
+        lines.set(u"shl", 3);
+        lines.post();
+        const Answer counts(u"扫码核验数量"_s, [&] {
+            type(u"S2"_s);
+            press(u"Return"_s);
+            {
+                const Answer again(u"此商品编码已录入,请更换！"_s);
+                type(u"S2"_s);
+                press(u"Return"_s);
+                QTest::qWait(10);
+            }
+            picture(QApplication::activeModalWidget(), u"devices-count"_s);
+            const Answer done(u"数量校对完成,请停止扫码！"_s);
+            type(u"S3"_s);
+            press(u"Return"_s);
+            QCOMPARE(lines.number(u"Scan_shl"), 3.0);
+            QApplication::activeModalWidget()->close();
+        });
+        checkByScanning(&form, lines);
+    }
+};
+
+QTEST_MAIN(DeviceScanTest)
+#include "DeviceScanTest.moc"
