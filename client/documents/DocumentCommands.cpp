@@ -58,10 +58,11 @@ void Tdj_design_frm::Msave_dj()
 // As it was stored: the posting has chosen batches and worked out the sums.
 void Tdj_design_frm::showSaved(const QString &number)
 {
-    m_document.head().set(u"djbh", number);
+    m_document.head().set(u"djbh", m_document.chonghong_djbh.isEmpty() ? number : m_document.chonghong_djbh);
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
         m_document.down_hsje_hz();
+        m_document.SaveValue_tmp_dj_mast(); // what is printed: returns are negative by now
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }
     Dataset head(m_session.database());

@@ -7,7 +7,6 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
-#include "platform/data/Format.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -93,9 +92,6 @@ void Tdj_design_frm::makeHead()
         if (auto *const asked = dynamic_cast<DialogField *>(field))
             asked->onOpen = [this, field] { openList(*field); };
     group.onEnd = [this] { goToLines(); };
-    for (const QString &day : { u"rq"_s, u"dhrq"_s }) // today will mostly do
-        if (Field *const field = group.field(day))
-            field->widget()->setFocusPolicy(Qt::ClickFocus);
     if (Field *const isjs = group.field(u"isjs")) {
         isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
         CheckBoxClick();
@@ -234,9 +230,8 @@ void Tdj_design_frm::CheckBoxClick()
 {
     FieldGroup &fields = m_head->fields();
     const bool isPaid = fields.text(u"isjs") == u"是";
-    const QString total = formatted(m_document.totals().value(u"hsje").toDouble(), u"0.00"_s);
     m_document.head().set({ { u"isjs"_s, isPaid ? u"是"_s : u"否"_s }, { u"jsfsbh"_s, isPaid ? QString() : u"无"_s },
-        { u"jsfsmch"_s, isPaid ? QString() : u"无"_s }, { u"sjsz"_s, isPaid ? total : u"0.00"_s } });
+        { u"jsfsmch"_s, isPaid ? QString() : u"无"_s }, { u"sjsz"_s, isPaid ? m_document.amountToPay() : u"0.00"_s } });
     for (const QString &box : { u"jsfsbh"_s, u"jsfsmch"_s, u"sjsz"_s })
         if (Field *const field = fields.field(box))
             field->setReadOnly(!isPaid);

@@ -12,16 +12,16 @@ Tdj_exit_frm::Tdj_exit_frm(QWidget *at, OpenDocument &document, const Grid *line
     , m_lines(lines)
 {
     setObjectName(u"Tdj_exit_frm"_s);
-    add(u"预览打印"_s, [this] {
+    add(u"预览打印(&V)"_s, [this] {
         documentReport(m_document.session(), printed(m_document, m_lines), Templates::Ordinary).preview(this);
     });
-    QPushButton *const print = add(u"打印单据"_s, [this] {
+    QPushButton *const print = add(u"打印单据(&P)"_s, [this] {
         documentReport(m_document.session(), printed(m_document, m_lines), Templates::Ordinary).print(this);
     });
     if (lines)
-        add(u"打印冷链单"_s, [this] { printColdChain(); });
-    add(u"新开单据"_s, [this] { goOn(WhatNext::New, u"新开单据"_s); });
-    add(u"退出单据"_s, [this] { goOn(WhatNext::Leave, u"退出单据"_s); });
+        add(u"打印冷链单(&L)"_s, [this] { printColdChain(); });
+    setEscape(add(u"新开单据(&N)"_s, [this] { goOn(WhatNext::New, u"新开单据"_s); }));
+    add(u"退出单据(&X)"_s, [this] { goOn(WhatNext::Leave, u"退出单据"_s); });
     print->setDefault(true);
     print->setFocus();
 }

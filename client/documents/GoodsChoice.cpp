@@ -176,19 +176,50 @@ void GoodsChoice::checkPlace(const Values &row) const
 
 // --- prices ---
 
+// What customers paid last, by dwbh and spid.
+QString GoodsChoice::lastPrices() const
+{
+    return m_kind.type == u"228" ? u"(select * from tejia_cx where zydengji = :level)"_s : u"tejia"_s;
+}
+
 void GoodsChoice::takeLastPrice()
 {
-    const bool isPromotion = m_kind.type == u"228";
     const Rows last = m_document.session().database().run(
-        u"select t.lasthshsj, t.lastshj from %1 t join mchk m on m.dwbh = t.dwbh "
-        "where m.danwbh = :partner and t.spid = :goods %2"_s.arg(
-            isPromotion ? u"tejia_cx"_s : u"tejia"_s, isPromotion ? u"and t.zydengji = :level"_s : QString()),
-        { { u"partner"_s, m_document.text(u"danwbh") }, { u"goods"_s, m_lines.text(u"spid") },
+        u"select t.lasthshsj, t.lastshj from %1 t where t.dwbh = :partner and t.spid = :goods"_s.arg(lastPrices()),
+        { { u"partner"_s, m_document.text(u"dwbh") }, { u"goods"_s, m_lines.text(u"spid") },
             { u"level"_s, m_document.session().user().level } });
     if (last.isEmpty())
         return;
     m_lines.set(u"hshj", last.first().value(u"lasthshsj"));
     m_lines.set(u"dj", last.first().value(u"lastshj"));
+}
+
+void GoodsChoice::changePartner(const QString &before)
+{
+    if (!m_kind.sells() || m_document.definition().switchValue(u"ZHSHJ") != u"是")
+        return;
+    m_lines.settle();
+    const Rows others = m_document.session().database().run(
+        uR"(select l.dj_sn, n.price
+            from %1 l join spkfk g on g.spid = l.spid
+            left join %2 o on o.dwbh = :before and o.spid = l.spid
+            left join %2 t on t.dwbh = :partner and t.spid = l.spid
+            cross join lateral (select coalesce(t.lasthshsj, g.hshsj) as price) n
+            where l.gzid = :gzid and coalesce(l.xgdjbh, '') = '' and n.price > 0 and n.price <> l.hshj
+              and n.price <> coalesce(o.lasthshsj, g.hshsj) order by l.dj_sn)"_s.arg(
+            m_document.definition().workTable(), lastPrices()),
+        { { u"before"_s, before }, { u"partner"_s, m_document.text(u"dwbh") }, { u"gzid"_s, m_document.gzid() },
+            { u"level"_s, m_document.session().user().level } });
+    if (others.isEmpty()
+        || m_clerk.ask(u"这个客户有 %1 行商品的价格不同，改用该客户的价格吗？"_s.arg(others.count()),
+               { .yesIsDefault = true, .title = u"客户已更改"_s })
+            != true)
+        return;
+    for (const Rows::Row other : others) {
+        m_lines.locate({ { u"dj_sn"_s, other.value(u"dj_sn") } });
+        m_lines.enter(u"hshj", other.value(u"price"));
+        m_lines.post();
+    }
 }
 
 // A cost adjustment starts from what the location holds.

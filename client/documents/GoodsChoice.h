@@ -14,6 +14,8 @@ public:
     // From the rows of a scheme into the current line, for the column that was typed. With `several`, each further row
     // makes a line of its own. False when the clerk has left without a choice.
     bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
+    // The lines that are there have the prices of the partner before.
+    void changePartner(const QString &before);
 
 private:
     void forgetGoods();
@@ -22,6 +24,7 @@ private:
     void checkScope(const Values &row) const;
     void checkPlace(const Values &row) const;
     void choosePlace(const Values &goods);
+    QString lastPrices() const;
     void takeLastPrice();
     void takeStockCost();
 

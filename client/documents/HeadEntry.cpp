@@ -1,6 +1,7 @@
 #include "client/documents/HeadEntry.h"
 
 #include "client/documents/DocumentCommand.h"
+#include "client/documents/GoodsChoice.h"
 #include "client/documents/Pull.h"
 #include "client/documents/Signatures.h"
 #include "client/shell/Session.h"
@@ -9,12 +10,13 @@ using namespace Qt::StringLiterals;
 
 void HeadEntry::Edtexit(const QString &box)
 {
+    const QString partner = m_document.text(u"dwbh");
     if (!belongsToSignature(m_document.definition(), box))
         dropOwnSignatures(m_document); // they don't stand for what has just been typed
     const QString hook = m_document.definition().head(box).text(u"onexitfunc");
     if (m_document.text(box).isEmpty() || !runCommand(box, hook))
         m_lookUp.typed(box);
-    finish(box);
+    finish(box, partner);
 }
 
 void HeadEntry::EdtDblClick(const QString &box)
@@ -22,16 +24,20 @@ void HeadEntry::EdtDblClick(const QString &box)
     const QString hook = m_document.definition().head(box).text(u"ondblfunc");
     if (hook.isEmpty() || runCommand(box, hook))
         return;
+    const QString partner = m_document.text(u"dwbh");
     m_lookUp.wanted(box);
     dropOwnSignatures(m_document);
-    finish(box);
+    finish(box, partner);
 }
 
-void HeadEntry::finish(const QString &box)
+void HeadEntry::finish(const QString &box, const QString &partner)
 {
     m_document.SaveValue_tmp_dj_mast();
-    if ((box == u"danwbh" || box == u"dwmch") && !m_document.text(box).isEmpty())
-        checkPartner();
+    if ((box != u"danwbh" && box != u"dwmch") || m_document.text(box).isEmpty())
+        return;
+    checkPartner();
+    if (m_document.text(u"dwbh") != partner)
+        GoodsChoice(m_document, m_clerk).changePartner(partner);
 }
 
 // False when the hook names a list.

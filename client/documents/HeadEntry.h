@@ -20,7 +20,7 @@ public:
 
 private:
     bool runCommand(const QString &box, const QString &hook);
-    void finish(const QString &box);
+    void finish(const QString &box, const QString &partner);
     void sign(const QString &box);
     void checkPartner();
 

@@ -170,6 +170,16 @@ void OpenDocument::giveInitialValues()
     for (const Rows::Row field : m_definition.heads())
         if (m_head.has(field.text(u"fieldname")))
             m_head.set(field.text(u"fieldname"), initialText(field));
+    m_initialHead = m_head.values();
+}
+
+bool OpenDocument::isBlank() const
+{
+    for (const Values::Value &box : m_initialHead)
+        if (box.name != u"ontime" && m_head.text(box.name) != box.value.toString())
+            return false;
+    const bool isBegun = m_lines.count() == 1 && m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
+    return m_lines.isEmpty() || isBegun;
 }
 
 void OpenDocument::deletedata()

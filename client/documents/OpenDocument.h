@@ -22,6 +22,7 @@ public:
     QString text(QStringView field) const { return m_head.text(field); }
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
+    bool isBlank() const; // nothing has been typed or pulled in
 
     void Load_tmp_dj_mast(); // the first one of a window takes over the lines that a lost window has left
     void Load_tmp_dj_mast_newkp(); // a further one
@@ -53,5 +54,6 @@ private:
     const Definition &m_definition;
     QString m_gzid, m_guid;
     Dataset m_head, m_lines;
+    Values m_initialHead;
     Values m_totals;
 };

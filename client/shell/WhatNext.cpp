@@ -26,13 +26,19 @@ QPushButton *WhatNextDialog::add(const QString &caption, const std::function<voi
     return button;
 }
 
+void WhatNextDialog::reject()
+{
+    if (m_escape)
+        m_escape->click();
+}
+
 WhatNext askWhatNext(QWidget *at, Report report, const QString &title)
 {
     WhatNextDialog dialog(at, title);
-    dialog.add(u"打印预览"_s, [&] { report.preview(&dialog); });
-    QPushButton *const print = dialog.add(u"打印单据"_s, [&] { report.print(&dialog); });
-    dialog.add(u"新开单据"_s, [&] { dialog.leave(WhatNext::New); });
-    dialog.add(u"退出单据"_s, [&] { dialog.leave(WhatNext::Leave); });
+    dialog.add(u"打印预览(&V)"_s, [&] { report.preview(&dialog); });
+    QPushButton *const print = dialog.add(u"打印单据(&P)"_s, [&] { report.print(&dialog); });
+    dialog.setEscape(dialog.add(u"新开单据(&N)"_s, [&] { dialog.leave(WhatNext::New); }));
+    dialog.add(u"退出单据(&X)"_s, [&] { dialog.leave(WhatNext::Leave); });
     print->setDefault(true);
     print->setFocus();
     return WhatNext(dialog.exec());

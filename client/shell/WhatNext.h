@@ -15,10 +15,14 @@ public:
     WhatNextDialog(QWidget *at, const QString &title);
 
     QPushButton *add(const QString &caption, const std::function<void()> &work);
+    void setEscape(QPushButton *button) { m_escape = button; } // Esc presses it
     void leave(WhatNext choice) { done(int(choice)); }
 
 protected:
-    void reject() override { } // one of the two must be chosen
+    void reject() override; // one of the two must be chosen
+
+private:
+    QPushButton *m_escape = nullptr;
 };
 
 // The same for windows that print one report.

@@ -1,6 +1,15 @@
--- What speaks against a partner as soon as it is picked: holdup 1 refuses it, 0 only tells. No row = nothing.
+-- What speaks against a partner as soon as it is picked, with the goods that the document has by then: holdup 1 refuses it,
+-- 0 only tells. No row = nothing.
 create or replace function SPBill_Verify_GSP_DanWei(djlxbs text, gzid text, fieldname text, dwbh text)
 returns table (holdup integer, caption text, PromptMessage text)
-language sql stable as $$
-    select v.code, case v.code when 1 then '证照过期：' else '证照提示：' end, v.message from partner_verdict(dwbh) v;
-$$;
+language plpgsql stable as $$
+declare
+    rule constant S_BillPosting := posting_rule(djlxbs);
+begin
+    return query
+    select v.code, case v.code when 1 then '证照过期：' else '证照提示：' end, v.message from partner_verdict(dwbh) v
+    union all
+    select 1, '经营范围：', f.fault
+    from (select distinct l ->> 'spid' as spid from unnest(document_lines(gzid, rule)) l) g
+    cross join lateral scope_fault(rule, g.spid, dwbh) f(fault) where f.fault is not null;
+end $$;

@@ -7,7 +7,7 @@ language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     goods spkfk;
-    partner mchk;
+    fault text;
     verdict record;
 begin
     select * into goods from spkfk g where g.spid = SPBill_Verify_GSP_ShangPin.spid;
@@ -15,9 +15,9 @@ begin
         perform refuse(6, goods_label(spid) || '已停用，不能发生业务，请联系质管部');
     end if;
     if rule.djbs ~ '^(JH|XS|M)' and dwbh <> '' then
-        select * into partner from mchk d where d.dwbh = SPBill_Verify_GSP_ShangPin.dwbh;
-        if not in_scope(goods, partner) then
-            perform refuse(6, format('%s所属经营范围“%s”不在单位“%s”的经营范围中，请联系质管部', goods_label(spid), goods.businessscope, partner.dwmch));
+        fault := scope_fault(rule, spid, dwbh);
+        if fault is not null then
+            perform refuse(6, fault);
         end if;
         select * into verdict from partner_verdict(dwbh) v where v.code = 1 limit 1;
         if found then

@@ -59,7 +59,7 @@ private slots:
         press(u"Return"_s);
         QTest::qWait(10);
         QCOMPARE(form.document().text(u"dwmch"), u"澜川和润制药有限公司"_s);
-        press(u"Return"_s); // the buyer is known
+        press(u"Return, Return"_s); // today, and the buyer is known
         type(u"HW002"_s);
         press(u"Return"_s);
         press(u"Return, Return, Return, Return"_s); // department, invoice, remark, paid at once

@@ -272,6 +272,34 @@ private slots:
         QCOMPARE(keyed.document.lines().number(u"dj"), 7.0);
     }
 
+    // What is there already is priced for the new customer, and refused when that one may not have it.
+    void customerChanged()
+    {
+        run(u"insert into tejia (dwbh, spid, lasthshsj, lastshj) select m.dwbh, g.spid, 20 + right(danwbh, 1)::integer, 20 "
+            "from mchk m, spkfk g where m.danwbh in ('02010001', '02010002') and g.spbh = '01020001'"_s);
+        KeyedDocument keyed(session, u"212"_s);
+        keyed.type(u"danwbh"_s, u"02010001"_s);
+        Dataset &lines = keyed.document.lines();
+        for (const QString &price : { QString(), u"30"_s }) {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, u"01020001"_s);
+            keyed.typeCell(u"shl"_s, u"2"_s);
+            if (!price.isEmpty())
+                keyed.typeCell(u"hshj"_s, price);
+            lines.post();
+        }
+        QCOMPARE(lines.textAt(0, u"hsje"), u"42"_s);
+        keyed.clerk.answer = false;
+        keyed.type(u"danwbh"_s, u"02010002"_s);
+        QCOMPARE(lines.textAt(0, u"hsje") + u' ' + lines.textAt(1, u"hsje"), u"42 60"_s);
+        keyed.clerk.answer = true;
+        keyed.type(u"danwbh"_s, u"02010001"_s);
+        keyed.type(u"danwbh"_s, u"02010002"_s);
+        QCOMPARE(lines.textAt(0, u"hsje") + u' ' + lines.textAt(1, u"hsje"), u"44 44"_s);
+        QVERIFY(refusal([&] { keyed.type(u"danwbh"_s, u"02040003"_s); }).contains(u"经营范围"_s));
+        keyed.document.deletedata();
+    }
+
     // A double click on the code of a sales order line takes several batches at once.
     void severalGoods()
     {
