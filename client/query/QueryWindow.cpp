@@ -43,9 +43,12 @@ QString shaped(const QString &text, QueryBox::Matches matches)
 QString nameOfRow(const Grid &grid)
 {
     QStringList words;
-    for (const GridColumn &column : grid.columns())
-        if (column.visible && words.size() < 2 && grid.dataset()->has(column.field))
-            words += grid.dataset()->text(column.field);
+    const Dataset &rows = *grid.dataset();
+    for (const GridColumn &column : grid.columns()) {
+        const int place = rows.column(column.field);
+        if (column.visible && words.size() < 2 && place >= 0 && rows.columns().at(place).kind == Rows::Kind::Text)
+            words += rows.text(column.field);
+    }
     return words.join(u' ');
 }
 
@@ -185,7 +188,7 @@ void QueryWindow::pick(Field &field, const QString &name)
     if (found.count() > 1) {
         QStringList layout{ u"caxun"_s, m_kind.report.code, scheme.code };
         layout.removeAll(QString());
-        chosen = pickFromList(this, m_session, { .scheme = scheme, .layout = layout.join(u'_') }, found);
+        chosen = pickFromList(this, m_session, { .name = {}, .scheme = scheme, .layout = layout.join(u'_') }, found);
     }
     if (chosen.isEmpty())
         throw Refused();

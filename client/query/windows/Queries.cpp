@@ -2,6 +2,7 @@
 
 #include "client/query/DefinedQuery.h"
 #include "client/query/QueryWindow.h"
+#include "client/query/windows/Closing.h"
 #include "client/shell/Modules.h"
 
 using namespace Qt::StringLiterals;
@@ -24,6 +25,9 @@ void registerQueries(Modules &modules)
     add(u"CaXun_xsphb_frm"_s, salesRanking);
     add(u"KuCun_Whole_Frm"_s, totalStock);
     add(u"djcaxun_hwdb_frm"_s, locationTransfers);
+    modules.add(u"cw_ymjz_frm"_s, [](Session &session, const ModuleCall &) { return new Tcw_ymjz_frm(session); });
+    modules.add(u"ymjz_report_frm"_s,
+        [](Session &session, const ModuleCall &) { return new QueryWindow(session, closingReports(session)); });
     for (const QString &name : businessReports())
         modules.add(name, [name](Session &session, const ModuleCall &) {
             return new QueryWindow(session, businessReport(session, name));

@@ -16,6 +16,7 @@ QueryKind singleProduct(Session &session);
 QueryKind salesRanking(Session &session);
 QueryKind totalStock(Session &session);
 QueryKind locationTransfers(Session &session);
+QueryKind closingReports(Session &session, const QString &closing = {}); // its jzhh; without it the last one
 
 // The reports on what was sold and moved today or since the month was closed, by the names of their modules.
 QStringList businessReports();

@@ -1,4 +1,5 @@
 #include "client/query/QueryWindow.h"
+#include "client/query/windows/Closing.h"
 #include "client/query/windows/Queries.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/Session.h"
@@ -13,6 +14,7 @@
 #include <QApplication>
 #include <QLabel>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTest>
@@ -40,8 +42,11 @@ private:
     {
         window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = '%1' and RunPara = '%2'"_s.arg(
             module, parameter)));
-        return *static_cast<QueryWindow *>(
-            window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s, Qt::FindChildrenRecursively)->currentWidget());
+        return *static_cast<QueryWindow *>(inFront());
+    }
+    QWidget *inFront() const
+    {
+        return window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s, Qt::FindChildrenRecursively)->currentWidget();
     }
     static void leave(QueryWindow &query)
     {
@@ -90,7 +95,7 @@ private slots:
     {
         int opened = 0;
         for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
-            if (!modules.find(function.text(u"RunModuleName")))
+            if (!modules.find(function.text(u"RunModuleName")) || function.text(u"RunModuleName") == u"cw_ymjz_frm")
                 continue;
             ++opened;
             QueryWindow &query = open(function.text(u"RunModuleName"), function.text(u"RunPara"));
@@ -106,7 +111,7 @@ private slots:
             picture(window.get(), function.text(u"RunModuleName") + function.text(u"RunPara"));
             leave(query);
         }
-        QCOMPARE(opened, 19);
+        QCOMPARE(opened, 20);
     }
 
     // From the boxes to a row, its details, the ledger of its goods, and a document over that.
@@ -293,6 +298,39 @@ private slots:
         }
         QVERIFY(query->rows(0).isEmpty());
         leave(*query);
+    }
+
+    // Once a month, and then its reports are there.
+    void aMonthIsClosed()
+    {
+        window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
+        auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
+        const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
+        press(u"Return"_s);
+        type(u"月底"_s);
+        press(u"Alt+Z"_s);
+        QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
+        {
+            const Answer twice(u"已经结转，不能重复结转"_s);
+            press(u"Alt+Z"_s);
+        }
+        QVERIFY(steps().endsWith(u"开始结转-->>"));
+        picture(window.get(), u"closing"_s);
+        closing->leave();
+        QCOMPARE(value(u"select beizhu from jzlsk"_s), u"月底"_s);
+
+        QueryWindow &reports = open(u"ymjz_report_frm"_s);
+        pages(reports).setCurrentIndex(1);
+        QTRY_VERIFY(reports.rows(1).count() > 0);
+        picture(window.get(), u"closing-reports"_s);
+        {
+            const Answer month(u"历史月末结转报表选择"_s);
+            press(u"Alt+M"_s);
+        }
+        auto *const another = static_cast<QueryWindow *>(inFront());
+        QVERIFY(another != &reports);
+        leave(*another);
+        leave(reports);
     }
 
     void goodsAreFoundByTheirName()

@@ -1,0 +1,67 @@
+#include "client/query/windows/Closing.h"
+
+#include "client/shell/Session.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
+
+#include <QPlainTextEdit>
+
+using namespace Qt::StringLiterals;
+
+Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
+    : m_session(session)
+    , m_steps(new QPlainTextEdit)
+{
+    setWindowTitle(u"月末结转"_s);
+    setCommands({ { .caption = u"开始结转(&Z)"_s, .work = [this] { closeBooks(); }, .isMain = true },
+        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    m_fields = &addFields({ { .name = u"jzrq"_s, .caption = u"关帐日期"_s, .kind = FieldSpec::Date, .width = 3 },
+        { .name = u"beizhu"_s, .caption = u"结转备注"_s, .width = 9 } });
+    m_fields->setText(u"jzrq", session.today());
+    m_fields->onLeave = [this](Field &field, bool changed) {
+        if (changed && field.name() == u"jzrq")
+            tellBefore();
+    };
+    m_steps->setReadOnly(true);
+    setContent(m_steps);
+    setFocusProxy(m_fields->fields().constFirst()->widget());
+    tellBefore();
+}
+
+// What the closing will take, and what it will leave to the next one.
+void Tcw_ymjz_frm::tellBefore()
+{
+    m_steps->clear();
+    const QString day = m_fields->text(u"jzrq");
+    const Rows before = m_session.database().run(uR"(
+        select l.nian, l.yue, l.jzrq, w.bills,
+               (select count(distinct djbh) from splsk where yjzh = '否' and rq <= :day) as documents
+        from (select count(*) as bills from pos_mast where rq <= :day) w
+        left join (select * from jzlsk order by jzrq desc, jzhh desc limit 1) l on true)"_s,
+        { { u"day"_s, day } });
+    const Rows::Row row = before.first();
+    if (!row.text(u"jzrq").isEmpty())
+        m_steps->appendPlainText(
+            u"上次结转：%1年%2月，关帐日期 %3"_s.arg(row.text(u"nian"), row.text(u"yue"), row.text(u"jzrq")));
+    m_steps->appendPlainText(u"本次将结转到 %1 为止的 %2 张单据"_s.arg(day, row.text(u"documents")));
+    if (row.integer(u"bills") > 0)
+        m_steps->appendPlainText(
+            u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转"_s.arg(row.text(u"bills")));
+}
+
+void Tcw_ymjz_frm::closeBooks()
+{
+    m_fields->collect();
+    m_steps->appendPlainText(u"开始结转-->>"_s);
+    const QString day = m_fields->text(u"jzrq");
+    if (day.isEmpty())
+        throw Refused(u"关帐日期不能为空!"_s);
+    if (day > m_session.today()
+        && !ask(this, u"关帐日期 %1 还没有到，到那天为止都不能再结转。确定要结转吗？"_s.arg(day)))
+        throw Refused();
+    const Progress progress(this, u"正在月末结转..."_s);
+    m_session.database().call(u"ymjz_proc"_s,
+        { { u"jzrq"_s, day }, { u"nian"_s, day.left(4) }, { u"yue"_s, day.sliced(5, 2) },
+            { u"beizhu"_s, m_fields->text(u"beizhu") }, { u"on_rq"_s, u"是"_s } });
+    m_steps->appendPlainText(u"结转完成!"_s);
+}

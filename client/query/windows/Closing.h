@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/widgets/Page.h"
+
+class QPlainTextEdit;
+class Session;
+
+// 月末结转: closes the books up to a day.
+class Tcw_ymjz_frm : public Page
+{
+public:
+    explicit Tcw_ymjz_frm(Session &session);
+
+private:
+    void closeBooks();
+    void tellBefore();
+
+    Session &m_session;
+    FieldGroup *m_fields;
+    QPlainTextEdit *m_steps;
+};

@@ -1,0 +1,150 @@
+#include "client/query/DefinedQuery.h"
+#include "client/query/QueryWindow.h"
+#include "client/query/windows/Queries.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QTabWidget>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+// Whoever asks about the same month gets the same sum: by goods, location, partner, person or day, from the documents,
+// the ledger, the stock, the books and the closing.
+class OneMonthTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+
+    double value(const QString &sql) { return shop.database().run(sql).first().value(0).toDouble(); }
+
+    // What one column of the upper list adds up to, with the boxes as they open.
+    double sum(const QueryKind &kind, int page, const QString &column)
+    {
+        QueryWindow query(session, kind);
+        query.findChild<QTabWidget *>()->setCurrentIndex(page);
+        query.run();
+        if (!QTest::qWaitFor([&] { return !query.isBusy(); }, 10000))
+            return -1;
+        qint64 hundredths = 0;
+        query.rows(0).eachRow([&] { hundredths += qRound64(query.rows(0).number(column) * 100); });
+        return double(hundredths) / 100;
+    }
+    double defined(const QString &id, int page, const QString &column)
+    {
+        return sum(definedQuery(session, id, {}), page, column);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        User user;
+        user.name = u"王丽华"_s;
+        user.level = u"总部"_s;
+        session.setUser(user);
+        for (const QString &script : { u"documents"_s, u"till"_s }) {
+            QFile file(TestShop::checkout(u"tests/database/posting/"_s + script + u".sql"_s));
+            QVERIFY(file.open(QIODevice::ReadOnly));
+            shop.database().runScript(file.readAll());
+        }
+        shop.database().runScript(R"(
+            update mchk set xsxde = 0;
+            create function line(spid text, shl numeric, hshj numeric, hw text default 'HWI00000001') returns jsonb
+            language sql as $$ select jsonb_build_array(jsonb_build_object('spid', spid, 'shl', shl, 'hshj', hshj, 'hw', hw)) $$;
+            do $$
+            declare
+                one constant text := (select min(dwbh) from mchk where dwbh <> 'DWI00010000');
+                two constant text := (select max(dwbh) from mchk where dwbh <> 'DWI00010000');
+                sale text;
+                bill text;
+            begin
+                perform save('120', jsonb_build_object('dwbh', one, 'hw', 'HWI00000001'), line('SPH00000001', 100, 9.99));
+                perform save('120', jsonb_build_object('dwbh', two, 'hw', 'HWI00000002'), line('SPH00000002', 7, 3.33, 'HWI00000002'));
+                sale := save('220', jsonb_build_object('dwbh', two, 'ywy', '孙悦'), line('SPH00000001', 7, 19.99));
+                perform save('220', jsonb_build_object('dwbh', one, 'ywy', '周凯'), line('SPH00000002', 3, 7.77, 'HWI00000002'));
+                perform red_reverse(sale);
+                sale := save('220', jsonb_build_object('dwbh', two), line('SPH00000001', 11, 18.88));
+                perform save('217', jsonb_build_object('dwbh', two), jsonb_build_array(jsonb_build_object('spid', 'SPH00000001',
+                    'shl', 5, 'yhshj', 18.88, 'nhshj', 17.75, 'je', -5, 'hsje', -5.65, 'hw', 'HWI00000001', 'xgdjbh', sale, 'recnum', 1)));
+                perform save('314', jsonb_build_object('dchw', 'HWI00000001', 'drhw', 'HWI00000002'), line('SPH00000001', 12, 0));
+                perform save('316', '{"hw": "HWI00000001"}', '[{"spid": "SPH00000001", "baosshl": 2, "syje": 17.68, "hw": "HWI00000001"}]');
+                for n in 1 .. 3 loop
+                    bill := open_bill();
+                    perform scan(bill, '01010001', n);
+                    perform scan(bill, '01010005');
+                    perform pay(bill);
+                end loop;
+            end $$;)");
+    }
+
+    void salesAreTheSame()
+    {
+        const double sold = value(u"select sum(xshe) from splsk where djbh like 'XS%'"_s);
+        QVERIFY(sold > 0);
+        QCOMPARE(sum(salesRanking(session), 0, u"xshe"_s), sold);
+        for (int page = 1; page < 4; ++page) // by goods; by partner and day; by person
+            QCOMPARE(defined(u"XS_MX"_s, page, u"je"_s) + defined(u"LS_MX"_s, page, u"je"_s), sold);
+        QCOMPARE(defined(u"XS_MX"_s, 0, u"je"_s), defined(u"XS_MX"_s, 1, u"je"_s));
+        QCOMPARE(defined(u"LS_MX"_s, 0, u"sshje"_s), defined(u"LS_MX"_s, 2, u"sshje"_s));
+        for (const QString &report : businessReports())
+            QCOMPARE(sum(businessReport(session, report), 0, u"xshe"_s), sold);
+        const double margin = sum(salesRanking(session), 0, u"ml"_s);
+        QCOMPARE(defined(u"XS_MX"_s, 2, u"ml"_s) + defined(u"LS_MX"_s, 2, u"ml"_s), margin);
+    }
+
+    void purchasesAreTheSame()
+    {
+        const double bought = value(u"select sum(rkje) from splsk where djbh ~ '^JH[ABC]'"_s);
+        QCOMPARE(defined(u"CG_MX"_s, 0, u"je"_s), bought);
+        QCOMPARE(defined(u"CG_MX"_s, 1, u"je"_s), bought);
+        QCOMPARE(defined(u"CG_MX"_s, 2, u"je"_s), bought);
+    }
+
+    void stockIsTheSame()
+    {
+        const double stock = value(u"select bqye from zhbuzl where jsfsbh = '135'"_s);
+        QCOMPARE(sum(totalStock(session), 0, u"kcje"_s), stock);
+        QCOMPARE(sum(stockByLocation(session), 0, u"jzje"_s), stock);
+        QCOMPARE(sum(stockByBatch(session), 0, u"shl"_s), sum(totalStock(session), 0, u"kcshl"_s));
+        const QueryKind moved = businessReport(session, u"jczc_drjxcbb_frm"_s);
+        QCOMPARE(sum(moved, 0, u"zrjcje"_s) + sum(moved, 0, u"rkje"_s) - sum(moved, 0, u"chkje"_s),
+            sum(moved, 0, u"jrjcje"_s));
+    }
+
+    void debtsAreTheSame()
+    {
+        for (const QString &debt : { u"yshye"_s, u"yfye"_s }) {
+            const double owed = value(u"select sum(%1) from mchk"_s.arg(debt));
+            QVERIFY(owed > 0);
+            for (int page = 0; page < 3; ++page)
+                QCOMPARE(defined(u"CW_WL"_s, page, debt), owed);
+        }
+    }
+
+    void theClosingSaysSoToo()
+    {
+        const double sold = sum(salesRanking(session), 0, u"xshe"_s), stock = sum(totalStock(session), 0, u"kcje"_s);
+        shop.database().run(
+            u"select ymjz_proc(:today, left(:today, 4), substr(:today, 6, 2))"_s, { { u"today"_s, session.today() } });
+        const QueryKind reports = closingReports(session);
+        for (int page = 0; page < 2; ++page) {
+            QCOMPARE(sum(reports, page, u"xshje"_s), sold);
+            QCOMPARE(sum(reports, page, u"bqye"_s), stock);
+        }
+        QCOMPARE(sum(reports, 2, u"bqye"_s), value(u"select sum(yfye) from mchk"_s));
+        QCOMPARE(sum(reports, 3, u"bqye"_s), value(u"select sum(yshye) from mchk"_s));
+        QCOMPARE(sum(businessReport(session, u"jczc_bqcblrb_frm"_s), 0, u"xshe"_s), 0.0); // a new month
+    }
+};
+
+QTEST_MAIN(OneMonthTest)
+#include "OneMonthTest.moc"
