@@ -44,25 +44,45 @@ bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &
             m_lines.post();
             m_lines.append();
         }
-        if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
-            choosePlace(row);
-        const QString before = m_lines.text(u"spid");
-        if (!before.isEmpty() && row.contains(u"spid") && textOf(row, u"spid") != before)
-            forgetGoods();
-        CopyRules rules;
-        if (m_kind.sells())
-            rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
-        else if (m_kind.buys())
-            rules.renamed = { { u"hshjj"_s, u"hshj"_s }, { u"jj"_s, u"dj"_s } };
-        copyLine(m_lines, row, rules);
-        if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
-            takeLastPrice();
-        if (m_kind.prefix == u"CBD")
-            takeStockCost();
+        take(row, column);
         if (several)
             m_lines.set(u"shl", 1);
     }
     return !chosen.isEmpty();
+}
+
+bool GoodsChoice::takeExact(const Rows &rows, const QString &column, const QString &typed)
+{
+    if (!isGoodsColumn(column))
+        return false;
+    QList<Values> exact;
+    for (const Rows::Row row : rows)
+        if (typed.compare(row.text(u"spbh"), Qt::CaseInsensitive) == 0 || typed == row.text(u"sptm"))
+            exact += row.values();
+    if (typed.isEmpty() || exact.size() != 1)
+        return false;
+    check(exact.first(), column);
+    take(exact.first(), column);
+    return true;
+}
+
+void GoodsChoice::take(const Values &row, const QString &column)
+{
+    if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
+        choosePlace(row);
+    const QString before = m_lines.text(u"spid");
+    if (!before.isEmpty() && row.contains(u"spid") && textOf(row, u"spid") != before)
+        forgetGoods();
+    CopyRules rules;
+    if (m_kind.sells())
+        rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
+    else if (m_kind.buys())
+        rules.renamed = { { u"hshjj"_s, u"hshj"_s }, { u"jj"_s, u"dj"_s } };
+    copyLine(m_lines, row, rules);
+    if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
+        takeLastPrice();
+    if (m_kind.prefix == u"CBD")
+        takeStockCost();
 }
 
 // Of other goods another batch comes, and from elsewhere.

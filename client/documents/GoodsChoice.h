@@ -14,10 +14,14 @@ public:
     // From the rows of a scheme into the current line, for the column that was typed. With `several`, each further row
     // makes a line of its own. False when the clerk has left without a choice.
     bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
+    // The goods whose code or barcode was typed: there is nothing to choose. False when they aren't, or lie in several
+    // batches.
+    bool takeExact(const Rows &rows, const QString &column, const QString &typed);
     // The lines that are there have the prices of the partner before.
     void changePartner(const QString &before);
 
 private:
+    void take(const Values &row, const QString &column);
     void forgetGoods();
     void check(const Values &row, const QString &column) const;
     void checkExpiry(const QString &sxrq) const;

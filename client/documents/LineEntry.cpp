@@ -150,7 +150,7 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
         return typed;
     if (hook.startsWith(u"get"))
         return tidyDate(hook, text);
-    chooseRow(hook, column, text);
+    chooseRow(hook, column, text, List::WhenNeeded);
     return {};
 }
 
@@ -227,7 +227,7 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
     return ends.text;
 }
 
-bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, bool several)
+bool LineEntry::chooseRow(const QString &hook, const QString &column, const QString &typed, List list)
 {
     const auto [scheme, rows] = lookUp(m_document.session(),
         { .hook = hook,
@@ -238,7 +238,8 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
             .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
     if (rows.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
-    const bool isChosen = m_goods.choose(scheme, rows, column, several);
+    const bool isChosen = (list == List::WhenNeeded && m_goods.takeExact(rows, column, typed))
+        || m_goods.choose(scheme, rows, column, list == List::Several);
     if (isChosen)
         priceAgain();
     return isChosen;
@@ -263,7 +264,8 @@ bool LineEntry::chooseAgain(const QString &column)
             m_lines.set(column, hook == u"getsxrq" ? looseMonth(text) : lineDate(text, DateForm::Day).text);
         return true;
     }
-    if (chooseRow(hook, column, text, m_kind.prefix == u"XSG") && m_lines.number(u"shl") != 0)
+    const List list = m_kind.prefix == u"XSG" ? List::Several : List::Always;
+    if (chooseRow(hook, column, text, list) && m_lines.number(u"shl") != 0)
         m_lines.post();
     return true;
 }

@@ -32,7 +32,8 @@ private:
     bool judgeCell(const QString &column, const QVariant &typed);
     void follow(const QString &column, double typed);
     QString tidyDate(const QString &hook, const QString &typed) const;
-    bool chooseRow(const QString &hook, const QString &column, const QString &typed, bool several = false);
+    enum class List { WhenNeeded, Always, Several };
+    bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void priceAgain();
 
     void Ado_mxtableBeforePost();

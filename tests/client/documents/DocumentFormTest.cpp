@@ -71,7 +71,7 @@ private slots:
                 picture(QApplication::activeModalWidget(), u"document-goods"_s);
                 press(u"Return"_s);
             });
-            type(u"01010001"_s);
+            type(u"阿莫西林"_s);
             press(u"Return"_s);
         }
         QCOMPARE(form.document().lines().text(u"spmch"), u"阿莫西林胶囊"_s);
@@ -164,15 +164,12 @@ private slots:
         {
             const Answer left(u"可销批次"_s, u"Esc"_s);
             press(u"Ctrl+A"_s);
-            type(u"01010009"_s);
+            type(u"罗红霉素"_s);
             press(u"Return"_s);
         }
         QCOMPARE(lines.text(u"spbh"), QString());
-        {
-            const Answer chosen(u"可销批次"_s);
-            type(u"01010009"_s);
-            press(u"Return"_s);
-        }
+        type(u"01010009"_s); // its code needs no list
+        press(u"Return"_s);
         QCOMPARE(grid.currentField(), u"shl"_s); // the batch came with the goods
 
         form.activateWindow(); // a desktop does it when the list closes
@@ -226,10 +223,7 @@ private slots:
         QTest::qWait(10);
         const QString first = document.text(u"dwbh");
         document.lines().append();
-        {
-            const Answer goods(u"采购商品"_s);
-            document.lines().enter(u"spbh"_s, u"01010001"_s);
-        }
+        document.lines().enter(u"spbh"_s, u"01010001"_s);
         document.lines().enter(u"shl"_s, u"6"_s);
         document.lines().settle();
 
@@ -516,10 +510,10 @@ private slots:
         Dataset &lines = form->document().lines();
         const Rows stock = shop.database().run(
             u"select distinct g.spbh from hwsp s join spkfk g on g.spid = s.spid "
-            "where s.hw = 'HWI00000001' and s.hwshl > 2 and g.businessscope = '化学药' order by 1 limit 12"_s);
+            "where s.hw = 'HWI00000001' and s.hwshl > 2 and g.businessscope = '化学药' "
+            "and (select count(*) from Store_pihao_pici b where b.spid = s.spid and b.shl > 0) = 1 order by 1 limit 12"_s);
         for (const Rows::Row goods : stock) {
             lines.append();
-            const Answer chosen(u"方案编号"_s);
             lines.enter(u"spbh", goods.text(u"spbh"));
             each(cells, [&](const QString &column, const QString &text) { lines.enter(column, text); });
             lines.post();

@@ -300,6 +300,27 @@ private slots:
         keyed.document.deletedata();
     }
 
+    // A code or a scanned barcode is enough, a part of the name asks.
+    void exactGoods_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<int>("lists");
+        QTest::newRow("code") << u"01010001"_s << 0;
+        QTest::newRow("barcode") << run(u"select sptm from spkfk where spbh = '01010001'"_s).first().text(u"sptm") << 0;
+        QTest::newRow("beginning") << u"0101000"_s << 1;
+    }
+    void exactGoods()
+    {
+        QFETCH(QString, typed);
+        QFETCH(int, lists);
+        KeyedDocument keyed(session, u"110"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.document.lines().append();
+        keyed.typeCell(u"spbh"_s, typed);
+        QCOMPARE(keyed.clerk.lists.size(), lists);
+        QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010001"_s);
+    }
+
     // A double click on the code of a sales order line takes several batches at once.
     void severalGoods()
     {
@@ -329,7 +350,7 @@ private slots:
             keyed.type(u"huowname"_s, u"常温库"_s);
             keyed.document.lines().append();
             keyed.typeCell(u"spbh"_s, u"01010002"_s);
-            QCOMPARE(keyed.clerk.lists, (QStringList{ u"Tdj_SelectDBGridEhColumn"_s, u"Tdj_SelectHwFa"_s }));
+            QCOMPARE(keyed.clerk.lists.last(), u"Tdj_SelectHwFa"_s);
             QVERIFY(keyed.clerk.said.contains(u"有效期至已到期,请停止销售!"_s)); // within a week
             QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010002"_s); // goods are taken without a place, too
         }
