@@ -684,7 +684,15 @@ create table if not exists biaoqian_spkfk_mxls (
     rq text default to_char(localtimestamp, 'yyyy-mm-dd'),
     recnum integer default 0,
     spid text default '',
+    spbh text default '',
+    sptm text default '',
     spmch text default '',
+    shpgg text default '',
+    dw text default '',
+    shengccj text default '',
+    shpchd text default '',
+    lshj numeric default 0,  -- the price that stood on them
+    huiytj numeric default 0,
     pihao text default '',
     sxrq text default '',
     shl numeric default 0

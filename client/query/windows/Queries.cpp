@@ -3,7 +3,9 @@
 #include "client/query/DefinedQuery.h"
 #include "client/query/QueryWindow.h"
 #include "client/query/windows/Closing.h"
+#include "client/query/windows/Labels.h"
 #include "client/shell/Modules.h"
+#include "client/worksheet/WorkSheet.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +27,8 @@ void registerQueries(Modules &modules)
     add(u"CaXun_xsphb_frm"_s, salesRanking);
     add(u"KuCun_Whole_Frm"_s, totalStock);
     add(u"djcaxun_hwdb_frm"_s, locationTransfers);
+    modules.add(u"BiaoQianPrint"_s,
+        [](Session &session, const ModuleCall &) { return new WorkSheet(session, priceLabels(session)); });
     modules.add(u"cw_ymjz_frm"_s, [](Session &session, const ModuleCall &) { return new Tcw_ymjz_frm(session); });
     modules.add(u"ymjz_report_frm"_s,
         [](Session &session, const ModuleCall &) { return new QueryWindow(session, closingReports(session)); });

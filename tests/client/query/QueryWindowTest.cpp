@@ -95,10 +95,11 @@ private slots:
     {
         int opened = 0;
         for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
-            if (!modules.find(function.text(u"RunModuleName")) || function.text(u"RunModuleName") == u"cw_ymjz_frm")
+            const QString module = function.text(u"RunModuleName");
+            if (!modules.find(module) || module == u"cw_ymjz_frm" || module == u"BiaoQianPrint")
                 continue;
             ++opened;
-            QueryWindow &query = open(function.text(u"RunModuleName"), function.text(u"RunPara"));
+            QueryWindow &query = open(module, function.text(u"RunPara"));
             if (query.fields())
                 query.fields()->setValues({ { u"spbh"_s, u"01020003"_s }, { u"found"_s, u"69"_s },
                     { u"dchwname"_s, u"合格品库"_s }, { u"drhwname"_s, u"营业大厅"_s } });
@@ -108,7 +109,7 @@ private slots:
                 QTest::qWait(200); // the lists that follow
                 QTRY_VERIFY(!query.isBusy());
             }
-            picture(window.get(), function.text(u"RunModuleName") + function.text(u"RunPara"));
+            picture(window.get(), module + function.text(u"RunPara"));
             leave(query);
         }
         QCOMPARE(opened, 20);

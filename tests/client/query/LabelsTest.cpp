@@ -1,0 +1,92 @@
+#include "client/query/windows/Queries.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QAbstractItemView>
+
+class LabelsTest : public QObject
+{
+    Q_OBJECT
+
+    OpenSheets sheets{ registerQueries };
+
+    QString value(const QString &sql) { return sheets.value(sql); }
+
+private slots:
+    void goodsAreGatheredAndPrinted()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"BiaoQianPrint"_s);
+        type(u"01010001"_s);
+        {
+            const Answer goods(u"价签商品选择"_s);
+            press(u"Return"_s);
+        }
+        type(u"0101000"_s);
+        {
+            const Answer several(u"价签商品选择"_s, [] {
+                QWidget *const rows = QApplication::activeModalWidget()->findChild<QAbstractItemView *>()->viewport();
+                const auto doubleClick = [rows](int y) {
+                    QTest::mouseClick(rows, Qt::LeftButton, {}, { 20, y });
+                    QTest::mouseDClick(rows, Qt::LeftButton, {}, { 20, y });
+                };
+                {
+                    const Answer twice(u"已经在打印表里了"_s);
+                    doubleClick(10);
+                    QTest::qWait(50);
+                }
+                doubleClick(40);
+                doubleClick(70);
+                press(u"Escape"_s);
+            });
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select count(*) from biaoqian_spkfk"_s), u"3"_s);
+
+        // Three of the last one, at the price that counts when they are printed.
+        sheet->lines().last();
+        sheet->lines().set(u"shl", 3);
+        const QString goods = sheet->lines().text(u"spid");
+        sheets.shop.database().run(u"update spkfk set lshj = 77.7 where spid = '%1'"_s.arg(goods));
+        {
+            const Answer yes(u"存盘并打印标签"_s);
+            const Answer saved(u"保存完毕，开始打印"_s);
+            const Answer paper(u"打印预览"_s, [] {
+                picture(QApplication::activeModalWidget(), u"labels-printed"_s);
+                press(u"Alt+Q"_s);
+            });
+            press(u"Alt+W"_s);
+        }
+        QCOMPARE(
+            value(u"select shl || ' ' || lshj from biaoqian_spkfk_mxls where spid = '%1'"_s.arg(goods)), u"3 77.7"_s);
+        picture(sheet.get(), u"labels"_s);
+        const Answer marked(u"已经表示已打印"_s);
+        press(u"Alt+M"_s);
+        QCOMPARE(value(u"select count(*) from spkfk where labelprint = '已打印'"_s), u"3"_s);
+    }
+
+    // What can't be imported leaves the list as it was.
+    void aShelfIsImported()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"BiaoQianPrint"_s);
+        sheet->head().setText(u"jwh", u"JW001"_s);
+        {
+            const Answer begins(u"开始导入商品"_s);
+            const Answer done(u"所有商品导入完成"_s);
+            press(u"Alt+I"_s);
+        }
+        const int there = sheet->lines().count();
+        QCOMPARE(there,
+            value(u"select count(*) from jwh_vs_spid join Base_Info_jwh using (jwhID) where jwhCode = 'JW001'"_s)
+                .toInt());
+        sheet->head().setText(u"wjy", u"谁"_s);
+        {
+            const Answer begins(u"开始导入商品"_s);
+            const Answer failed(u"标签商品导入出错"_s);
+            press(u"Alt+I"_s);
+        }
+        sheet->reload();
+        QCOMPARE(sheet->lines().count(), there);
+    }
+};
+
+QTEST_MAIN(LabelsTest)
+#include "LabelsTest.moc"
