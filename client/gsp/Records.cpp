@@ -70,6 +70,9 @@ void generateRecord(HeadsAndLines &window, const GenerationKind &kind)
     window.heads().dataset()->first(); // the newest
     window.settle();
     window.lines().setFocus();
+    for (const GridColumn &column : window.lines().columns())
+        if (column.editable && column.visible)
+            return window.lines().setCurrentField(column.field); // what is to be filled in
 }
 
 QList<Command> saveFirst(HeadsAndLines &window, const LineTable &table)

@@ -33,7 +33,8 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
     addPage(u"往来单位资质预警"_s, u"往来单位资质效期预警:60天内近效期往来单位资质,联系质管部处理!"_s, m_certificates,
         u"danweizhengzhao60"_s);
     content()->addWidget(m_pages);
-    addConfirm(u"关闭"_s)->setFocus();
+    m_close = addConfirm(u"关闭"_s);
+    m_close->setFocus();
 }
 
 void TFrmRemindsCenter::addPage(const QString &title, const QString &message, Dataset &rows, const QString &layout)
@@ -53,6 +54,7 @@ void TFrmRemindsCenter::addPage(const QString &title, const QString &message, Da
     QLabel *const note = look::makeLabel(message, look::Text::Note);
     note->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);
     auto *const page = new QWidget;
+    page->setFocusProxy(grid);
     auto *const all = new QVBoxLayout(page);
     all->setContentsMargins({});
     all->setSpacing(0);
@@ -65,6 +67,11 @@ void TFrmRemindsCenter::SetRemindState(const QString &state)
 {
     m_mustBeSeen = state == u"锁定";
     setWindowFlag(Qt::WindowCloseButtonHint, !m_mustBeSeen);
+    if (!m_mustBeSeen)
+        return;
+    m_close->setAutoDefault(false); // an Enter that was meant for another window
+    m_close->setDefault(false);
+    m_pages->currentWidget()->setFocus();
 }
 
 void TFrmRemindsCenter::reject()

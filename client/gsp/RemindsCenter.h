@@ -3,6 +3,7 @@
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 
+class QPushButton;
 class QTabWidget;
 class Session;
 
@@ -22,5 +23,6 @@ private:
     Session &m_session;
     Dataset m_goods, m_certificates;
     QTabWidget *m_pages;
+    QPushButton *m_close;
     bool m_mustBeSeen = false;
 };

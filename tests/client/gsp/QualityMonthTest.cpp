@@ -236,12 +236,15 @@ private slots:
     {
         shop.shop.database().run(
             u"update mchk set yyzzyxq = to_char(current_date + 5, 'yyyy-mm-dd') where dwbh = (select min(dwbh) from mchk)"_s);
-        const auto center = open<TFrmRemindsCenter>(u"FrmRemindsCenter"_s, u"锁定"_s);
-        picture(center.get(), u"warnings"_s);
-        press(u"Esc"_s);
-        QVERIFY(center->isVisible());
-        press(u"Return"_s);
-        QVERIFY(!center->isVisible());
+        TFrmRemindsCenter center(shop.session);
+        center.SetRemindState(u"锁定"_s);
+        const Answer told(u"预警中心"_s, [&center] {
+            picture(&center, u"warnings"_s);
+            press(u"Esc, Return"_s);
+            QVERIFY(center.isVisible());
+            press(u"Tab, Space"_s);
+        });
+        center.exec();
     }
 };
 
