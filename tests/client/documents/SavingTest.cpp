@@ -318,6 +318,21 @@ private slots:
         checkBooks();
     }
 
+    // A store asks another one for goods; nobody has to enter it as a partner first.
+    void requested()
+    {
+        run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD3', 'W03', '城西店')"_s);
+        run(u"update huoweizl set fdbs = 'W03' where huowname = '营业大厅'"_s);
+        KeyedDocument request(session, u"410"_s);
+        request.type(u"to_fdmch"_s, u"城西"_s);
+        request.document.lines().append();
+        request.typeCell(u"spbh"_s, u"01020001"_s);
+        request.typeCell(u"shl"_s, u"3"_s);
+        const Values number{ { u"number"_s, request.save() } };
+        QCOMPARE(one(u"select to_fdmch from SmartPleaseGoodsMaster where djbh = :number"_s, number), u"城西店"_s);
+        run(u"update huoweizl set fdbs = '' where huowname = '营业大厅'"_s);
+    }
+
     // Lines that a lost window has left come back, those of a stored document don't.
     void leftOverLines()
     {
