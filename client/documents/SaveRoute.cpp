@@ -117,7 +117,11 @@ void SaveRoute::checkDates()
 
 void SaveRoute::checkPayment()
 {
-    if (m_document.head().isYes(u"isjs") && m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)
+    if (!m_document.head().isYes(u"isjs"))
+        return;
+    if (m_document.head().has(u"jsfsbh") && m_document.text(u"jsfsbh").isEmpty())
+        refuseAt(u"jsfsmch"_s, u"现结时请先选择结算方式"_s);
+    if (m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
 }
 

@@ -20,6 +20,10 @@ begin
         if rule.movement = 'move' and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), head ->> 'dchw') <> head ->> 'dchw') then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(head ->> 'dchw')));
         end if;
+        if rule.movement = 'cost' and exists (select from unnest(lines) l left join hwsp p on (p.hw, p.spid) = (l ->> 'hw', l ->> 'spid')
+                                              where line_number(l, 'shl') is distinct from p.hwshl) then
+            perform refuse(3, '明细里有商品的库存数量已经变动，请删除后重新选择');
+        end if;
         perform check_sources(rule, head, lines);
         if rule.movement = 'price' or rule.djbs in ('JHK', 'JHT', 'JHC', 'XSK', 'XST', 'XSC') then
             perform check_agreed(rule, lines);

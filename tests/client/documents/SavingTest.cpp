@@ -147,7 +147,8 @@ private slots:
         QTest::newRow("partner") << u"danwbh="_s << u"单位编号不能为空"_s << u"danwbh"_s;
         QTest::newRow("location") << u"huowname="_s << u"请先确定货位，然后再填写商品"_s << u"huowname"_s;
         QTest::newRow("required") << u"ywy="_s << u"采购员不能为空"_s << u"ywy"_s;
-        QTest::newRow("paid nothing") << u"isjs=是"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
+        QTest::newRow("paid from nowhere") << u"isjs=是"_s << u"现结时请先选择结算方式"_s << u"jsfsmch"_s;
+        QTest::newRow("paid nothing") << u"isjs=是 jsfsbh=101 sjsz=0"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
         QTest::newRow("year") << u"rq=2060-01-01"_s << QString() << u"rq"_s;
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
         QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
@@ -167,7 +168,8 @@ private slots:
             run(change);
             keyed.document.lines().reopen();
         } else {
-            keyed.document.head().set(change.section(u'=', 0, 0), change.section(u'=', 1));
+            for (const QString &box : change.split(u' '))
+                keyed.document.head().set(box.section(u'=', 0, 0), box.section(u'=', 1));
         }
         keyed.clerk.answer = false;
         try {
