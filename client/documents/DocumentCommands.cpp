@@ -83,14 +83,13 @@ void Tdj_design_frm::startAnew()
 
 void Tdj_design_frm::Mdel_dj()
 {
-    const bool isEmpty = m_definition.hasLines() && m_document.lines().isEmpty();
-    if (isEmpty || ask(this, u"确定要删除当前单据吗?"_s))
+    if (m_document.isBlank() || ask(this, u"确定要删除当前单据吗?"_s))
         startAnew();
 }
 
 void Tdj_design_frm::Mdj_over()
 {
-    if (!ask(this, u"您确定要退出单据吗?"_s))
+    if (!m_document.isBlank() && !ask(this, u"您确定要退出单据吗?"_s))
         return;
     m_document.deletedata();
     close();

@@ -12,9 +12,11 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Page.h"
 
 #include <QAction>
 #include <QApplication>
+#include <QCloseEvent>
 #include <QKeyEvent>
 #include <QShortcut>
 #include <QTimer>
@@ -157,6 +159,17 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onEnter = [this](const QString &column) { return DBGridEh1KeyPress(column); };
     DBGridEh1->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
+}
+
+// The lines come back in the next window of this type, with the one that is being typed. An approval is lost.
+void Tdj_design_frm::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayClose(this, [this] {
+        if (m_definition.hasLines())
+            m_document.lines().settle();
+        else if (!m_document.isBlank())
+            throw Refused(m_definition.title());
+    }));
 }
 
 // Later, since the rule that sends her there may run while the focus changes.

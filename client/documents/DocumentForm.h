@@ -22,6 +22,9 @@ public:
 
     OpenDocument &document() { return m_document; }
 
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
 private:
     void makeHead();
     void openList(Field &field);

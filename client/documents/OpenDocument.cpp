@@ -25,6 +25,13 @@ QList<Dataset::Column> boxesOf(const Definition &definition)
     return columns;
 }
 
+// Those of this client. What else this workstation has in the database was lost with its window.
+QStringList &openDocuments()
+{
+    static QStringList open;
+    return open;
+}
+
 } // namespace
 
 OpenDocument::OpenDocument(Session &session, const Definition &definition)
@@ -36,6 +43,8 @@ OpenDocument::OpenDocument(Session &session, const Definition &definition)
     m_head.append();
     m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });
 }
+
+OpenDocument::~OpenDocument() { openDocuments().removeAll(m_gzid); }
 
 int OpenDocument::nextLine() const
 {
@@ -66,6 +75,7 @@ void OpenDocument::begin(bool isFirst)
         if (isFirst && m_definition.hasLines())
             adoptLines();
     });
+    openDocuments() += m_gzid;
     giveInitialValues();
     if (m_definition.hasLines())
         m_lines.open(u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(m_definition.workTable()),
@@ -73,17 +83,29 @@ void OpenDocument::begin(bool isFirst)
     down_hsje_hz();
 }
 
-// What earlier windows of this type have left at this workstation. Lines of a document that was stored must not come
-// back.
+Values OpenDocument::ofLostOnes() const
+{
+    return { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_gzid },
+        { u"open"_s, u'{' + openDocuments().join(u',') + u'}' } };
+}
+
+// What lost windows of this type have left at this workstation. Lines must not come back that are stored: by a save, or
+// because they only changed or took back a saved document.
 void OpenDocument::clearUp()
 {
-    const Values mine{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } };
-    const QString left = u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key"_s;
+    Database &database = m_session.database();
+    const Values lost = ofLostOnes();
+    const QString which = u"clientid = :clientid and djbhbs = :key and gzid <> all (cast(:open as text[]))"_s;
     if (m_definition.hasLines())
-        m_session.database().run(
-            u"delete from %1 where gzid in (%2 and djbh <> '')"_s.arg(m_definition.workTable(), left), mine);
-    m_session.database().run(u"delete from tmp_dj_mast where gzid in (%1)"_s.arg(left), mine);
-    m_session.database().run(u"delete from dj_gzrec where clientid = :clientid and djbhbs = :key"_s, mine);
+        database.run(uR"(
+            delete from %1 where gzid in (
+                select r.gzid from dj_gzrec r where %2 and (r.djbh <> ''
+                    or exists (select from tmp_dj_baohu b where b.gzid = r.gzid)
+                    or exists (select from tmp_dj_mast m where m.gzid = r.gzid and m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''))))"_s
+                         .arg(m_definition.workTable(), which),
+            lost);
+    database.run(u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost);
+    database.run(u"delete from dj_gzrec where "_s + which, lost);
 }
 
 void OpenDocument::writeHead()
@@ -139,9 +161,10 @@ void OpenDocument::adoptLines()
 {
     m_session.database().run(uR"(
         update %1 l set gzid = :gzid, dj_sn = n.place
-        from (select gzid, dj_sn, row_number() over (order by gzid, dj_sn) - 1 as place from %1 where clientid = :clientid) n
+        from (select gzid, dj_sn, row_number() over (order by gzid, dj_sn) - 1 as place from %1
+              where clientid = :clientid and gzid <> all (cast(:open as text[]))) n
         where (l.gzid, l.dj_sn) = (n.gzid, n.dj_sn))"_s.arg(m_definition.workTable()),
-        { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() } });
+        ofLostOnes());
 }
 
 QString OpenDocument::initialText(const Rows::Row &field) const
@@ -175,6 +198,8 @@ void OpenDocument::giveInitialValues()
 
 bool OpenDocument::isBlank() const
 {
+    if (m_gzid.isEmpty())
+        return true; // it is done with
     for (const Values::Value &box : m_initialHead)
         if (box.name != u"ontime" && m_head.text(box.name) != box.value.toString())
             return false;
@@ -184,6 +209,8 @@ bool OpenDocument::isBlank() const
 
 void OpenDocument::deletedata()
 {
+    if (m_definition.hasLines())
+        m_lines.cancel(); // or the row being typed would come back
     m_session.database().transaction([&] {
         Kpdj_DeleteData();
         for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
@@ -193,6 +220,8 @@ void OpenDocument::deletedata()
     chonghong_djbh.clear();
     djbh_tiqu.clear();
     member_cardid.clear();
+    openDocuments().removeAll(m_gzid);
+    m_gzid.clear();
 }
 
 void OpenDocument::Kpdj_DeleteData()

@@ -12,6 +12,7 @@ class OpenDocument
 {
 public:
     OpenDocument(Session &session, const Definition &definition);
+    ~OpenDocument();
 
     Session &session() const { return m_session; }
     const Definition &definition() const { return m_definition; }
@@ -43,6 +44,7 @@ public:
 
 private:
     void begin(bool isFirst);
+    Values ofLostOnes() const;
     void clearUp();
     void writeHead();
     void adoptLines();

@@ -24,9 +24,10 @@ void check(Session &session, FieldGroup &fields)
         refuse(u"ZhyName", u"用户名输入提示!"_s, u"用户名不能为空,请先填写用户名"_s);
     if (password.isEmpty())
         refuse(u"pass", u"口令输入提示!"_s, u"口令不能为空,请正确输入口令!"_s);
-    const Rows staff = session.database().run(u"select pass from S_Info_ZhiYuan where beactive = '是' "
-                                              "and isno_czy = '是' and ZhyName = :name order by ZhyID limit 1"_s,
-        { { u"name"_s, name } });
+    const Rows staff = session.database().run(
+        u"select pass from S_Info_ZhiYuan where beactive = '是' "
+        "and isno_czy = '是' and ZhyName = :name and (:id = '' or ZhyID = :id) order by ZhyID limit 1"_s,
+        { { u"name"_s, name }, { u"id"_s, session.user().id } });
     if (staff.isEmpty()
         || !passwordFits(staff.first().text(u"pass"), password, session.setting(u"系统信息"_s, u"职员密码密钥"_s)))
         refuse(u"pass", u"用户名输入提示!"_s, u"口令错误,请重新输入"_s);
@@ -39,7 +40,7 @@ QString signature(QWidget *at, Session &session)
     Dialog dialog(at, u"授权签字"_s);
     dialog.setObjectName(u"TFrmdjgsp_QianMing"_s);
     dialog.content()->addWidget(look::makeLabel(u"请选择签名人员并输入授权口令完成签名"_s));
-    auto *const form = new FieldForm({ { .name = u"ZhyName"_s, .caption = u"主管签名"_s, .width = 2 },
+    auto *const form = new FieldForm({ { .name = u"ZhyName"_s, .caption = u"主管签名"_s, .width = 2, .readOnly = true },
                                          { .name = u"pass"_s, .caption = u"授权口令"_s, .width = 2 } },
         FieldForm::Dialog);
     FieldGroup &fields = form->fields();

@@ -1,6 +1,9 @@
+#include "client/basedata/BaseData.h"
 #include "client/documents/DocumentForm.h"
 #include "client/documents/Review.h"
+#include "client/documents/Signatures.h"
 #include "client/documents/commands/Commands.h"
+#include "client/shell/Modules.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
@@ -93,6 +96,57 @@ private slots:
         press(u"Return"_s);
         QTest::qWait(10);
         QCOMPARE(form.document().text(u"YW_Signature"), QString());
+
+        const Answer stays(u"没有保存，仍要退出吗"_s, u"N"_s);
+        QVERIFY(!form.close());
+    }
+
+    // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
+    void newDrug()
+    {
+        QString before;
+        const auto stage = [&](const QString &type, const QString &source, const QString &signer) {
+            KeyedDocument keyed(session, type);
+            keyed.clerk.signer = signer;
+            keyed.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == before; };
+            if (!source.isEmpty())
+                keyed.command(u"dj_select_YP_"_s + source);
+            for (const Rows::Row box : keyed.definition.heads()) {
+                const QString name = box.text(u"fieldname");
+                if (!keyed.document.text(name).isEmpty())
+                    continue;
+                if (isSignature(box))
+                    keyed.head.EdtDblClick(name);
+                else if (box.text(u"isnull") == u"Y")
+                    keyed.type(name, u"清咽滴丸"_s);
+            }
+            before = keyed.save();
+        };
+        stage(u"603"_s, {}, u"采购甲"_s);
+        stage(u"616"_s, u"GAA"_s, u"业务乙"_s);
+        stage(u"617"_s, u"GAB"_s, u"质管丙"_s);
+        stage(u"618"_s, u"GAC"_s, u"负责人丁"_s);
+        QCOMPARE(run(u"select concat_ws(' ', CG_Signature, YW_Signature, QC_Signature, QS_Signature, GSP_Agree_QS) "
+                     "as signed from GSP_ShouYingYaoPin_Info where djbh = :number"_s,
+                     { { u"number"_s, before } })
+                     .first()
+                     .text(u"signed"),
+            u"采购甲 业务乙 质管丙 负责人丁 是"_s);
+
+        Modules modules;
+        registerBaseData(modules);
+        const std::unique_ptr<QWidget> goods(
+            modules.find(u"FrmInfo_ShangPin"_s)->make(session, { {}, {}, u"spkfk"_s }));
+        goods->resize(1170, 620);
+        goods->show();
+        QVERIFY(QTest::qWaitForWindowActive(goods.get()));
+        const Answer agreed(u"首营药品审批表"_s);
+        const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
+        press(u"F6"_s);
+        QCOMPARE(run(u"select count(*) as made from spkfk where spmch = '清咽滴丸' and isno_ShouYing = '是'"_s)
+                     .first()
+                     .integer(u"made"),
+            1);
     }
 
     void reviewedAndWithdrawn()

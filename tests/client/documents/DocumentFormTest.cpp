@@ -456,7 +456,6 @@ private slots:
         QVERIFY(opened > 50);
         const Answer prescription(u"处方单"_s, [] {
             picture(QApplication::activeModalWidget(), u"prescription"_s);
-            const Answer leaves(u"您确定要退出单据吗?"_s, u"Y"_s);
             press(u"Alt+Q"_s);
             QTest::qWait(10);
         });

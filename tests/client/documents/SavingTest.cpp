@@ -276,6 +276,57 @@ private slots:
         QCOMPARE(second.document.lines().text(u"shl"), u"60"_s);
     }
 
+    // A change whose window was lost doesn't come back as a second document.
+    void changeLost()
+    {
+        KeyedDocument first(session, u"110"_s);
+        fill(first);
+        const QString number = first.save();
+        {
+            KeyedDocument lost(session, u"110"_s);
+            lost.command(u"kpdanjuxg"_s);
+            QCOMPARE(lost.document.lines().count(), 1);
+        }
+        KeyedDocument next(session, u"110"_s);
+        QCOMPARE(next.document.lines().count(), 0);
+        next.command(u"kpdanjuxg"_s);
+        QCOMPARE(next.document.xiugai_djbh, number);
+    }
+
+    // Two windows of one type, as when the till opens a prescription over the tab of another one.
+    void besideEachOther()
+    {
+        KeyedDocument first(session, u"110"_s);
+        fill(first);
+        KeyedDocument second(session, u"110"_s);
+        QCOMPARE(second.document.lines().count(), 0);
+        fill(second, u"7"_s);
+        const auto stored = [this](KeyedDocument &keyed) {
+            return one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, keyed.save() } });
+        };
+        QCOMPARE(stored(first), u"60"_s);
+        QCOMPARE(stored(second), u"7"_s);
+    }
+
+    // A draft serves everybody; one that somebody deletes meanwhile leaves the document of the other as it is.
+    void draftOfTwo()
+    {
+        KeyedDocument mine(session, u"110"_s);
+        fill(mine);
+        mine.command(u"savecaogao"_s);
+        KeyedDocument hers(session, u"110"_s), his(session, u"110"_s);
+        hers.command(u"restcaogao"_s);
+        QCOMPARE(hers.document.lines().text(u"shl") + hers.document.text(u"danwbh"), u"6001010001"_s);
+        fill(his, u"5"_s);
+        his.clerk.suits = [this](const Rows::Row &) {
+            run(u"delete from caogaohz"_s);
+            return true;
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, his.command(u"restcaogao"_s));
+        QCOMPARE(his.document.lines().text(u"shl"), u"5"_s);
+        QVERIFY(hers.save() != mine.save());
+    }
+
     // A reversal becomes further lines of the document that it takes back.
     void reversed()
     {
