@@ -116,6 +116,8 @@ create table if not exists tmp_pos_jels (
     sshje numeric default 0,  -- kept
     zhaol numeric default 0,  -- change
     moling numeric default 0,
+    cardid text default '',  -- whose money or points pay
+    jifen numeric default 0,  -- points given up
     primary key (lshh, RowID)
 );
 comment on table tmp_pos_jels is 'How they are being paid';
@@ -360,32 +362,15 @@ comment on table gz_pos_mxls is 'Their lines';
 
 create table if not exists zycf_shpzb (
     zycf_name text primary key,
-    shky text default '',
-    lshh text default '',
-    rq text default '',
-    ontime text default '',
     kkhcode text default '',
     kkhname text default '',
-    cardid text default '',
-    CardCode text default '',
-    CardName text default ''
+    like tmp_pos_mast including defaults
 );
 comment on table zycf_shpzb is 'Combinations of goods that are sold together';
 
 create table if not exists zycf_shpmx (
     zycf_name text,
-    plh integer,
-    spbh text default '',
-    spmch text default '',
-    shpgg text default '',
-    shpchd text default '',
-    dw text default '',
-    shl numeric default 0,
-    dj numeric default 0,
-    sshje numeric default 0,
-    ysje numeric default 0,
-    pihao text default '',
-    sxrq text default '',
+    like tmp_pos_mxls including defaults including identity,
     primary key (zycf_name, plh)
 );
 comment on table zycf_shpmx is 'Their lines';

@@ -153,10 +153,12 @@ void BillHead::forgetCustomer()
 
 void BillHead::welcomeBack(const Values &head)
 {
-    for (const QString &column : { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s,
-             u"xshy2"_s, u"koul"_s, u"copys"_s })
+    for (const QString &column :
+        { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
         if (head.contains(column))
             m_row.set(column, head.value(column));
+    if (const QString seller = head.value(u"xshy2").toString().trimmed(); !seller.isEmpty())
+        m_row.set(u"xshy2", seller);
     checkDoctor();
     checkCard();
 }

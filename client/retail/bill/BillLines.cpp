@@ -70,7 +70,7 @@ void BillLines::showChanges()
         m_changed.remove(m_changed.firstKey());
     }
     if (std::exchange(m_hasChanged, false))
-        m_rows.reopen();
+        m_rows.refresh();
 }
 
 // --- the line under way ---
@@ -386,8 +386,46 @@ void BillLines::takePrice(double price)
     if (isFixed(kind) && !asks)
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
     if (const double listed = m_rows.number(u"lshj"); listed > 0)
-        checkRate(price / listed * 100);
-    m_rows.set(u"is_gaijia", !asks || m_counter.ask(u"确定要修改促销价吗？"_s) ? u"是"_s : u"否"_s);
+        checkRate(rounded(price / listed * 100));
+    const bool isKept = asks ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != m_rows.number(u"lshj");
+    m_rows.set(u"is_gaijia", isKept ? u"是"_s : u"否"_s);
+}
+
+void BillLines::discount(double price)
+{
+    if (m_rows.integer(u"youxj") == Gift)
+        throw Refused(u"赠品不能修改,只能删除后重新设置赠品!"_s);
+    takePrice(price);
+    m_rows.set(u"dj", price);
+    store();
+}
+
+void BillLines::discountAll(double percent)
+{
+    checkRate(percent);
+    Values bill = m_head.inputs();
+    bill.set({ { u"koul"_s, percent }, { u"sshje"_s, 0 }, { u"flag"_s, u"ok"_s } });
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill);
+        const Rows cheap
+            = database.run(u"select spmch from tmp_pos_mxls where lshh = :lshh and youxj <> 98 and dj <= chbdj "
+                           "order by plh limit 1"_s,
+                { { u"lshh"_s, m_head.lshh() } });
+        if (!cheap.isEmpty() && m_settings.blocksBelowCost)
+            throw Refused(u"零售价不能低于成本价,已拦截!\n"_s + cheap.first().text(u"spmch"));
+        if (!cheap.isEmpty() && m_settings.warnsBelowCost)
+            m_counter.warn(u"零售价不能低于成本价,只提示不拦截!\n"_s + cheap.first().text(u"spmch"));
+    });
+    open();
+}
+
+QString BillLines::traceCodes() const
+{
+    QString codes;
+    for (int row = 0; row < m_rows.count(); ++row)
+        codes += m_rows.textAt(row, u"msfx_TraceCode");
+    return codes;
 }
 
 // --- promotions over several lines ---

@@ -29,8 +29,8 @@ public:
     // Another one than the first to expire, which a line gets by itself. False when the cashier has chosen none.
     bool chooseBatch();
     void takePrice(double price); // that the cashier has typed
-    // A price in percent of the list price. Throws when it is too low and nobody allows it.
-    void checkRate(double percent);
+    void discount(double price); // of the current line
+    void discountAll(double percent);
 
     // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, with a batch, priced and
     // checked as if it had been typed. `also` goes into all of them. When one is refused, none of them stays.
@@ -55,7 +55,11 @@ public:
     };
     Totals totals() const;
 
+    QString traceCodes() const; // each after a comma
+
 private:
+    // A price in percent of the list price. Throws when it is too low and nobody allows it.
+    void checkRate(double percent);
     // storing
     void giveDefaults();
     void priceAndCheck();

@@ -31,17 +31,17 @@ void BillPosting::prepare(const Tenders &tenders)
 
 void BillPosting::postPrepared()
 {
-    m_session.database().transaction([&] { postAtOnce({}); });
+    m_session.database().transaction([&] { postAtOnce(); });
 }
 
-void BillPosting::post(const Tenders &tenders, const std::function<void()> &alsoBook)
+void BillPosting::post(const Tenders &tenders)
 {
     if (m_isUncertain && isPosted())
         return;
     writeTotals(tenders);
     backUp();
     try {
-        m_session.database().transaction([&] { postAtOnce(alsoBook); });
+        m_session.database().transaction([&] { postAtOnce(); });
     } catch (const ConnectionLost &) {
         m_isUncertain = true;
         if (!isKnownAsPosted())
@@ -74,7 +74,8 @@ void BillPosting::writeTotals(const Tenders &tenders)
     int count = 0;
     for (int row = 0; row < m_bill.tenders.count(); ++row) {
         QJsonObject tender;
-        for (const QString &column : { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s })
+        for (const QString &column :
+            { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s, u"cardid"_s, u"jifen"_s })
             tender.insert(column, m_bill.tenders.textAt(row, column));
         given += tender;
         count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0
@@ -86,8 +87,8 @@ void BillPosting::writeTotals(const Tenders &tenders)
         { u"jels_count"_s, count }, { u"mxls_count"_s, m_bill.lines.count() } };
     m_bill.storeHead(m_session.database(), totals);
     m_session.database().run(uR"(
-        update tmp_pos_jels j set shkje = g.shkje, sshje = g.sshje, zhaol = g.zhaol, moling = g.moling
-        from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric)
+        update tmp_pos_jels j set (shkje, sshje, zhaol, moling, cardid, jifen) = (g.shkje, g.sshje, g.zhaol, g.moling, g.cardid, g.jifen)
+        from jsonb_to_recordset(cast(:given as jsonb)) g(rowid integer, shkje numeric, sshje numeric, zhaol numeric, moling numeric, cardid text, jifen numeric)
         where j.lshh = :lshh and j.RowID = g.rowid)"_s,
         { { u"given"_s, QString::fromUtf8(QJsonDocument(given).toJson(QJsonDocument::Compact)) },
             { u"lshh"_s, m_bill.lshh() } });
@@ -115,15 +116,14 @@ Values BillPosting::names() const
     return bill;
 }
 
-void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
+void BillPosting::postAtOnce()
 {
     Database &database = m_session.database();
     const Values bill = names();
     database.callDeclared(u"SBP_ls_rq_check"_s, bill); // holds the bill and its goods until all is done
     if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
         return;
-    if (alsoBook)
-        alsoBook();
+    moveCards();
     if (m_session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s))
         database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
     closePrescription(database, m_bill);
@@ -133,6 +133,38 @@ void BillPosting::postAtOnce(const std::function<void()> &alsoBook)
     if (m_settings.runsOwnStep)
         database.callDeclared(u"SBP_ls_rq_zdy"_s, bill);
     rememberLimits();
+}
+
+// What cards pay with, as the tenders say. A customer who shows no other card is known by this one.
+void BillPosting::moveCards()
+{
+    const QString card = u"from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid "
+                         "where j.lshh = :lshh and j.sshje <> 0 order by j.RowID"_s;
+    Database &database = m_session.database();
+    const Values which{ { u"lshh"_s, m_bill.lshh() } };
+    const Rows tenders = database.run(u"select j.*, c.CardCode "_s + card, which);
+    if (tenders.isEmpty())
+        return;
+    database.run(
+        u"update tmp_pos_mast set (cardid, CardCode, CardName) = (select c.CardID, c.CardCode, c.CardName %1 limit 1) "
+        "where lshh = :lshh and cardid = ''"_s.arg(card),
+        which);
+    for (const Rows::Row tender : tenders) {
+        const double money = tender.number(u"sshje"), points = tender.number(u"jifen");
+        Values payment = names();
+        payment.set({ { u"CardID"_s, tender.text(u"cardid") }, { u"CardCode"_s, tender.text(u"CardCode") },
+            { u"username"_s, m_session.user().name } });
+        if (tender.text(u"jsfsid") == Tenders::points) {
+            payment.set({ { u"djbs"_s, u"LJF"_s }, { u"dx_jifen"_s, points }, { u"jfdxje"_s, money },
+                { u"dx_koul"_s, points / money }, { u"Remark"_s, u"积分兑现"_s }, { u"call_id"_s, m_bill.djbh() } });
+            database.callDeclared(u"SBP_ls_JiFenDuiXian"_s, payment);
+            continue;
+        }
+        payment.set({ { u"CashMoney"_s, -money }, { u"GiveMoney"_s, 0 }, { u"IsNo_ZongDian"_s, u"是"_s },
+            { u"Remark"_s, u"零售储值卡刷卡"_s } });
+        database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, payment);
+        database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, payment);
+    }
 }
 
 // Which goods a member has bought at a price for members that comes only so often.

@@ -3,7 +3,6 @@
 #include "platform/data/Values.h"
 
 #include <QString>
-#include <functional>
 
 class Session;
 class Tenders;
@@ -18,9 +17,8 @@ public:
 
     // Writes down how the bill is to be paid, and refuses one that can't be posted.
     void prepare(const Tenders &tenders);
-    // May be called again after any failure. It never books twice. `alsoBook` does more in the same step: what was on
-    // a card, say.
-    void post(const Tenders &tenders, const std::function<void()> &alsoBook = {});
+    // May be called again after any failure. It never books twice.
+    void post(const Tenders &tenders);
     // The same for a bill that was prepared before the program ended.
     void postPrepared();
     // After a lost connection nobody knows how it went; then this asks the database. Throws as long as it can't be
@@ -32,7 +30,8 @@ private:
     Values names() const;
     void writeTotals(const Tenders &tenders);
     void backUp() const;
-    void postAtOnce(const std::function<void()> &alsoBook);
+    void postAtOnce();
+    void moveCards();
     void rememberLimits();
     bool isKnownAsPosted();
 

@@ -59,6 +59,8 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
     const Rows left = session.database().run(
         u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
         { { u"lshh"_s, lshh } });
+    session.database().run(
+        u"update tmp_pos_mast set chfdjbh = '' where lshh = :lshh"_s, { { u"lshh"_s, lshh } }); // it may be filled anew
     if (left.first().integer(u"count") == 0)
         return {};
     return u"上次程序中断时，有一单还没有收款：%1 种商品，共 %2 元。这一单没有入账，库存没有变化，请重新录入。"_s.arg(

@@ -37,11 +37,8 @@ double PayableBill::sum(QStringView column) const
 
 void closePrescription(Database &database, const PayableBill &bill)
 {
-    const QString number = bill.head.text(u"chfdjbh");
-    if (number.isEmpty())
+    if (bill.head.text(u"chfdjbh").isEmpty())
         return;
-    for (const QString &table : { u"GSP_ChuFang_hz"_s, u"GSP_ChuFang_mx"_s })
-        database.run(u"update %1 set is_zx = '是' where djbh = :number and exists (select from GSP_ChuFang_mx c "
-                     "join tmp_pos_mxls l on l.spid = c.spid where c.djbh = :number and l.lshh = :lshh)"_s.arg(table),
-            { { u"number"_s, number }, { u"lshh"_s, bill.lshh() } });
+    const bool goesOn = !bill.oldSlip.isEmpty() || !bill.head.text(u"lshh_hj").isEmpty();
+    database.call(u"close_prescription"_s, { { u"lshh"_s, bill.lshh() }, { u"goes_on"_s, goesOn } });
 }

@@ -276,14 +276,21 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
 {
     requireWay();
     const QString method = cbb_shkfs->text().section(u'-', 1);
+    const double open = m_tenders.openFor(method);
+    double taken = 0;
     try {
-        m_tenders.choose(method, takeWith(method, m_tenders.openFor(method)));
+        taken = takeWith(method, open);
     } catch (const Refused &) {
         cbb_shkfs->setCurrentIndex(-1);
         throw;
     }
-    m_remark->clear();
+    m_tenders.choose(method, taken);
     showAmounts();
+    if (taken == 0 && open != 0) { // another way, then
+        cbb_shkfs->setCurrentIndex(-1);
+        return cbb_shkfs->setFocus();
+    }
+    m_remark->clear();
     m_grid->setFocus();
     m_grid->setCurrentField(u"shkje"_s);
     m_grid->editCell();
@@ -370,7 +377,7 @@ void TLs_Pos_ShouKuan::pay()
     takeRebate(); // its field may still have the focus
     ShouKuan_ZhaoLing_Exit();
     forEachWay([](PayWay &way, double amount) { way.collect(amount); });
-    m_posting.post(m_tenders, [this] { forEachWay([](PayWay &way, double amount) { way.book(amount); }); });
+    m_posting.post(m_tenders);
     accept();
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/checkout/CardDialogs.h"
 #include "client/retail/checkout/PhoneDialogs.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -11,19 +12,30 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Its window is still to come.
-class NotYet : public PayWay
+// With what a card holds. Each way keeps its own card: two may pay one bill. It changes in the step that books the
+// sale.
+class ByCard : public PayWay
 {
 public:
-    NotYet(const Rows::Row &method, const PayPlace &)
-        : m_name(method.text(u"jsfsmch"))
+    ByCard(const Rows::Row &method, const PayPlace &place)
+        : m_method(method.text(u"jsfsid"))
+        , m_place(place)
     {
     }
 
-    double take(double) override { throw Refused(u"“%1”收款功能尚未开放，请选择其他收款方式。"_s.arg(m_name)); }
+    double take(double amount) override
+    {
+        const auto ask = m_method == Tenders::points ? payWithPoints : payWithMoney;
+        const CardPayment payment = ask(m_place.at, m_place.session, amount).value_or(CardPayment());
+        Dataset &tenders = m_place.bill.tenders;
+        tenders.locate({ { u"jsfsid"_s, m_method } });
+        tenders.set({ { u"cardid"_s, payment.cardId }, { u"jifen"_s, payment.points } });
+        return payment.money;
+    }
 
 private:
-    QString m_name;
+    const QString m_method;
+    PayPlace m_place;
 };
 
 // Somebody must owe it: the member, or whoever is named.
@@ -135,8 +147,8 @@ bool isMobile(const Rows::Row &method) { return method.text(u"IsNo_MobilePay") =
 template <const QString &id> bool has(const Rows::Row &method) { return method.text(u"jsfsid") == id; }
 
 // The first that fits.
-const QList<Kind> kinds{ { isMobile, make<ByPhone> }, { has<Tenders::storedValue>, make<NotYet> },
-    { has<Tenders::points>, make<NotYet> }, { has<Tenders::credit>, make<Credit> } };
+const QList<Kind> kinds{ { isMobile, make<ByPhone> }, { has<Tenders::storedValue>, make<ByCard> },
+    { has<Tenders::points>, make<ByCard> }, { has<Tenders::credit>, make<Credit> } };
 
 } // namespace
 

@@ -16,13 +16,12 @@ class PayWay
 public:
     virtual ~PayWay() = default;
 
-    // The cashier puts an amount on it. Answers how much it takes; throws Refused when it can't be.
+    // The cashier puts an amount on it. Answers how much it takes, nothing when she has changed her mind; throws
+    // Refused when it can't be.
     virtual double take(double amount) = 0;
     // 确定 was pressed: money outside the shop moves before the sale is booked, since nobody can roll it back. Called
     // again after a failure.
     virtual void collect(double) { }
-    // In the same step as the sale: what a card held.
-    virtual void book(double) { }
     // The checkout is left without a sale. Throws Refused when that can't be.
     virtual void leave() { }
 };

@@ -1,5 +1,6 @@
 // What can be done with a bill besides typing it.
 
+#include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/SuspendedBills.h"
@@ -155,7 +156,7 @@ QList<BillCommand> billCommands()
         { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s, suspendOrRecall, Main, u"20005"_s },
         { u"重复打印最后一张小票"_s, u"TB204"_s, u"Ctrl+Alt+P"_s, reprint, Main, u"20008"_s },
         { u"打开钱箱"_s, u"TB202"_s, u"F4"_s, openDrawer, Main, u"20006"_s },
-        { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s },
+        { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s, addBundle },
         { u"收款"_s, u"TB205"_s, u"F12"_s, &BillScreen::finish, Main, u"20009"_s },
         { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s, lock },
         { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s,
@@ -165,22 +166,22 @@ QList<BillCommand> billCommands()
                 else
                     screen.focusHead(u"xshy2");
             } },
-        { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s },
+        { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s, changeSeller },
         { u"班组"_s, u"Action_banzu"_s, u"F1"_s, Action_banzuExecute },
         { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, Action_hykExecute },
-        { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s },
-        { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s },
+        { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s, fillPrescription },
+        { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s, addCard },
         { u"选择数量"_s, u"tbtm_shl"_s, {}, &BillScreen::focusLastQuantity },
         { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, act_Chang_hykExecute },
         { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s, act_copysExecute },
-        { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, {}, Main, u"20011"_s },
-        { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s, {}, Main, u"20002"_s },
+        { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, discountLine, Main, u"20011"_s },
+        { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s, discountBill, Main, u"20002"_s },
         { u"保存网格字段宽度"_s, u"TBItem15"_s, {}, storeWidths, Extras },
         { u"万能打印设计"_s, u"TBItem4"_s, {}, WanNeng_Print_Design_xiaopiao, Extras },
         { u"万能打印设计（一批）"_s, u"TBItem17"_s, {}, [](BillScreen &screen) { designReceipt(screen, true); },
             Extras },
         { u"计算器(F5)"_s, u"TBItem2"_s, {}, [](BillScreen &screen) { startCalculator(screen.session()); }, Bar },
-        { u"零售划价单修改(F9)"_s, u"tbtm_tiqu_huajia"_s, {}, {}, Bar },
+        { u"零售划价单修改(F9)"_s, u"tbtm_tiqu_huajia"_s, {}, changeSlip, Bar },
         { u"退出(&Q)"_s, u"TBItem3"_s, {}, &BillScreen::leave, Bar },
         { u"零售退货"_s, u"TBItem16"_s, u"F6"_s,
             [](BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }, Hidden,

@@ -76,7 +76,13 @@ void BillScreen::takeTyped()
 void BillScreen::store()
 {
     takeTyped();
+    storeHead();
+}
+
+void BillScreen::storeHead()
+{
     m_head.checkCard();
+    m_head.row().set(u"msfx_TraceCode", m_lines.traceCodes());
     m_head.store();
 }
 

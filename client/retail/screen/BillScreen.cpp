@@ -5,6 +5,7 @@
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
+#include "client/retail/screen/ScannedMeanwhile.h"
 #include "client/retail/screen/Supervisor.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -20,29 +21,6 @@
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-// What is scanned while a message is open. The scanner's Enter closes it, and the article would be lost.
-class ScannedMeanwhile : public QObject
-{
-public:
-    ScannedMeanwhile() { qApp->installEventFilter(this); }
-
-    QString text;
-
-protected:
-    bool eventFilter(QObject *object, QEvent *event) override
-    {
-        if (event->type() == QEvent::KeyPress && object->isWindowType())
-            if (const QString typed = static_cast<QKeyEvent *>(event)->text();
-                !typed.isEmpty() && typed.at(0).isLetterOrNumber())
-                text += typed;
-        return false;
-    }
-};
-
-} // namespace
 
 BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     : m_session(session)
@@ -104,6 +82,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
+    new ScannedMeanwhile(this, [this](const QString &code) { enterGoods(code); });
     guarded(this, [this] { startDay(); });
     m_display.show(u"初始", u"0.00"_s);
 }
@@ -157,8 +136,7 @@ void BillScreen::finish()
         takeTyped();
         confirmSlipChange();
         requireBuyer();
-        m_head.checkCard();
-        m_head.store();
+        storeHead();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
     });
@@ -293,10 +271,7 @@ void BillScreen::warnSoon(const QString &text)
         return;
     QTimer::singleShot(0, this, [this] {
         const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s);
-        const ScannedMeanwhile scanned;
         tell(this, all);
-        if (!scanned.text.isEmpty())
-            enterGoods(scanned.text);
     });
 }
 

@@ -73,6 +73,7 @@ private:
 
     // lines
     void takeTyped();
+    void storeHead();
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed);

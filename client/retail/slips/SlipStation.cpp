@@ -1,6 +1,7 @@
 #include "client/retail/slips/SlipStation.h"
 
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/screen/BillCommands.h"
 #include "client/retail/slips/HandOverDialog.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -32,8 +33,9 @@ BillScreenKind slipScreen(const QString &function)
         .function = function,
         .commands = billCommands()
             + QList<BillCommand>{ { u"交班"_s, u"TBItem8"_s, u"F11"_s, &BillScreen::leave },
-                { u"录入追溯码"_s, u"tbtm_msfx"_s }, { u"保存常用组合"_s, u"TBItem11"_s },
-                { u"提取常用组合"_s, u"TBItem6"_s } },
+                { u"录入追溯码"_s, u"tbtm_msfx"_s, {}, scanTraceCodes },
+                { u"保存常用组合"_s, u"TBItem11"_s, {}, saveCombination },
+                { u"提取常用组合"_s, u"TBItem6"_s, {}, addCombination } },
         .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"act_ZhengDanZheKou"_s,
             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"TBItem8"_s, u"act_Delete_one_mxsp"_s },
         .finish = handOverSlip,

@@ -1,6 +1,7 @@
 #include "client/retail/till/TillWindow.h"
 
 #include "client/retail/checkout/CheckoutDialog.h"
+#include "client/retail/screen/BillCommands.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -12,22 +13,9 @@ namespace {
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
-// Where they are scanned is still to come; the cashier hears of it, and sells.
-void recallTraceCodes(BillScreen &till)
-{
-    const Dataset &rows = till.lines().rows();
-    bool isMissing = false;
-    for (int row = 0; row < rows.count(); ++row)
-        isMissing = isMissing
-            || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s
-                && rows.textAt(row, u"msfx_TraceCode").isEmpty());
-    if (isMissing && till.session().isOn(u"码上放心"_s, u"启用码上放心"_s))
-        till.hint(u"有商品还没有录入追溯码"_s);
-}
-
 std::optional<QStringList> collect(BillScreen &till)
 {
-    recallTraceCodes(till);
+    remindOfTraceCodes(till);
     PayableBill bill(till.session().database(), till.head().lshh());
     bill.mayRebate = till.mayDo(u"20004"_s);
     bill.oldSlip = till.head().oldSlip;
@@ -43,8 +31,8 @@ BillScreenKind till(const ModuleCall &call)
     using enum BillCommand::Place;
     return { .function = call.function,
         .commands = billCommands()
-            + QList<BillCommand>{ { u"录入追溯码"_s, u"tbtm_msfx"_s, u"F11"_s },
-                { u"提取零售历史单据"_s, u"tbtm_ExtractHistoryBill"_s, {}, {}, Extras } },
+            + QList<BillCommand>{ { u"录入追溯码"_s, u"tbtm_msfx"_s, u"F11"_s, scanTraceCodes },
+                { u"提取零售历史单据"_s, u"tbtm_ExtractHistoryBill"_s, {}, addPastBill, Extras } },
         .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s },
         .finish = collect,

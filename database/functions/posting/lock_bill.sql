@@ -1,5 +1,5 @@
 -- Locks all that a retail bill will touch, whichever step of the checkout comes first: the bill (named by lshh or djbh),
--- its member card and the cards given, its goods with the packs that may be split for them, and the sale that it refunds.
+-- its member card, those that pay and those given, its goods with the packs that may be split for them, and the sale that it refunds.
 create or replace function lock_bill(bill text, cards text[] default '{}') returns void
 language plpgsql as $$
 declare
@@ -26,6 +26,7 @@ begin
           union all select p.spid from pos_mxls p where p.lshh = any (waiting)) l;
     goods := goods || array(select c.zhhsp_spid from chlspdymx c where c.chlsp_spid = any (goods));
     cards := cards || array(select t.cardid from tmp_pos_mast t where t.lshh = key and t.cardid <> ''
+                            union all select j.cardid from tmp_pos_jels j where j.lshh = key and j.cardid <> ''
                             union all select p.cardid from pos_mast p where p.lshh = any (waiting) and p.cardid <> '');
     perform lock_for_posting(coalesce(key, bill), coalesce(sales, '{}'), cards, coalesce(goods, '{}'));
 end $$;

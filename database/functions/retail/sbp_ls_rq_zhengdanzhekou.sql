@@ -20,7 +20,8 @@ begin
             perform refuse(1, format('实收金额必须在 0 到 %s 元之间，请重新填写', listed));
         end if;
     elsif flag = 'ok' then
-        update tmp_pos_mxls l set dj = l.lshj * SBP_ls_rq_ZhengDanZheKou.koul * 0.01
+        update tmp_pos_mxls l set dj = l.lshj * SBP_ls_rq_ZhengDanZheKou.koul * 0.01,
+            is_gaijia = case when SBP_ls_rq_ZhengDanZheKou.koul = 100 then '否' else '是' end
         where l.lshh = SBP_ls_rq_ZhengDanZheKou.lshh and l.youxj <> 98;
         perform price_till_line(lshh);
     end if;

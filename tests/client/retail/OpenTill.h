@@ -21,7 +21,8 @@ class AtTheTill
 {
 public:
     AtTheTill(Database &database, const QString &dataFolder)
-        : session(database, ini)
+        : ini(dataFolder + u"/Software_Set.ini"_s)
+        , session(database, ini)
     {
         applyLook(*qApp);
         qputenv("XDG_DATA_HOME", dataFolder.toUtf8());
@@ -88,7 +89,7 @@ public:
     }
     double book(const QString &name) { return number(u"select bqye from zhbuzl where jsfsmch = '%1'"_s.arg(name)); }
 
-    IniFile ini{ {} };
+    IniFile ini;
     Session session;
     std::unique_ptr<TLs_Pos_Frm> till;
 };

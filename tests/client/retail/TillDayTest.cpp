@@ -93,11 +93,15 @@ private slots:
         shop.database().run(u"update spkfk set lshj = 1 where spbh = '01020005'"_s);
         const int before = lines();
         {
-            const Answer dear(u"零售价不能低于成本价"_s, [this] { scan(u"01020003"_s); });
+            const Answer dear(u"零售价不能低于成本价"_s, [this] {
+                scan(u"01020003"_s);
+                scan(u"01020002"_s);
+                press(u"Return"_s); // the cashier has read it
+            });
             scan(u"01020005"_s);
             QTest::qWait(20);
         }
-        QCOMPARE(lines(), before + 2);
+        QCOMPARE(lines(), before + 3);
         const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+F12"_s);
     }

@@ -1,0 +1,23 @@
+#pragma once
+
+class BillScreen;
+
+// What cashiers do with an open bill besides typing it. Each works on any screen.
+
+// --- prices and people ---
+void discountLine(BillScreen &screen); // F8
+void discountBill(BillScreen &screen); // F7
+void changeSeller(BillScreen &screen); // Ctrl+F2
+void addCard(BillScreen &screen); // Alt+C
+
+// --- goods from elsewhere, priced as of today ---
+void addBundle(BillScreen &screen); // Ctrl+K
+void fillPrescription(BillScreen &screen); // Ctrl+L
+void saveCombination(BillScreen &screen);
+void addCombination(BillScreen &screen);
+void addPastBill(BillScreen &screen);
+void changeSlip(BillScreen &screen); // F9: as it was priced
+
+// --- trace codes of the packs ---
+void scanTraceCodes(BillScreen &screen); // F11
+void remindOfTraceCodes(BillScreen &screen); // before the customer pays

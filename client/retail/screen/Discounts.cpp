@@ -1,0 +1,139 @@
+#include "client/retail/screen/BillCommands.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(double number, int decimals = 2) { return formatted(number, u"0."_s + QString(decimals, u'0')); }
+
+// Enter in any field goes to 确定, and the others follow what was typed.
+class DiscountDialog : public Dialog
+{
+public:
+    DiscountDialog(QWidget *at, const QString &title, const QList<FieldSpec> &specs)
+        : Dialog(at, title)
+        , form(new FieldForm(specs, FieldForm::Dialog))
+        , fields(form->fields())
+    {
+        content()->addWidget(form, 1);
+        content()->addWidget(look::makeLabel(u"打八折填写 80，打八五折填写 85"_s, look::Text::Note));
+    }
+
+    bool ask(const std::function<void()> &check)
+    {
+        QPushButton *const confirm = addConfirm(u"确  定(&Z)"_s, [this, check] {
+            fields.collect();
+            check();
+        });
+        addCancel(u"取 消(&X)"_s);
+        fields.onKey = [confirm](Field &, const QKeyEvent &key) {
+            if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+                return false;
+            confirm->setFocus();
+            return true;
+        };
+        resize(520, sizeHint().height() + 40);
+        fields.focusFirst();
+        return exec() == QDialog::Accepted;
+    }
+    double number(QStringView field) const { return fields.text(field).toDouble(); }
+
+    FieldForm *form;
+    FieldGroup &fields;
+};
+
+} // namespace
+
+void discountLine(BillScreen &screen)
+{
+    screen.log(u"单品打折"_s);
+    screen.store();
+    const Dataset &line = screen.lines().rows();
+    if (line.isEmpty())
+        throw Refused(u"没有商品可以打折!"_s);
+    const double quantity = line.number(u"shl"), listed = line.number(u"ysje");
+    if (quantity == 0 || listed == 0)
+        throw Refused(u"此商品没有零售价，不能打折!"_s);
+
+    const auto shown = [](const QString &name, const QString &caption, int width = 1) {
+        return FieldSpec{ .name = name, .caption = caption, .width = width, .readOnly = true };
+    };
+    DiscountDialog dialog(&screen, u"单品折扣-单品修改金额"_s,
+        { shown(u"spmch"_s, u"商品名称"_s, 2), shown(u"shpgg"_s, u"规格"_s), shown(u"dw"_s, u"单位"_s),
+            shown(u"shengccj"_s, u"生产厂家"_s, 2), shown(u"shl"_s, u"数量"_s), shown(u"lshj"_s, u"零售价"_s),
+            shown(u"ysje"_s, u"应收金额"_s, 2),
+            { .name = u"koul"_s, .caption = u"折       扣"_s, .kind = FieldSpec::Number },
+            { .name = u"sshje"_s, .caption = u"实收金额"_s, .kind = FieldSpec::Number },
+            { .name = u"dj"_s, .caption = u"单   价"_s, .kind = FieldSpec::Number } });
+    FieldGroup &fields = dialog.fields;
+    fields.setValues(line.values());
+    const auto show = [&](double paid, double rate, double price) {
+        fields.setValues({ { u"koul"_s, amount(rate) }, { u"sshje"_s, amount(paid) }, { u"dj"_s, amount(price, 4) } });
+    };
+    show(line.number(u"sshje"), line.number(u"koul"), line.number(u"dj"));
+    fields.onLeave = [&](Field &field, bool changed) {
+        if (!changed)
+            return;
+        const double typed = field.text().toDouble();
+        if (field.name() == u"koul")
+            show(listed * typed / 100, typed, listed * typed / 100 / quantity);
+        else if (field.name() == u"sshje")
+            show(typed, typed / listed * 100, typed / quantity);
+        else
+            show(typed * quantity, rounded(typed * quantity) / listed * 100, typed);
+    };
+    const bool isGiven = dialog.ask([&] {
+        if (fields.text(u"dj").isEmpty())
+            throw Refused(u"单价不允许为空!"_s);
+        if (fields.text(u"sshje").isEmpty())
+            throw Refused(u"金额不允许为空!"_s);
+        screen.lines().discount(dialog.number(u"dj"));
+    });
+    if (isGiven)
+        screen.focusGoods();
+}
+
+void discountBill(BillScreen &screen)
+{
+    screen.log(u"整单折扣"_s);
+    screen.store();
+    if (screen.lines().rows().isEmpty())
+        throw Refused(u"没有商品可以打折!"_s);
+    DiscountDialog dialog(&screen, u"零售整单折扣"_s,
+        { { .name = u"ysje"_s, .caption = u"应收金额"_s, .width = 2, .readOnly = true },
+            { .name = u"koul"_s, .caption = u"折       扣"_s, .kind = FieldSpec::Number },
+            { .name = u"sshje"_s, .caption = u"实收金额"_s, .kind = FieldSpec::Number } });
+    FieldGroup &fields = dialog.fields;
+    fields.setValues({ { u"ysje"_s, amount(screen.lines().totals().listed) }, { u"koul"_s, 100 },
+        { u"sshje"_s, amount(screen.lines().totals().listed) } });
+    fields.onLeave = [&](Field &field, bool changed) {
+        if (!changed)
+            return;
+        const bool isRate = field.name() == u"koul";
+        Values bill = screen.head().inputs();
+        bill.set({ { u"koul"_s, isRate ? field.text().toDouble() : 100 },
+            { u"sshje"_s, isRate ? 0 : field.text().toDouble() }, { u"flag"_s, field.name() } });
+        const double answer = screen.session()
+                                  .database()
+                                  .callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill)
+                                  .first()
+                                  .number(u"decresult");
+        fields.setText(isRate ? u"sshje" : u"koul", isRate ? amount(answer) : formatted(answer));
+    };
+    if (!dialog.ask([&] { screen.lines().discountAll(dialog.number(u"koul")); }))
+        return;
+    screen.focusGoods();
+    tell(&screen, u"整单打折完成!"_s, Sign::Info);
+}

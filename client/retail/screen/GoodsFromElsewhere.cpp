@@ -1,0 +1,389 @@
+// Goods that enter a bill together: what a bundle holds, a doctor has prescribed, or somebody bought before.
+
+#include "client/basedata/MasterList.h"
+#include "client/chooser/Chooser.h"
+#include "client/chooser/HeadsAndLines.h"
+#include "client/definitions/LookUp.h"
+#include "client/documents/DocumentForm.h"
+#include "client/retail/screen/BillCommands.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/retail/screen/LookupDialogs.h"
+#include "client/shell/BillBackups.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/DatasetFile.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
+
+#include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString amount(const Values &row, QStringView column) { return formatted(row.value(column).toDouble(), u"0.00"_s); }
+
+QString sums(const Values &head, const Dataset &)
+{
+    return u"应收金额：%1   实收金额：%2   折扣金额：%3"_s.arg(amount(head, u"ysje"), amount(head, u"sshje"),
+        formatted(head.value(u"ysje").toDouble() - head.value(u"sshje").toDouble(), u"0.00"_s));
+}
+
+// The rows of a stored list about one document.
+Rows storedGoods(Session &session, const QString &list, const QString &number)
+{
+    const Scheme scheme = schemeOf(session.database(), list);
+    if (scheme.statement.isEmpty())
+        throw Refused(u"提取单据时语句有误"_s);
+    return StatementValues(session).with(u"djbh"_s, number).run(scheme.statement);
+}
+
+// Article and quantity only, so that the price is today's. Gifts come by themselves.
+QList<Values> asBoughtAgain(const QList<Values> &lines)
+{
+    QList<Values> goods;
+    for (const Values &line : lines)
+        if (line.value(u"dj").toDouble() > 0 && line.value(u"shl").toDouble() > 0)
+            goods += { { u"spbh"_s, line.value(u"spbh") }, { u"spmch"_s, line.value(u"spmch") },
+                { u"shl"_s, line.value(u"shl") } };
+    if (goods.isEmpty())
+        throw Refused(u"这张单据没有可以提取的商品"_s);
+    return goods;
+}
+
+const QList<GridColumn> lineColumns{ { .field = u"plh"_s, .title = u"序号"_s, .width = 50 },
+    { .field = u"spbh"_s, .title = u"编号"_s, .width = 90 }, { .field = u"spmch"_s, .title = u"名称"_s, .width = 180 },
+    { .field = u"shpgg"_s, .title = u"规格"_s, .width = 110 },
+    { .field = u"shpchd"_s, .title = u"产地"_s, .width = 90 },
+    { .field = u"shl"_s, .title = u"数量"_s, .width = 60, .format = u"0.##"_s },
+    { .field = u"dj"_s, .title = u"单价"_s, .width = 70, .format = u"0.00"_s },
+    { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 80, .format = u"0.00"_s },
+    { .field = u"lshj"_s, .title = u"零售价"_s, .width = 70, .format = u"0.00"_s },
+    { .field = u"ysje"_s, .title = u"应收金额"_s, .width = 80, .format = u"0.00"_s } };
+
+// Leaves the focus where the next article is scanned.
+std::optional<Chosen> chooseFor(BillScreen &screen, const ChooserKind &kind)
+{
+    screen.store();
+    const std::optional<Chosen> chosen = choose(&screen, screen.session(), kind);
+    screen.focusGoods();
+    return chosen;
+}
+
+// --- prescriptions ---
+
+void fill(BillScreen &screen, const Values &prescription)
+{
+    const QString number = prescription.value(u"djbh").toString().trimmed();
+    if (number.isEmpty())
+        throw Refused(u"单据编号为空,请重新选择!"_s);
+    Session &session = screen.session();
+    Dataset &head = screen.head().row();
+    session.database().call(u"take_prescription"_s, { { u"djbh"_s, number }, { u"lshh"_s, screen.head().lshh() } });
+    head.reopen();
+    head.set({ { u"zhyysh"_s, prescription.value(u"zhyysh") }, { u"yshname"_s, prescription.value(u"yshname") } });
+    try {
+        screen.lines().add(storedGoods(session, u"ls_chfmx"_s, number));
+    } catch (const Refused &) {
+        head.set({ { u"chfdjbh"_s, QString() }, { u"zhyysh"_s, QString() }, { u"yshname"_s, QString() } });
+        screen.head().store(); // another till may take it
+        throw;
+    }
+}
+
+ChooserKind prescriptions(BillScreen &screen)
+{
+    Session &session = screen.session();
+    const auto over = [](HeadsAndLines &list, QWidget *window, const QString &title) {
+        window->setWindowTitle(title);
+        showOver(&list, window);
+        list.read();
+    };
+    return { .name = u"Tls_pos_RX_Input"_s,
+        .title = u"处方药录入"_s,
+        .heads = rowsOf(session, u"select * from GSP_ChuFang_hz where is_zx = '否' order by djbh desc"_s),
+        .lines = rowsOf(session,
+            u"select m.dj_sn as plh, g.spbh, g.spmch, g.shpgg, g.shpchd, m.shl, m.hshj as dj, m.hsje as sshje "
+            "from GSP_ChuFang_mx m join spkfk g on g.spid = m.spid where m.djbh = :djbh order by m.dj_sort, m.dj_sn"_s),
+        .headLayout = { KeptLayout::Lists, u"chufanghz"_s, u"处方单汇总"_s },
+        .lineLayout = { KeptLayout::OwnColumns, u"chufangmx"_s },
+        .lineColumns = lineColumns,
+        .removal = { .caption = u"删除(&D)"_s,
+            .question = u"确定要删除:%1单据吗？"_s,
+            .statements = { u"delete from GSP_ChuFang_mx where djbh = :djbh and is_zx = '否'"_s,
+                u"delete from GSP_ChuFang_hz where djbh = :djbh and is_zx = '否'"_s },
+            .done = u"删除成功!"_s },
+        .commands =
+            [&session, over](HeadsAndLines &list) {
+                return QList<Command>{ { .caption = u"处方单录入(&A)"_s,
+                                           .work =
+                                               [&, over] {
+                                                   over(list, new Tdj_design_frm(session, u"812"_s), u"处方单"_s);
+                                               } },
+                    { .caption = u"处方医师建档(&E)"_s, .work = [&, over] {
+                         over(list, new TPublicInfo(session, { .table = u"Base_Info_YiShi"_s }), u"开方医师管理"_s);
+                     } } };
+            },
+        .confirm = u"提取处方单销售(&Z)"_s,
+        .cancel = u"取 消(&X)"_s,
+        .nothing = u"单据编号为空,请重新选择!"_s,
+        .take = [&screen](const Chosen &chosen) { fill(screen, chosen.head); } };
+}
+
+// --- what somebody bought before ---
+
+QJsonObject asJson(const Dataset &rows, int row)
+{
+    QJsonObject object;
+    for (const Dataset::Column &column : rows.columns())
+        object.insert(column.name.toLower(), rows.textAt(row, column.name));
+    return object;
+}
+
+// Bills are kept as files. The database reads them, so that the lists know their columns.
+Rows readAs(Session &session, const QString &table, const QJsonArray &rows, const QString &order)
+{
+    return session.database().run(
+        u"select b.* from jsonb_populate_recordset(null::%1, cast(:rows as jsonb)) b order by %2"_s.arg(table, order),
+        { { u"rows"_s, QString::fromUtf8(QJsonDocument(rows).toJson(QJsonDocument::Compact)) } });
+}
+
+Rows billsOf(Session &session, const QString &day)
+{
+    QJsonArray bills;
+    const QDir folder(billBackupFolder(day));
+    for (const QString &name : folder.entryList({ u"*_mast.txt"_s }, QDir::Files))
+        if (const auto head = LoadDataSetFromJsonFile(folder.filePath(name));
+            head && !head->isEmpty() && head->has(u"sktid"))
+            bills += asJson(*head, 0);
+    return readAs(session, u"tmp_pos_mast"_s, bills, u"b.ontime desc, b.djbh desc"_s);
+}
+
+Rows linesOf(Session &session, const QString &day, const QString &number)
+{
+    QJsonArray all;
+    const QString name = u"%1/%2_%3_mxls.txt"_s.arg(billBackupFolder(day), QString(day).remove(u'-'), number);
+    if (const auto lines = LoadDataSetFromJsonFile(name))
+        for (int row = 0; row < lines->count(); ++row)
+            all += asJson(*lines, row);
+    return readAs(session, u"tmp_pos_mxls"_s, all, u"b.plh"_s);
+}
+
+ChooserKind pastBills(BillScreen &screen)
+{
+    Session &session = screen.session();
+    const auto dayOf = [&session](const Values &known) {
+        const QString day = known.value(u"day").toString().trimmed();
+        return day.isEmpty() ? session.today() : day;
+    };
+    return { .name = u"TLs_ExtractHistoryBill"_s,
+        .title = u"零售提取历史单据"_s,
+        .heads = [=, &session](const Values &known) { return billsOf(session, dayOf(known)); },
+        .lines = [=, &session](
+                     const Values &known) { return linesOf(session, dayOf(known), known.value(u"djbh").toString()); },
+        .headLayout = { KeptLayout::OwnColumns, u"history_mast"_s },
+        .lineLayout = { KeptLayout::OwnColumns, u"pos_mxls_hj"_s },
+        .headColumns = { { .field = u"djbh"_s, .title = u"单据编号"_s, .width = 170 },
+            { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 },
+            { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 90, .format = u"0.00"_s },
+            { .field = u"CardCode"_s, .title = u"会员卡号"_s, .width = 120 },
+            { .field = u"CardName"_s, .title = u"会员名称"_s, .width = 100 },
+            { .field = u"shky"_s, .title = u"收款员"_s, .width = 90 } },
+        .lineColumns = lineColumns,
+        .fields = { { .name = u"day"_s, .caption = u"日期"_s, .kind = FieldSpec::Date, .width = 3 } },
+        .initial = { { u"day"_s, session.today() } },
+        .note = sums,
+        .confirm = u"提取单据"_s,
+        .cancel = u"取 消(&X)"_s,
+        .take =
+            [&screen](const Chosen &chosen) {
+                Values customer = chosen.head;
+                customer.set(u"chfdjbh"_s, QString()); // it was filled then
+                customer.set(u"copys"_s, 1);
+                const Values before = screen.head().row().values();
+                screen.head().welcomeBack(customer);
+                try {
+                    screen.lines().add(asBoughtAgain(chosen.lines));
+                } catch (const Refused &) {
+                    screen.head().welcomeBack(before);
+                    throw;
+                }
+            } };
+}
+
+// --- combinations ---
+
+ChooserKind combinations(BillScreen &screen)
+{
+    Session &session = screen.session();
+    return { .name = u"TLs_pos_zytiqu"_s,
+        .title = u"提取常用药方"_s,
+        .key = u"zycf_name"_s,
+        .heads = rowsOf(session, uR"(
+            select * from zycf_shpzb where zycf_name like '%' || :name || '%'
+                and (:card = '' or CardCode like :card || '%' or CardName like '%' || :card || '%') order by rq desc, ontime desc)"_s),
+        .lines = rowsOf(session, u"select * from zycf_shpmx where zycf_name = :zycf_name order by plh"_s),
+        .headLayout = { KeptLayout::OwnColumns, u"ls_pos_zytiqu_shang"_s },
+        .lineLayout = { KeptLayout::OwnColumns, u"ls_pos_zytiqu_xia"_s },
+        .headColumns = { { .field = u"zycf_name"_s, .title = u"商品组合名称"_s, .width = 220 },
+            { .field = u"CardCode"_s, .title = u"会员卡号"_s, .width = 120 },
+            { .field = u"CardName"_s, .title = u"会员名称"_s, .width = 100 },
+            { .field = u"shky"_s, .title = u"收款员"_s, .width = 90 },
+            { .field = u"rq"_s, .title = u"日期"_s, .width = 100 },
+            { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 } },
+        .lineColumns = lineColumns,
+        .fields = { { .name = u"name"_s, .caption = u"商品组合名称"_s, .width = 4 },
+            { .name = u"card"_s, .caption = u"会员卡号、名称"_s, .width = 4 } },
+        .removal = { .caption = u"删除商品组合"_s,
+            .question = u"确定要删除商品组合：%1 吗？"_s,
+            .statements = { u"delete from zycf_shpmx where zycf_name = :zycf_name"_s,
+                u"delete from zycf_shpzb where zycf_name = :zycf_name"_s },
+            .done = u"商品组合删除成功"_s },
+        .take = [&screen](const Chosen &chosen) { screen.lines().add(asBoughtAgain(chosen.lines)); } };
+}
+
+} // namespace
+
+void addBundle(BillScreen &screen)
+{
+    screen.log(u"捆绑促销"_s);
+    Session &session = screen.session();
+    chooseFor(screen,
+        { .name = u"TLS_cxkubang_sele"_s,
+            .title = u"捆绑促销"_s,
+            .key = u"cxfabh"_s,
+            .heads
+            = rowsOf(session, u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = 4 order by cxfamch"_s),
+            .lines = rowsOf(session, u"select * from cuxfamx where youxj = 4 and cxfabh = :cxfabh order by plh"_s),
+            .headLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao_hz"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao"_s, u"捆绑促销"_s },
+            .headColumns = { { .field = u"cxfabh"_s, .title = u"方案编号"_s, .width = 110 },
+                { .field = u"cxfamch"_s, .title = u"方案名称"_s, .width = 130 },
+                { .field = u"rq"_s, .title = u"日期"_s, .width = 92 } },
+            .lineColumns = { { .field = u"plh"_s, .title = u"序号"_s, .width = 50 },
+                { .field = u"spbh"_s, .title = u"编号"_s, .width = 90 },
+                { .field = u"spmch"_s, .title = u"名称"_s, .width = 180 },
+                { .field = u"shpchd"_s, .title = u"产地"_s, .width = 90 },
+                { .field = u"shpgg"_s, .title = u"规格"_s, .width = 110 },
+                { .field = u"cxshl"_s, .title = u"促销数量"_s, .width = 80, .format = u"0.##"_s },
+                { .field = u"cxjg"_s, .title = u"促销价格"_s, .width = 80, .format = u"0.00"_s },
+                { .field = u"lshj"_s, .title = u"零售价"_s, .width = 80, .format = u"0.00"_s } },
+            .confirm = u"确  定(&Z)"_s,
+            .cancel = u"取 消(&X)"_s,
+            .take = [&](const Chosen &chosen) {
+                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, chosen.head.value(u"cxfabh").toString()),
+                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s } });
+            } });
+}
+
+void fillPrescription(BillScreen &screen)
+{
+    screen.log(u"处方药录入"_s);
+    chooseFor(screen, prescriptions(screen));
+}
+
+void addPastBill(BillScreen &screen)
+{
+    screen.log(u"提取零售历史单据"_s);
+    chooseFor(screen, pastBills(screen));
+}
+
+void addCombination(BillScreen &screen)
+{
+    screen.log(u"提取常用组合"_s);
+    chooseFor(screen, combinations(screen));
+}
+
+void saveCombination(BillScreen &screen)
+{
+    screen.log(u"保存常用组合"_s);
+    screen.store();
+    if (screen.lines().rows().isEmpty())
+        throw Refused(u"没有商品可以保存!"_s);
+    Session &session = screen.session();
+    Dialog dialog(&screen, u"保存常用药方"_s);
+    auto *const form = new FieldForm({ { .name = u"CardCode"_s, .caption = u"会员卡号："_s },
+                                         { .name = u"CardName"_s, .caption = u"会员名称："_s, .readOnly = true },
+                                         { .name = u"CardID"_s, .width = 0 },
+                                         { .name = u"zycf_name"_s, .caption = u"商品组合名称："_s, .width = 2 } },
+        FieldForm::Dialog);
+    dialog.content()->addWidget(form);
+    FieldGroup &fields = form->fields();
+    fields.setValues(screen.head().row().values());
+    fields.onLeave = [&](Field &field, bool changed) {
+        if (!changed || field.name() != u"CardCode")
+            return;
+        fields.setValues({ { u"CardName"_s, QString() }, { u"CardID"_s, QString() } });
+        if (field.text().isEmpty())
+            return;
+        const auto [scheme, found] = lookUp(session, { .hook = u"HYK"_s, .typed = field.text() + u'%' });
+        if (found.isEmpty())
+            throw Refused(u"记录数为零"_s);
+        const std::optional<Values> card
+            = found.count() == 1 ? found.first().values() : chooseForHead(&dialog, session, scheme, found);
+        if (!card)
+            throw Refused();
+        fields.setValues(*card);
+    };
+    dialog.addConfirm(u"确定(&Z)"_s, [&] {
+        fields.collect();
+        if (fields.text(u"zycf_name").isEmpty()) {
+            fields.focus(*fields.field(u"zycf_name"));
+            throw Refused(u"商品组合名称不能为空！"_s);
+        }
+        session.database().call(u"save_combination"_s,
+            { { u"lshh"_s, screen.head().lshh() }, { u"zycf_name"_s, fields.text(u"zycf_name") },
+                { u"CardID"_s, fields.text(u"CardID") } });
+    });
+    dialog.addCancel();
+    dialog.resize(520, 200);
+    fields.focusFirst();
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    screen.begin();
+    screen.focusGoods();
+}
+
+void changeSlip(BillScreen &screen)
+{
+    screen.log(u"零售划价单修改"_s);
+    Session &session = screen.session();
+    const std::optional<Chosen> slip = chooseFor(screen,
+        { .name = u"TLs_HuaJia_djtiqu"_s,
+            .title = u"零售划价单提取"_s,
+            .key = u"xiaoph"_s,
+            .heads = rowsOf(session, u"select * from tmp_pos_mast_hj where is_zx = '否' order by xiaoph desc"_s),
+            .lines = rowsOf(session, u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s),
+            .headLayout = { KeptLayout::OwnColumns, u"pos_mast_hj"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"pos_mxls_hj"_s, u"零售划价单提取"_s },
+            .headColumns = { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 110 },
+                { .field = u"xshy2"_s, .title = u"销售员"_s, .width = 84 },
+                { .field = u"rq"_s, .title = u"日期"_s, .width = 92 },
+                { .field = u"shky"_s, .title = u"收款员"_s, .width = 84 } },
+            .lineColumns = lineColumns,
+            .note = sums,
+            .confirm = u"提取零售划价单"_s,
+            .cancel = u"取 消(&X)"_s,
+            .take = [&](const Chosen &chosen) {
+                const QString number = chosen.head.value(u"xiaoph").toString().trimmed();
+                const int open = screen.lines().totals().count;
+                if (!ask(&screen,
+                        u"确定要修改零售划价单<<%1>>吗;点<确定>将删除原单商品，小票号不变,点<取消>放弃修改单据将清空当前单据明细!"_s
+                                .arg(number)
+                            + (open > 0 ? u"\n当前单据已录入的 %1 种商品也将被删除。"_s.arg(open) : QString()),
+                        { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"警告"_s }))
+                    throw Refused();
+                Values bill = screen.head().inputs();
+                bill.set(u"xiaoph"_s, number);
+                session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
+                screen.head().oldSlip = number;
+                screen.head().row().reopen();
+                screen.lines().open();
+            } });
+    if (slip)
+        screen.head().welcomeBack(slip->head);
+}

@@ -1,0 +1,163 @@
+#include "client/retail/screen/BillCommands.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool areWanted(const Session &session) { return session.isOn(u"码上放心"_s, u"启用码上放心"_s); }
+
+// One code after the other, as quickly as they are scanned.
+class TPos_ScanCheckShlfrm : public Dialog
+{
+public:
+    TPos_ScanCheckShlfrm(QWidget *at, Session &session, const QString &lshh)
+        : Dialog(at, u"扫码核验数量"_s)
+        , m_session(session)
+        , m_lshh(lshh)
+        , m_lines(session.database())
+        , m_code(new TextField(u"TraceCode"_s))
+        , m_said(look::makeLabel(u"请扫描药品追溯码"_s, look::Text::Total))
+    {
+        m_asksPlatform = isPlatformThere();
+        auto *const top = new QHBoxLayout;
+        top->addWidget(look::makeLabel(u"补录码上放心追溯码"_s, look::Text::Heading));
+        top->addStretch();
+        top->addWidget(
+            look::makeLabel(m_asksPlatform ? u"网络状态:联网"_s : u"网络状态:断网，按产品码核对"_s, look::Text::Note));
+        content()->addLayout(top);
+        m_code->setMinimumHeight(look::tillField);
+        look::setText(m_code, look::Text::TillValue);
+        content()->addWidget(m_code);
+        content()->addWidget(m_said);
+
+        m_lines.open(
+            u"select *, length(msfx_TraceCode) / 21 as scanned from tmp_pos_mxls where lshh = :lshh order by plh"_s,
+            { { u"lshh"_s, lshh } });
+        auto *const grid = new Grid;
+        grid->setReadOnly(true);
+        grid->setColumns({ { .field = u"spbh"_s, .title = u"商品编号"_s, .width = 100 },
+            { .field = u"spmch"_s, .title = u"商品名称"_s, .width = 200 },
+            { .field = u"pihao"_s, .title = u"批号"_s, .width = 110 },
+            { .field = u"shl"_s, .title = u"数量"_s, .width = 70, .format = u"0.##"_s },
+            { .field = u"scanned"_s, .title = u"已扫"_s, .width = 70 },
+            { .field = u"msfx_TraceCode"_s, .title = u"追溯码"_s, .width = 330 } });
+        grid->setDataset(&m_lines);
+        grid->rowColour = [this](int row) {
+            const bool isMissing = m_lines.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"
+                && m_lines.valueAt(row, u"scanned").toDouble() < m_lines.valueAt(row, u"shl").toDouble();
+            return isMissing ? QColor(Qt::yellow) : QColor();
+        };
+        applyLayout(*grid, session, { KeptLayout::OwnColumns, u"TraceCode_Retail"_s, u"零售追溯码"_s });
+        content()->addWidget(grid, 1);
+        QPushButton *const done = addConfirm(u"录入完成,保存数据"_s);
+        done->setAutoDefault(false); // the Enter of the scanner belongs to the code
+        done->setDefault(false);
+        resize(980, 560);
+        connect(m_code, &QLineEdit::returnPressed, this, [this] {
+            guarded(
+                this, [this] { take(); }, m_code);
+        });
+        m_code->setFocus();
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+            Dialog::keyPressEvent(event);
+    }
+
+private:
+    // A refused code is said beside its box: a message would swallow the next ones.
+    void take()
+    {
+        const QString code = m_code->text();
+        m_code->setText({});
+        if (code.isEmpty())
+            return accept();
+        try {
+            const QString known = m_asksPlatform && code.size() == 20 ? askPlatform(code) : QString();
+            const Rows answer = m_session.database().call(
+                u"take_trace_code"_s, { { u"lshh"_s, m_lshh }, { u"code"_s, code }, { u"known"_s, known } });
+            say(u"%1  %2"_s.arg(answer.first().value(0).toString(), code), false);
+            m_lines.reopen();
+        } catch (const Refused &refused) {
+            say(refused.text + u"  "_s + code, true);
+        }
+    }
+
+    QString askPlatform(const QString &code)
+    {
+        return askTracePlatform(
+            this, u"codedetail"_s, { { u"ref_ent_id"_s, m_session.branch().refEntId }, { u"codes"_s, code } })
+            .text(u"result_jsontext");
+    }
+
+    bool isPlatformThere()
+    {
+        if (m_session.setting(u"码上放心"_s, u"追溯平台地址"_s).isEmpty())
+            return false;
+        const TParcel reply = askService(this,
+            { .service = u"VZ_DurUdurir"_s,
+                .function = u"drugtrace_lsyd_codedetail"_s,
+                .request = { { u"ref_ent_id"_s, m_session.branch().refEntId }, { u"codes"_s, QString() } },
+                .doing = u"正在连接码上放心平台..."_s,
+                .limit = std::chrono::seconds(3) });
+        return !reply.text(u"msg_code").isEmpty();
+    }
+
+    void say(const QString &text, bool isWrong)
+    {
+        m_said->setText(text);
+        look::setText(m_said, isWrong ? look::Text::Wrong : look::Text::Total);
+    }
+
+    Session &m_session;
+    const QString m_lshh;
+    Dataset m_lines;
+    TextField *m_code;
+    QLabel *m_said;
+    bool m_asksPlatform;
+};
+
+} // namespace
+
+void scanTraceCodes(BillScreen &screen)
+{
+    screen.store();
+    TPos_ScanCheckShlfrm(&screen, screen.session(), screen.head().lshh()).exec();
+    screen.lines().rows().refresh();
+    screen.store(); // the head has them too
+    screen.focusGoods();
+}
+
+void remindOfTraceCodes(BillScreen &screen)
+{
+    const Dataset &rows = screen.lines().rows();
+    bool isMissing = false;
+    for (int row = 0; row < rows.count(); ++row)
+        isMissing = isMissing
+            || (rows.textAt(row, u"msfx_IsNo_HintTraceCode") == u"是"_s
+                && rows.textAt(row, u"msfx_TraceCode").isEmpty());
+    if (!isMissing || !areWanted(screen.session()))
+        return;
+    Dialog dialog(&screen, u"补录追溯码提示框"_s);
+    dialog.content()->addWidget(
+        look::makeLabel(u"发现有药品没有扫描录入<码上放心追溯码>\n请确认是否重新扫码?"_s, look::Text::Message));
+    dialog.addConfirm(u"重新扫码"_s)->setFocus();
+    dialog.addCancel(u"不扫结账"_s);
+    if (dialog.exec() == QDialog::Accepted)
+        scanTraceCodes(screen);
+}

@@ -1,0 +1,24 @@
+-- A prescription is filled at one till at a time: its number goes into the open bill, whose goods it then allows.
+create or replace function take_prescription(djbh text, lshh text) returns void
+language plpgsql as $$
+declare
+    sold text;
+    elsewhere text;
+begin
+    select p.is_zx into sold from GSP_ChuFang_hz p where p.djbh = take_prescription.djbh for update;
+    if not found or sold = '是' then
+        perform refuse(3, format('处方单 %s 已经销售或删除，请刷新后重新选择', djbh));
+    end if;
+    select m.chfdjbh into elsewhere from tmp_pos_mast m where m.lshh = take_prescription.lshh for update;
+    if elsewhere <> '' then
+        perform refuse(4, format('本单已经有处方单 %s，请先收款', elsewhere));
+    end if;
+    select '款台 ' || m.sktid into elsewhere from tmp_pos_mast m where m.chfdjbh = take_prescription.djbh;
+    if not found then
+        select '挂账单 ' || m.gzdjbh into elsewhere from gz_pos_mast m where m.chfdjbh = take_prescription.djbh;
+    end if;
+    if found then
+        perform refuse(4, format('处方单 %s 已经在%s上，请在那里收款或取消', djbh, elsewhere));
+    end if;
+    update tmp_pos_mast m set chfdjbh = take_prescription.djbh where m.lshh = take_prescription.lshh;
+end $$;

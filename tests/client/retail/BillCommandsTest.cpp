@@ -1,0 +1,331 @@
+#include "client/retail/screen/BillCommands.h"
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/slips/SlipStation.h"
+#include "client/shell/Passwords.h"
+#include "platform/data/Rounding.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QThreadPool>
+
+// What a cashier does with a bill besides scanning it and taking cash.
+class BillCommandsTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    double paid() const { return till->lines().totals().paid; }
+    int lines() const { return till->lines().totals().count; }
+    QString bill() // what is on it
+    {
+        return value(u"select string_agg(concat_ws(' ', spbh, shl, dj), ', ' order by plh) from tmp_pos_mxls "
+                     "where spid <> '' and lshh = '%1'"_s.arg(till->head().lshh()));
+    }
+    double ofCard(const QString &code, const QString &column)
+    {
+        return number(u"select %1 from Base_Info_Card where CardCode = '%2'"_s.arg(column, code));
+    }
+    QString way(const QString &name)
+    {
+        return value(u"select RowID from tmp_pos_jels where jsfsmch = '%1' limit 1"_s.arg(name)) + u", Return"_s;
+    }
+    static void show(const QString &name) { picture(QApplication::activeModalWidget(), name); }
+    void run(void (*command)(BillScreen &)) { command(*till); }
+
+private slots:
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
+        shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan "
+                            "where LoginName = 'yxm' on conflict do nothing"_s);
+        open();
+    }
+    void cleanup()
+    {
+        if (lines() == 0)
+            return;
+        const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+F12"_s);
+    }
+
+    // A friend's card has some money, an own one some points, and cash makes up the rest.
+    void twoCardsAndCash()
+    {
+        const double money = ofCard(u"7WWW00002"_s, u"ye"_s), points = ofCard(u"6WWW00002"_s, u"jifen"_s),
+                     cash = book(u"现金"_s);
+        shop.database().run(
+            u"update Base_Info_Card set mima = :password, AskPassword = '是' where CardCode = '7WWW00002'"_s,
+            { { u"password"_s, storedPassword(u"2468"_s) } });
+        scan(u"01020001"_s);
+        press(u"Up"_s);
+        type(u"18"_s); // 302.40
+        press(u"Return"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer less(u"卡上余额不足,是否余额加现金方式结账?"_s);
+                    const Answer wrong(u"密码错误"_s);
+                    const Answer card(u"储值卡管理"_s, [this] {
+                        scan(u"12000001008"_s); // by its holder's phone
+                        type(u"1111"_s);
+                        press(u"Return, Return"_s);
+                        QTest::qWait(20);
+                        show(u"card-money"_s);
+                        type(u"2468"_s);
+                        press(u"Return, Return"_s);
+                    });
+                    press(way(u"储值卡"_s));
+                }
+                press(u"Return"_s); // the rest is asked for
+                {
+                    const Answer less(u"卡上积分不足,是否积分加现金方式结账?"_s);
+                    const Answer card(u"积分兑现管理"_s, [this] {
+                        scan(u"6WWW00002"_s);
+                        show(u"card-points"_s);
+                        press(u"Return"_s);
+                    });
+                    press(way(u"积分兑现"_s));
+                }
+                press(u"Return"_s);
+                press(u"1, Return"_s);
+                show(u"checkout-cards"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        const double worth = std::floor(points) / 100;
+        QCOMPARE(ofCard(u"7WWW00002"_s, u"ye"_s), 0.0);
+        QCOMPARE(ofCard(u"6WWW00002"_s, u"jifen"_s), rounded(points - worth * 100));
+        QCOMPARE(book(u"现金"_s), rounded(cash + 302.4 - money - worth));
+        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"7WWW00002"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // The program ended when the phone had paid its part. Finished later, the card pays the other one.
+    void cardOfAnInterruptedBill()
+    {
+        const double money = ofCard(u"7WWW00001"_s, u"ye"_s);
+        scan(u"01020001"_s);
+        till->store();
+        {
+            PayableBill bill(shop.database(), till->head().lshh());
+            Tenders tenders(bill.tenders, 16.8, 16.8);
+            tenders.choose(u"储值卡"_s);
+            bill.tenders.set(u"cardid", value(u"select CardID from Base_Info_Card where CardCode = '7WWW00001'"_s));
+            tenders.settle();
+            BillPosting(session, till->settings(), bill).prepare(tenders);
+        }
+        QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money);
+        PayableBill bill(shop.database(), till->head().lshh());
+        BillPosting(session, till->settings(), bill).postPrepared();
+        QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money - 16.8);
+        QCOMPARE(faults(), QString());
+        till->begin();
+    }
+
+    // It stays whatever happens to the line, until a card is shown.
+    void discounts()
+    {
+        scan(u"01020001"_s);
+        scan(u"01040007"_s);
+        {
+            const Answer discount(u"单品折扣-单品修改金额"_s, [] {
+                type(u"90"_s);
+                press(u"Return"_s);
+                show(u"discount-line"_s);
+                press(u"Return"_s);
+            });
+            press(u"F8"_s);
+        }
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), 16.8 + 2 * 10.62);
+        {
+            const Answer discount(u"零售整单折扣"_s, [] {
+                press(u"Tab"_s);
+                type(u"36.36"_s); // of 40.40
+                press(u"Return"_s);
+                show(u"discount-bill"_s);
+                press(u"Return"_s);
+            });
+            const Answer done(u"整单打折完成!"_s);
+            press(u"F7"_s);
+        }
+        QCOMPARE(paid(), 36.36);
+    }
+
+    void anotherSeller()
+    {
+        scan(u"01020001"_s);
+        scan(u"01020003"_s);
+        const QString seller = value(
+            u"select ZhyName from S_Info_ZhiYuan where isno_xshy = '是' and beactive = '是' and ZhyName <> '系统管理员' limit 1"_s);
+        const Answer change(u"零售修改销售员"_s, [&] {
+            press(u"F9"_s);
+            type(seller);
+            press(u"Return"_s);
+            show(u"seller"_s);
+            press(u"Return"_s);
+        });
+        press(u"Ctrl+F2"_s);
+        QCOMPARE(value(u"select string_agg(xshy, ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
+            seller + u" 系统管理员"_s);
+    }
+
+    // A bundle with a drug that needs a prescription isn't sold without one.
+    void bundle()
+    {
+        const auto choose = [](const QString &name) {
+            return std::make_unique<Answer>(u"捆绑促销"_s, [name] {
+                show(u"bundles"_s);
+                press(name == u"A" ? u"Down, Return"_s : u"Return"_s);
+                QTest::qWait(20);
+                if (QWidget *const open = QApplication::activeModalWidget())
+                    open->close();
+            });
+        };
+        shop.database().run(
+            u"insert into cuxfahz (cxfabh, cxfamch, youxj, rq) values ('KB1', '感冒套装', 4, '2026-12-01'), ('KB2', '处方套装', 4, '2026-12-01')"_s);
+        shop.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, spbh, spmch, youxj, cxjg, cxshl, lshj) "
+            "select 'KB1', row_number() over (order by spbh), spid, spbh, spmch, 4, lshj - 1, 2, lshj from spkfk where "
+            "spbh in ('01020002', '01020003') "
+            "union all select 'KB2', 1, spid, spbh, spmch, 4, lshj, 1, lshj from spkfk where spbh = '01010001'"_s);
+        {
+            const Answer refused(u"此处方药必须凭医师处方购买"_s);
+            const auto list = choose(u"B"_s);
+            press(u"Ctrl+K"_s);
+        }
+        QCOMPARE(lines(), 0);
+        const auto list = choose(u"A"_s);
+        press(u"Ctrl+K"_s);
+        QCOMPARE(bill(), u"01020002 2 17.9, 01020003 2 5.8"_s);
+    }
+
+    // What a doctor has prescribed is sold once, at one till.
+    void prescription()
+    {
+        shop.database().run(
+            u"insert into GSP_ChuFang_hz (djbh, rq, yshname, is_zx, gouyr) values ('CFD1', '2026-12-31', '', '否', '王秀英')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        {
+            const Answer list(u"处方药录入"_s, [] {
+                show(u"prescriptions"_s);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+L"_s);
+        }
+        QCOMPARE(lines(), 1);
+        QCOMPARE(till->head().row().text(u"chfdjbh"), u"CFD1"_s);
+        const QString other = value(u"select lshh from open_till_bill('810', 'XSL', 'LSB')"_s);
+        QVERIFY_THROWS_EXCEPTION(
+            Refused, shop.database().call(u"take_prescription"_s, { { u"djbh"_s, u"CFD1"_s }, { u"lshh"_s, other } }));
+        payCash();
+        QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz where djbh = 'CFD1'"_s), u"是"_s);
+    }
+
+    // Of a line with two packs both codes are wanted, ten of them a second.
+    void traceCodes()
+    {
+        setUp(u"启用码上放心"_s, u"是"_s);
+        shop.database().run(
+            u"update spkfk set msfx_IsNo_HintTraceCode = '是', msfx_ProductCode = '8112233' where spbh = '01020001'"_s);
+        scan(u"01020001"_s);
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        {
+            const Answer codes(u"扫码核验数量"_s, [this] {
+                for (const QString &code : { u"81122330000000000001"_s, u"81122330000000000001"_s, u"4711"_s,
+                         u"81122330000000000002"_s, u"81122330000000000003"_s })
+                    scan(code);
+                show(u"trace-codes"_s);
+                press(u"Return"_s);
+            });
+            press(u"F11"_s);
+        }
+        payCash();
+        QCOMPARE(
+            value(
+                u"select m.msfx_TraceCode || (m.msfx_TraceCode = l.msfx_TraceCode) from retmast m join retmxls l using (lshh) order by lshh desc limit 1"_s),
+            u",81122330000000000001,81122330000000000002true"_s);
+        setUp(u"启用码上放心"_s, u"否"_s);
+    }
+
+    // The clerk has forgotten something: the cashier changes the slip, whose number stays.
+    void slip()
+    {
+        const QString lshh = value(u"select lshh from open_till_bill('813', 'LHJ', 'LSA')"_s);
+        shop.database().run(
+            u"insert into tmp_pos_mxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, sshje, ysje, shlv, GuidPiCi, hw, "
+            u"pihao) "
+            "select :lshh, 1, g.spid, spbh, spmch, 1, lshj, lshj, lshj, lshj, shlv, GuidPiCi, hw, pihao "
+            "from spkfk g join Store_pihao_pici b on b.spid = g.spid where spbh = '01020001' limit 1"_s,
+            { { u"lshh"_s, lshh } });
+        shop.database().run(
+            u"update tmp_pos_mast set sshje = 16.8, ysje = 16.8 where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+        shop.database().run(u"select SBP_ls_rq_huajia(:lshh, 'LSA', '')"_s, { { u"lshh"_s, lshh } });
+        {
+            const Answer sure(u"确定要修改零售划价单"_s, u"Tab, Return"_s);
+            const Answer list(u"零售划价单提取"_s, [] {
+                show(u"slips"_s);
+                press(u"Return"_s);
+            });
+            press(u"F9"_s);
+        }
+        scan(u"01020003"_s);
+        QCOMPARE(lines(), 2);
+        const Answer sure(u"确定要修改零售划价单"_s, u"Tab, Return"_s);
+        payCash();
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+    }
+
+    // A customer comes for the same goods again: they cost what they cost today.
+    void boughtAgain()
+    {
+        scan(u"01020001"_s);
+        scan(u"01020003"_s);
+        {
+            const Answer name(u"保存常用药方"_s, [] {
+                press(u"Tab"_s);
+                type(u"王阿姨"_s);
+                show(u"combination"_s);
+                press(u"Return, Return"_s);
+            });
+            run(saveCombination);
+        }
+        QCOMPARE(lines(), 0);
+        shop.database().run(u"update spkfk set lshj = 17 where spbh = '01020001'"_s);
+        {
+            const Answer list(u"提取常用药方"_s, [] {
+                show(u"combinations"_s);
+                press(u"Return"_s);
+            });
+            run(addCombination);
+        }
+        QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
+        payCash();
+        QThreadPool::globalInstance()->waitForDone();
+        const Answer list(u"零售提取历史单据"_s, [] {
+            show(u"past-bills"_s);
+            press(u"Return"_s);
+        });
+        run(addPastBill);
+        QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
+    }
+
+    void newMember()
+    {
+        const Answer card(u"卡信息快速录入维护"_s, [] {
+            show(u"new-card"_s);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+C"_s);
+    }
+};
+
+QTEST_MAIN(BillCommandsTest)
+#include "BillCommandsTest.moc"
