@@ -2,6 +2,7 @@
 
 #include "client/query/QueryWindow.h"
 #include "client/retail/monitor/RetailMonitor.h"
+#include "client/retail/redisplay/RetailRedisplay.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
@@ -14,6 +15,8 @@ void registerRetail(Modules &modules)
         u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
     modules.add(u"Ls_pos_huajia"_s,
         [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
+    modules.add(u"caxun_recur_ls"_s,
+        [](Session &session, const ModuleCall &call) { return new Tcaxun_recur_ls(session, call.parameter); });
     modules.add(u"Ls_JianKong_Frm"_s,
         [](Session &session, const ModuleCall &) { return new QueryWindow(session, retailMonitor(session)); });
 }

@@ -6,7 +6,10 @@ using namespace Qt::StringLiterals;
 
 void OpenBillRedisplay(QWidget *at, const QString &djbh)
 {
-    const bool isRetail = djbh.startsWith(u"XL"_s) || djbh.startsWith(u"XSE"_s);
-    if (Workplace *const workplace = Workplace::of(at); workplace && !djbh.isEmpty() && !isRetail)
-        workplace->openModule(u"CaXun_recur_Frm"_s, u"单据再现 "_s + djbh, djbh);
+    Workplace *const workplace = Workplace::of(at);
+    if (!workplace || djbh.isEmpty() || djbh.startsWith(u"XL"_s) || djbh.startsWith(u"XSE"_s))
+        return;
+    const bool isRetail
+        = QStringList{ u"XSL"_s, u"XSQ"_s, u"LHJ"_s }.contains(djbh.left(3)); // sold, given back, priced
+    workplace->openModule(isRetail ? u"caxun_recur_ls"_s : u"CaXun_recur_Frm"_s, u"单据再现 "_s + djbh, djbh);
 }

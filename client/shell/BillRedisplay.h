@@ -4,5 +4,5 @@
 
 class QWidget;
 
-// Shows a saved document as it was, by its number. Retail bills have windows of their own: for them nothing happens.
+// Shows a saved document or retail bill as it was, by its number.
 void OpenBillRedisplay(QWidget *at, const QString &djbh);
