@@ -20,11 +20,16 @@ bool editLine(QWidget *at, Session &session, MasterTable &table, const Dataset &
     return !line.isEmpty() && !enterRecord(at, session, table, entry).isEmpty();
 }
 
-void offerValues(Grid &grid, Session &session)
+QStringList offerValues(Grid &grid, Session &session)
 {
-    for (const GridColumn &column : grid.columns())
-        if (column.editable && !fieldValues(session, column.field).isEmpty())
-            grid.changeColumn(column.field, [&](GridColumn &changed) {
-                changed.choices = [&session, field = column.field] { return fieldValues(session, field); };
-            });
+    QStringList offering;
+    for (const GridColumn &column : grid.columns()) {
+        if (!column.editable || !column.visible || fieldValues(session, column.field).isEmpty())
+            continue;
+        offering += column.field;
+        grid.changeColumn(column.field, [&](GridColumn &changed) {
+            changed.choices = [&session, field = column.field] { return fieldValues(session, field); };
+        });
+    }
+    return offering;
 }

@@ -14,5 +14,5 @@ LineTable lineTable(Session &session, const QString &name);
 // The line in its dialog. False when the user leaves.
 bool editLine(QWidget *at, Session &session, MasterTable &table, const Dataset &line);
 
-// Columns that are typed into offer the values that the shop keeps for them.
-void offerValues(Grid &grid, Session &session);
+// Columns that are typed into offer the values that the shop keeps for them. Returns which do.
+QStringList offerValues(Grid &grid, Session &session);

@@ -51,14 +51,30 @@ QList<Command> usualCommands(HeadsAndLines &window, const LineTable &table)
         { .caption = u"退出(&Q)"_s, .name = u"close"_s, .startsGroup = true } };
 }
 
+// Enter goes from one finding to the next, and from the last to the next line.
 void prepareLines(HeadsAndLines &window, const LineTable &table)
 {
-    window.lines().onDoubleClick = [&window, table](const QString &) {
+    Grid &lines = window.lines();
+    lines.onDoubleClick = [&window, table](const QString &) {
         editCurrent(window, *table);
         return true;
     };
-    window.lines().setFrozen(2); // code and name
-    offerValues(window.lines(), window.session());
+    lines.onEnter = [&lines, findings = offerValues(lines, window.session())](const QString &field) {
+        const qsizetype at = findings.indexOf(field);
+        if (at < 0)
+            return false;
+        const bool isLast = at + 1 == findings.size();
+        if (isLast)
+            lines.dataset()->next();
+        lines.setCurrentField(findings.at(isLast ? 0 : at + 1));
+        return true;
+    };
+    int upToName = 0;
+    for (const GridColumn &column : lines.columns()) {
+        ++upToName;
+        if (column.field.compare(table->nameColumn(), Qt::CaseInsensitive) == 0)
+            lines.setFrozen(upToName);
+    }
 }
 
 void generateRecord(HeadsAndLines &window, const GenerationKind &kind)
