@@ -202,7 +202,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
     ChooserKind kind{ .name = u"Tbh_tiqudj_frm"_s,
         .title = u"报货提取单据"_s,
         .heads = rowsOf(session, uR"(
-            select a.djbh, a.rq, a.ontime, a.khbhdj, m.danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
+            select a.djbh, a.rq, a.ontime, a.khbhdj, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
             from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
             where a.khbhdj = :zydengji and a.yitiqu = '否' and coalesce(m.lxr, '') ilike '%' || :zblxr || '%'
               and concat_ws(' ', f.fdmch, f.zjm, m.dwmch, m.zjm) ilike '%' || :dwmch || '%'
@@ -216,15 +216,18 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .take = [&](const Chosen &chosen) {
             const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };
             const Rows head = session.database().run(
-                u"select a.djbh as bhdjbh, m.*, a.fdbs as to_fdbs, f.fdmch as to_fdmch from rec_ftphhz a "
-                "left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs where a.djbh = :djbh"_s,
+                uR"(
+                select a.djbh as bhdjbh, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.*, a.fdbs as to_fdbs, f.fdmch as to_fdmch
+                from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
+                where a.djbh = :djbh)"_s,
                 key);
             pullInto(document, head.first().values(), chosen.lines,
                 { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(
         select coalesce(o.quantity, b.shl) as shl, b.djbh as xgdjbh, b.dj_sn as recnum, h.hw, h.hwbh, h.huowname,
-            coalesce(c.chbdj, 0) as dj, round(coalesce(o.quantity, b.shl) * coalesce(c.chbdj, 0), 2) as je, b.*, g.*
+            coalesce(c.chbdj, 0) as dj, round(coalesce(o.quantity, b.shl) * coalesce(c.chbdj, 0), 2) as je,
+            round(coalesce(o.quantity, b.shl) * coalesce(g.lshj, 0), 2) as lshje, b.*, g.*
         from rec_ftphmx b join spkfk g on g.spid = b.spid left join open_lines( :djbh ) o on o.line = b.dj_sn
         left join spkfjc c on c.spid = b.spid left join huoweizl h on h.hw = coalesce(nullif(b.hw, ''), usual_place(b.spid))
         where b.djbh = :djbh and coalesce(o.quantity, b.shl) > 0 order by b.dj_sn)"_s),

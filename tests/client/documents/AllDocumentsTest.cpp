@@ -183,11 +183,6 @@ private slots:
 
         // Another shop of the chain, with goods, and somebody to exchange goods with.
         run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm) values ('FD2', 'W02', '城东店', 'cdd')"_s);
-        run(u"insert into mchk (dwbh, danwbh, dwmch, businessscope, OperationMode) "
-            "select 'DWI99990001', '9901', '城东店', string_agg(distinct businessscope, '&'), '零售' from spkfk"_s);
-        run(u"insert into mchk (dwbh, danwbh, dwmch, businessscope, OperationMode) "
-            "select 'DWI99990002', '9902', fdmch, m.businessscope, '零售' from Chain_Info_FenDian, mchk m "
-            "where IsNo_BenDian = '是' and m.dwbh = 'DWI99990001'"_s);
         run(u"update huoweizl set fdbs = 'W02' where huowname = '器械专柜'"_s);
         run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('L1', '1', '院内药房')"_s);
 
