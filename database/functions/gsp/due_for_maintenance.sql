@@ -7,5 +7,5 @@ language sql stable as $$
       and (s.yp_yhfs = way
            or way = '重点养护' and s.yp_yhfs = '常规养护' and s.expiry <> '' and s.expiry <= to_char(cast(day as date) + 180, 'yyyy-mm-dd'))
       and not exists (select from gsp_maintained m where m.spid = s.spid and m.pihao = s.pihao
-                      and m.rq > to_char(cast(day as date) - case way when '重点养护' then interval '1 month' else interval '3 months' end, 'yyyy-mm-dd'));
+                      and cast(nullif(m.rq, '') as date) + case way when '重点养护' then interval '1 month' else interval '3 months' end > cast(day as date));
 $$;

@@ -1,0 +1,44 @@
+-- Which goods are due for maintenance, and how a sheet becomes a record.
+\ir posting/invariants.sql
+\ir posting/expect.sql
+\o /dev/null
+\set hall 营业大厅
+select spid as key from spkfk join Store_pihao_pici p using (spid) join huoweizl using (hw)
+where huowname = :'hall' and yp_yhfs = '重点养护' and shl > 0 order by spid limit 1 \gset
+update Store_pihao_pici set sxrq = '2099-01';
+create function prepared(kind text, day text, place text, pc text = 'PC1') returns bigint
+language plpgsql as $$
+begin
+    execute format('select GSP_%s_mxls(%L, %L, %L, %L, %L, %L)', kind, pc, 'code', 'name', day, place, '养护员');
+    return case kind when 'zhongdianyanghu' then (select count(*) from temp_GSP_zhdyh_mxls where clientid = pc)
+                     else (select count(*) from temp_GSP_kcyh_mxls where clientid = pc) end;
+end $$;
+
+select prepared('zhongdianyanghu', '2030-01-31', :'hall') as due \gset
+select expect('key goods only', (select bool_and(yp_yhfs = '重点养护') from temp_GSP_zhdyh_mxls join spkfk using (spid)), true);
+select refused($$select prepared('zhongdianyanghu', '2030-01-31', '没有的库')$$, '2', '没有货位');
+select refused($$select prepared('kucunyanghu', 'gestern', '')$$, '1', '不正确');
+select expect('a refusal keeps the sheet', (select count(*) from temp_GSP_zhdyh_mxls), :due::bigint);
+
+-- Two workstations don't see each other. A repeat of the posting gives the same number.
+select expect('another workstation', prepared('zhongdianyanghu', '2030-01-31', :'hall', 'PC2'), :due::bigint);
+update temp_GSP_zhdyh_mxls set ZhiLiangZhuangKuang = '包装破损' where clientid = 'PC1' and spid = :'key';
+select djbh_new as record from GSP_zhongdianyanghu_mxls_Tally('PC1', 'code', 'name', '2030-01-31', :'hall', '养护员') \gset
+select expect('posted once', (select djbh_new from GSP_zhongdianyanghu_mxls_Tally('PC1', 'code', 'name', '2030-01-31', :'hall', '养护员')), :'record'::text);
+select expect('the findings', (select min(ZhiLiangZhuangKuang) from GSP_zhdyh_mxls where djbh = :'record' and spid = :'key'), '包装破损');
+select refused($$select GSP_zhongdianyanghu_mxls_Tally('PC3', '', '', '2030-01-31')$$, '1', '没有明细');
+
+-- Due again after a month. What expires soon is due with the key goods, also where it is looked after every three months.
+select refused(format('select prepared(%L, %L, %L)', 'zhongdianyanghu', '2030-02-27', :'hall'), '2', '没有到期');
+select expect('after a month', prepared('zhongdianyanghu', '2030-02-28', :'hall'), :due::bigint);
+update Store_pihao_pici set sxrq = '2030-06' where GuidPiCi = (
+    select min(GuidPiCi) from Store_pihao_pici join spkfk using (spid) join huoweizl using (hw)
+    where huowname = :'hall' and yp_yhfs = '常规养护' and shl > 0);
+select expect('near its expiry', prepared('zhongdianyanghu', '2030-02-28', :'hall'), :due + 1::bigint);
+
+select GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '化学药'), GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '抗微生物');
+select expect('a class, once', (select count(*) > 0 and count(*) = count(distinct (spid, pihao)) from GSP_chlyh_mxls), true);
+select refused($$select GSP_chenlieyanghu_mxls('GYC2', '', '', '2030-01-31', '没有的类')$$, '2', '没有的类');
+select refused($$select GSP_Info_mxls('XXX', 'XXX1', '', '', '2030-01-31', '')$$, '2', 'XXX');
+\o
+select * from faults;
