@@ -4,6 +4,7 @@
 #include "client/stock/BatchCorrections.h"
 #include "client/stock/CountSheets.h"
 #include "client/stock/Replenishment.h"
+#include "client/stock/Shipping.h"
 #include "client/stock/Shortages.h"
 #include "client/worksheet/WorkSheet.h"
 
@@ -25,6 +26,7 @@ void registerStock(Modules &modules)
     modules.add(u"frmSmartStockOutGoodsList"_s, sheet(shortages));
     modules.add(
         u"FrmSmartQuoteGoods"_s, [](Session &session, const ModuleCall &) { return replenishmentCentre(session); });
+    modules.add(u"wms_fhglzx_frm"_s, [](Session &session, const ModuleCall &) { return shippingCentre(session); });
     modules.add(u"FrmPanDian_New"_s, sheet(newCount));
     modules.add(u"FrmPanDian_Input"_s, sheet(countEntry));
     modules.add(u"FrmPanDian_Tally"_s, sheet(countPosting));

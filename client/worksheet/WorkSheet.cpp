@@ -11,6 +11,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -416,25 +417,13 @@ void WorkSheet::leave()
         save();
 }
 
-// One must be able to go, also when the sheet was posted meanwhile or the server is away.
 void WorkSheet::closeEvent(QCloseEvent *event)
 {
-    const auto goAllTheSame = [this](const QString &reason) {
-        if (reason.isEmpty() || !ask(this, reason + u"\n没有保存，仍要退出吗？"_s))
-            throw Refused();
-        m_lines.cancel();
-    };
-    event->setAccepted(guarded(this, [&] {
+    event->setAccepted(mayClose(this, [this] { leave(); }) && guarded(this, [this] {
         try {
-            try {
-                leave();
-            } catch (const Refused &refused) {
-                goAllTheSame(refused.text);
-            }
             if (m_kind.beforeLeave)
                 m_kind.beforeLeave(*this);
-        } catch (const ConnectionLost &lost) {
-            goAllTheSame(lost.text);
+        } catch (const ConnectionLost &) { // one must be able to go
         }
     }));
 }
@@ -587,7 +576,7 @@ void WorkSheet::post()
             head().focus(*head().field(field));
             throw Refused(complaint);
         }
-    if (m_lines.isEmpty())
+    if (m_lines.isEmpty() && !m_kind.mayBeEmpty)
         throw Refused(m_kind.none);
     if (m_kind.beforePost)
         m_kind.beforePost(*this);

@@ -24,6 +24,7 @@ public:
     const Values &key() const { return m_key; }
     Values known() const; // what functions get, and statements
     bool hasChanged() const { return m_hasChanged; } // since it was opened, posted or saved
+    void markChanged() { m_hasChanged = true; } // by lines that nobody wants to choose again
     void setNote(const QString &text); // above the lines
 
     void settle(); // stores what is being typed

@@ -97,6 +97,7 @@ struct WorkSheetKind
     QString saves = {}; // functions
     QString posts = {};
     QString none = {}; // told when there is nothing to post; empty: nothing happens then
+    bool mayBeEmpty = false;
     QString question = {}, done = {}; // asked before posting, told after posting or saving
     // After posting the user prints, opens a new sheet or leaves, in a dialog of this title. Else `then` says it.
     QString exitTitle = {};

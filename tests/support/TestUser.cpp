@@ -26,7 +26,8 @@ QWidget *windowBelow()
 QWindow *focusWindow()
 {
     // A desktop gives the focus back.
-    if (QWidget *const window = windowBelow(); window && !QGuiApplication::focusWindow()) {
+    const QWindow *const last = QGuiApplication::focusWindow(); // a list that has closed, say
+    if (QWidget *const window = windowBelow(); window && !(last && last->isVisible())) {
         window->activateWindow();
         QTest::qWait(0);
     }

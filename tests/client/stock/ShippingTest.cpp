@@ -1,0 +1,96 @@
+#include "client/chooser/HeadsAndLines.h"
+#include "client/stock/Stock.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QFile>
+
+class ShippingTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets sheets{ registerStock };
+    std::unique_ptr<HeadsAndLines> centre;
+
+    QString shipped()
+    {
+        return sheets.value(u"select string_agg(yifahuo, '' order by djbh) from cwk where djbs = 'XSA'"_s);
+    }
+    // Ticks the first deliveries that are offered.
+    void make(int deliveries, const QString &driver)
+    {
+        const Answer entry(u"填写发货单"_s, [&] {
+            press(u"Return"_s); // from 起点
+            type(u"京A12345"_s);
+            press(u"Return"_s);
+            type(driver);
+            press(u"Return, Return, Return"_s); // the one that is offered, its phone
+            type(u"密闭货车"_s);
+            {
+                const Answer chosen(u"选择出库汇总单"_s, [&] {
+                    for (int i = 0; i < deliveries; ++i)
+                        press(u"Space, Down"_s);
+                    picture(QApplication::activeModalWidget(), u"deliveries"_s);
+                    press(u"Return"_s);
+                });
+                press(u"Alt+F"_s);
+                press(u"Return"_s);
+            }
+            picture(QApplication::activeModalWidget(), u"new-shipment"_s);
+            const Answer sure(u"是否保存发货单？"_s, u"Tab, Return"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(10);
+        });
+        press(u"Alt+A"_s);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QFile documents(TestShop::checkout(u"tests/database/posting/documents.sql"_s));
+        QVERIFY(documents.open(QFile::ReadOnly));
+        sheets.shop.database().runScript(documents.readAll());
+        sheets.shop.database().runScript(R"(
+            delete from cwk where djbs = 'XSA';
+            insert into Info_SiJi (sjID, sjName, PhoneNumber) values ('S1', '马师傅', '13800000000');
+            select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jsonb_build_array(jsonb_build_object(
+                'spid', p.spid, 'shl', 1, 'hshj', 20, 'hw', p.hw, 'guidpici', p.GuidPiCi)))
+            from (select * from Store_pihao_pici where shl > 10 order by GuidPiCi limit 3) p;)");
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = {} };
+        centre.reset(
+            static_cast<HeadsAndLines *>(sheets.modules.find(u"wms_fhglzx_frm"_s)->make(sheets.session, call)));
+        centre->resize(1170, 640);
+        centre->show();
+        QVERIFY(QTest::qWaitForWindowActive(centre.get()));
+    }
+
+    // A delivery is in one shipment, until that is taken apart.
+    void shippedOnce()
+    {
+        make(2, u"马师傅"_s);
+        QCOMPARE(shipped(), u"是是否"_s);
+        QCOMPARE(
+            sheets.value(u"select concat_ws(' ', qidian, PlateNumber, sjName, PhoneNumber, thfs, fhbz) from wlglhz"_s),
+            u"仓库 京A12345 马师傅 13800000000 密闭货车 否"_s);
+        make(1, u"马师傅"_s);
+        QCOMPARE(shipped(), u"是是是"_s);
+        QTRY_COMPARE(centre->lines().dataset()->count(), 1);
+        picture(centre.get(), u"shipping"_s);
+        {
+            const Answer sure(u"确定要删除发货单"_s, u"Tab, Return"_s);
+            const Answer told(u"删除成功!"_s);
+            centre->commands().action(u"remove")->trigger();
+            QTest::qWait(10);
+        }
+        QCOMPARE(shipped(), u"是是否"_s);
+        const Answer told(u"发货成功!"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(
+            sheets.value(u"select count(*) from wlglhz_yfh join wlglmx_yfh using (lshh) where fhbz = '是'"_s), u"2"_s);
+        QVERIFY(centre->heads().dataset()->isEmpty());
+    }
+};
+
+QTEST_MAIN(ShippingTest)
+#include "ShippingTest.moc"
