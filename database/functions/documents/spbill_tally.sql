@@ -9,7 +9,8 @@ declare
     lines jsonb[] := signed_lines(gzid, rule);
     number constant text := head ->> 'djbh';
     reversal constant boolean := head ->> 'dj_chonghong' = '是';
-    sources text[] := array(select distinct l ->> 'xgdjbh' from unnest(lines) l where l ->> 'xgdjbh' <> '');
+    sources text[] := array(select l ->> 'xgdjbh' from unnest(lines) l where l ->> 'xgdjbh' <> ''
+                            union select p.xgdjbh from ywmxk p where p.djbh = head ->> 'djbh' and p.xgdjbh <> '');
     source text;
 begin
     if cardinality(lines) = 0 then

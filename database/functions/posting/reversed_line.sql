@@ -1,5 +1,6 @@
 -- Finds the posted line that a reversing line takes back, and refuses one that was reversed, used or altered.
--- The answer has the batch and the margin of the posted line, and its dj_sn as reversed_sn.
+-- The answer says what the posted line says, with its amounts turned, whatever became of it in the open document;
+-- reversed_sn is the posted line's dj_sn.
 create or replace function reversed_line(djbh text, line jsonb) returns jsonb
 language plpgsql as $$
 declare
@@ -19,5 +20,6 @@ begin
     if (line_number(line, 'shl'), line_number(line, 'je'), line_number(line, 'hsje')) <> (-posted.shl, -posted.je, -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');
     end if;
-    return line || jsonb_build_object('reversed_sn', posted.dj_sn, 'guidpici', posted.GuidPiCi, 'hw', posted.hw, 'she', -posted.she, 'ml', -posted.ml);
+    return line || negated(to_jsonb(posted) - array['djbh', 'dj_sn', 'is_chonghong', 'chonghdjbh', 'yiwchsl', 'is_zx', 'yikfapsl'])
+                || jsonb_build_object('reversed_sn', posted.dj_sn, 'ml', -posted.ml, 'chbje', -posted.chbje);
 end $$;

@@ -42,8 +42,9 @@ declare
     turned constant integer := case when left(number, 3) in ('XSC', 'JHC') then 1 else -1 end;
 begin
     select * into head from cwk where djbh = number;
-    select jsonb_agg(to_jsonb(y) || jsonb_build_object('dj_sn', (select max(dj_sn) from ywmxk where djbh = number) + n, 'ml', 0,
-                'shl', turned * y.shl, 'je', turned * y.je, 'hsje', turned * y.hsje, 'she', turned * y.she)) into lines
+    -- Only what says which line is meant: the rest is the posted line's.
+    select jsonb_agg(jsonb_build_object('dj_sn', (select max(dj_sn) from ywmxk where djbh = number) + n, 'dj_sort', y.dj_sort, 'spid', y.spid,
+                'shl', turned * y.shl, 'je', turned * y.je, 'hsje', turned * y.hsje)) into lines
     from (select *, row_number() over (order by dj_sort) as n from ywmxk
           where djbh = number and is_chonghong = '否' and (which is null or dj_sn = any (which))) y;
     return save(head.djlx, to_jsonb(head) || jsonb_build_object('dj_chonghong', '是', 'chonghdjbh', number), lines);
