@@ -145,6 +145,8 @@ select expect('cash', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 40
 select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]', '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
 select red_reverse(:'paid');
 select after('part-paid sale reversed');
+select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'paid', 'recnum', 1))), '3', '只剩 0');
 select expect('slip open again', (select is_zx from jxdjhz where djbh = :'slip'), '否');
 
 -- A branch asks, the shop ships what it has: earliest expiry first, and the request is done.
