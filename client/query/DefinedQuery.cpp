@@ -56,8 +56,9 @@ QueryPage pageOf(const Rows::Row &row, const QString &id)
     QueryPage page{ .title = row.text(u"pagecap"),
         .lists = { { .statement = rows,
             .layout = { KeptLayout::OwnColumns, id + row.text(u"pageid") },
-            .failure = u"查询数据集sql语句出错C_Array_DataSet[v].Open,请检查后改正,还有可能是数据量太大超时引起的："_s
-                + rows } },
+            .failure
+            = u"查询数据集sql语句出错C_Array_DataSet[v].Open,请检查后改正,还有可能是数据量太大超时引起的："_s + rows,
+            .printedAs = u"frDBDataSet_"_s + row.text(u"datasetid") } },
         .report = id + u'_' + row.text(u"printname") };
     if (row.text(u"havezcx") == u"Y" && !details.isEmpty())
         page.lists += { .statement = details,

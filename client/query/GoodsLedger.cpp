@@ -21,7 +21,7 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
             from splsk k join huoweizl h on h.hw = k.hw left join mchk m on m.dwbh = k.dwbh
             where k.spid = :spid and h.zydengji like :zydengji || '%' order by k.plh desc)"_s,
                          .layout = { KeptLayout::OwnColumns, u"dj_shpzy"_s },
-                         .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 110 },
+                         .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 },
                              { u"danwbh"_s, u"对方单位|编号"_s, 84 }, { u"dwmch"_s, u"对方单位|单位名称"_s, 180 },
                              { u"pihao"_s, u"批号"_s, 90 }, { u"rkshl"_s, u"入库|数量"_s, 64 },
                              { u"rkdj"_s, u"入库|进价"_s, 70 }, { u"rkje"_s, u"入库|金额"_s, 84 },

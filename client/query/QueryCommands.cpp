@@ -8,6 +8,7 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
 
 #include <QAbstractItemView>
 #include <QTabWidget>
@@ -32,9 +33,9 @@ void QueryWindow::obey(const QString &command)
     } else if (command == u"export") {
         exportGrid(grid(), m_kind.title);
     } else if (command == u"preview") {
-        report().preview(this);
+        report(false).preview(this);
     } else if (command == u"design") {
-        report().design(this);
+        report(true).design(this);
     } else if (command == u"columns") {
         storeLayouts();
     } else if (command == u"calculator") {
@@ -59,12 +60,27 @@ void QueryWindow::storeLayouts()
     tell(this, u"网格字体宽度颜色大小保存完成"_s, Sign::Info);
 }
 
-Report QueryWindow::report() const
+// Forms that somebody has designed may print the other pages, too: then all have to be there.
+void QueryWindow::readOtherPages()
+{
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->state == List::Stale && !list->leader && !list->kind->printedAs.isEmpty())
+            ask(*list, list->asked);
+    Progress progress(this, u"正在组织打印数据..."_s, Progress::CanCancel);
+    progress.waitFor([this] { return !m_side.isBusy(); });
+}
+
+Report QueryWindow::report(bool isDesigned)
 {
     const QueryPage &page = m_kind.pages.at(m_pages->currentIndex());
     ReportCode code = m_kind.report;
     if (!page.report.isEmpty())
         code.code = page.report;
+    if (isDesigned
+        || !m_session.database()
+                .run(u"select from S_Report where ReportCode = :code limit 1"_s, { { u"code"_s, code.code } })
+                .isEmpty())
+        readOtherPages();
     Report report
         = m_kind.reportFiles.folder.isEmpty() ? Report(m_session, code) : Report(m_session, m_kind.reportFiles);
 
@@ -74,6 +90,9 @@ Report QueryWindow::report() const
         if (list->page == m_pages->currentIndex() && at-- == 0)
             printed = list.get();
     report.addRows(u"rows"_s, *printed->grid, page.title.isEmpty() ? m_kind.title : page.title);
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (!list->kind->printedAs.isEmpty() && list->isLaidOut)
+            report.addRows(list->kind->printedAs, *list->grid, m_kind.pages.at(list->page).title);
     if (printed->leader)
         for (const Values::Value &each : printed->leader->rows->values())
             report.data.setVariable(u" 单据变量"_s, each.name, each.value);

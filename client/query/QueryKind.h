@@ -43,6 +43,7 @@ struct QueryList
     QStringList key = {}; // tells the rows apart: the same one stays current when they are read again
     QString table = {}; // where typed cells are stored, by the key
     QString failure = {}; // told when the statement is wrong
+    QString printedAs = {}; // its name in printed forms, which then may show it beside other pages
 };
 
 struct QueryPage

@@ -56,10 +56,15 @@ QString nameOfRow(const Grid &grid)
 void showSums(Grid &grid, const QStringList &unsummed)
 {
     static const QStringList counted
-        = u"shl kcshl hwshl rkshl chkshl jcshl xsshl xshsl hwjcsh qchshu shplsje shphsje sjsz lks"_s.split(u' ');
+        = u"shl kcshl hwshl rkshl chkshl jcshl zrjcsl jrjcshl xsshl xshsl hwjcsh qchshu shplsje shphsje sjsz lks"_s
+              .split(u' ');
+    static const QStringList furtherAmounts
+        = u"yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91 zrjcsl zrjcje jrjcshl jrjcje"_s.split(u' ');
     SetGridSumFooters(grid);
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
+        if (furtherAmounts.contains(column.field, Qt::CaseInsensitive))
+            column.footer = GridColumn::Footer::Sum;
         if (column.footer != GridColumn::Footer::Sum)
             continue;
         if (column.format.isEmpty() && !counted.contains(column.field, Qt::CaseInsensitive))

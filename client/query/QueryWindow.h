@@ -79,7 +79,8 @@ private:
 
     List &inFront(int list) const;
     List &listInUse() const; // the one with the focus, else the first of the page in front
-    Report report() const;
+    void readOtherPages();
+    Report report(bool isDesigned);
     void storeLayouts();
     Dataset *rowWith(QStringView column) const;
     void openDocument();

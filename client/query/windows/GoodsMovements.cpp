@@ -39,7 +39,7 @@ QueryKind movements(Session &session, const QString &title, const QString &layou
             where g.spbh = :spbh and g.beactive = '是' and k.rq >= :start_rq %3 order by k.plh)"_s.arg(
                                quantity.field, amount.field, location),
                   .layout = { KeptLayout::OwnColumns, layout },
-                  .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 110 },
+                  .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 },
                       { u"zhy"_s, u"摘要"_s, 90 }, { u"danwbh"_s, u"对方单位|编号"_s, 84 },
                       { u"dwmch"_s, u"对方单位|单位名称"_s, 150 }, { u"rkshl"_s, u"入库|数量"_s, 64 },
                       { u"rkdj"_s, u"入库|单价"_s, 70 }, { u"rkje"_s, u"入库|金额"_s, 84 },

@@ -16,6 +16,7 @@ static const QString lines = uR"(
 
 QueryKind locationTransfers(Session &session)
 {
+    const QString money = u"0.00"_s;
     const auto day = [&](const QString &name, const QString &caption, const QDate &start) {
         return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Date, .width = 3 },
             .start = start.toString(Qt::ISODate) };

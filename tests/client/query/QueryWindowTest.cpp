@@ -7,6 +7,7 @@
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "tests/client/query/PostedMonth.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -59,6 +60,7 @@ private slots:
     void initTestCase()
     {
         applyLook(*qApp);
+        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
         User user;
         user.id = value(
             u"select ZhyID from S_Info_ZhiYuan where LoginName = 'admin' or ZhyName <> '' order by LoginName <> 'admin' limit 1"_s);
@@ -88,31 +90,6 @@ private slots:
         window->resize(1366, 697);
         window->show();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
-    }
-
-    // Every statement, with nothing but what stands in the boxes at the beginning.
-    void allOfThemAnswer()
-    {
-        int opened = 0;
-        for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
-            const QString module = function.text(u"RunModuleName");
-            if (!modules.find(module) || module == u"cw_ymjz_frm" || module == u"BiaoQianPrint")
-                continue;
-            ++opened;
-            QueryWindow &query = open(module, function.text(u"RunPara"));
-            if (query.fields())
-                query.fields()->setValues({ { u"spbh"_s, u"01020003"_s }, { u"found"_s, u"69"_s },
-                    { u"dchwname"_s, u"合格品库"_s }, { u"drhwname"_s, u"营业大厅"_s } });
-            query.run();
-            for (int page = 0; page < pages(query).count(); ++page) {
-                pages(query).setCurrentIndex(page);
-                QTest::qWait(200); // the lists that follow
-                QTRY_VERIFY(!query.isBusy());
-            }
-            picture(window.get(), module + function.text(u"RunPara"));
-            leave(query);
-        }
-        QCOMPARE(opened, 20);
     }
 
     // From the boxes to a row, its details, the ledger of its goods, and a document over that.
@@ -301,39 +278,6 @@ private slots:
         leave(*query);
     }
 
-    // Once a month, and then its reports are there.
-    void aMonthIsClosed()
-    {
-        window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
-        auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
-        const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
-        press(u"Return"_s);
-        type(u"月底"_s);
-        press(u"Alt+Z"_s);
-        QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
-        {
-            const Answer twice(u"已经结转，不能重复结转"_s);
-            press(u"Alt+Z"_s);
-        }
-        QVERIFY(steps().endsWith(u"开始结转-->>"));
-        picture(window.get(), u"closing"_s);
-        closing->leave();
-        QCOMPARE(value(u"select beizhu from jzlsk"_s), u"月底"_s);
-
-        QueryWindow &reports = open(u"ymjz_report_frm"_s);
-        pages(reports).setCurrentIndex(1);
-        QTRY_VERIFY(reports.rows(1).count() > 0);
-        picture(window.get(), u"closing-reports"_s);
-        {
-            const Answer month(u"历史月末结转报表选择"_s);
-            press(u"Alt+M"_s);
-        }
-        auto *const another = static_cast<QueryWindow *>(inFront());
-        QVERIFY(another != &reports);
-        leave(*another);
-        leave(reports);
-    }
-
     void goodsAreFoundByTheirName()
     {
         QueryWindow &query = open(u"CaXun_shpzy"_s);
@@ -385,6 +329,22 @@ private slots:
             });
             query.commands().action(u"preview")->trigger();
         }
+        // A designed form may print the other pages, too.
+        shop.database().runScript(R"(
+            insert into S_Report (ReportID, ReportCode, ReportName, ReportData) values ('RT1', 'CG_MX_采购明细', '两页',
+                convert_to(E'report title=两页\ndata height=6\ntext box=0,0,90,6 text=[djbh]\n'
+                    'data height=6 rows=frDBDataSet_rows_CG_MX_3\ntext box=0,0,90,6 text="[dwmch] [hsje]"', 'utf8'));)");
+        {
+            const Answer paper(u"打印预览"_s, [] {
+                picture(QApplication::activeModalWidget(), u"printed-pages"_s);
+                press(u"Alt+Q"_s);
+            });
+            query.commands().action(u"preview")->trigger();
+        }
+        pages(query).setCurrentIndex(2);
+        QCOMPARE(query.rows(0).count(), 2);
+        pages(query).setCurrentIndex(0);
+
         const auto amounts = [&] {
             const QList<GridColumn> columns = query.grid().columns();
             return *std::find_if(
@@ -432,6 +392,72 @@ private slots:
         });
         query.commands().action(u"summary")->trigger();
         leave(query);
+    }
+
+    // Once a month, and then its reports are there.
+    void aMonthIsClosed()
+    {
+        postMonth(shop.database());
+        window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
+        auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
+        const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
+        press(u"Return"_s);
+        type(u"月底"_s);
+        press(u"Alt+Z"_s);
+        QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
+        {
+            const Answer twice(u"已经结转，不能重复结转"_s);
+            press(u"Alt+Z"_s);
+        }
+        QVERIFY(steps().endsWith(u"开始结转-->>"));
+        picture(window.get(), u"closing"_s);
+        closing->leave();
+        QCOMPARE(value(u"select beizhu from jzlsk"_s), u"月底"_s);
+
+        QueryWindow &reports = open(u"ymjz_report_frm"_s);
+        pages(reports).setCurrentIndex(1);
+        QTRY_VERIFY(reports.rows(1).count() > 0);
+        picture(window.get(), u"closing-reports"_s);
+        {
+            const Answer month(u"历史月末结转报表选择"_s);
+            press(u"Alt+M"_s);
+        }
+        auto *const another = static_cast<QueryWindow *>(inFront());
+        QVERIFY(another != &reports);
+        leave(*another);
+        leave(reports);
+    }
+
+    // Every page of every query has rows, prints, and leads on from its rows to a document or the ledger of the goods.
+    void allOfThemAnswer()
+    {
+        shop.database().runScript(R"(do $$ declare bill constant text := open_bill(); begin
+            perform scan(bill, '01010001'); perform pay(bill); end $$)"); // after the closing
+        int opened = 0;
+        for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
+            const QString module = function.text(u"RunModuleName"), name = module + function.text(u"RunPara");
+            if (!modules.find(module) || module == u"cw_ymjz_frm" || module == u"BiaoQianPrint")
+                continue;
+            ++opened;
+            QueryWindow &query = open(module, function.text(u"RunPara"));
+            if (query.fields())
+                query.fields()->setValues({ { u"spbh"_s, u"01010001"_s }, { u"spid"_s, u"SPH00000001"_s },
+                    { u"BeginDate"_s, session.today() }, { u"found"_s, u"6999002000108"_s },
+                    { u"dchwname"_s, u"营业大厅"_s }, { u"drhwname"_s, u"常温库"_s } });
+            query.run();
+            for (int page = 0; page < pages(query).count(); ++page) {
+                pages(query).setCurrentIndex(page);
+                QTRY_VERIFY(!query.isBusy());
+                picture(window.get(), name + QString::number(page));
+                QVERIFY2(!query.grid().dataset()->isEmpty(), qUtf8Printable(name + pages(query).tabText(page)));
+                if (QAction *const preview = query.commands().action(u"preview")) {
+                    const Answer paper(u"打印预览"_s, u"Alt+Q"_s);
+                    preview->trigger();
+                }
+            }
+            leave(query);
+        }
+        QCOMPARE(opened, 20);
     }
 };
 
