@@ -39,6 +39,11 @@ select expect('near its expiry', prepared('zhongdianyanghu', '2030-02-28', :'hal
 select GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '化学药'), GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '抗微生物');
 select expect('a class, once', (select count(*) > 0 and count(*) = count(distinct (spid, pihao)) from GSP_chlyh_mxls), true);
 select refused($$select GSP_chenlieyanghu_mxls('GYC2', '', '', '2030-01-31', '没有的类')$$, '2', '没有的类');
+
+-- The ledger of rejected drugs begins with what lies in their zone; others are added from anywhere.
+select GSP_Info_mxls('GYB', 'GYB1', '', '', '2030-01-31', '质管员');
+select expect('nothing rejected yet', (select count(*) from GSP_bhgyp_mxls), 0::bigint);
+select expect('found broken', (select count(*) > 0 from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), true);
 select refused($$select GSP_Info_mxls('XXX', 'XXX1', '', '', '2030-01-31', '')$$, '2', 'XXX');
 \o
 select * from faults;
