@@ -410,8 +410,8 @@ QWidget *replenishmentCentre(Session &session)
 {
     auto *const pages = new SheetPages;
     pages->setObjectName(u"TFrmSmartQuoteGoods"_s);
-    pages->addTab(new WorkSheet(session, quoteList(session)), u"报货商品汇总中心"_s);
-    pages->addTab(new WorkSheet(session, reportedGoods(session)), u"缺货登记单汇总"_s);
-    pages->addTab(new WorkSheet(session, warnings(session)), u"库存上下限预警"_s);
+    pages->add(new WorkSheet(session, quoteList(session)), u"报货商品汇总中心"_s);
+    pages->add(new WorkSheet(session, reportedGoods(session)), u"缺货登记单汇总"_s);
+    pages->add(new WorkSheet(session, warnings(session)), u"库存上下限预警"_s);
     return pages;
 }

@@ -3,20 +3,20 @@
 #include <QCloseEvent>
 #include <QCoreApplication>
 
-QWidget *SheetPages::windowOf(QWidget *page)
+SheetPages::SheetPages()
+    : m_pages(new QTabWidget)
 {
-    for (QWidget *each = page; each; each = each->isWindow() ? nullptr : each->parentWidget())
-        if (dynamic_cast<SheetPages *>(each))
-            return each;
-    return page;
+    m_pages->setDocumentMode(true);
+    setContent(m_pages);
+    setFocusProxy(m_pages);
 }
 
 void SheetPages::closeEvent(QCloseEvent *event)
 {
-    for (int page = 0; page < count() && event->isAccepted(); ++page) {
-        setCurrentIndex(page); // it may have a question
+    for (int page = 0; page < m_pages->count() && event->isAccepted(); ++page) {
+        m_pages->setCurrentIndex(page); // it may have a question
         QCloseEvent asked;
-        QCoreApplication::sendEvent(widget(page), &asked);
+        QCoreApplication::sendEvent(m_pages->widget(page), &asked);
         event->setAccepted(asked.isAccepted());
     }
 }

@@ -7,11 +7,9 @@
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/Pieces.h"
-#include "client/worksheet/SheetPages.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Page.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -42,7 +40,6 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     , m_kind(kind)
     , m_lines(session.database())
     , m_headRow(session.database())
-    , m_commands(this)
     , m_grid(new Grid)
     , m_menu(m_grid)
     , m_note(look::makeLabel(kind.note, look::Text::Note))
@@ -50,18 +47,19 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     , m_call(NewGuid())
 {
     setObjectName(kind.name);
-    m_commands.run = m_menu.run = [this](const QString &name) { run(name); };
-    m_commands.add(m_kind.commands(*this));
+    commands().run = m_menu.run = [this](const QString &name) { run(name); };
+    setCommands(m_kind.commands(*this));
     m_menu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
     if (!m_kind.remove.isEmpty())
         m_menu.add({ .caption = m_kind.remove, .name = u"remove"_s, .shortcut = QKeySequence(u"Ctrl+Del"_s) });
     if (m_kind.lineCommands)
         m_menu.add(m_kind.lineCommands(*this));
 
-    auto *const all = new QVBoxLayout(this);
+    auto *const content = new QWidget;
+    auto *const all = new QVBoxLayout(content);
     all->setContentsMargins({});
     all->setSpacing(0);
-    all->addWidget(m_commands.makeToolBar());
+    setContent(content);
     makeHead(*all);
     auto *const right = new QWidget;
     auto *const rows = new QVBoxLayout(right);
@@ -408,7 +406,7 @@ bool WorkSheet::mayDrop()
 }
 
 // What closing does to the lines.
-void WorkSheet::leave()
+void WorkSheet::finish()
 {
     if (m_kind.closing == Closing::Drops && !mayDrop())
         throw Refused();
@@ -419,7 +417,7 @@ void WorkSheet::leave()
 
 void WorkSheet::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(mayClose(this, [this] { leave(); }) && guarded(this, [this] {
+    event->setAccepted(mayClose(this, [this] { finish(); }) && guarded(this, [this] {
         try {
             if (m_kind.beforeLeave)
                 m_kind.beforeLeave(*this);
@@ -593,7 +591,7 @@ void WorkSheet::post()
     const bool leaves = m_kind.exitTitle.isEmpty() ? m_kind.then == Then::Closes
                                                    : askWhatNext(this, report(), m_kind.exitTitle) == WhatNext::Leave;
     if (leaves)
-        SheetPages::windowOf(this)->close();
+        leave();
     else if (m_kind.exitTitle.isEmpty() && m_kind.then == Then::Stays)
         reload();
     else
@@ -646,6 +644,6 @@ void WorkSheet::run(const QString &command)
     } else if (command == u"design") {
         report().design(this);
     } else if (command == u"close") {
-        SheetPages::windowOf(this)->close();
+        leave();
     }
 }

@@ -2,6 +2,7 @@
 
 #include "client/worksheet/WorkSheetKind.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Page.h"
 
 class QLabel;
 class QVBoxLayout;
@@ -10,7 +11,7 @@ class QVBoxLayout;
 // shortages. Each line is stored when it is left, so nothing is lost with the program.
 //
 // It stands in a tab, is a page of SheetPages, or opens over another window by showOver().
-class WorkSheet : public QWidget
+class WorkSheet : public Page
 {
 public:
     WorkSheet(Session &session, const WorkSheetKind &kind);
@@ -53,7 +54,7 @@ private:
     void claim();
     QString lockName() const;
     void start();
-    void leave();
+    void finish();
     void keepHead();
     void emptyHead();
     void startLine();
@@ -73,7 +74,6 @@ private:
     Session &m_session;
     const WorkSheetKind m_kind;
     Dataset m_lines, m_headRow;
-    Commands m_commands;
     Grid *m_grid;
     Commands m_menu; // of the lines
     FieldForm *m_head = nullptr;

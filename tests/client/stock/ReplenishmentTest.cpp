@@ -16,7 +16,7 @@ private:
 
     WorkSheet &page(int number)
     {
-        auto &pages = static_cast<SheetPages &>(*centre);
+        QTabWidget &pages = static_cast<SheetPages &>(*centre).pages();
         pages.setCurrentIndex(number);
         pages.currentWidget()->setFocus();
         return static_cast<WorkSheet &>(*pages.currentWidget());

@@ -132,15 +132,15 @@ private slots:
                 throw Refused(u"数量不一致"_s);
         };
         SheetPages pages;
-        pages.addTab(new QWidget, u"1"_s);
-        pages.addTab(new WorkSheet(sheets.session, kind), u"2"_s);
+        pages.add(new QWidget, u"1"_s);
+        pages.add(new WorkSheet(sheets.session, kind), u"2"_s);
         pages.show();
         {
             const Answer stays(u"数量不一致"_s);
             QVERIFY(!pages.close());
             QTest::qWait(10);
         }
-        QCOMPARE(pages.currentIndex(), 1);
+        QCOMPARE(pages.pages().currentIndex(), 1);
         mayGo = true;
         QVERIFY(pages.close());
 
