@@ -27,7 +27,7 @@ begin
         select coalesce(sum(taken_by(rule, l)), 0) into same from unnest(others) l
         where l ->> 'xgdjbh' = xgdjbh and line_number(l, 'recnum') = recnum;
         if same + wanted > rest then
-            return query select format('%s在单据 %s 里只剩 %s 未提取', goods_label(spid), xgdjbh, trim_scale(rest - same)), '请减少数量', 1;
+            return query select format('%s在单据 %s 里只剩 %s 未提取，', goods_label(spid), xgdjbh, trim_scale(rest - same)), '请减少数量', 1;
             return;
         end if;
     end if;
@@ -35,7 +35,8 @@ begin
         select coalesce(sum(abs(line_number(l, rule.shlfld))), 0) into same from unnest(others) l
         where coalesce(l ->> 'hw', '') = hw
           and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
-        return query select v.message, v.detail, v.code from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v;
+        return query select v.message || case when v.detail <> '' then '，' else '' end, v.detail, v.code
+        from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v;
         return;
     end if;
     return query select '', '', 2;
