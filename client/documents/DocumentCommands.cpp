@@ -34,6 +34,8 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         return (this->*work)();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(m_commands->action(name)->text());
+    if (const Field *const field = m_definition.hasLines() ? nullptr : firstToFill())
+        showHead(field->name());
 }
 
 void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1”还不能使用。"_s.arg(caption)); }
@@ -78,7 +80,8 @@ void Tdj_design_frm::startAnew()
     m_document.Load_tmp_dj_mast_newkp();
     if (m_head->field(u"isjs"))
         CheckBoxClick();
-    m_head->fields().focusFirst();
+    if (Field *const field = firstToFill())
+        m_head->fields().focus(*field);
 }
 
 void Tdj_design_frm::Mdel_dj()

@@ -100,12 +100,23 @@ void Tdj_design_frm::makeHead()
     }
     chooseOneOf(u"GSP_Agree_QS", u"GSP_Disagree_QS");
     chooseOneOf(u"enterprisetype", u"jingyinqy");
-    for (const Field *const field : group.fields()) {
+    if (const Field *const field = firstToFill())
+        setFocusProxy(field->widget()); // a window that opens is ready to be typed into
+}
+
+// What isn't known yet; in an approval that is one's own opinion.
+Field *Tdj_design_frm::firstToFill() const
+{
+    Field *first = nullptr;
+    for (Field *const field : m_head->fields().fields()) {
         if (field->isReadOnly() || field->widget()->isHidden() || !(field->widget()->focusPolicy() & Qt::TabFocus))
             continue;
-        setFocusProxy(field->widget()); // a window that opens is ready to be typed into
-        break;
+        if (field->text().isEmpty())
+            return field;
+        if (!first)
+            first = field;
     }
+    return first;
 }
 
 void Tdj_design_frm::openList(Field &field)

@@ -27,6 +27,7 @@ protected:
 
 private:
     void makeHead();
+    Field *firstToFill() const;
     void openList(Field &field);
     void chooseOneOf(QStringView one, QStringView other);
     void makeShortcuts();

@@ -97,7 +97,7 @@ void priceQuantity(Line &line, double quantity, const LineKind &kind)
         line.fromTaxed(quantity * line[u"hshj"_s]);
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
         correct(line, kind, u"je"_s);
-    } else if (kind.trades()) {
+    } else if (kind.isTaxed()) {
         line.fromTaxed(line[u"hshj"_s] * quantity);
         if (kind.isPurchase())
             line.set(u"lshje"_s, rounded(line[u"lshj"_s] * quantity));
@@ -261,7 +261,7 @@ Values followingFrom(const LineKind &kind, const QString &column, double typed, 
 Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
 {
     Line line(numbers);
-    if (kind.trades()) {
+    if (kind.isTaxed()) {
         line.fromTaxed(line[u"shl"_s] * line[u"hshj"_s]);
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
     } else if (kind.delivers()) {

@@ -14,6 +14,8 @@ struct LineKind
     bool sells() const { return prefix.startsWith(u'X'); }
     // With a partner outside: prices with tax lead.
     bool trades() const { return buys() || sells(); }
+    // So they do on a prescription, and where points are given for an earlier purchase.
+    bool isTaxed() const { return trades() || type == QStringLiteral("812") || type == QStringLiteral("889"); }
     bool isPurchase() const { return prefix.startsWith(u"JH"); }
     // Goods on their way between stores, at cost.
     bool delivers() const { return prefix.startsWith(u'M') && prefix != u"MQH"; }

@@ -100,6 +100,7 @@ void pullInto(OpenDocument &document, const Values &head, const QList<Values> &l
         throw;
     }
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more
+    document.djbh_tiqu.clear();
     dropOwnSignatures(document);
     if (!hasLines)
         return;

@@ -47,10 +47,11 @@ QStringList TFrmInfo_FieldValueListView::ticked() const
     return ticked;
 }
 
-QStringList chosenFieldValues(QWidget *at, Session &session, const QString &field, const QStringList &ticked)
+std::optional<QStringList> chosenFieldValues(
+    QWidget *at, Session &session, const QString &field, const QStringList &ticked)
 {
     QStringList values = fieldValues(session, field);
     values.sort();
     TFrmInfo_FieldValueListView list(at, values, ticked);
-    return list.exec() == QDialog::Accepted ? list.ticked() : QStringList();
+    return list.exec() == QDialog::Accepted ? std::optional(list.ticked()) : std::nullopt;
 }

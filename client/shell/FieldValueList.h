@@ -21,4 +21,5 @@ private:
 class Session;
 
 // The same for a column of the registry; nothing when the user leaves.
-QStringList chosenFieldValues(QWidget *at, Session &session, const QString &field, const QStringList &ticked);
+std::optional<QStringList> chosenFieldValues(
+    QWidget *at, Session &session, const QString &field, const QStringList &ticked);

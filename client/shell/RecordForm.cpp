@@ -47,7 +47,9 @@ FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *paren
         if (auto *const choice = dynamic_cast<ChoiceField *>(field))
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };
         if (auto *const list = dynamic_cast<ListField *>(field))
-            list->valuesWanted = [&session, list] { return chosenFieldValues(list, session, list->name(), list->values()); };
+            list->valuesWanted = [&session, list] {
+                return chosenFieldValues(list, session, list->name(), list->values()).value_or(QStringList());
+            };
         if (field->name().compare(u"cpbs", Qt::CaseInsensitive) == 0)
             field->widget()->setAttribute(Qt::WA_InputMethodEnabled, false); // a scanner types it
     }

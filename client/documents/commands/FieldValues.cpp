@@ -11,10 +11,10 @@ void addFieldValues()
 {
     addDocumentCommand(u"getfieldvalues"_s, [](OpenDocument &document, Clerk &clerk, const QString &box) {
         const QStringList ticked = document.text(box).split(u'&', Qt::SkipEmptyParts);
-        const QStringList chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
-        if (chosen.isEmpty())
+        const std::optional<QStringList> chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
+        if (!chosen)
             return;
-        document.head().set(box, chosen.join(u'&'));
+        document.head().set(box, chosen->join(u'&'));
         dropOwnSignatures(document);
     });
 }

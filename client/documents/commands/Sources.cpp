@@ -156,13 +156,22 @@ QList<Values> priced(const QList<Values> &lines, const LineKind &kind, const QSt
     return priced;
 }
 
-void kpdanjuget(OpenDocument &document, Clerk &clerk, const QString &)
+// Which type a document goes on from, and the box that keeps its number.
+struct Upstream
+{
+    QString table, prefix, box;
+};
+const Upstream before{ u"djbh_duiying"_s, u"kpdjbh"_s, u"kaipiaodjbh"_s };
+const Upstream order{ u"djbh_duiying_dingdan"_s, u"dddjbh"_s, u"dingdandjbh"_s };
+
+void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
 {
     Session &session = document.session();
     const Definition &definition = document.definition();
     const Rows source = session.database().run(uR"(
-        select b.djlx, t.shlfld from djbh_duiying d join S_BillPosting b on b.djbs = d.kpdjbh
-        join S_BillPosting t on t.djlx = d.djlx where d.djlx = :type order by b.djlx)"_s,
+        select b.djlx, t.shlfld from %1 d join S_BillPosting b on b.djbs = d.%2
+        join S_BillPosting t on t.djlx = d.djlx where d.djlx = :type order by b.djlx)"_s.arg(
+                                                   upstream.table, upstream.prefix),
         { { u"type"_s, definition.type() } });
     if (source.isEmpty())
         throw Refused::titled(
@@ -185,7 +194,7 @@ void kpdanjuget(OpenDocument &document, Clerk &clerk, const QString &)
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
                 Values head = sources.head(number);
-                head.set(u"kaipiaodjbh"_s, number);
+                head.set(upstream.box, number);
                 pullInto(document, head, priced(chosen.lines, { definition.type(), definition.prefix() }, quantity));
             } };
     offerLines(
@@ -243,8 +252,13 @@ void addSources()
     addDocumentCommand(u"dj_select_"_s, dj_select);
     addDocumentCommand(u"getydjth_"_s, dj_select);
     addDocumentCommand(u"ftph_"_s, ftph);
-    addDocumentCommand(u"kpdanjuget"_s, kpdanjuget);
-    addDocumentCommand(u"dddanjuget"_s, kpdanjuget);
-    addDocumentCommand(u"ttgetkpdjbh"_s, kpdanjuget); // as a head box asks for it
+    const auto takes = [](const Upstream &upstream) {
+        return
+            [&upstream](OpenDocument &document, Clerk &clerk, const QString &) { takeFrom(upstream, document, clerk); };
+    };
+    addDocumentCommand(u"kpdanjuget"_s, takes(before));
+    addDocumentCommand(u"dddanjuget"_s, takes(before));
+    addDocumentCommand(u"ttgetkpdjbh"_s, takes(before)); // as a head box asks for it
+    addDocumentCommand(u"ttgetdddjbh"_s, takes(order));
     addDocumentCommand(u"bh_tiqudj"_s, bh_tiqudj);
 }

@@ -1,10 +1,12 @@
 -- Sets anew what later documents have taken from a source, by line, and whether anything of it is open. taken holds the
--- lines of a document that is being posted and not stored yet: their recnum and shl, negative when they give back.
+-- lines of a document that is being posted and not stored yet: their recnum and shl, negative when they give back. Refuses
+-- an approval that somebody else has taken.
 create or replace function mark_source(xgdjbh text, taken jsonb default '[]') returns void
 language plpgsql as $$
 declare
     tables record;
     finished boolean := true;
+    marked integer;
 begin
     select b.headtb, b.linetb into tables from S_BillPosting b where b.djbs = left(mark_source.xgdjbh, 3) order by b.djlx limit 1;
     if not found then
@@ -28,4 +30,8 @@ begin
     execute format('update %I set is_zx = $2 where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',
                    lower(tables.headtb))
     using mark_source.xgdjbh, case when finished then '是' else '否' end;
+    get diagnostics marked = row_count;
+    if tables.linetb = '' and marked = 0 then       -- an approval goes on once
+        perform refuse(3, format('单据 %s 已被别人提取或作废，请重新选择', mark_source.xgdjbh));
+    end if;
 end $$;

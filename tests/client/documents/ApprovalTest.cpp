@@ -101,6 +101,24 @@ private slots:
         QVERIFY(!form.close());
     }
 
+    // Two take up the same registration; only one approval comes of it.
+    void takenOnce()
+    {
+        KeyedDocument registered(session, u"603"_s);
+        for (const Rows::Row box : registered.definition.heads())
+            if (box.text(u"isnull") == u"Y" && registered.document.text(box.text(u"fieldname")).isEmpty())
+                registered.type(box.text(u"fieldname"), u"样品"_s);
+        registered.save();
+        KeyedDocument first(session, u"616"_s), second(session, u"616"_s);
+        for (KeyedDocument *const keyed : { &first, &second }) {
+            keyed->command(u"dj_select_YP_GAA"_s);
+            keyed->type(u"YW_Opinion"_s, u"同意"_s);
+            keyed->head.EdtDblClick(u"YW_Signature"_s);
+        }
+        first.save();
+        QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+    }
+
     // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
     void newDrug()
     {

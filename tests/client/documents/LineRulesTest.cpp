@@ -52,6 +52,7 @@ private slots:
         row("half a cent back", u"XSG212"_s, u"hshj 0.125"_s, u"shl -1"_s, u"hsje -0.13, je -0.13, she 0"_s);
         row("purchase: also at retail", u"JHA120"_s, u"hshj 2, lshj 3"_s, u"shl 4"_s,
             u"hsje 8, je 8, she 0, lshje 12"_s);
+        row("prescription: quantity", u"CFD812"_s, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
         row("inside: quantity", u"CRK352"_s, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
         row("inside: price", u"CRK352"_s, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
         row("inspection: rejected", u"JHG112"_s, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s,
