@@ -41,20 +41,23 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
         { .caption = u"关闭(&X)"_s, .work = [this] { leave(); }, .startsGroup = true } });
     auto *const parts = new QSplitter(Qt::Vertical);
     parts->setChildrenCollapsible(false);
-    parts->addWidget(show(m_head, { KeptLayout::Lists, u"retmast"_s, u"零售销售汇总表"_s }));
-    parts->addWidget(show(m_tenders, { KeptLayout::Lists, u"retjels"_s, u"零售销售金额流水"_s }));
-    parts->addWidget(show(m_lines, { KeptLayout::Lists, u"retmxls"_s, u"零售销售明细流水"_s }));
+    parts->addWidget(makeGrid(m_head, { KeptLayout::Lists, u"retmast"_s, u"零售销售汇总表"_s }));
+    parts->addWidget(makeGrid(m_tenders, { KeptLayout::Lists, u"retjels"_s, u"零售销售金额流水"_s }));
+    parts->addWidget(makeGrid(m_lines, { KeptLayout::Lists, u"retmxls"_s, u"零售销售明细流水"_s }));
     parts->setSizes({ look::titleRow + 3 * look::gridRow, look::titleRow + 5 * look::gridRow, 10000 });
     parts->setStretchFactor(2, 1);
     setContent(parts);
 }
 
-Grid *Tcaxun_recur_ls::show(Dataset &rows, const KeptLayout &layout)
+Grid *Tcaxun_recur_ls::makeGrid(Dataset &rows, const KeptLayout &layout)
 {
     auto *const grid = new Grid;
     grid->setReadOnly(true);
     grid->setDataset(&rows);
     applyLayout(*grid, m_session, layout);
+    for (const QString &money :
+        { u"ysje"_s, u"sshje"_s, u"shkje"_s, u"zhaol"_s, u"moling"_s, u"yhje"_s, u"lshj"_s, u"ml"_s })
+        grid->changeColumn(money, [](GridColumn &column) { column.format = u"0.00"_s; });
     SetGridSumFooters(*grid);
     return grid;
 }

@@ -15,7 +15,7 @@ public:
     Tcaxun_recur_ls(Session &session, const QString &bill); // its lshh or djbh
 
 private:
-    Grid *show(Dataset &rows, const KeptLayout &layout);
+    Grid *makeGrid(Dataset &rows, const KeptLayout &layout);
     void print(bool inBatch);
 
     Session &m_session;

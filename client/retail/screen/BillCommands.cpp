@@ -36,6 +36,7 @@ void act_DeleteAllExecute(BillScreen &screen)
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
         screen.lines().removeAll();
         screen.head().forgetCustomer();
+        screen.head().store(); // a prescription is free again
         screen.focusGoods();
     }
     screen.log(u"取消整单交易"_s);
@@ -104,6 +105,7 @@ void act_copysExecute(BillScreen &screen)
 void act_ChaiLingExecute(BillScreen &screen)
 {
     screen.log(u"拆零"_s);
+    screen.lines().dropUnfinished(); // the last one was meant
     const Rows packs = screen.session().database().run(
         u"select zhhsp_spid from chlspdymx where chlsp_spid = :spid order by zhhsp_spid limit 1"_s,
         { { u"spid"_s, screen.lines().rows().text(u"spid") } });

@@ -1,15 +1,22 @@
--- Refuses an open bill that isn't paid in full, or that leaves a debt without a name or points to a dead card.
+-- Refuses an open bill that isn't paid in full, that leaves a debt without a name, or that a dead card or one with too little
+-- on it is to pay.
 create or replace function check_tenders(lshh text) returns void
 language plpgsql as $$
 declare
     bill tmp_pos_mast;
     paid numeric;
     owed numeric;
+    poor text; -- a card that holds too little by now
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000109'), 0) into paid, owed
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
-    if paid is distinct from bill.sshje then
+    select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
+    where j.lshh = check_tenders.lshh and j.sshje > 0
+      and case j.jsfsid when 'DJS00000103' then c.jifen < j.jifen else c.ye < j.sshje end limit 1;
+    if poor is not null then
+        perform refuse(5, format('会员卡 %s 的余额或积分已经不够，请重新选择收款方式', poor));
+    elsif paid is distinct from bill.sshje then
         perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
     elsif owed <> 0 and debtor(bill) = '' then
         perform refuse(1, '欠款必须有欠款人，请先刷会员卡或登记购买人姓名');

@@ -17,6 +17,10 @@ begin
     elsif total is distinct from bill.sshje + bill.moling + bill.yhje then
         perform refuse(1, format('商品金额合计 %s 元与小票金额 %s 元不一致，请返回后重新结账', total, bill.sshje + bill.moling + bill.yhje));
     end if;
+    select l.plh into line from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.spid, '') = '' limit 1;
+    if found then
+        perform refuse(1, format('第 %s 行没有商品，请删除后重新录入', line.plh));
+    end if;
     for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
                                  where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
                                  group by l.spid, l.hw, l.GuidPiCi, l.pihao) s

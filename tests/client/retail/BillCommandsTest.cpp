@@ -2,6 +2,8 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/redisplay/RetailRedisplay.h"
+#include "client/retail/refunds/RefundLines.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/Passwords.h"
 #include "platform/data/Rounding.h"
@@ -315,6 +317,31 @@ private slots:
         });
         run(addPastBill);
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
+    }
+
+    // The bill of just now, as it was; and what is brought back of it.
+    void afterwards()
+    {
+        const QString djbh = value(u"select djbh from retmast order by lshh desc limit 1"_s);
+        Tcaxun_recur_ls window(session, djbh);
+        window.resize(1366, 603);
+        window.show();
+        picture(&window, u"retail-redisplay"_s);
+        const Rows sold = shop.database().run(
+            u"select * from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', '', 'WWW')"_s);
+        {
+            const Answer choice(u"零售退货选择"_s, [] {
+                press(u"Space, Down, Space"_s);
+                show(u"refund-lines"_s);
+                press(u"Return"_s);
+            });
+            QVERIFY(chooseRefundLines(till.get(), session, sold));
+        }
+        QCOMPARE(
+            value(u"select string_agg(xiaoph || plh || clientid, ' ' order by xiaoph, plh) from temp_posRefundmxls"_s),
+            u"%1%2%3 %4%5%3"_s.arg(sold.first().text(u"xiaoph"), sold.first().text(u"plh"), session.clientId(),
+                sold.text(1, u"xiaoph"), sold.text(1, u"plh")));
+        till->activateWindow();
     }
 
     void newMember()

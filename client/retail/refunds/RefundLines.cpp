@@ -1,0 +1,89 @@
+#include "client/retail/refunds/RefundLines.h"
+
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/Dialog.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLabel>
+#include <QToolBar>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class TFrmLs_pos_refundSelect : public Dialog
+{
+public:
+    TFrmLs_pos_refundSelect(QWidget *at, Session &session, const Rows &found)
+        : Dialog(at, u"零售退货选择"_s)
+        , m_session(session)
+        , m_rows(session.database())
+        , m_grid(new Grid)
+        , m_commands(this)
+    {
+        const KeptLayout layout{ KeptLayout::Lists, u"Ls_pos_refundSelect"_s, u"零售退货选择"_s };
+        m_rows.open(found);
+        m_grid->setReadOnly(true);
+        m_grid->setTickKey(u"RowGuid"_s);
+        m_grid->setDataset(&m_rows);
+        applyLayout(*m_grid, session, layout);
+        m_grid->onTicked = [this] { showCount(); };
+        m_commands.add({ .caption = u"全选(&A)"_s, .work = [this] { m_grid->tickAll(); } });
+        m_commands.add({ .caption = u"全不选(&U)"_s, .work = [this] { m_grid->untickAll(); } });
+        m_commands.add(
+            { .caption = u"设置网格宽度"_s, .work = [=, this] { storeLayout(*m_grid, m_session, layout); } });
+
+        setEdges(0);
+        content()->setSpacing(0);
+        content()->addWidget(m_commands.makeToolBar());
+        content()->addWidget(m_grid, 1);
+        addAtLeft(m_count = look::makeLabel({}));
+        addConfirm(u"确  定(&Z)"_s, [this] { keep(); });
+        addCancel(u"取 消(&X)"_s);
+        resize(1000, 560);
+        m_grid->setFocus();
+        showCount();
+    }
+
+private:
+    void showCount() { m_count->setText(u"共 %1 项被选择"_s.arg(m_grid->ticks().size())); }
+
+    void keep()
+    {
+        QJsonArray lines;
+        m_grid->eachTickedRow([&] {
+            QJsonObject line;
+            for (const Dataset::Column &column : m_rows.columns())
+                line.insert(column.name.toLower(), m_rows.text(column.name));
+            lines += line;
+        });
+        if (lines.isEmpty())
+            throw Refused(u"没选择，无输出。"_s);
+        m_session.database().run(uR"(
+            insert into temp_posRefundmxls
+            select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,
+                jsonb_populate_record(null::temp_posRefundmxls, l || jsonb_build_object(
+                    'rowguid', new_guid(), 'clientid', cast(:client as text))) r)"_s,
+            { { u"lines"_s, QString::fromUtf8(QJsonDocument(lines).toJson(QJsonDocument::Compact)) },
+                { u"client"_s, m_session.clientId() } });
+    }
+
+    Session &m_session;
+    Dataset m_rows;
+    Grid *m_grid;
+    Commands m_commands;
+    QLabel *m_count;
+};
+
+} // namespace
+
+bool chooseRefundLines(QWidget *at, Session &session, const Rows &found)
+{
+    return TFrmLs_pos_refundSelect(at, session, found).exec() == QDialog::Accepted;
+}
