@@ -38,7 +38,6 @@ void BillHead::next()
     open(u"SBP_ls_rq_InitializeNextBill"_s);
     greet();
     m_row.set(kept);
-    oldSlip.clear();
     m_buyer = {};
     m_sellerName.clear();
     m_team.clear();
@@ -144,7 +143,7 @@ void BillHead::forgetCard()
 void BillHead::forgetCustomer()
 {
     for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
-             u"lxrdh"_s, u"msfx_TraceCode"_s })
+             u"lxrdh"_s, u"msfx_TraceCode"_s, u"xiaoph_old"_s })
         m_row.set(column, QString());
     m_row.set(u"copys", 1);
     forgetCard();

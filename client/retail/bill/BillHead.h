@@ -26,6 +26,7 @@ public:
     const Buyer &buyer() const { return m_buyer; }
     const QString &sellerId() const { return m_sellerId; }
     const QString &sellerName() const { return m_sellerName; }
+    QString oldSlip() const { return m_row.text(u"xiaoph_old"); } // the priced slip that this bill replaces
     double copies() const { return std::max(1.0, m_row.number(u"copys")); }
 
     void check(); // throws FieldRefused
@@ -37,7 +38,6 @@ public:
     void store(); // what is only known now, and what the fields say
 
     int shift = 0; // guard_sn
-    QString oldSlip; // xiaoph_old: the priced slip that this bill replaces
 
 private:
     void open(const QString &function);

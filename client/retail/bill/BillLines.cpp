@@ -470,7 +470,7 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
              (select cast(:gifts as numeric) as shl) given,
              jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || jsonb_build_object(
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', next.plh, 'shl', given.shl,
-                 'youxj', 98, 'cxtype', '赠品0元', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
+                 'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
                 what);
     });
@@ -494,6 +494,8 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             { .offers = isSame ? offers : readOffers(m_session, m_rows.textAt(row, u"spid"), m_head.buyer()),
                 .buyer = m_head.buyer(),
                 .now = now(m_session) });
+        if (line.kind == SpendAndGet) // the customer hasn't asked for more of them
+            line.quantity = std::min(line.quantity, before.quantity);
         if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
             changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
                 { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };

@@ -112,7 +112,7 @@ Values BillPosting::names() const
     Values bill = m_session.context();
     bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"lshh_id"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() },
         { u"djlx"_s, m_bill.head.text(u"djlx") }, { u"ktid"_s, m_settings.ktid },
-        { u"xiaoph_old"_s, m_bill.oldSlip } });
+        { u"xiaoph_old"_s, m_bill.head.text(u"xiaoph_old") } });
     return bill;
 }
 

@@ -12,7 +12,7 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
 {
     Values slip = session.context();
     slip.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"djlx"_s, bill.head.text(u"djlx") },
-        { u"ktid"_s, settings.ktid }, { u"xiaoph_old"_s, bill.oldSlip } });
+        { u"ktid"_s, settings.ktid }, { u"xiaoph_old"_s, bill.head.text(u"xiaoph_old") } });
     session.database().transaction([&] {
         bill.storeHead(session.database(),
             { { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() }, { u"moling"_s, amounts.roundOff() },

@@ -39,6 +39,6 @@ void closePrescription(Database &database, const PayableBill &bill)
 {
     if (bill.head.text(u"chfdjbh").isEmpty())
         return;
-    const bool goesOn = !bill.oldSlip.isEmpty() || !bill.head.text(u"lshh_hj").isEmpty();
+    const bool goesOn = !bill.head.text(u"xiaoph_old").isEmpty() || !bill.head.text(u"lshh_hj").isEmpty();
     database.call(u"close_prescription"_s, { { u"lshh"_s, bill.lshh() }, { u"goes_on"_s, goesOn } });
 }

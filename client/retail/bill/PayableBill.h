@@ -14,7 +14,6 @@ struct PayableBill
 
     Dataset head, lines, tenders; // of tmp_pos_mast, tmp_pos_mxls, tmp_pos_jels
     bool mayRebate = false; // the cashier may take something off
-    QString oldSlip = {}; // xiaoph_old: the priced slip that it replaces
     QString refundedSale = {}; // djbh: where the money came from goes back
 };
 

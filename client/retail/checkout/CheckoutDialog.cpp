@@ -275,7 +275,8 @@ void TLs_Pos_ShouKuan::requireWay()
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
 {
     requireWay();
-    const QString method = cbb_shkfs->text().section(u'-', 1);
+    m_way.clear();
+    const QString way = cbb_shkfs->text(), method = way.section(u'-', 1);
     const double open = m_tenders.openFor(method);
     double taken = 0;
     try {
@@ -290,6 +291,7 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
         cbb_shkfs->setCurrentIndex(-1);
         return cbb_shkfs->setFocus();
     }
+    m_way = way;
     m_remark->clear();
     m_grid->setFocus();
     m_grid->setCurrentField(u"shkje"_s);
@@ -321,6 +323,8 @@ bool TLs_Pos_ShouKuan::askForTheRest()
 void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
 {
     requireWay();
+    if (m_bill.tenders.isEditing())
+        m_bill.tenders.post(); // with what stands in the open cell
     try {
         m_tenders.settle();
     } catch (const FieldRefused &) {
@@ -375,6 +379,9 @@ void TLs_Pos_ShouKuan::pay()
         return;
     const QScopedValueRollback paying(m_isPaying, true);
     takeRebate(); // its field may still have the focus
+    requireWay();
+    if (cbb_shkfs->text() != m_way)
+        ShouKuan_ZhaoLing_Enter();
     ShouKuan_ZhaoLing_Exit();
     forEachWay([](PayWay &way, double amount) { way.collect(amount); });
     m_posting.post(m_tenders);

@@ -59,5 +59,6 @@ private:
     Grid *m_grid;
     QPushButton *m_confirm;
     QLabel *m_due, *m_roundOff, *m_remark, *m_tendered, *m_change;
+    QString m_way; // last chosen, as its list says it
     bool m_isPaying = false; // CheckoutRunning
 };

@@ -160,12 +160,13 @@ void BillScreen::finish()
 // The goods of a priced slip are on the screen again, to be changed.
 void BillScreen::confirmSlipChange()
 {
-    if (m_head.oldSlip.isEmpty()
+    if (m_head.oldSlip().isEmpty()
         || ask(this,
-            u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s.arg(m_head.oldSlip),
+            u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s.arg(
+                m_head.oldSlip()),
             { .buttons = Question::OkCancel }))
         return;
-    m_head.oldSlip.clear();
+    m_head.forgetCustomer();
     m_lines.removeAll();
 }
 

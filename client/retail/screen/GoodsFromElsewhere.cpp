@@ -380,7 +380,6 @@ void changeSlip(BillScreen &screen)
                 Values bill = screen.head().inputs();
                 bill.set(u"xiaoph"_s, number);
                 session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
-                screen.head().oldSlip = number;
                 screen.head().row().reopen();
                 screen.lines().open();
             } });

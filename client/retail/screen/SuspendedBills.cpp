@@ -12,8 +12,8 @@ namespace {
 
 void suspend(BillScreen &screen)
 {
-    if (!screen.head().oldSlip.isEmpty())
-        throw Refused(u"正在修改零售划价单:%1,不能挂账!"_s.arg(screen.head().oldSlip));
+    if (!screen.head().oldSlip().isEmpty())
+        throw Refused(u"正在修改零售划价单:%1,不能挂账!"_s.arg(screen.head().oldSlip()));
     const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
     if (!remark)
         return;

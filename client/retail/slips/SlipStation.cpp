@@ -16,7 +16,6 @@ QString amount(double number) { return formatted(number, u"0.00"_s); }
 std::optional<QStringList> handOverSlip(BillScreen &station)
 {
     PayableBill bill(station.session().database(), station.head().lshh());
-    bill.oldSlip = station.head().oldSlip;
     TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), station.settings(), bill);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -7,6 +7,6 @@ begin
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_huajia_djtiqu.lshh;
     perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph, jsonb_build_object('lshh', lshh, 'sktid', ktid));
     perform number_till_lines(lshh);
-    update tmp_pos_mast m set copys = s.copys from tmp_pos_mast_hj s
+    update tmp_pos_mast m set copys = s.copys, xiaoph_old = s.xiaoph from tmp_pos_mast_hj s
     where m.lshh = SBP_ls_huajia_djtiqu.lshh and s.xiaoph = SBP_ls_huajia_djtiqu.xiaoph;
 end $$;

@@ -203,6 +203,18 @@ private slots:
         }
         QCOMPARE(value(u"select concat_ws(' ', sshje, yhje, shkje, zhaol) from retmast order by lshh desc limit 1"_s),
             u"14 2.8 14 0"_s);
+        scan(u"01020001"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, [] {
+                press(u"1, Return"_s);
+                type(u"50"_s);
+                press(u"Alt+Z"_s); // so is the amount
+                QTest::qWait(200);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(value(u"select concat_ws(' ', sshje, shkje, zhaol) from retmast order by lshh desc limit 1"_s),
+            u"16.8 50 33.2"_s);
         QCOMPARE(faults(), QString());
     }
 };
