@@ -395,6 +395,30 @@ private slots:
         QCOMPARE(form.document().lines().text(u"xgdjbh"), number);
     }
 
+    // It is printed as it was stored: negative, also in words.
+    void returnInWords()
+    {
+        Tdj_design_frm form(session, u"123"_s);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        type(u"01010001"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        Dataset &lines = form.document().lines();
+        lines.append();
+        lines.enter(u"spbh", u"01010002"_s);
+        lines.enter(u"shl", u"2"_s);
+        lines.set(u"gsp_check", u"合格"_s);
+        const Answer saved(u"单据退出"_s, [&] {
+            const QString words = u"select fieldvalue from tmp_dj_mast where fieldname = 'cap_hsje' and gzid = :gzid"_s;
+            QCOMPARE(shop.database().run(words, { { u"gzid"_s, form.document().gzid() } }).value(0, 0).toString(),
+                u"负壹拾陆元整"_s);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+S"_s);
+    }
+
     // What the supplier has reported as sent comes in with its batches and codes.
     void traced()
     {
