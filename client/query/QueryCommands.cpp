@@ -41,7 +41,7 @@ void QueryWindow::obey(const QString &command)
     } else if (command == u"calculator") {
         startCalculator(m_session);
     } else if (command == u"tool") {
-        const Dataset *const goods = rowWith(u"spbh");
+        const Dataset *const goods = rowWith({ u"spbh"_s });
         if (!goods)
             throw Refused(noGoods);
         startGoodsTool(goods->text(u"spbh"));
@@ -101,40 +101,39 @@ Report QueryWindow::report(bool isDesigned)
     return report;
 }
 
-// The row to go on from: that of the list in use, else of the first one in front that has the column.
-Dataset *QueryWindow::rowWith(QStringView column) const
+// The row to go on from: that of the list in use, else of the first one in front that has one of the columns.
+Dataset *QueryWindow::rowWith(const QStringList &columns) const
 {
-    if (grid().dataset()->has(column))
-        return grid().dataset();
+    QList<Dataset *> lists{ grid().dataset() };
     for (const std::unique_ptr<List> &list : m_lists)
-        if (list->grid && list->page == m_pages->currentIndex() && list->rows->has(column))
-            return list->rows;
+        if (list->grid && list->page == m_pages->currentIndex())
+            lists += list->rows;
+    for (Dataset *const rows : std::as_const(lists))
+        for (const QString &column : columns)
+            if (rows->has(column))
+                return rows;
     return nullptr;
 }
 
 void QueryWindow::openDocument()
 {
-    const Dataset *const bill = rowWith(u"lshh"), *const document = rowWith(u"djbh");
-    const QString number = document ? document->text(u"djbh") : QString();
-    QString serial = bill ? bill->text(u"lshh") : QString();
-    if (serial.isEmpty() && number.startsWith(u"XSL"_s))
-        serial = m_session.database()
-                     .run(u"select lshh from retmast where djbh = :djbh"_s, { { u"djbh"_s, number } })
-                     .first()
-                     .text(u"lshh");
-    if (Workplace *const workplace = Workplace::of(this); workplace && !serial.isEmpty())
-        workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + serial, serial);
+    const Dataset *const row = rowWith({ u"lshh"_s, u"djbh"_s });
+    if (!row)
+        return;
+    const QString bill = row->text(u"lshh");
+    if (Workplace *const workplace = Workplace::of(this); workplace && !bill.isEmpty())
+        workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + bill, bill);
     else
-        OpenBillRedisplay(this, number);
+        OpenBillRedisplay(this, row->text(u"djbh"));
 }
 
 void QueryWindow::openLedger()
 {
-    if (const Dataset *const goods = rowWith(u"spid"))
-        return showGoodsLedger(this, m_session, goods->text(u"spid"));
-    const Dataset *const goods = rowWith(u"spbh");
+    const Dataset *const goods = rowWith({ u"spid"_s, u"spbh"_s });
     if (!goods)
         throw Refused(noGoods);
+    if (goods->has(u"spid"))
+        return showGoodsLedger(this, m_session, goods->text(u"spid"));
     const Rows found = m_session.database().run(
         u"select spid from spkfk where spbh = :spbh"_s, { { u"spbh"_s, goods->text(u"spbh") } });
     showGoodsLedger(this, m_session, found.first().text(u"spid"));

@@ -82,7 +82,7 @@ private:
     void readOtherPages();
     Report report(bool isDesigned);
     void storeLayouts();
-    Dataset *rowWith(QStringView column) const;
+    Dataset *rowWith(const QStringList &columns) const;
     void openDocument();
     void openLedger();
 

@@ -500,4 +500,4 @@ create unlogged table if not exists xs_spxsphb (
     mll numeric default 0,
     primary key (pid, RowID)
 );
-comment on table xs_spxsphb is 'Result of the sales ranking, by connection';
+comment on table xs_spxsphb is 'Result of the sales ranking; each connection has it to itself, in a temporary table like this one';

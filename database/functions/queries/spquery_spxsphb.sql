@@ -1,4 +1,5 @@
--- The sales ranking of a period, by amount, quantity or margin. The window reads the rows of its own connection.
+-- The sales ranking of a period, by amount, quantity or margin. The window reads it on the same connection, from a table that
+-- nobody else sees.
 create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '', SortFieldName text default 'xshe',
                                            ParamValue text default '', fdbs text default '', mkbh text default 'A') returns void
 language plpgsql set work_mem = '64MB' as $$
@@ -6,7 +7,11 @@ begin
     if SortFieldName not in ('xshe', 'xsshl', 'ml') then
         perform refuse(1, format('不能按“%s”排序，请选择销售额、销售数量或销售毛利', SortFieldName));
     end if;
-    delete from xs_spxsphb r where r.pid = pg_backend_pid() or r.pid not in (select a.pid from pg_stat_activity a);
+    if to_regclass('pg_temp.xs_spxsphb') is null then
+        create temp table xs_spxsphb (like xs_spxsphb);
+    else
+        truncate xs_spxsphb;
+    end if;
     insert into xs_spxsphb (pid, RowID, spid, spbh, spmch, shpgg, dw, shengccj, shpchd, xsshl, xshe, chkje, ml, mll)
     select pg_backend_pid(), row_number() over (order by case SortFieldName when 'xshe' then s.xshe when 'xsshl' then s.xsshl else s.ml end desc, g.spbh),
            g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, g.shpchd, s.xsshl, s.xshe, s.chkje, s.ml,

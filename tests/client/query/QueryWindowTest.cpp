@@ -278,6 +278,32 @@ private slots:
         leave(*query);
     }
 
+    // What is typed into either box is looked for in its own way; limits are typed where the stock is seen.
+    void theWholeStock()
+    {
+        shop.database().run(u"update spkfk set jingd = '代销' where spbh = '01020003'"_s);
+        QueryWindow &query = open(u"KuCun_Whole_Frm"_s);
+        QTRY_COMPARE(query.rows(0).count(), 300);
+        type(u"01020003"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(query.rows(0).count(), 1);
+        query.fields()->focus(*query.fields()->field(u"jingd"));
+        type(u"代"_s);
+        press(u"Return"_s);
+        QTRY_VERIFY(!query.isBusy());
+        QCOMPARE(query.rows(0).text(u"spbh"), u"01020003"_s);
+        query.grid().setCurrentField(u"kcsx"_s);
+        type(u"40"_s);
+        press(u"Return"_s);
+        {
+            const Answer done(u"周、月、年销量统计完成"_s);
+            query.commands().action(u"sales")->trigger();
+        }
+        QTRY_COMPARE(query.rows(0).count(), 300);
+        QCOMPARE(value(u"select kcsx from spkfk where spbh = '01020003'"_s), u"40"_s);
+        leave(query);
+    }
+
     void goodsAreFoundByTheirName()
     {
         QueryWindow &query = open(u"CaXun_shpzy"_s);
