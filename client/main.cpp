@@ -1,21 +1,12 @@
 #include "client/ServerLogin.h"
 #include "client/ShopDatabase.h"
-#include "client/basedata/BaseData.h"
-#include "client/documents/Documents.h"
-#include "client/documents/commands/Commands.h"
-#include "client/files/Files.h"
-#include "client/gsp/Gsp.h"
-#include "client/promotions/Promotions.h"
-#include "client/query/windows/Queries.h"
-#include "client/retail/Retail.h"
+#include "client/Windows.h"
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/Services.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
-#include "client/shell/administration/Administration.h"
-#include "client/stock/Stock.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Guard.h"
@@ -58,21 +49,6 @@ QString lockPath(const QString &title)
 {
     const QByteArray name = QCryptographicHash::hash(title.toUtf8(), QCryptographicHash::Md5).toHex();
     return dataFolder() + u"/running-"_s + QString::fromLatin1(name.first(8)) + u".lock"_s;
-}
-
-// Every area adds its windows here.
-void registerModules(Modules &modules)
-{
-    registerAdministration(modules);
-    registerBaseData(modules);
-    registerDocuments(modules);
-    registerDocumentCommands();
-    registerFiles(modules);
-    registerQueries(modules);
-    registerRetail(modules);
-    registerPromotions(modules);
-    registerStock(modules);
-    registerGsp(modules);
 }
 
 // As long as the server can't be reached, the user may correct where it is.
@@ -123,7 +99,7 @@ int workWith(IniFile &ini, SystemLog &log)
 
     placeServices(session);
     Modules modules;
-    registerModules(modules);
+    registerWindows(modules);
     TClientMainFrm window(session, modules, log, mainTitle(ini, session.title()));
     window.showMaximized();
     return QApplication::exec();

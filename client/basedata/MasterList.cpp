@@ -9,11 +9,11 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Tree.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QShortcut>
 #include <QSplitter>
-#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
@@ -27,7 +27,6 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     : m_session(session)
     , m_table(session, kind)
     , m_rows(session.database())
-    , m_commands(this)
     , m_grid(new Grid)
     , m_menu(m_grid)
 {
@@ -42,12 +41,8 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     middle->addWidget(m_grid);
     middle->setStretchFactor(middle->count() - 1, 1);
     middle->setSizes({ look::classTreeWidth, 10000 });
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(m_commands.makeToolBar());
-    all->addWidget(middle, 1);
-    all->addWidget(makeBottom());
+    setContent(middle);
+    makeBottom();
     setFocusProxy(m_wanted);
 
     connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPlace(); });
@@ -84,26 +79,28 @@ void TPublicInfo::fillGrid()
 
 void TPublicInfo::addCommands()
 {
-    m_commands.add(
-        { { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+    QList<Command> all{
+          { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
             { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
             { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
-            { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } });
+            { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } };
     if (m_table.kind().commands)
-        m_commands.add(m_table.kind().commands(*this));
-    m_commands.add({ .caption = u"删除(&D)"_s, .work = [this] { remove(); } });
+        all += m_table.kind().commands(*this);
+    all += { .caption = u"删除(&D)"_s, .work = [this] { remove(); } };
     if (m_table.kind().prints)
-        m_commands.add(
-            { { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
-                { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } } });
+        all += QList<Command>{
+            { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); }, .startsGroup = true },
+            { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } }
+        };
     if (m_table.kind().storesColumns)
-        m_commands.add(
-            { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } });
-    m_commands.add({ .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true });
+        all += { .caption = u"网格宽度设置(&W)"_s,
+            .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
+    all += { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
+    setCommands(all);
     if (m_table.hasClasses())
-        m_commands.action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
-    m_commands.setUsable(u"save", false);
-    connect(&m_rows, &Dataset::stateChanged, this, [this] { m_commands.setUsable(u"save", m_rows.isEditing()); });
+        commands().action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
+    commands().setUsable(u"save", false);
+    connect(&m_rows, &Dataset::stateChanged, this, [this] { commands().setUsable(u"save", m_rows.isEditing()); });
 }
 
 Report TPublicInfo::report()
@@ -128,16 +125,13 @@ QWidget *TPublicInfo::makeTree()
     m_grid->setDragRows(true);
     m_tree->onRowsDropped = [this](const QString &id) { moveTo(id); };
 
-    auto *const panel = new QWidget;
-    auto *const column = new QVBoxLayout(panel);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(title);
-    column->addWidget(m_tree, 1);
+    auto *const panel = new Page;
+    panel->add(title);
+    panel->setContent(m_tree);
     return panel;
 }
 
-QWidget *TPublicInfo::makeBottom()
+void TPublicInfo::makeBottom()
 {
     QLabel *const label = look::makeLabel(u"输入助记码/名称查找(&F) "_s);
     m_wanted = new QLineEdit;
@@ -151,14 +145,10 @@ QWidget *TPublicInfo::makeBottom()
     connect(new QShortcut(Qt::Key_Down, m_wanted, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
         m_grid->view(), [this] { m_grid->view()->setFocus(); });
 
-    auto *const bottom = new QWidget;
-    m_bottom = new QHBoxLayout(bottom);
-    m_bottom->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
-    m_bottom->setSpacing(look::labelGap);
+    m_bottom = &addStrip();
     m_bottom->addWidget(label);
     m_bottom->addWidget(m_wanted);
     m_bottom->addStretch();
-    return bottom;
 }
 
 void TPublicInfo::fillMenu()

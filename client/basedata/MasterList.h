@@ -4,8 +4,7 @@
 #include "client/basedata/RecordDialog.h"
 #include "client/shell/GridLayouts.h"
 #include "platform/data/Dataset.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class Grid;
 class QHBoxLayout;
@@ -15,7 +14,7 @@ class Tree;
 
 // The list of one table of master data: its classes, its rows, a find box. It refuses to open when the registry lacks
 // something.
-class TPublicInfo : public QWidget
+class TPublicInfo : public Page
 {
 public:
     TPublicInfo(Session &session, const MasterListKind &kind);
@@ -42,7 +41,7 @@ private:
     void addCommands();
     Report report();
     QWidget *makeTree();
-    QWidget *makeBottom();
+    void makeBottom();
     void fillMenu();
     void showPlace();
 
@@ -59,7 +58,6 @@ private:
     Session &m_session;
     MasterTable m_table;
     Dataset m_rows;
-    Commands m_commands;
     QWidget *m_classes = nullptr;
     Tree *m_tree = nullptr;
     QString m_shownClass; // whose rows are listed; empty when they are chosen otherwise

@@ -33,7 +33,7 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
     if (const auto work = works.value(name))
         return (this->*work)();
     if (!runDocumentCommand(name, m_document, m_clerk))
-        sayNotYet(m_commands->action(name)->text());
+        sayNotYet(commands().action(name)->text());
     if (const Field *const field = m_definition.hasLines() ? nullptr : firstToFill())
         showHead(field->name());
 }

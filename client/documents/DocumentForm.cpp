@@ -7,8 +7,6 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Commands.h"
-#include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -20,8 +18,6 @@
 #include <QKeyEvent>
 #include <QShortcut>
 #include <QTimer>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -32,7 +28,6 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     , m_clerk(*this, session, &m_definition)
     , m_lineEntry(m_document, m_clerk)
     , m_headEntry(m_document, m_clerk)
-    , m_commands(new Commands(this))
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
@@ -40,25 +35,19 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     m_clerk.toHead = [this](const QString &box) { showHead(box); };
     m_clerk.toColumn = [this](const QString &column) { DBGridEh1->setCurrentField(column); };
 
-    m_commands->add(m_definition.commands());
-    m_commands->run = [this](const QString &name) { TBSubmenuItemClick(name); };
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(m_commands->makeToolBar());
+    setCommands(m_definition.commands());
+    commands().run = [this](const QString &name) { TBSubmenuItemClick(name); };
     makeHead();
     makeShortcuts();
-    all->addWidget(m_head);
-    if (!m_definition.hasLines()) {
-        all->addStretch();
+    add(m_head);
+    if (!m_definition.hasLines())
         return;
-    }
     makeLines();
     makePopupMenu();
-    all->addWidget(DBGridEh1, 1);
+    setContent(DBGridEh1);
     if (DeviceScan::isUsed(m_document))
-        all->addWidget(new DeviceStrip(m_document, m_lineEntry, m_clerk));
-    all->addWidget(m_totals = new TotalsPanel(m_definition));
+        add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
+    add(m_totals = new TotalsPanel(m_definition));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
 }

@@ -4,18 +4,15 @@
 #include "client/documents/DocumentPrint.h"
 #include "client/documents/HeadEntry.h"
 #include "client/documents/LineEntry.h"
+#include "platform/widgets/Page.h"
 
-#include <QWidget>
-
-class Commands;
 class Field;
-class FieldForm;
 class Grid;
 class TotalsPanel;
 
 // The window in which every business document is keyed in. What it shows and does comes from the definition of its
 // type.
-class Tdj_design_frm : public QWidget
+class Tdj_design_frm : public Page
 {
 public:
     Tdj_design_frm(Session &session, const QString &type);
@@ -63,7 +60,6 @@ private:
     WindowClerk m_clerk;
     LineEntry m_lineEntry;
     HeadEntry m_headEntry;
-    Commands *m_commands;
     FieldForm *m_head;
     Grid *DBGridEh1 = nullptr;
     TotalsPanel *m_totals = nullptr;

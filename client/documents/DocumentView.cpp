@@ -3,10 +3,7 @@
 #include "client/documents/HeadWords.h"
 #include "client/documents/TotalsPanel.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
-
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -22,14 +19,9 @@ DocumentView::DocumentView(Session &session, const QString &type)
         box.readOnly = true;
         box.required = false;
     }
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(m_boxes = new FieldForm(boxes, FieldForm::Head));
-    if (!definition().hasLines()) {
-        all->addStretch();
+    m_boxes = &addFields(boxes);
+    if (!definition().hasLines())
         return;
-    }
     m_grid = new Grid;
     m_grid->setObjectName(u"DBGridEh1"_s);
     m_grid->setColumns(definition().columns());
@@ -37,8 +29,8 @@ DocumentView::DocumentView(Session &session, const QString &type)
     m_grid->setFooter(false); // the totals stand below
     m_grid->setReadOnly(true);
     m_grid->setDataset(&m_lines);
-    all->addWidget(m_grid, 1);
-    all->addWidget(m_totals = new TotalsPanel(definition()));
+    setContent(m_grid);
+    add(m_totals = new TotalsPanel(definition()));
     setFocusProxy(m_grid);
 }
 
@@ -47,7 +39,7 @@ void DocumentView::show(const QString &number)
     m_head = m_saved.head(number);
     if (m_head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
-    m_boxes->fields().setValues(m_head);
+    m_boxes->setValues(m_head);
     if (!m_grid)
         return;
     m_lines.open(m_saved.lines(number));

@@ -2,16 +2,14 @@
 
 #include "client/documents/DocumentPrint.h"
 #include "client/documents/SavedDocuments.h"
+#include "platform/widgets/Page.h"
 
-#include <QWidget>
-
-class FieldForm;
 class Grid;
 class TotalsPanel;
 
 // A saved document as its form showed it, to be read only: head, lines and totals. For re-display, reviews, and any
 // window that shows the document behind a number.
-class DocumentView : public QWidget
+class DocumentView : public Page
 {
 public:
     DocumentView(Session &session, const QString &type);
@@ -30,7 +28,7 @@ private:
     SavedDocuments m_saved;
     Values m_head;
     Dataset m_lines;
-    FieldForm *m_boxes;
+    FieldGroup *m_boxes;
     Grid *m_grid = nullptr;
     TotalsPanel *m_totals = nullptr;
 };

@@ -4,12 +4,8 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/GridRows.h"
-#include "platform/widgets/Commands.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
-
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -31,28 +27,25 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
     setFocusProxy(m_view);
 
     const Values &head = m_view->head();
-    auto *const commands = new Commands(this);
-    commands->add({ .caption = u"重新打印单据(F8)"_s, .work = [this] { print(Templates::Ordinary); }, .isMain = true });
+    QList<Command> commands{
+        { .caption = u"重新打印单据(F8)"_s, .work = [this] { print(Templates::Ordinary); }, .isMain = true }
+    };
     if (m_view->grid())
-        commands->add({ .caption = u"打印冷链单"_s, .work = [this] { print(Templates::ColdChain); } });
-    commands->add({ .caption = u"业务资料"_s,
+        commands += { .caption = u"打印冷链单"_s, .work = [this] { print(Templates::ColdChain); } };
+    commands += { .caption = u"业务资料"_s,
         .work =
             [=, this] {
                 showFiles(this, m_session, { FiledObject::Document, number, windowTitle() });
             },
-        .startsGroup = true });
+        .startsGroup = true };
     if (const QString partner = head.value(u"dwbh").toString(); !partner.isEmpty())
-        commands->add({ .caption = u"单位资质文件管理"_s, .work = [=, this] {
+        commands += { .caption = u"单位资质文件管理"_s, .work = [=, this] {
                            showFiles(this, m_session,
                                { FiledObject::Partner, partner, m_view->head().value(u"dwmch").toString(), true });
-                       } });
-    commands->add({ .caption = u"退出单据(&Q)"_s, .work = [this] { close(); }, .startsGroup = true });
-
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addWidget(m_view, 1);
+                       } };
+    commands += { .caption = u"退出单据(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
+    setCommands(commands);
+    setContent(m_view);
     Grid *const grid = m_view->grid();
     if (!grid)
         return;

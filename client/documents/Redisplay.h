@@ -4,7 +4,7 @@
 
 // A saved document again, by its number: to read, to print, and from there to its files and to where its lines came
 // from.
-class TCaXun_recur_Frm : public QWidget
+class TCaXun_recur_Frm : public Page
 {
 public:
     TCaXun_recur_Frm(Session &session, const QString &number);

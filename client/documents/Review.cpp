@@ -8,11 +8,11 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSplitter>
 #include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -78,18 +78,13 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
 {
     setObjectName(kind.name);
     setWindowTitle(kind.title);
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    auto *const commands = new Commands(this);
-    commands->add({ .caption = u"刷新(&R)"_s, .work = [this] { read(); } });
-    commands->add({ .caption = u"保存网格宽度"_s, .work = [this] {
+    setCommands({ { .caption = u"刷新(&R)"_s, .work = [this] { read(); } },
+        { .caption = u"保存网格宽度"_s, .work = [this] {
                        storeLayout(left(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_left"_s });
                        storeLayout(right(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_right"_s });
                        storeLayout(*m_lineGrid, m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_down"_s });
-                   } });
-    commands->add({ .caption = u"退出(&Q)"_s, .work = [this] { close(); } });
-    all->addWidget(commands->makeToolBar());
+                   } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
 
     auto *const states = new QSplitter;
     states->addWidget(makeSide(0));
@@ -100,7 +95,7 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     both->addWidget(m_lineGrid);
     both->setStretchFactor(0, 3);
     both->setStretchFactor(1, 2);
-    all->addWidget(both, 1);
+    setContent(both);
     m_lineGrid->setReadOnly(true);
     m_lineGrid->setDataset(&m_lines);
     setFocusProxy(&left());
@@ -113,10 +108,7 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
 QWidget *ReviewWindow::makeSide(int side)
 {
     const ReviewKind::Side &kind = side == 0 ? m_kind.left : m_kind.right;
-    auto *const part = new QWidget;
-    auto *const rows = new QVBoxLayout(part);
-    rows->setContentsMargins({});
-    rows->setSpacing(0);
+    auto *const part = new Page;
     auto *const strip = new QWidget;
     strip->setFixedHeight(look::toolbar);
     auto *const across = new QHBoxLayout(strip);
@@ -134,7 +126,7 @@ QWidget *ReviewWindow::makeSide(int side)
             { .caption = caption, .work = [=, this, statement = statement] { change(side, statement, question); } });
     }
     across->addWidget(commands->makeToolBar());
-    rows->addWidget(strip);
+    part->add(strip);
 
     Dataset &heads = m_sides[side].rows;
     Grid *const grid = m_sides[side].grid;
@@ -145,7 +137,7 @@ QWidget *ReviewWindow::makeSide(int side)
     grid->setDataset(&heads);
     grid->onTaken = [this, &heads] { OpenBillRedisplay(this, heads.text(u"djbh")); };
     connect(&heads, &Dataset::currentRowChanged, this, [this, side] { guarded(this, [=, this] { showLines(side); }); });
-    rows->addWidget(grid, 1);
+    part->setContent(grid);
     return part;
 }
 

@@ -2,8 +2,7 @@
 
 #include "client/chooser/ChooserKind.h"
 #include "platform/data/Dataset.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class Grid;
 class QLineEdit;
@@ -29,7 +28,7 @@ struct ReviewKind
 ReviewKind reviewKind(Session &session, const QString &scheme); // dj_shgl
 ReviewKind deletionKind(Session &session, const QString &scheme); // dj_shanchu_fa
 
-class ReviewWindow : public QWidget
+class ReviewWindow : public Page
 {
 public:
     ReviewWindow(Session &session, const ReviewKind &kind);

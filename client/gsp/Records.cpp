@@ -163,7 +163,7 @@ QWidget *displayRecords(Session &session, const QString &name)
     const LineTable table = lineTable(session, name);
     ChooserKind kind = listOf(session, table, u"GSP_chlyh_hz"_s);
     kind.name = u"TFrmGSP_chenlieyanghu"_s;
-    kind.lineBoxes = { { u"输入助记码/名称查找(&F) "_s, findGoods } };
+    kind.lineBoxes = { { u"输入助记码/名称查找(&G) "_s, findGoods } };
     kind.commands = [table](HeadsAndLines &window) {
         return QList<Command>{ { .caption = u"药品陈列养护检查计划(&A)"_s,
                    .work = [&window, table] { generateRecord(window, displayMaintenance(table->name())); },
@@ -243,7 +243,7 @@ QWidget *climateRecords(Session &session, const QString &name)
     kind.headLayout.name = name + u"Master"_s;
     kind.headBoxes = { { u"日期查找(&F) "_s,
         [day](HeadsAndLines &window, const QString &typed) { findHeads(window, day, typed); } } };
-    kind.lineBoxes = { { u"输入助记码查找(&F) "_s, findMnemonic } };
+    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic } };
     kind.typedInto.clear();
     kind.removal = {};
     kind.commands = [table](HeadsAndLines &window) {
@@ -294,7 +294,7 @@ QWidget *ownRecords(Session &session, const QString &code)
     kind.title = scheme.value(u"FangAnName").toString().trimmed();
     kind.headLayout.title = table->caption();
     kind.headBoxes.first().caption = u"输入编号查找(&F) "_s;
-    kind.lineBoxes = { { u"输入助记码查找(&F) "_s, findMnemonic },
+    kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic },
         { u"添加明细记录 "_s, [scheme, table](HeadsAndLines &window, const QString &typed) {
              addLine(window, scheme, *table, typed);
          } } };

@@ -41,6 +41,9 @@ namespace {
 
 constexpr int mostPages = 10; // the start page is one of them
 
+// What is open is known by it: two windows may have one caption, and one module has many windows.
+QString keyOf(const QString &module, const QString &parameter) { return module + u'/' + parameter; }
+
 } // namespace
 
 TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title)
@@ -262,12 +265,16 @@ void TClientMainFrm::runMenuItem()
         open(Tree::hidden(item).value(u"gnbh").toString().trimmed());
 }
 
-int TClientMainFrm::pageOf(const QString &caption) const
+bool TClientMainFrm::comesToFront(const QString &key)
 {
+    if (QApplication::activeModalWidget()) // it would be out of reach behind it
+        return false;
     for (int page = 0; page < rzpgcntrl_Main->count(); ++page)
-        if (rzpgcntrl_Main->tabText(page) == caption)
-            return page;
-    return -1;
+        if (rzpgcntrl_Main->widget(page)->property("module") == key) {
+            rzpgcntrl_Main->setCurrentIndex(page);
+            return true;
+        }
+    return false;
 }
 
 bool TClientMainFrm::open(const QString &function)
@@ -283,10 +290,8 @@ bool TClientMainFrm::open(const QString &function)
     const Rows::Row row = found.first();
     const ModuleCall call { .function = row.text(u"gnbh"), .caption = row.text(u"gnmch"), .parameter = row.text(u"RunPara") };
 
-    if (const int page = pageOf(call.caption); page >= 0) {
-        rzpgcntrl_Main->setCurrentIndex(page);
+    if (comesToFront(keyOf(row.text(u"RunModuleName"), call.parameter)))
         return true;
-    }
     if (rzpgcntrl_Main->count() >= mostPages)
         throw Refused(u"已经达到允许打开最大页数,请关掉一个再试打开新页!"_s);
     m_log.write(u"***开始进入-->"_s + call.caption + u"***"_s);
@@ -298,8 +303,13 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
 {
     if (type == u"EXE"_s)
         return startProgram(name);
+    const QString key = keyOf(name, call.parameter);
+    if (comesToFront(key))
+        return true;
     if (type == u"DLL"_s) {
-        show(LoadDllModule(name, m_session, call), call.caption);
+        QWidget *const window = LoadDllModule(name, m_session, call);
+        window->setWindowTitle(call.caption);
+        place(window, Opens::Tab, key);
         return true;
     }
     if (type != u"FRM"_s)
@@ -310,26 +320,29 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
         throw Refused(u"没有找到"_s + name + u"模块！\n“"_s + call.caption + u"”现在还不能使用。"_s);
     QWidget *const window = module->make(m_session, call);
     window->setWindowTitle(call.caption);
-    switch (module->opens) {
-    case Opens::Tab:
-        if (QWidget *const dialog = QApplication::activeModalWidget()) // a tab would be out of reach behind it
-            showOver(dialog, window);
-        else
-            show(window, call.caption);
-        break;
-    case Opens::Window:
+    place(window, module->opens, key);
+    return true;
+}
+
+void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
+{
+    QWidget *const over = QApplication::activeModalWidget();
+    if (auto *const dialog = dynamic_cast<QDialog *>(window)) {
+        const std::unique_ptr<QDialog> owner(dialog);
+        dialog->setParent(over ? over : this, dialog->windowFlags());
+        dialog->exec();
+    } else if (over || opens == Opens::Modal) {
+        showOver(over ? over : this, window);
+    } else if (opens == Opens::Window) {
         window->setParent(this, Qt::Window);
         window->setAttribute(Qt::WA_DeleteOnClose);
         window->show();
-        break;
-    case Opens::Modal: {
-        const std::unique_ptr<QWidget> owner(window);
-        if (auto *const dialog = dynamic_cast<QDialog *>(window))
-            dialog->exec();
-        break;
+    } else {
+        window->setProperty("module", key);
+        window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
+        rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, window->windowTitle()));
+        window->setFocus();
     }
-    }
-    return true;
 }
 
 void TClientMainFrm::openModule(const QString &name, const QString &caption, const QString &parameter)
@@ -353,17 +366,6 @@ bool TClientMainFrm::startProgram(const QString &name)
     if (!QProcess::startDetached(program, {}))
         throw Refused(u"不能启动程序，请检查它是否已安装："_s + program);
     return true;
-}
-
-void TClientMainFrm::show(QWidget *window, const QString &caption)
-{
-    if (const int page = pageOf(caption); page >= 0) {
-        delete window;
-        return rzpgcntrl_Main->setCurrentIndex(page);
-    }
-    window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
-    rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, caption));
-    window->setFocus();
 }
 
 bool TClientMainFrm::rzpgcntrl_MainClose(int page)

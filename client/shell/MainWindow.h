@@ -17,8 +17,6 @@ public:
     TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title);
 
     bool open(const QString &function) override;
-    void show(QWidget *window, const QString &caption) override;
-    using QWidget::show;
     void openModule(const QString &name, const QString &caption, const QString &parameter = {}) override;
     void startAgain() override;
 
@@ -37,8 +35,9 @@ private:
     void runMenuItem();
 
     bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
+    void place(QWidget *window, Opens opens, const QString &key);
     bool startProgram(const QString &name);
-    int pageOf(const QString &caption) const;
+    bool comesToFront(const QString &key);
 
     Session &m_session;
     const Modules &m_modules;

@@ -14,7 +14,7 @@ struct ModuleCall {
     QString parameter; // RunPara
 };
 
-enum class Opens { Tab, Window, Modal };
+enum class Opens { Tab, Window, Modal }; // the last one stands over the others until the user leaves it
 
 // The windows that the menu and other windows open by name. An area registers its own in one function,
 // `void registerXxx(Modules &)`, which main calls.
@@ -45,9 +45,8 @@ class Workplace
 public:
     virtual ~Workplace() = default;
     // A function of the menu, as if chosen there. False when it couldn't be opened; the user has been told why.
+    // What is open already comes to the front; what a dialog opens stands over it.
     virtual bool open(const QString &function) = 0;
-    // A window without a menu entry of its own, in a tab. A tab of the same caption comes to the front instead.
-    virtual void show(QWidget *window, const QString &caption) = 0;
     // A module without a menu entry, by its name. Refuses when there is none.
     virtual void openModule(const QString &name, const QString &caption, const QString &parameter = {}) = 0;
     // For the next user: the program ends, unless an open window wants to stay, and comes back with its login.

@@ -5,9 +5,9 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -16,20 +16,14 @@ ShelfList::ShelfList(WorkSheet &sheet)
     , m_shelves(sheet.session().database())
     , m_list(new Grid)
 {
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    auto *const strip = new QWidget;
-    auto *const row = new QHBoxLayout(strip);
-    row->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    QHBoxLayout &row = addStrip();
     auto *const label = look::makeLabel(u"查找架位号(&J)"_s);
     auto *const box = new QLineEdit;
     label->setBuddy(box);
-    row->addWidget(label);
-    row->addWidget(box, 1);
-    all->addWidget(strip);
-    all->addWidget(look::makeLine(Qt::Horizontal));
-    all->addWidget(m_list, 1);
+    row.addWidget(label);
+    row.addWidget(box, 1);
+    add(look::makeLine(Qt::Horizontal));
+    setContent(m_list);
     connect(box, &QLineEdit::returnPressed, this, [this, box] {
         guarded(
             this, [&] { find(box->text().trimmed()); }, box);

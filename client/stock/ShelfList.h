@@ -1,14 +1,13 @@
 #pragma once
 
 #include "platform/data/Dataset.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class Grid;
 class WorkSheet;
 
 // The shelves of the count sheet that is open. The current one is where the counter stands; it hides no lines.
-class ShelfList : public QWidget
+class ShelfList : public Page
 {
 public:
     explicit ShelfList(WorkSheet &sheet);

@@ -12,11 +12,10 @@
 #include "platform/widgets/Message.h"
 
 #include <QCloseEvent>
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QSplitter>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 using Owner = WorkSheetKind::Owner;
@@ -55,19 +54,11 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     if (m_kind.lineCommands)
         m_menu.add(m_kind.lineCommands(*this));
 
-    auto *const content = new QWidget;
-    auto *const all = new QVBoxLayout(content);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    setContent(content);
-    makeHead(*all);
-    auto *const right = new QWidget;
-    auto *const rows = new QVBoxLayout(right);
-    rows->setContentsMargins({});
-    rows->setSpacing(0);
-    rows->addWidget(makeFinders());
-    rows->addWidget(look::makeLine(Qt::Horizontal));
-    rows->addWidget(m_grid, 1);
+    makeHead();
+    auto *const right = new Page;
+    makeFinders(*right);
+    right->add(look::makeLine(Qt::Horizontal));
+    right->setContent(m_grid);
     auto *const middle = new QSplitter;
     middle->setChildrenCollapsible(false);
     if (m_kind.side)
@@ -75,7 +66,7 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     middle->addWidget(right);
     middle->setStretchFactor(middle->count() - 1, 1);
     middle->setSizes({ m_kind.sideWidth, 10000 });
-    all->addWidget(middle, 1);
+    setContent(middle);
 
     prepareLines();
     start();
@@ -95,7 +86,7 @@ WorkSheet::~WorkSheet()
 
 // --- its parts ---
 
-void WorkSheet::makeHead(QVBoxLayout &all)
+void WorkSheet::makeHead()
 {
     m_head = new FieldForm(m_kind.head, FieldForm::Head);
     head().setValues(m_kind.initial);
@@ -141,24 +132,21 @@ void WorkSheet::makeHead(QVBoxLayout &all)
             (m_finder ? m_finder : m_grid)->setFocus();
     };
     m_head->setVisible(!m_kind.head.isEmpty());
-    all.addWidget(m_head);
-    all.addWidget(look::makeLine(Qt::Horizontal));
+    add(m_head);
+    add(look::makeLine(Qt::Horizontal));
 }
 
-QWidget *WorkSheet::makeFinders()
+void WorkSheet::makeFinders(Page &right)
 {
-    auto *const strip = new QWidget;
-    auto *const row = new QHBoxLayout(strip);
-    row->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    row->setSpacing(look::labelGap);
+    QHBoxLayout &row = right.addStrip();
     for (const SheetFinder &finder : m_kind.finders) {
         QLabel *const label = look::makeLabel(finder.caption);
         auto *const box = new QLineEdit;
         box->setFixedWidth(160);
         label->setBuddy(box);
-        row->addWidget(label);
-        row->addWidget(box);
-        row->addSpacing(look::labelGap);
+        row.addWidget(label);
+        row.addWidget(box);
+        row.addSpacing(look::labelGap);
         connect(box, &QLineEdit::returnPressed, this, [this, finder, box] {
             guarded(
                 this,
@@ -171,10 +159,9 @@ QWidget *WorkSheet::makeFinders()
         if (!m_finder)
             m_finder = box;
     }
-    row->addWidget(m_note, 1);
-    row->addWidget(m_state);
-    strip->setHidden(m_kind.finders.isEmpty() && m_kind.note.isEmpty() && !m_kind.state);
-    return strip;
+    row.addWidget(m_note, 1);
+    row.addWidget(m_state);
+    row.parentWidget()->setHidden(m_kind.finders.isEmpty() && m_kind.note.isEmpty() && !m_kind.state);
 }
 
 void WorkSheet::prepareLines()

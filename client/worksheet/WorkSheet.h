@@ -5,7 +5,6 @@
 #include "platform/widgets/Page.h"
 
 class QLabel;
-class QVBoxLayout;
 
 // A window where lines are collected in a work table until a database function takes them over: a count, a report of
 // shortages. Each line is stored when it is left, so nothing is lost with the program.
@@ -47,8 +46,8 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    void makeHead(QVBoxLayout &all);
-    QWidget *makeFinders();
+    void makeHead();
+    void makeFinders(Page &right);
     void prepareLines();
     void prepareGrid();
     void claim();

@@ -1,11 +1,11 @@
 #include "platform/widgets/Page.h"
 
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
 #include <QDialog>
-#include <QEvent>
-#include <QTimer>
+#include <QPointer>
 #include <QToolBar>
 #include <QVBoxLayout>
 
@@ -19,33 +19,30 @@ QVBoxLayout *stacked(QWidget *window)
     return rows;
 }
 
-// Goes when the window in it has closed itself, and asks it first.
+// Leaving the dialog is leaving the window in it, and goes the way that the window goes.
 class Over : public QDialog
 {
 public:
     Over(QWidget *at, QWidget *window)
-        : QDialog(at)
+        : QDialog(at ? at->window() : nullptr)
         , m_window(window)
     {
         setWindowTitle(window->windowTitle());
         resize(1180, 620);
         stacked(this)->addWidget(window);
-        window->installEventFilter(this);
+        window->setAttribute(Qt::WA_DeleteOnClose);
+        connect(window, &QObject::destroyed, this, &QDialog::accept, Qt::QueuedConnection);
         window->setFocus();
     }
 
-    void reject() override { m_window->close(); }
-
-protected:
-    bool eventFilter(QObject *window, QEvent *event) override
+    void reject() override
     {
-        if (event->type() == QEvent::HideToParent)
-            QTimer::singleShot(0, this, &QDialog::accept);
-        return QDialog::eventFilter(window, event);
+        if (m_window)
+            m_window->close();
     }
 
 private:
-    QWidget *m_window;
+    QPointer<QWidget> m_window;
 };
 
 } // namespace
@@ -55,6 +52,7 @@ Page::Page(QWidget *parent)
     , m_commands(this)
     , m_rows(stacked(this))
 {
+    m_rows->addStretch(); // takes the height that no content wants
 }
 
 void Page::setCommands(const QList<Command> &commands)
@@ -66,11 +64,23 @@ void Page::setCommands(const QList<Command> &commands)
 FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 {
     auto *const form = new FieldForm(fields, FieldForm::Head);
-    m_rows->addWidget(form);
+    add(form);
     return form->fields();
 }
 
-void Page::setContent(QWidget *content) { m_rows->addWidget(content, 1); }
+QHBoxLayout &Page::addStrip()
+{
+    auto *const strip = new QWidget;
+    auto *const row = new QHBoxLayout(strip);
+    row->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    row->setSpacing(look::labelGap);
+    add(strip);
+    return *row;
+}
+
+void Page::add(QWidget *part) { m_rows->insertWidget(m_rows->count() - 1, part); }
+
+void Page::setContent(QWidget *content) { m_rows->insertWidget(m_rows->count() - 1, content, 1); }
 
 void Page::leave()
 {

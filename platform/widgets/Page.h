@@ -3,9 +3,11 @@
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
 
+class QHBoxLayout;
 class QVBoxLayout;
 
-// The frame of a window in a tab, as Dialog is that of a dialog: commands, fields, the work itself.
+// The frame of a window in a tab, as Dialog is that of a dialog, or of a part of it: commands on top, then what is added,
+// each below the one before. One part gets all the height that is left.
 class Page : public QWidget
 {
 public:
@@ -13,8 +15,12 @@ public:
 
     Commands &commands() { return m_commands; }
     void setCommands(const QList<Command> &commands); // with their toolbar
-    FieldGroup &addFields(const QList<FieldSpec> &fields); // above the work
-    void setContent(QWidget *content); // gets all the room that is left
+
+    FieldGroup &addFields(const QList<FieldSpec> &fields);
+    QHBoxLayout &addStrip(); // for a finder, buttons, a note
+    void add(QWidget *part);
+    void setContent(QWidget *content); // the one that grows
+
     void leave(); // closes the whole window, also from a page inside it
 
 private:
@@ -25,5 +31,5 @@ private:
 // For a closeEvent: stores what is open. What can't be stored, the user may lose if she says so.
 bool mayClose(QWidget *window, const std::function<void()> &store);
 
-// Shows a window that otherwise stands in a tab over another one, until the user leaves it.
+// Shows a window that otherwise stands in a tab over another one, until the user leaves it. It may ask, and stay.
 void showOver(QWidget *at, QWidget *window);

@@ -2,17 +2,16 @@
 
 #include "client/basedata/classes/ClassDialog.h"
 #include "client/shell/CodeNumbers.h"
-#include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Tree.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSplitter>
-#include <QToolBar>
 #include <numeric>
 
 using namespace Qt::StringLiterals;
@@ -44,7 +43,6 @@ QString codeAfter(const QString &code)
 
 TFrmInfo_Flfa::TFrmInfo_Flfa(Session &session, const QString &scheme)
     : m_scheme(session, scheme)
-    , m_commands(this)
 {
     addCommands();
     auto *const middle = new QSplitter;
@@ -52,11 +50,7 @@ TFrmInfo_Flfa::TFrmInfo_Flfa(Session &session, const QString &scheme)
     middle->addWidget(makeTree());
     middle->addWidget(makeHead());
     middle->setSizes({ 400, 600 });
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(m_commands.makeToolBar());
-    all->addWidget(middle, 1);
+    setContent(middle);
     setFocusProxy(m_tree);
     showHead();
     showClasses();
@@ -66,7 +60,7 @@ TFrmInfo_Flfa::TFrmInfo_Flfa(Session &session, const QString &scheme)
 
 void TFrmInfo_Flfa::addCommands()
 {
-    m_commands.add({ { .caption = u"增加(&A)"_s, .work = [this] { addBeside(); }, .isMain = true },
+    setCommands({ { .caption = u"增加(&A)"_s, .work = [this] { addBeside(); }, .isMain = true },
         { .caption = u"增加子项(&Z)"_s, .name = u"addBelow"_s, .work = [this] { addBelow(); } },
         { .caption = u"编辑(&E)"_s, .work = [this] { edit(); } },
         { .caption = u"保存(&S)"_s, .work = [this] { save(); } },
@@ -82,9 +76,9 @@ QWidget *TFrmInfo_Flfa::makeTree()
     m_tree = new Tree(look::classTreeRow);
     // Who comes with the keys is told why there can't be any below; a grey command would say nothing.
     connect(
-        m_tree, &Tree::currentItemChanged, this, [this] { m_commands.setUsable(u"addBelow", m_tree->currentItem()); });
+        m_tree, &Tree::currentItemChanged, this, [this] { commands().setUsable(u"addBelow", m_tree->currentItem()); });
     connect(m_tree, &Tree::itemClicked, this,
-        [this](const QTreeWidgetItem *node) { m_commands.setUsable(u"addBelow", mayHaveChildren(node)); });
+        [this](const QTreeWidgetItem *node) { commands().setUsable(u"addBelow", mayHaveChildren(node)); });
 
     m_tree->setContextMenuPolicy(Qt::ActionsContextMenu);
     auto *const empty = new QAction(u"清空全部"_s, m_tree);
@@ -95,24 +89,17 @@ QWidget *TFrmInfo_Flfa::makeTree()
 
 QWidget *TFrmInfo_Flfa::makeHead()
 {
-    m_head = new FieldForm({ { .name = u"FlfaCode"_s, .caption = u"分类方案编号"_s, .width = 12 },
+    auto *const panel = new Page;
+    m_head = &panel->addFields({ { .name = u"FlfaCode"_s, .caption = u"分类方案编号"_s, .width = 12 },
                                { .name = u"FlfaName"_s, .caption = u"分类方案名称"_s, .width = 12 },
-                               { .name = u"FlfaRule"_s, .caption = u"分级规则"_s, .width = 12 } },
-        FieldForm::Head);
+                               { .name = u"FlfaRule"_s, .caption = u"分级规则"_s, .width = 12 } });
     m_change = new QPushButton;
     connect(m_change, &QPushButton::clicked, this, [this] { guarded(this, [this] { changeHead(); }); });
     m_levels = look::makeLabel({}, look::Text::Value);
 
-    auto *const panel = new QWidget;
-    auto *const column = new QVBoxLayout(panel);
-    column->setContentsMargins({});
-    column->addWidget(m_head);
-    auto *const below = new QVBoxLayout;
-    below->setContentsMargins(look::windowEdge, 0, look::windowEdge, 0);
-    below->addWidget(m_change, 0, Qt::AlignRight);
-    below->addWidget(m_levels);
-    column->addLayout(below);
-    column->addStretch();
+    QHBoxLayout &below = panel->addStrip();
+    below.addWidget(m_levels, 1);
+    below.addWidget(m_change, 0, Qt::AlignTop);
     m_head->field(u"FlfaCode")->setReadOnly(true);
     setHeadOpen(false);
     return panel;
@@ -139,7 +126,7 @@ void TFrmInfo_Flfa::showClasses(const QString &selected)
 void TFrmInfo_Flfa::showHead()
 {
     setWindowTitle(m_scheme.name());
-    m_head->fields().setValues(
+    m_head->setValues(
         { { u"FlfaCode"_s, m_scheme.code() }, { u"FlfaName"_s, m_scheme.name() }, { u"FlfaRule"_s, m_scheme.rule() } });
     const QList<int> &levels = m_scheme.levels();
     QStringList lines{ m_scheme.name()
@@ -222,7 +209,7 @@ void TFrmInfo_Flfa::clear()
     if (!ask(this, u"你确认要清空所有分类码？"_s, { .buttons = Question::OkCancel }))
         return;
     m_tree->fill({});
-    m_commands.setUsable(u"addBelow", false);
+    commands().setUsable(u"addBelow", false);
 }
 
 void TFrmInfo_Flfa::move(bool up)
@@ -237,8 +224,8 @@ void TFrmInfo_Flfa::move(bool up)
 
 void TFrmInfo_Flfa::save()
 {
-    m_head->fields().collect();
-    m_scheme.save(m_head->fields().text(u"FlfaName"), m_head->fields().text(u"FlfaRule"), places());
+    m_head->collect();
+    m_scheme.save(m_head->text(u"FlfaName"), m_head->text(u"FlfaRule"), places());
     setHeadOpen(false);
     showHead();
     showClasses(m_tree->currentId());
@@ -260,11 +247,11 @@ void TFrmInfo_Flfa::changeHead()
     if (!m_isHeadOpen) {
         setHeadOpen(true);
         tell(this, u"现在可以修改分类名称!"_s, Sign::Info);
-        m_head->fields().focus(*m_head->field(u"FlfaName"));
+        m_head->focus(*m_head->field(u"FlfaName"));
         return;
     }
-    m_head->fields().collect();
-    m_scheme.save(m_head->fields().text(u"FlfaName"), m_head->fields().text(u"FlfaRule"), {});
+    m_head->collect();
+    m_scheme.save(m_head->text(u"FlfaName"), m_head->text(u"FlfaRule"), {});
     setHeadOpen(false);
     showHead();
     tell(this, u"修改后保存分类名称成功!"_s, Sign::Info);

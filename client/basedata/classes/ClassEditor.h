@@ -1,18 +1,15 @@
 #pragma once
 
 #include "client/basedata/classes/ClassScheme.h"
-#include "platform/widgets/Commands.h"
+#include "platform/widgets/Page.h"
 
-#include <QWidget>
-
-class FieldForm;
 class QLabel;
 class QPushButton;
 class QTreeWidgetItem;
 class Tree;
 
 // The classes of one table, and the rule of their codes.
-class TFrmInfo_Flfa : public QWidget
+class TFrmInfo_Flfa : public Page
 {
 public:
     TFrmInfo_Flfa(Session &session, const QString &scheme);
@@ -40,9 +37,8 @@ private:
     void setHeadOpen(bool open);
 
     ClassScheme m_scheme;
-    Commands m_commands;
     Tree *m_tree;
-    FieldForm *m_head;
+    FieldGroup *m_head;
     QPushButton *m_change;
     QLabel *m_levels;
     bool m_isHeadOpen = false;

@@ -2,18 +2,16 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Commands.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSplitter>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -34,32 +32,36 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
     m_linkGrid->setFooter(true);
     m_linkGrid->setReadOnly(kind.save.isEmpty());
 
-    auto *const commands = new Commands(this);
-    commands->add({ { .caption = kind.all, .work = [this] { m_findOwner->clear(); readOwners(); }, .isMain = true },
-        { .caption = kind.free, .work = [this] { m_findOwner->clear(); readOwners(true); } } });
+    QList<Command> commands{ { .caption = kind.all,
+                                 .work =
+                                     [this] {
+                                         m_findOwner->clear();
+                                         readOwners();
+                                     },
+                                 .isMain = true },
+        { .caption = kind.free, .work = [this] {
+             m_findOwner->clear();
+             readOwners(true);
+         } } };
     if (!kind.save.isEmpty())
-        commands->add({ .caption = kind.save, .work = [this] { m_links.post(); } });
-    commands->add({ { .caption = u"网格宽度设置(&W)"_s, .work = [this] {
+        commands += { .caption = kind.save, .work = [this] { m_links.post(); } };
+    commands += QList<Command>{ { .caption = u"网格宽度设置(&W)"_s, .work = [this] {
                          storeLayout(*m_linkGrid, m_session, { KeptLayout::Lists, m_kind.layout, m_kind.title }); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } };
+    setCommands(commands);
 
     const auto button = [this](const QString &caption, void (LinkMap::*work)()) {
         auto *const button = new QPushButton(caption);
         connect(button, &QPushButton::clicked, this, [this, work] { guarded(this, [&] { (this->*work)(); }); });
         return button;
     };
-    auto *const buttons = new QHBoxLayout;
-    buttons->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    buttons->setSpacing(look::buttonGap);
-    buttons->addWidget(button(kind.add, &LinkMap::btn_addClick));
-    buttons->addWidget(button(kind.remove, &LinkMap::btn_deleteClick));
-    buttons->addStretch();
-    auto *const middle = new QWidget;
-    auto *const column = new QVBoxLayout(middle);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(m_linkGrid, 1);
-    column->addLayout(buttons);
+    auto *const middle = new Page;
+    middle->setContent(m_linkGrid);
+    QHBoxLayout &buttons = middle->addStrip();
+    buttons.setSpacing(look::buttonGap);
+    buttons.addWidget(button(kind.add, &LinkMap::btn_addClick));
+    buttons.addWidget(button(kind.remove, &LinkMap::btn_deleteClick));
+    buttons.addStretch();
 
     auto *const sides = new QSplitter;
     sides->addWidget(makeSide(kind.owners, m_owners, m_ownerGrid, m_findOwner, [this] { readOwners(); }));
@@ -69,15 +71,11 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
         return m_owners.valueAt(row, u"linked").toBool() ? QColor() : QColor(Qt::red);
     };
 
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addWidget(sides, 1);
+    setContent(sides);
     if (!kind.note.isEmpty()) {
         QLabel *const note = look::makeLabel(kind.note, look::Text::Note);
         note->setContentsMargins(look::windowEdge, 4, look::windowEdge, 6);
-        all->addWidget(note);
+        add(note);
     }
 
     setFocusProxy(m_ownerGrid);
@@ -106,17 +104,11 @@ QWidget *LinkMap::makeSide(const LinkMapKind::Side &side, Dataset &rows, Grid *&
 
     QLabel *const label = look::makeLabel(side.search);
     label->setBuddy(finder);
-    auto *const below = new QHBoxLayout;
-    below->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    below->setSpacing(look::labelGap);
-    below->addWidget(label);
-    below->addWidget(finder, 1);
-    auto *const whole = new QWidget;
-    auto *const column = new QVBoxLayout(whole);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(grid, 1);
-    column->addLayout(below);
+    auto *const whole = new Page;
+    whole->setContent(grid);
+    QHBoxLayout &below = whole->addStrip();
+    below.addWidget(label);
+    below.addWidget(finder, 1);
     return whole;
 }
 

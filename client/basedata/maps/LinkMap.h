@@ -3,8 +3,7 @@
 #include "client/shell/Modules.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/GridColumn.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class Grid;
 class QLineEdit;
@@ -34,7 +33,7 @@ struct LinkMapKind
     QString save = {}; // command, where the links have something to type
 };
 
-class LinkMap : public QWidget
+class LinkMap : public Page
 {
 public:
     LinkMap(Session &session, const LinkMapKind &kind);

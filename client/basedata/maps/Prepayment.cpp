@@ -3,36 +3,31 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
-#include "platform/widgets/Commands.h"
-#include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QRadioButton>
-#include <QToolBar>
 #include <QUuid>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
 TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
 {
-    auto *const commands = new Commands(this);
-    commands->add({ { .caption = u"保  存(&S)"_s, .work = [this] { btn_OKClick(); }, .isMain = true },
+    setCommands({ { .caption = u"保  存(&S)"_s, .work = [this] { btn_OKClick(); }, .isMain = true },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
-    auto *const kinds = new QHBoxLayout;
-    kinds->setContentsMargins(look::windowEdge, 10, look::windowEdge, 4);
-    kinds->setSpacing(look::fieldGap);
-    kinds->addWidget(look::makeLabel(u"请选择单位预付款类型"_s));
+    QHBoxLayout &kinds = addStrip();
+    kinds.setSpacing(look::fieldGap);
+    kinds.addWidget(look::makeLabel(u"请选择单位预付款类型"_s));
     m_isPurchase = new QRadioButton(u"采购预付款"_s);
     m_isPurchase->setChecked(true);
-    kinds->addWidget(m_isPurchase);
-    kinds->addWidget(new QRadioButton(u"销售预付款"_s));
-    kinds->addStretch();
+    kinds.addWidget(m_isPurchase);
+    kinds.addWidget(new QRadioButton(u"销售预付款"_s));
+    kinds.addStretch();
 
-    m_form = new FieldForm({ { .name = u"dwmch"_s, .caption = u"单位名称"_s, .width = 6, .required = true },
+    m_fields = &addFields({ { .name = u"dwmch"_s, .caption = u"单位名称"_s, .width = 6, .required = true },
                                { .name = u"danwbh"_s, .caption = u"单位编号"_s, .width = 3, .readOnly = true },
                                { .name = u"yfkczje"_s, .caption = u"预付金额"_s, .kind = FieldSpec::Number, .width = 3, .required = true },
                                { .name = u"jsfsbh"_s, .caption = u"选择账簿名称"_s, .kind = FieldSpec::Lookup, .width = 6, .required = true },
@@ -40,9 +35,8 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
                                { .name = u"cgyfkye"_s, .caption = u"采购预付款余额"_s, .width = 3, .readOnly = true },
                                { .name = u"xsyfkye"_s, .caption = u"销售预付款余额"_s, .width = 3, .readOnly = true },
                                { .name = u"yfye"_s, .caption = u"采购应付余额"_s, .width = 3, .readOnly = true },
-                               { .name = u"yshye"_s, .caption = u"销售应收余额"_s, .width = 3, .readOnly = true } },
-        FieldForm::Head);
-    auto *const books = dynamic_cast<LookupField *>(m_form->field(u"jsfsbh"));
+                               { .name = u"yshye"_s, .caption = u"销售应收余额"_s, .width = 3, .readOnly = true } });
+    auto *const books = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"));
     books->rowsWanted = [this] {
         QList<QStringList> rows;
         for (const Rows::Row row : m_session.database().run(
@@ -51,7 +45,7 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
         return rows;
     };
     books->setRows({ u"账簿名称"_s, u"账簿编号"_s }, books->rowsWanted());
-    m_form->fields().onKey = [this](Field &field, QKeyEvent &key) {
+    m_fields->onKey = [this](Field &field, QKeyEvent &key) {
         if (field.name() != u"dwmch"_s || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) || !field.isModified())
             return false;
         pickPartner(field.text());
@@ -59,16 +53,8 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
     };
 
     // Another name is no longer the partner that was chosen.
-    m_form->field(u"dwmch")->onEdited = [this] { m_partner.clear(); };
-    setFocusProxy(m_form->field(u"dwmch")->widget());
-
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addLayout(kinds);
-    all->addWidget(m_form);
-    all->addStretch();
+    m_fields->field(u"dwmch")->onEdited = [this] { m_partner.clear(); };
+    setFocusProxy(m_fields->field(u"dwmch")->widget());
 }
 
 void TFrmDanWei_yfk::pickPartner(const QString &text)
@@ -83,7 +69,7 @@ void TFrmDanWei_yfk::pickPartner(const QString &text)
         return;
     m_partner = partners.text(u"dwbh");
     showBalances();
-    m_form->fields().focusNext(*m_form->field(u"dwmch"));
+    m_fields->focusNext(*m_fields->field(u"dwmch"));
 }
 
 void TFrmDanWei_yfk::showBalances()
@@ -91,15 +77,15 @@ void TFrmDanWei_yfk::showBalances()
     const Rows found = m_session.database().run(u"select danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye from mchk where dwbh = :id"_s,
         { { u"id"_s, m_partner } });
     for (const QString &column : found.columns())
-        m_form->fields().setText(column, found.first().text(column));
+        m_fields->setText(column, found.first().text(column));
 }
 
 void TFrmDanWei_yfk::btn_OKClick()
 {
-    FieldGroup &fields = m_form->fields();
+    FieldGroup &fields = *m_fields;
     fields.collect();
     const QString kind = m_isPurchase->isChecked() ? u"采购预付款"_s : u"销售预付款"_s;
-    const QStringList book = dynamic_cast<LookupField *>(m_form->field(u"jsfsbh"))->row();
+    const QStringList book = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"))->row();
     if (m_partner.isEmpty())
         throw Refused(u"单位内码不能为空!"_s);
     if (fields.text(u"yfkczje").toDouble() == 0)

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
-class FieldForm;
 class QRadioButton;
 class Session;
 
 // Money paid to a supplier or received from a customer in advance.
-class TFrmDanWei_yfk : public QWidget
+class TFrmDanWei_yfk : public Page
 {
 public:
     explicit TFrmDanWei_yfk(Session &session);
@@ -18,7 +17,7 @@ private:
     void btn_OKClick();
 
     Session &m_session;
-    FieldForm *m_form;
+    FieldGroup *m_fields;
     QRadioButton *m_isPurchase;
     QString m_partner; // dwbh
     QStringList m_sent; // what the last press of the button asked for, until it has succeeded

@@ -9,10 +9,9 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -21,24 +20,19 @@ TInfo_BaseData_Frm::TInfo_BaseData_Frm(Session &session, const QString &table)
     , m_table(session, table)
     , m_rows(session.database())
     , m_grid(new Grid)
-    , m_commands(this)
     , m_menu(m_grid)
 {
     setWindowTitle(m_table.caption());
     addCommands();
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(m_commands.makeToolBar());
-    all->addWidget(m_grid, 1);
-    all->addWidget(makeBottom());
+    setContent(m_grid);
+    makeBottom();
     fillGrid();
 }
 
 void TInfo_BaseData_Frm::fillGrid()
 {
     if (m_table.columns().isEmpty()) {
-        m_commands.setUsable(u"add", false);
+        commands().setUsable(u"add", false);
         return;
     }
     QList<GridColumn> columns;
@@ -63,7 +57,7 @@ void TInfo_BaseData_Frm::fillGrid()
 
 void TInfo_BaseData_Frm::addCommands()
 {
-    m_commands.add({ { .caption = u"增加(&A)"_s,
+    setCommands({ { .caption = u"增加(&A)"_s,
                          .name = u"add"_s,
                          .work =
                              [this] {
@@ -102,23 +96,19 @@ void TInfo_BaseData_Frm::addCommands()
             .startsGroup = true } });
 }
 
-QWidget *TInfo_BaseData_Frm::makeBottom()
+void TInfo_BaseData_Frm::makeBottom()
 {
-    auto *const panel = new QWidget;
-    auto *const bottom = new QHBoxLayout(panel);
-    bottom->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
-    bottom->setSpacing(look::labelGap);
-    addFinder(*bottom, u"助记码\\手机\\电话\\姓名查找(&S)："_s, u"zjm"_s);
-    addFinder(*bottom, u"按编号查找(&Z)："_s, m_table.codeColumn());
-    bottom->addStretch();
+    QHBoxLayout &bottom = addStrip();
+    addFinder(bottom, u"助记码\\手机\\电话\\姓名查找(&S)："_s, u"zjm"_s);
+    addFinder(bottom, u"按编号查找(&Z)："_s, m_table.codeColumn());
+    bottom.addStretch();
 
     QLabel *const count = look::makeLabel(u"记录数：0"_s);
     const auto show = [this, count] { count->setText(u"记录数：%1"_s.arg(m_rows.count())); };
     connect(&m_rows, &Dataset::modelReset, count, show);
     connect(&m_rows, &Dataset::rowsInserted, count, show);
     connect(&m_rows, &Dataset::rowsRemoved, count, show);
-    bottom->addWidget(count);
-    return panel;
+    bottom.addWidget(count);
 }
 
 void TInfo_BaseData_Frm::addFinder(QHBoxLayout &bottom, const QString &caption, const QString &column)

@@ -2,16 +2,14 @@
 
 #include "client/basedata/tables/SimpleTable.h"
 #include "platform/data/Dataset.h"
-#include "platform/widgets/Commands.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class Grid;
 class QHBoxLayout;
 class Report;
 
 // The rows of a small table of master data, changed in the grid or in the quick entry.
-class TInfo_BaseData_Frm : public QWidget
+class TInfo_BaseData_Frm : public Page
 {
 public:
     TInfo_BaseData_Frm(Session &session, const QString &table);
@@ -19,7 +17,7 @@ public:
 private:
     void fillGrid();
     void addCommands();
-    QWidget *makeBottom();
+    void makeBottom();
     void addFinder(QHBoxLayout &bottom, const QString &caption, const QString &column);
 
     void enterQuickly();
@@ -31,6 +29,5 @@ private:
     SimpleTable m_table;
     Dataset m_rows;
     Grid *m_grid;
-    Commands m_commands;
     Commands m_menu; // of the grid
 };

@@ -67,8 +67,8 @@ void chooseMonth(QueryWindow &window)
                 { u"beizhu"_s, u"备注"_s, 240 } } });
     Workplace *const workplace = Workplace::of(&window);
     if (picker.pick() && workplace)
-        workplace->show(new QueryWindow(session, closingReports(session, closings.text(u"jzhh"))),
-            u"月末结转报表 %1年%2月"_s.arg(closings.text(u"nian"), closings.text(u"yue")));
+        workplace->openModule(u"ymjz_report_frm"_s,
+            u"月末结转报表 %1年%2月"_s.arg(closings.text(u"nian"), closings.text(u"yue")), closings.text(u"jzhh"));
 }
 
 } // namespace

@@ -30,8 +30,9 @@ void registerQueries(Modules &modules)
     modules.add(u"BiaoQianPrint"_s,
         [](Session &session, const ModuleCall &) { return new WorkSheet(session, priceLabels(session)); });
     modules.add(u"cw_ymjz_frm"_s, [](Session &session, const ModuleCall &) { return new Tcw_ymjz_frm(session); });
-    modules.add(u"ymjz_report_frm"_s,
-        [](Session &session, const ModuleCall &) { return new QueryWindow(session, closingReports(session)); });
+    modules.add(u"ymjz_report_frm"_s, [](Session &session, const ModuleCall &call) {
+        return new QueryWindow(session, closingReports(session, call.parameter));
+    });
     for (const QString &name : businessReports())
         modules.add(name, [name](Session &session, const ModuleCall &) {
             return new QueryWindow(session, businessReport(session, name));

@@ -3,42 +3,36 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Commands.h"
-#include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
 TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session.database())
 {
     auto *const grid = new Grid;
-    auto *const commands = new Commands(this);
-    commands->add({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },
+    setCommands({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },
         { .caption = u"导出数据(&E)"_s, .work = [grid] { exportGrid(*grid, u"系统操作日志"_s); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
-    auto *const days = new QHBoxLayout;
-    days->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    days->setSpacing(look::labelGap);
+    QHBoxLayout &days = addStrip();
     const auto day = [&](const QString &caption, const QString &name) {
         auto *const label = new QLabel(caption);
         look::setText(label, look::Text::Label);
         auto *const field = new DateField(name);
         field->setFixedSize(130, look::field);
         field->Field::setText(session.today());
-        days->addWidget(label);
-        days->addWidget(field);
-        days->addSpacing(look::fieldGap);
+        days.addWidget(label);
+        days.addWidget(field);
+        days.addSpacing(look::fieldGap);
         return field;
     };
     m_from = day(u"开始日期"_s, u"StartDate"_s);
     m_to = day(u"结束日期"_s, u"EndDate"_s);
-    days->addStretch();
+    days.addStretch();
 
     grid->setReadOnly(true);
     grid->setMultiSelect(true);
@@ -48,13 +42,7 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session
     grid->setDataset(&m_log);
     setFocusProxy(grid);
     applyLayout(*grid, session, { KeptLayout::Lists, u"S_Logs"_s, u"系统操作日志"_s });
-
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addLayout(days);
-    all->addWidget(grid, 1);
+    setContent(grid);
 }
 
 void TFrmSystemOperationLog::read()

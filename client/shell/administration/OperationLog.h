@@ -1,15 +1,14 @@
 #pragma once
 
 #include "platform/data/Dataset.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class DateField;
 class Grid;
 class Session;
 
 // What was done by whom, for a range of days.
-class TFrmSystemOperationLog : public QWidget
+class TFrmSystemOperationLog : public Page
 {
 public:
     explicit TFrmSystemOperationLog(Session &session);

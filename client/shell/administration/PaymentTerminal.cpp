@@ -4,9 +4,6 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Commands.h"
-#include "platform/widgets/Field.h"
-#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -16,8 +13,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QToolBar>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -50,8 +45,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     , m_terminals(session.database())
     , m_fields(new FieldGroup(this))
 {
-    auto *const commands = new Commands(this);
-    commands->add({ .caption = u"退出(&Q)"_s, .work = [this] { close(); } });
+    setCommands({ { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
     auto *const pages = new QTabWidget;
     pages->addTab(makeActivation(), u"收钱吧激活设备"_s);
     pages->addTab(makeList(), u"查看激活设备"_s);
@@ -59,13 +53,9 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     mmo1->setReadOnly(true);
     mmo1->setFixedHeight(84);
 
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addWidget(makeProvider());
-    all->addWidget(pages, 1);
-    all->addWidget(mmo1);
+    makeProvider();
+    setContent(pages);
+    add(mmo1);
 
     const Rows rows = session.database().run(
         u"select * from S_ConfigPay_shouqianba where clientid = :id"_s, { { u"id"_s, session.clientId() } });
@@ -76,7 +66,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     m_fields->setText(u"clientid", session.clientId());
 }
 
-QWidget *TFrmshouqianba_Options::makeProvider()
+void TFrmshouqianba_Options::makeProvider()
 {
     cbb_PayName = new ChoiceField(u"cbb_PayName"_s);
     QStringList names;
@@ -89,16 +79,12 @@ QWidget *TFrmshouqianba_Options::makeProvider()
     auto *const save = new QPushButton(u"保存"_s);
     connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn_SaveClick(); }); });
 
-    auto *const panel = new QWidget;
-    auto *const line = new QHBoxLayout(panel);
-    line->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    line->setSpacing(look::labelGap);
-    line->addWidget(look::makeLabel(provider));
-    line->addWidget(cbb_PayName);
-    line->addWidget(save);
-    line->addStretch();
-    line->addWidget(look::makeLabel(simulationNote(u"VZ_PayNew"_s), look::Text::Note));
-    return panel;
+    QHBoxLayout &line = addStrip();
+    line.addWidget(look::makeLabel(provider));
+    line.addWidget(cbb_PayName);
+    line.addWidget(save);
+    line.addStretch();
+    line.addWidget(look::makeLabel(simulationNote(u"VZ_PayNew"_s), look::Text::Note));
 }
 
 QWidget *TFrmshouqianba_Options::makeActivation()

@@ -1,22 +1,20 @@
 #pragma once
 
 #include "platform/data/Dataset.h"
-
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class ChoiceField;
-class FieldGroup;
 class MemoField;
 class Session;
 
 // 收钱吧支付设置: through which provider the shop takes mobile payments, and this workstation as its terminal.
-class TFrmshouqianba_Options : public QWidget
+class TFrmshouqianba_Options : public Page
 {
 public:
     explicit TFrmshouqianba_Options(Session &session);
 
 private:
-    QWidget *makeProvider();
+    void makeProvider();
     QWidget *makeActivation();
     QWidget *makeList();
     void btn_SaveClick();

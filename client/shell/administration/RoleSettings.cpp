@@ -2,13 +2,12 @@
 
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
-#include "platform/widgets/Commands.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 
 #include <QTabWidget>
-#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
@@ -59,14 +58,13 @@ LinkKind groups()
         .pickerTitle = u"添加权限组"_s };
 }
 
-class LinkList : public QWidget
+class LinkList : public Page
 {
 public:
     LinkList(Session &session, const QString &roleId, const LinkKind &kind)
         : m_session(session), m_role(roleId), m_kind(kind), m_rows(session.database())
     {
-        auto *const commands = new Commands(this);
-        commands->add({ { .caption = kind.add, .work = [this] { add(); } },
+        setCommands({ { .caption = kind.add, .work = [this] { add(); } },
             { .caption = kind.remove, .work = [this] { remove(); } },
             { .caption = kind.clear, .work = [this] { clear(); } } });
         m_grid = new Grid;
@@ -75,11 +73,7 @@ public:
         m_grid->setMultiSelect(true);
         m_grid->setFooter(true);
         m_grid->setDataset(&m_rows);
-        auto *const all = new QVBoxLayout(this);
-        all->setContentsMargins({});
-        all->setSpacing(0);
-        all->addWidget(commands->makeToolBar());
-        all->addWidget(m_grid, 1);
+        setContent(m_grid);
         read(m_rows, true);
     }
 

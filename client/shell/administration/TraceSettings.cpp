@@ -10,7 +10,7 @@
 
 #include <QLabel>
 #include <QPushButton>
-#include <QVBoxLayout>
+#include <QHBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -39,26 +39,21 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
     m_firm->setMaximumWidth(680);
     m_firm->setFixedHeight(3 * look::dialogStep + 3 * look::dialogEdge);
 
-    auto *const buttons = new QHBoxLayout;
-    buttons->setSpacing(look::buttonGap);
+    setCommands({ { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
+    addStrip().addWidget(cxchckbx_msfx);
+    add(m_firm);
+    QHBoxLayout &buttons = addStrip();
+    buttons.setSpacing(look::buttonGap);
     const auto button = [&](const QString &caption, void (TFrmmsfx_set::*work)()) {
         auto *const button = new QPushButton(caption);
         connect(
             button, &QPushButton::clicked, this, [this, work] { guarded(this, [this, work] { (this->*work)(); }); });
-        buttons->addWidget(button);
+        buttons.addWidget(button);
     };
     button(u"获取企业ID"_s, &TFrmmsfx_set::btn_getClick);
     button(u"保存设置"_s, &TFrmmsfx_set::btn_SaveClick);
-    buttons->addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
-    buttons->addStretch();
-
-    auto *const rows = new QVBoxLayout(this);
-    rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
-    rows->setSpacing(look::windowEdge);
-    rows->addWidget(cxchckbx_msfx);
-    rows->addWidget(m_firm);
-    rows->addLayout(buttons);
-    rows->addStretch();
+    buttons.addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
+    buttons.addStretch();
 }
 
 void TFrmmsfx_set::btn_getClick()

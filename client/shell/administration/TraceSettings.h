@@ -1,13 +1,12 @@
 #pragma once
 
-#include <QWidget>
+#include "platform/widgets/Page.h"
 
 class CheckField;
-class FieldForm;
 class Session;
 
 // 码上放心追溯码设置: whether the shop uses the drug trace platform, and who it is there.
-class TFrmmsfx_set : public QWidget
+class TFrmmsfx_set : public Page
 {
 public:
     explicit TFrmmsfx_set(Session &session);

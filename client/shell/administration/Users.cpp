@@ -4,8 +4,6 @@
 #include "client/shell/Login.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
-#include "platform/widgets/Commands.h"
-#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -14,14 +12,12 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
 TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users(session.database())
 {
-    auto *const commands = new Commands(this);
-    commands->add({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
+    setCommands({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
         { .caption = u"删除(&D)"_s, .work = [this] { takeLogin(); } },
         { .caption = u"更换密码(&P)"_s, .work = [this] { changePassword(); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { edt_Find->clear(); read(); } },
@@ -43,18 +39,11 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
     look::setText(caption, look::Text::Label);
     connect(edt_Find, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
 
-    auto *const below = new QHBoxLayout;
-    below->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    below->setSpacing(look::labelGap);
-    below->addWidget(caption);
-    below->addWidget(edt_Find);
-    below->addStretch();
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins({});
-    all->setSpacing(0);
-    all->addWidget(commands->makeToolBar());
-    all->addWidget(lstv_User, 1);
-    all->addLayout(below);
+    setContent(lstv_User);
+    QHBoxLayout &below = addStrip();
+    below.addWidget(caption);
+    below.addWidget(edt_Find);
+    below.addStretch();
     read();
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
+#include "platform/widgets/Page.h"
 
 class Grid;
 class LookupField;
@@ -10,7 +11,7 @@ class Session;
 class TextField;
 
 // The staff who can log in: lets an administrator give and take logins, and help who has forgotten the password.
-class TFrmRights_User : public QWidget
+class TFrmRights_User : public Page
 {
 public:
     explicit TFrmRights_User(Session &session);

@@ -49,6 +49,12 @@ private:
     {
         return window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s, Qt::FindChildrenRecursively)->currentWidget();
     }
+    QueryWindow *show(const QueryKind &kind)
+    {
+        modules.add(u"own"_s, [kind](Session &session, const ModuleCall &) { return new QueryWindow(session, kind); });
+        window->openModule(u"own"_s, kind.title, kind.title);
+        return static_cast<QueryWindow *>(window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget());
+    }
     static void leave(QueryWindow &query)
     {
         query.close();
@@ -69,6 +75,8 @@ private slots:
         user.isAdministrator = true;
         session.setUser(user);
         shop.database().runScript(R"(
+            create or replace function GSP_sxrq180(tmpzydengji text, out ZhuangTai text, out MsgCation text)
+                language sql as $$ select '', '' $$; -- no warning meanwhile
             insert into mchk (dwbh, danwbh, dwmch, zjm) values
                 ('DWT1', '0701', '江源医药', 'jyyy'), ('DWT2', '0702', '北岭医药', 'blyy');
             create temp table bought (djbh text, dwbh text, place integer, spbh text, quantity numeric, price numeric);
@@ -84,8 +92,6 @@ private slots:
             redisplayed += call.parameter;
             return new QWidget;
         });
-        modules.add(
-            u"FrmRemindsCenter"_s, [](Session &, const ModuleCall &) { return new QWidget; }, Opens::Modal); // unseen
         window = std::make_unique<TClientMainFrm>(session, modules, log, u"城东店"_s);
         window->resize(1366, 697);
         window->show();
@@ -207,8 +213,7 @@ private slots:
                         throw Refused(u"请写明措施"_s);
                 };
             } };
-        auto *const query = new QueryWindow(session, kind);
-        window->show(query, u"养护记录"_s);
+        QueryWindow *const query = show(kind);
         QTRY_COMPARE(query->rows(1).count(), 3);
         QTRY_VERIFY(!query->isBusy());
         const auto measures = [&] {
@@ -248,13 +253,12 @@ private slots:
 
     void aQueryIsStopped()
     {
-        auto *const query = new QueryWindow(session,
+        QueryWindow *const query = show(
             { .title = u"慢"_s,
                 .boxes = { { .field = { .name = u"seconds"_s, .caption = u"秒"_s }, .start = u"60"_s } },
                 .pages = { { .lists = { { .statement = u"select 1 as shl from pg_sleep(:seconds ::integer)"_s,
                                  .layout = { KeptLayout::OwnColumns, u"slow"_s },
                                  .failure = u"语句有错"_s } } } } });
-        window->show(query, u"慢"_s);
         const auto asleep = [&] {
             return value(
                 u"select count(*) from pg_stat_activity where query like 'select 1 as shl%' and state = 'active' "

@@ -11,6 +11,7 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QLabel>
 #include <QTabWidget>
 #include <QTemporaryDir>
@@ -237,10 +238,26 @@ private slots:
             return new QWidget;
         });
         TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
-        QWidget *const inside = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
-        for (const QString &number : { u"XL00000001"_s, u"XSE00000001"_s, QString(), u"XSF00000001"_s, u"JHA00000001"_s })
+        auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        QWidget *const inside = pages->currentWidget();
+        for (const QString &number : { u"XL00000001"_s, u"XSE00000001"_s, QString(), u"XSF00000001"_s, u"JHA00000001"_s,
+                 u"XSF00000001"_s })
             OpenBillRedisplay(inside, number);
         QCOMPARE(shown, (QStringList { u"XSF00000001"_s, u"JHA00000001"_s }));
+        QCOMPARE(pages->count(), 3); // each stands beside the other
+        QCOMPARE(pages->currentIndex(), 1);
+
+        // Out of reach behind a dialog, it is shown over it.
+        static_cast<QWidget &>(window).show();
+        QDialog dialog(&window);
+        dialog.setWindowTitle(u"选择单据"_s);
+        const Answer asked(u"选择单据"_s, [&] {
+            const Answer again(u"单据再现"_s, u"Escape"_s);
+            OpenBillRedisplay(&dialog, u"XSF00000001"_s);
+            press(u"Escape"_s);
+        });
+        dialog.exec();
+        QCOMPARE(shown.size(), 3);
     }
 };
 

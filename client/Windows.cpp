@@ -1,0 +1,26 @@
+#include "client/Windows.h"
+
+#include "client/basedata/BaseData.h"
+#include "client/documents/Documents.h"
+#include "client/documents/commands/Commands.h"
+#include "client/files/Files.h"
+#include "client/gsp/Gsp.h"
+#include "client/promotions/Promotions.h"
+#include "client/query/windows/Queries.h"
+#include "client/retail/Retail.h"
+#include "client/shell/administration/Administration.h"
+#include "client/stock/Stock.h"
+
+void registerWindows(Modules &modules)
+{
+    registerAdministration(modules);
+    registerBaseData(modules);
+    registerDocuments(modules);
+    registerDocumentCommands();
+    registerFiles(modules);
+    registerQueries(modules);
+    registerRetail(modules);
+    registerPromotions(modules);
+    registerStock(modules);
+    registerGsp(modules);
+}

@@ -1,0 +1,119 @@
+#include "client/Windows.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QTabWidget>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Sees which keys a window has given twice. Qt then starts neither of the two. Nothing that is pressed does anything.
+class KeysGivenTwice : public QObject
+{
+public:
+    QStringList pressAll(QWidget &window)
+    {
+        found.clear();
+        qApp->installEventFilter(this);
+        for (int key = Qt::Key_A; key <= Qt::Key_Z; ++key)
+            for (const Qt::KeyboardModifiers with : { Qt::AltModifier, Qt::ControlModifier })
+                QTest::keyClick(window.windowHandle(), Qt::Key(key), with);
+        for (int key = Qt::Key_F1; key <= Qt::Key_F12; ++key)
+            QTest::keyClick(window.windowHandle(), Qt::Key(key));
+        qApp->removeEventFilter(this);
+        return found;
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Shortcut) {
+            const auto *const shortcut = static_cast<QShortcutEvent *>(event);
+            if (shortcut->isAmbiguous())
+                found += shortcut->key().toString();
+            return true;
+        }
+        return event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    }
+
+private:
+    QStringList found;
+};
+
+} // namespace
+
+class WindowsTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    QTemporaryDir folder;
+    TestShop shop;
+    IniFile ini{ folder.filePath(u"Software_Set.ini"_s) };
+    Session session{ shop.database(), ini };
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+        User user;
+        user.id = u"admin"_s;
+        user.name = u"王丽华"_s;
+        user.level = u"总部"_s;
+        user.isAdministrator = true;
+        session.setUser(user);
+    }
+
+    // Also those of commands that can't be used at once.
+    void noKeyTwiceInOneWindow()
+    {
+        Modules modules;
+        registerWindows(modules);
+        KeysGivenTwice keys;
+        QStringList complaints;
+        const Answer noPaperYet(u"此记录还没有文档"_s);
+        int opened = 0;
+        for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
+            const auto *const module = modules.find(function.text(u"RunModuleName"));
+            if (!module)
+                continue;
+            const std::unique_ptr<QWidget> window(module->make(session,
+                { .function = function.text(u"gnbh"),
+                    .caption = function.text(u"gnmch"),
+                    .parameter = function.text(u"RunPara") }));
+            window->show();
+            QVERIFY(QTest::qWaitForWindowActive(window.get()));
+            QTest::qWait(10); // for what it says at once
+            ++opened;
+            for (QAction *const action : window->findChildren<QAction *>())
+                action->setEnabled(true);
+            QStringList twice = keys.pressAll(*window);
+            for (auto *const pages : window->findChildren<QTabWidget *>()) {
+                const QSignalBlocker unseen(pages); // some ask at once for what is missing
+                for (int page = 1; page < pages->count(); ++page) {
+                    pages->setCurrentIndex(page);
+                    twice += keys.pressAll(*window);
+                }
+            }
+            twice.removeDuplicates();
+            if (!twice.isEmpty())
+                complaints += function.text(u"gnmch") + u": "_s + twice.join(u' ');
+        }
+        QVERIFY(opened > 80);
+        QVERIFY2(complaints.isEmpty(), qPrintable(complaints.join(u'\n')));
+    }
+};
+
+QTEST_MAIN(WindowsTest)
+#include "WindowsTest.moc"
