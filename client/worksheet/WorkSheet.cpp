@@ -500,12 +500,15 @@ bool WorkSheet::moveOn(const QString &field)
         return true;
     }
     m_lines.settle();
-    if (m_lines.currentRow() + 1 < m_lines.count())
+    const bool isLast = m_lines.currentRow() + 1 >= m_lines.count();
+    if (!isLast)
         m_lines.next();
-    else if (m_kind.mayAppend)
+    if (m_finder && (m_kind.typesOne || (isLast && !m_kind.mayAppend))) {
+        m_finder->setFocus();
+        return true;
+    }
+    if (isLast && m_kind.mayAppend)
         m_lines.append();
-    else if (m_finder)
-        return m_finder->setFocus(), true;
     goToTyped();
     return true;
 }

@@ -84,6 +84,7 @@ struct WorkSheetKind
     KeptLayout layout = { KeptLayout::Lists, {} };
     QList<GridColumn> columns = {}; // as long as nobody has kept another layout
     QStringList typed = {}; // where Enter goes, one after the other; from any other column it goes to the next line
+    bool typesOne = false; // after the last of them Enter goes back to the finder, not to the next line
     QHash<QString, SheetSource> cells = {}; // what is typed in these columns is looked up
     bool isReadOnly = false;
     bool mayAppend = false; // below the last line

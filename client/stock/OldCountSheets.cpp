@@ -1,0 +1,170 @@
+#include "client/stock/OldCountSheets.h"
+
+#include "client/chooser/Chooser.h"
+#include "client/definitions/Definition.h"
+#include "client/shell/Modules.h"
+#include "client/shell/Session.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Message.h"
+
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void count(WorkSheet &sheet, const QString &column)
+{
+    Dataset &line = sheet.lines();
+    if (column != u"shpshl")
+        return;
+    if (line.text(u"shpshl").isEmpty())
+        throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
+    const double counted = line.number(u"shpshl"), cost = line.number(u"chbdj");
+    const double missing = line.number(u"zhmshl") - counted;
+    line.set({ { u"shpje"_s, rounded(cost * counted, 2) }, { u"psshl"_s, missing },
+        { u"psje"_s, rounded(cost * missing, 2) }, { u"pdbz"_s, u"是"_s } });
+}
+
+void takeBack(WorkSheet &sheet)
+{
+    sheet.settle();
+    if (sheet.lines().isEmpty())
+        return;
+    sheet.lines().set(
+        { { u"shpshl"_s, 0 }, { u"shpje"_s, 0 }, { u"psshl"_s, 0 }, { u"psje"_s, 0 }, { u"pdbz"_s, u"否"_s } });
+    sheet.lines().post();
+}
+
+QString totals(WorkSheet &sheet)
+{
+    const Rows found
+        = sheet.session().database().run(u"select count(*), coalesce(sum(zhmje), 0), coalesce(sum(shpje), 0), "
+                                         "coalesce(sum(psje), 0) from pdmx where djbh = :djbh and pdbz = '是'"_s,
+            sheet.known());
+    const Rows::Row row = found.first();
+    return u"已盘 %1 行　帐面金额 %2　实盘金额 %3　差异金额 %4"_s.arg(
+        row.value(0).toString(), row.value(1).toString(), row.value(2).toString(), row.value(3).toString());
+}
+
+// Lines that nobody has counted go with the posting.
+void mayPost(WorkSheet &sheet)
+{
+    const auto has = [&](const QString &counted) {
+        const QString some = u"select from pdmx where djbh = :djbh and pdbz = '%1' limit 1"_s.arg(counted);
+        return !sheet.session().database().run(some, sheet.known()).isEmpty();
+    };
+    if (!has(u"是"_s))
+        throw Refused::titled(u"盘点提示！"_s, u"商品全部都没有盘点，无法盘点记帐，请重新确认商品"_s);
+    const QString question
+        = u"盘点表里还有未盘数据，是否确认盘点记帐？是：将继续盘点，并删除未盘的数据！；否：请完成盘点再盘点记帐"_s;
+    if (has(u"否"_s) && !ask(&sheet, question))
+        throw Refused();
+}
+
+void removeSheet(WorkSheet &sheet)
+{
+    if (!ask(&sheet, u"确定删除盘点表吗？删除（是），取消（否）"_s))
+        return;
+    sheet.lines().cancel();
+    Database &database = sheet.session().database();
+    const Values known = sheet.known();
+    database.transaction([&] {
+        if (database.run(u"delete from pdhz where djbh = :djbh and pdbz = '否' returning djbh"_s, known).isEmpty())
+            throw Refused(u"盘点表已经记账，不能删除"_s);
+        database.run(u"delete from pdmx where djbh = :djbh"_s, known);
+    });
+    tell(&sheet, known.value(u"djbh").toString() + u"单据删除完毕！"_s, Sign::Info);
+    sheet.leave();
+}
+
+WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
+{
+    QList<FieldSpec> boxes = definition.fields(u"BCL");
+    QStringList printed;
+    for (FieldSpec &box : boxes) {
+        box.readOnly = true;
+        printed += box.name + u'#' + box.name;
+    }
+    QList<GridColumn> columns = definition.columns();
+    columns.removeFirst(); // sheets have numbers of their own
+    return { .name = u"Tpd_putin_frm"_s,
+        .title = u"实盘数据录入"_s,
+        .owner = WorkSheetKind::Owner::Chosen,
+        .note = u"注意：盘点记账前请点击刷新！"_s,
+        .head = boxes,
+        .initial = chosen,
+        .table = u"pdmx"_s,
+        .key = { u"djbh"_s },
+        .rows = u"select t.*, g.sptm, g.zjm from pdmx t left join spkfk g on g.spid = t.spid"_s,
+        .order = u"t.jwh, t.xlh, t.spmch, t.dj_sn"_s,
+        .layout = { KeptLayout::OwnColumns, u"pd_putinspmx"_s },
+        .columns = columns,
+        .typed = { u"shpshl"_s },
+        .typesOne = true,
+        .finders = { { .caption = u"助记码\\编号\\条码查找(&F)"_s,
+            .contains = { u"zjm"_s, u"spbh"_s, u"sptm"_s },
+            .thenTypes = true } },
+        .state = totals,
+        .posts = u"SBP_PanDian_jizhang"_s,
+        .then = WorkSheetKind::Then::Closes,
+        .reportFolder = { u"print_report/PanDian_Report"_s, u"PanDian_shipan"_s },
+        .printed = printed,
+        .onTyped = count,
+        .beforePost = mayPost,
+        .onPosted
+        = [](WorkSheet &sheet,
+              const Values &) { tell(&sheet, sheet.key().value(u"djbh").toString() + u"盘点记帐完成"_s, Sign::Info); },
+        .commands = [](WorkSheet &sheet) -> QList<Command> {
+            return { { .caption = u"盘点记账(&W)"_s, .name = u"post"_s, .isMain = true },
+                { .caption = u"保存盘点表(&S)"_s,
+                    .work =
+                        [&sheet] {
+                            sheet.save();
+                            tell(&sheet, u"盘点表保存完毕！"_s, Sign::Info);
+                        } },
+                { .caption = u"取消标记(&V)"_s, .work = [&sheet] { takeBack(sheet); } },
+                { .caption = u"盘点打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
+                { .caption = u"打印设置"_s, .name = u"design"_s },
+                { .caption = u"刷新(&R)"_s, .name = u"refresh"_s, .startsGroup = true },
+                { .caption = u"删除盘点表"_s, .work = [&sheet] { removeSheet(sheet); } },
+                { .caption = u"设置网格宽度"_s, .name = u"layout"_s },
+                { .caption = u"关闭(&Q)"_s, .name = u"close"_s, .startsGroup = true } };
+        },
+        .onOpened =
+            [chosen](WorkSheet &sheet) {
+                for (const auto &[field, colour] : { std::pair(u"shpshl", Qt::yellow), std::pair(u"shpje", Qt::yellow),
+                         std::pair(u"psje", Qt::green) })
+                    sheet.grid().changeColumn(field, [colour](GridColumn &column) { column.colour = colour; });
+                sheet.grid().rowColour = [&lines = sheet.lines()](int row) {
+                    return lines.textAt(row, u"pdbz") == u"是" ? QColor(Qt::red) : QColor();
+                };
+                sheet.open(chosen);
+            } };
+}
+
+} // namespace
+
+QWidget *chooseOldCount(Session &session, const QString &type)
+{
+    const QString open = uR"(
+        select p.rq, p.djbh, p.pdbz, p.hw, h.huowname, p.jwh, p.filterbs, p.bm, p.ywy
+        from pdhz p join huoweizl h on h.hw = p.hw where p.pdbz = '否' order by p.djbh)"_s;
+    if (session.database().run(open).isEmpty())
+        throw Refused::titled(u"盘点提示！"_s, u"没有盘点表生成，不需要盘点！"_s);
+    const auto count = [&session, type](const Chosen &chosen) {
+        const Definition definition(session, type);
+        auto *const sheet = new WorkSheet(session, countEntry(definition, chosen.head));
+        Workplace::of(QApplication::activeWindow())
+            ->show(sheet, u"实盘数据录入 "_s + chosen.head.value(u"djbh").toString());
+    };
+    return new Chooser(nullptr, session,
+        { .name = u"Tpd_select_frm"_s,
+            .title = u"选择盘点单据"_s,
+            .heads = rowsOf(session, open),
+            .headLayout = { KeptLayout::OwnColumns, u"pd_select"_s },
+            .confirm = u"确定(&Z)"_s,
+            .cancel = u"放弃(&X)"_s,
+            .take = count });
+}
