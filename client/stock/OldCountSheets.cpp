@@ -146,6 +146,17 @@ WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
 
 } // namespace
 
+QWidget *countOldSheet(Session &session, const QString &sheet)
+{
+    const Rows found = session.database().run(
+        u"select p.*, h.huowname from pdhz p left join huoweizl h on h.hw = p.hw where p.djbh = :djbh"_s,
+        { { u"djbh"_s, sheet.section(u' ', 1) } });
+    if (found.isEmpty())
+        throw Refused(u"盘点表已被删除"_s);
+    const Definition definition(session, sheet.section(u' ', 0, 0));
+    return new WorkSheet(session, countEntry(definition, found.first().values()));
+}
+
 QWidget *chooseOldCount(Session &session, const QString &type)
 {
     const QString open = uR"(
@@ -153,11 +164,10 @@ QWidget *chooseOldCount(Session &session, const QString &type)
         from pdhz p join huoweizl h on h.hw = p.hw where p.pdbz = '否' order by p.djbh)"_s;
     if (session.database().run(open).isEmpty())
         throw Refused::titled(u"盘点提示！"_s, u"没有盘点表生成，不需要盘点！"_s);
-    const auto count = [&session, type](const Chosen &chosen) {
-        const Definition definition(session, type);
-        auto *const sheet = new WorkSheet(session, countEntry(definition, chosen.head));
+    const auto count = [type](const Chosen &chosen) {
+        const QString number = chosen.head.value(u"djbh").toString();
         Workplace::of(QApplication::activeWindow())
-            ->show(sheet, u"实盘数据录入 "_s + chosen.head.value(u"djbh").toString());
+            ->openModule(u"pd_putin_frm"_s, u"实盘数据录入 "_s + number, type + u' ' + number);
     };
     return new Chooser(nullptr, session,
         { .name = u"Tpd_select_frm"_s,

@@ -8,3 +8,4 @@ class QString;
 // one window. `type` is that of the document whose definition gives the boxes and columns.
 QWidget *newOldCount(Session &session, const QString &type);
 QWidget *chooseOldCount(Session &session, const QString &type); // refuses when there is none to count
+QWidget *countOldSheet(Session &session, const QString &sheet); // type and number

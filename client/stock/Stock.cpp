@@ -33,6 +33,8 @@ void registerStock(Modules &modules)
     modules.add(u"FrmPanDian_Tally"_s, sheet(countPosting));
     modules.add(u"pd_create_frm"_s,
         [](Session &session, const ModuleCall &call) { return newOldCount(session, call.parameter); });
+    modules.add(u"pd_putin_frm"_s,
+        [](Session &session, const ModuleCall &call) { return countOldSheet(session, call.parameter); });
     modules.add(
         u"pd_select_frm"_s,
         [](Session &session, const ModuleCall &call) { return chooseOldCount(session, call.parameter); },

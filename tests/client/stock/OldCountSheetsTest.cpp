@@ -7,17 +7,21 @@
 class Place : public QWidget, public Workplace
 {
 public:
-    bool open(const QString &) override { return false; }
-    void show(QWidget *window, const QString &) override
+    explicit Place(OpenSheets &sheets)
+        : m_sheets(sheets)
     {
-        opened.reset(static_cast<WorkSheet *>(window));
-        opened->resize(1170, 640);
-        opened->show();
     }
-    void openModule(const QString &, const QString &, const QString &) override { }
+    bool open(const QString &) override { return false; }
+    void openModule(const QString &name, const QString &, const QString &parameter) override
+    {
+        opened = m_sheets.open(name, parameter);
+    }
     void startAgain() override { }
 
     std::unique_ptr<WorkSheet> opened;
+
+private:
+    OpenSheets &m_sheets;
 };
 
 class OldCountSheetsTest : public QObject
@@ -74,7 +78,7 @@ private slots:
 
     void countedAndPosted()
     {
-        Place mainWindow;
+        Place mainWindow(sheets);
         mainWindow.QWidget::show();
         QWidget *const list = make(u"pd_select_frm"_s).release();
         list->setParent(&mainWindow, Qt::Window);
@@ -84,8 +88,8 @@ private slots:
         press(u"Return"_s);
         QTRY_VERIFY(mainWindow.opened);
         WorkSheet &sheet = *mainWindow.opened;
+        sheet.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&sheet));
-        sheet.setFocus();
 
         const QString code = sheet.lines().textAt(3, u"spbh");
         const double book = sheet.lines().valueAt(3, u"zhmshl").toDouble();
