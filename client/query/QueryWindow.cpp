@@ -123,8 +123,13 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     setFocusProxy(asksFirst ? m_fields->fields().constFirst()->widget() : grid().view());
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
-    if (m_kind.runsAtOnce)
+    if (m_kind.runsAtOnce) {
         refresh();
+        return;
+    }
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->grid && !list->leader)
+            list->grid->setEmptyText(u"填写条件后点“查询”"_s);
 }
 
 void QueryWindow::closeEvent(QCloseEvent *event)

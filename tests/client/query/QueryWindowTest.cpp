@@ -253,12 +253,11 @@ private slots:
 
     void aQueryIsStopped()
     {
-        QueryWindow *const query = show(
-            { .title = u"慢"_s,
-                .boxes = { { .field = { .name = u"seconds"_s, .caption = u"秒"_s }, .start = u"60"_s } },
-                .pages = { { .lists = { { .statement = u"select 1 as shl from pg_sleep(:seconds ::integer)"_s,
-                                 .layout = { KeptLayout::OwnColumns, u"slow"_s },
-                                 .failure = u"语句有错"_s } } } } });
+        QueryWindow *const query = show({ .title = u"慢"_s,
+            .boxes = { { .field = { .name = u"seconds"_s, .caption = u"秒"_s }, .start = u"60"_s } },
+            .pages = { { .lists = { { .statement = u"select 1 as shl from pg_sleep(:seconds ::integer)"_s,
+                             .layout = { KeptLayout::OwnColumns, u"slow"_s },
+                             .failure = u"语句有错"_s } } } } });
         const auto asleep = [&] {
             return value(
                 u"select count(*) from pg_stat_activity where query like 'select 1 as shl%' and state = 'active' "
@@ -280,6 +279,41 @@ private slots:
         }
         QVERIFY(query->rows(0).isEmpty());
         leave(*query);
+    }
+
+    // A query is rows and no code; what is wrong with them is told to whoever writes them.
+    void aQueryIsRows()
+    {
+        shop.database().runScript(R"(
+            insert into queryfa (queryid, runtitle) values ('NEW', '新查询');
+            insert into queryfmx (queryid, lx, paraid, labtitle, fieldtaborder, fieldwidth, paragx, fieldname) values
+                ('NEW', 'L', 'code', '编号', 1, 2, '', ''), ('NEW', 'P', 'code', '', 1, 2, '左匹配', 'spbh'),
+                ('NEW', 'P', 'who', '', 2, 2, '约等于', 'username');
+            insert into qrpage (queryid, pageid, pagecap, datasetid, datasetchn) values ('NEW', 'p1', '商品', 'd1', '商品'), ('NEW', 'p2', '错误', 'd2', '错误');
+            insert into queryset (queryid, datasetid, zdysqls, havezcx) values
+                ('NEW', 'd1', 'select spbh, spmch, :who as who, ''12:00'' as ontime from spkfk where spbh like :code order by spbh', 'N'),
+                ('NEW', 'd2', 'select nothing from spkfk', 'N');)");
+        const auto open = [&] { window->openModule(u"CaXun_Design_Frm"_s, u"新查询"_s, u"NEW"_s); };
+        {
+            const Answer operation(u"who抬头上运算符错误"_s);
+            open();
+        }
+        auto &query = *static_cast<QueryWindow *>(inFront());
+        QCOMPARE(query.fields()->text(u"who"), session.user().name);
+        type(u"0102001"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(query.rows(0).count(), 2);
+        QCOMPARE(query.rows(0).text(u"who"), QString());
+        {
+            const Answer wrong(u"超时引起的：select nothing from spkfk"_s);
+            pages(query).setCurrentIndex(1);
+            QTRY_VERIFY(!query.isBusy());
+        }
+        leave(query);
+        shop.database().run(
+            u"insert into queryfmx (queryid, lx, paraid, paragx, fieldtaborder) values ('NEW', 'P', 'CODE', '=', 3)"_s);
+        const Answer operation(u"who抬头上运算符错误"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, open());
     }
 
     // What is typed into either box is looked for in its own way; limits are typed where the stock is seen.
