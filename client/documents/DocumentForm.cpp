@@ -55,9 +55,10 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
 void Tdj_design_frm::makeHead()
 {
     const auto kindOf = [](const Rows::Row &box) {
-        if (isSignature(box) || box.text(u"ondblfunc") == u"getfieldvalues")
+        const QString hook = box.text(u"ondblfunc");
+        if (isSignature(box) || hook == u"getfieldvalues" || hook.startsWith(u"ttget"))
             return FieldSpec::Asked;
-        const bool isDate = box.text(u"lx") == u"S" || box.text(u"ondblfunc") == u"getdate";
+        const bool isDate = box.text(u"lx") == u"S" || hook == u"getdate";
         return isDate ? FieldSpec::Date : Definition::usualKind(box);
     };
     QList<FieldSpec> fields = m_definition.fields(u"BCLS", kindOf);

@@ -4,7 +4,9 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Modules.h"
 #include "client/shell/RecordForm.h"
+#include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
@@ -13,7 +15,10 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "shared/parcel/Files.h"
 
+#include <QAction>
+#include <QDir>
 #include <QFileInfo>
 #include <QLabel>
 #include <QPushButton>
@@ -38,6 +43,22 @@ const Shelf &shelfOf(FiledObject::Kind kind)
         { u"DanWei"_s, library, guid, place }, { u"ShangPin"_s, library, guid, place },
         { u"Pihao"_s, library, guid, place } };
     return shelves[kind];
+}
+
+// A picture fills a sheet as long as nobody has designed another one.
+void provideTemplate(const ReportFolder &templates)
+{
+    const QDir folder(dataFolder() + u'/' + templates.folder);
+    if (!folder.entryList({ templates.beginning + u"*.frf"_s }).isEmpty())
+        return;
+    const QByteArray text = uR"(report title=业务文件 paper=210x297 margins=10,10,10,10
+
+head height=270
+text box=0,0,190,8 text="[ObjectName]　[CertificateName]"
+picture box=0,10,190,258 name=picture1
+)"_s.toUtf8();
+    if (!folder.mkpath(u"."_s) || !writeFile(folder.filePath(templates.beginning + u"1.frf"_s), text))
+        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(folder.path()));
 }
 
 class TFrmInfoFile_ShangPin : public Dialog
@@ -71,6 +92,12 @@ public:
         }
         addButton(u"查看(&V)"_s, [this] { look(); });
         addButton(u"下载(&S)"_s, [this] { saveAs(); });
+        if (object.kind == FiledObject::Document) {
+            addButton(u"打印图片(&P)"_s, [this] { report().preview(this); });
+            auto *const design = new QAction(u"打印设计"_s, m_list);
+            connect(design, &QAction::triggered, this, [this] { guarded(this, [this] { report().design(this); }); });
+            m_list->addAction(design);
+        }
         addCancel(u"退出(&Q)"_s);
 
         m_list->setReadOnly(true);
@@ -152,10 +179,16 @@ private:
     void replace()
     {
         const QString old = place();
-        if (const auto file = ask(m_rows.text(u"CertificateName"))) {
+        const auto file = ask(m_rows.text(u"CertificateName"));
+        if (!file)
+            return;
+        try {
             store(file->first, file->second);
-            removeFile(m_session, old);
+        } catch (...) {
+            m_rows.cancel();
+            throw;
         }
+        removeFile(m_session, old);
     }
 
     void remove()
@@ -180,6 +213,20 @@ private:
         if (!file.open(QIODevice::WriteOnly) || file.write(storedFile(m_session, from)) < 0 || !file.commit())
             throw Refused(u"文件下载失败,请重新下载!"_s + file.errorString());
         tell(this, u"文件下载成功!"_s, Sign::Info);
+    }
+
+    Report report()
+    {
+        const QImage picture = QImage::fromData(storedFile(m_session, place()));
+        if (picture.isNull())
+            throw Refused(u"这个文件不是图片，请用“查看”打开后打印。"_s);
+        const ReportFolder templates{ u"print_report/Other_Report"_s, u"Picture_DanWei_"_s };
+        provideTemplate(templates);
+        Report report(m_session, templates);
+        report.data.pictures.insert(u"picture1"_s, picture);
+        report.data.setVariable(u"文件"_s, u"ObjectName#名称"_s, m_object.name);
+        report.data.setVariable(u"文件"_s, u"CertificateName#证照名称"_s, m_rows.text(u"CertificateName"));
+        return report;
     }
 
     void showPicture()

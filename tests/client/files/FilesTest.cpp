@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QImage>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -33,7 +34,11 @@ private:
     }
 
 private slots:
-    void initTestCase() { applyLook(*qApp); }
+    void initTestCase()
+    {
+        QStandardPaths::setTestModeEnabled(true);
+        applyLook(*qApp);
+    }
 
     // In the database, and as soon as the settings name a folder, there; what was kept before is still found.
     void keptAndFound()
@@ -88,6 +93,20 @@ private slots:
             press(u"Esc"_s);
         });
         showFiles(&window, session, { FiledObject::Partner, u"DWI1"_s, u"和润制药"_s });
+
+        shop.database().run(u"insert into S_PictureLibrary_File (ObjectID, ObjectName, CertificateName, PictureName) "
+                            "values ('JHA1', '采购入库单', '随货同行单', :file)"_s,
+            { { u"file"_s, storeFile(session, folder.filePath(u"licence.png"_s)) } });
+        const Answer printed(u"单据业务文件管理"_s, [] {
+            const Answer preview(u"打印预览"_s, [] {
+                picture(QApplication::activeModalWidget(), u"files-print"_s);
+                press(u"Alt+Q"_s);
+            });
+            press(u"Alt+P"_s);
+            QTest::qWait(200);
+            press(u"Esc"_s);
+        });
+        showFiles(&window, session, { FiledObject::Document, u"JHA1"_s, u"采购入库单"_s });
     }
 };
 
