@@ -89,6 +89,7 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     auto *const states = new QSplitter;
     states->addWidget(makeSide(0));
     states->addWidget(makeSide(1));
+    states->setSizes({ 640, 530 });
     auto *const both = new QSplitter(Qt::Vertical);
     both->setChildrenCollapsible(false);
     both->addWidget(states);
@@ -116,6 +117,13 @@ QWidget *ReviewWindow::makeSide(int side)
     across->addWidget(look::makeLabel(kind.title, look::Text::Value));
     across->addStretch();
     if (side == 0 && !m_kind.opinion.isEmpty()) {
+        auto *const number = new QLineEdit;
+        number->setObjectName(u"djbh"_s);
+        number->setFixedWidth(110);
+        connect(number, &QLineEdit::textChanged, this,
+            [this](const QString &text) { m_sides[0].rows.setFilterText(text.trimmed(), { u"djbh"_s }); });
+        across->addWidget(look::makeLabel(u"查找单据编号"_s));
+        across->addWidget(number);
         across->addWidget(look::makeLabel(m_kind.opinion));
         across->addWidget(m_opinion = new QLineEdit);
     }

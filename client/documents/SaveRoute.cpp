@@ -126,6 +126,14 @@ void SaveRoute::checkPayment()
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
 }
 
+// A location comes with its batch where none can be typed.
+QString SaveRoute::whereTyped(const QString &column) const
+{
+    if (column != u"hw")
+        return column;
+    return m_definition.line(u"huowname").text(u"canedit") == u"Y" ? u"huowname"_s : u"pihao"_s;
+}
+
 void SaveRoute::checkLines()
 {
     for (const LineNeed &need : lineNeeds()) {
@@ -140,7 +148,7 @@ void SaveRoute::checkLines()
         if (wrong.isEmpty())
             continue;
         m_document.lines().locate({ { u"dj_sn"_s, wrong.first().value(u"dj_sn") } });
-        m_clerk.showColumn(need.column);
+        m_clerk.showColumn(whereTyped(need.column));
         throw Refused(need.text);
     }
 }

@@ -20,6 +20,7 @@ private:
     void checkDates();
     void checkPayment();
     void checkLines();
+    QString whereTyped(const QString &column) const;
     void verify();
 
     QString store();

@@ -26,12 +26,6 @@ void lock(OpenDocument &document, const QString &number)
         throw Refused::titled(u"错误提示！"_s, number + u"此单已经被保护起来，可能有人正在编辑此单！"_s);
 }
 
-void refuseUsed(Database &database, const QString &number)
-{
-    if (!database.run(u"select from taken_from(:number)"_s, { { u"number"_s, number } }).isEmpty())
-        throw Refused(u"单据 %1 已被后续单据提取，不能修改，请先删除后续单据"_s.arg(number));
-}
-
 void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
@@ -50,13 +44,15 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
         .headLayout = { KeptLayout::OwnColumns, u"Tdj_kpdanjuxg_frm"_s + definition.type() },
         .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 4 } },
         .initial = { { u"number"_s, QString() } },
+        .none = u"没有可以修改的单据！"_s,
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                refuseUsed(session.database(), number);
+                session.database().call(u"refuse_taken"_s, { { u"djbh"_s, number } });
                 pullInto(document, saved.head(number), chosen.lines, { .also = [&] { lock(document, number); } });
                 document.head().set(u"djbh", number);
                 document.xiugai_djbh = number;
+                document.SaveValue_tmp_dj_mast(); // what it has taken itself is open for its lines
             } };
     if (definition.hasLines()) {
         kind.lines = [&](const Values &known) { return saved.lines(known.value(u"djbh").toString()); };

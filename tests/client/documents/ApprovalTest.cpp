@@ -189,6 +189,10 @@ private slots:
         review.show();
         QVERIFY(QTest::qWaitForWindowActive(&review));
         QCOMPARE(review.left().dataset()->text(u"djbh"), number);
+        auto *const wanted = review.findChild<QLineEdit *>(u"djbh"_s);
+        wanted->setText(u"XSF"_s);
+        QVERIFY(review.left().dataset()->isEmpty());
+        wanted->setText(number.right(4));
         picture(&review, u"review"_s);
         const auto command = [](QWidget &window, const QString &caption) {
             for (QAction *const action : window.findChildren<QAction *>())

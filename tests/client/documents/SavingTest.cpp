@@ -153,7 +153,7 @@ private slots:
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
         QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
                               << u"baozhiqi"_s;
-        QTest::newRow("place") << lines + u"hw = ''"_s << u"货位不能为空，请检查!"_s << u"hw"_s;
+        QTest::newRow("place") << lines + u"hw = ''"_s << u"货位不能为空，请检查!"_s << u"huowname"_s;
         QTest::newRow("no lines") << u"delete from tmp_dj_JHA120"_s << u"明细表里没有记录，请填写商品后再结账"_s
                                   << QString();
     }
@@ -256,6 +256,46 @@ private slots:
         third.document.xiugai_djbh = number;
         QVERIFY_THROWS_EXCEPTION(Refused, third.save());
         QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
+        checkBooks();
+    }
+
+    // An inspection was wrong, and its goods are in the store already: the entry is taken back, then it can be changed.
+    void correctedAfterItsEntry()
+    {
+        KeyedDocument order(session, u"110"_s);
+        fill(order);
+        const auto goOn = [this](const QString &type, const QString &command, const QString &source) {
+            KeyedDocument keyed(session, type);
+            keyed.clerk.suits
+                = [&source](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source; };
+            keyed.type(u"huowname"_s, u"常温库"_s);
+            keyed.command(command);
+            Dataset &lines = keyed.document.lines();
+            lines.eachRow([&] {
+                lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+            });
+            if (type == u"112")
+                keyed.lines.mark(u"合格"_s, true);
+            return keyed.save();
+        };
+        const QString arrival = goOn(u"111"_s, u"dj_tiqu_TQ_JHF"_s, order.save());
+        const QString inspection = goOn(u"112"_s, u"dj_tiqu_TQ_JHH"_s, arrival);
+        const QString entry = goOn(u"120"_s, u"kpdanjuget"_s, inspection);
+        const Values changed{ { u"djbh"_s, inspection } };
+        try {
+            shop.database().call(u"refuse_taken"_s, changed);
+            QFAIL("may be changed");
+        } catch (const Refused &refused) {
+            QVERIFY2(refused.text.contains(entry), qPrintable(refused.text));
+        }
+        KeyedDocument back(session, u"120"_s);
+        back.command(u"jxdjchongh"_s);
+        back.save();
+        KeyedDocument corrected(session, u"112"_s);
+        corrected.command(u"kpdanjuxg"_s);
+        corrected.typeCell(u"shl"_s, u"50"_s);
+        corrected.document.lines().post();
+        QCOMPARE(corrected.save(), inspection);
         checkBooks();
     }
 

@@ -1,0 +1,17 @@
+-- Refuses to change a document that later ones have taken from, and names the last of them. What was taken back again
+-- doesn't count.
+create or replace function refuse_taken(djbh text) returns void
+language plpgsql stable as $$
+declare
+    later text;
+begin
+    if not exists (select from taken_from(refuse_taken.djbh) t where t.quantity <> 0) then
+        return;
+    end if;
+    select max(l.djbh) into later from (
+        select l.djbh from jxddmx l where l.xgdjbh = refuse_taken.djbh
+        union all select l.djbh from gsp_jxdjmx l where l.xgdjbh = refuse_taken.djbh
+        union all select l.djbh from jxdjmx l where l.xgdjbh = refuse_taken.djbh
+        union all select l.djbh from ywmxk l where l.xgdjbh = refuse_taken.djbh and l.is_chonghong <> '是') l;
+    perform refuse(3, format('单据 %s 已被后续单据 %s 提取，不能修改，请先冲红或删除后续单据', refuse_taken.djbh, later));
+end $$;
