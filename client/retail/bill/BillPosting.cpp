@@ -138,13 +138,18 @@ void BillPosting::postAtOnce()
 // What cards pay with, as the tenders say. A customer who shows no other card is known by this one.
 void BillPosting::moveCards()
 {
+    bool hasCards = false;
+    for (int row = 0; row < m_bill.tenders.count(); ++row)
+        hasCards = hasCards
+            || (!m_bill.tenders.textAt(row, u"cardid").isEmpty()
+                && m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0);
+    if (!hasCards)
+        return;
     const QString card = u"from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid "
                          "where j.lshh = :lshh and j.sshje <> 0 order by j.RowID"_s;
     Database &database = m_session.database();
     const Values which{ { u"lshh"_s, m_bill.lshh() } };
     const Rows tenders = database.run(u"select j.*, c.CardCode "_s + card, which);
-    if (tenders.isEmpty())
-        return;
     database.run(
         u"update tmp_pos_mast set (cardid, CardCode, CardName) = (select c.CardID, c.CardCode, c.CardName %1 limit 1) "
         "where lshh = :lshh and cardid = ''"_s.arg(card),

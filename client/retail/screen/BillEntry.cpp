@@ -86,13 +86,19 @@ void BillScreen::storeHead()
     m_head.store();
 }
 
-void BillScreen::beginLine()
+bool BillScreen::beginLine()
 {
-    attempt([this] {
+    const bool isBegun = attempt([this] {
         Dataset &rows = m_lines.rows();
         if (rows.state() != Dataset::State::Insert || rows.isTouched())
             m_lines.start();
     });
+    if (isBegun && !m_waiting.isEmpty())
+        QTimer::singleShot(0, this, [this] {
+            if (!m_waiting.isEmpty())
+                enterGoods(m_waiting.takeFirst());
+        });
+    return isBegun;
 }
 
 bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
@@ -130,9 +136,11 @@ void BillScreen::enterGoods(const QString &typed)
 {
     Dataset &rows = m_lines.rows();
     m_lineFields->setText(u"spbh", {});
+    if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
+        m_waiting += typed;
+        return;
+    }
     const bool isWell = attempt([&] {
-        if (rows.state() != Dataset::State::Insert || rows.isTouched())
-            m_lines.start();
         if (!m_lines.lookUp(u"spbh"_s, typed))
             return;
         const Field *const batch = m_lineFields->field(u"pihao");

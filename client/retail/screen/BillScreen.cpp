@@ -82,7 +82,12 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
-    new ScannedMeanwhile(this, [this](const QString &code) { enterGoods(code); });
+    new ScannedMeanwhile(this, [this](const QString &code) {
+        if (m_waiting.isEmpty())
+            enterGoods(code);
+        else
+            m_waiting += code;
+    });
     guarded(this, [this] { startDay(); });
     m_display.show(u"初始", u"0.00"_s);
 }
@@ -145,7 +150,8 @@ void BillScreen::finish()
     const std::optional<QStringList> results = m_kind.finish(*this);
     if (!results) {
         m_head.row().reopen(); // others have written into it
-        return beginLine();
+        beginLine();
+        return;
     }
     showResults(*results);
     if (m_settings.asksSupervisorForEachReturn)
@@ -189,6 +195,7 @@ void BillScreen::requireBuyer()
 
 void BillScreen::begin()
 {
+    m_waiting.clear();
     m_head.next();
     m_lines.open();
     m_note.keep(m_head.lshh());
@@ -222,8 +229,9 @@ void BillScreen::focusAfterCheckout()
 
 void BillScreen::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(false);
-    guarded(this, [&] { event->setAccepted(mayLeave()); });
+    if (!m_hasLeft)
+        guarded(this, [this] { m_hasLeft = mayLeave(); });
+    event->setAccepted(m_hasLeft);
 }
 
 bool BillScreen::mayLeave()

@@ -53,6 +53,7 @@ public:
     void putAway(); // without a question, when the window around it closes
 
 protected:
+    bool hasLeft() const { return m_hasLeft; }
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
@@ -77,7 +78,7 @@ private:
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed);
-    void beginLine();
+    bool beginLine();
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);
@@ -118,7 +119,9 @@ private:
     QLabel *lbl_tishi, *m_listed, *m_paid, *m_quantity;
     QList<QLabel *> m_results;
     QStringList m_warnings; // to be shown in one box
+    QStringList m_waiting; // articles scanned while no line could begin
     QTimer m_clock;
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed
+    bool m_hasLeft = false; // the window around it may close it once more
 };

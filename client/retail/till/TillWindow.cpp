@@ -51,7 +51,7 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
 
 void TLs_Pos_Frm::closeEvent(QCloseEvent *event)
 {
-    if (lines().rows().isEmpty())
+    if (!hasLeft() && lines().rows().isEmpty())
         guarded(this, [this] { m_payments.endShift(); });
     BillScreen::closeEvent(event);
 }

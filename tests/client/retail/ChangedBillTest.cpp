@@ -184,6 +184,26 @@ private slots:
         QCOMPARE(value(u"select max(shl) from tmp_pos_mxls"_s), u"1"_s);
     }
 
+    // The team is missing. What was scanned meanwhile comes as soon as it is there.
+    void scannedTooEarly()
+    {
+        till->head().row().set(u"bzname", QString());
+        till->lines().dropUnfinished();
+        {
+            const Answer missing(u"班组不能为空"_s, [this] {
+                scan(u"01020002"_s);
+                press(u"Return"_s);
+            });
+            till->focusGoods();
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(lines(), 0);
+        scan(u"早班"_s);
+        QTest::qWait(20);
+        QCOMPARE(lines(), 2);
+    }
+
     void atTheCheckout()
     {
         scan(u"01020001"_s);
