@@ -97,8 +97,11 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
         kind.lineColumns = document.definition().columns();
         kind.lineLayout = { KeptLayout::OwnColumns, u"Tdj_restcaogao_frm_mx"_s + document.definition().type() };
     }
-    if (clerk.choose(kind))
-        clerk.tell(u"提取草稿成功!"_s, Sign::Info);
+    if (!clerk.choose(kind))
+        return;
+    clerk.tell(u"提取草稿成功!"_s, Sign::Info);
+    if (document.definition().hasLines() && document.definition().mayAppend())
+        document.lines().append(); // ready for the next article
 }
 
 } // namespace

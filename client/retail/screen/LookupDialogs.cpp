@@ -1,5 +1,6 @@
 #include "client/retail/screen/LookupDialogs.h"
 
+#include "client/definitions/LookUp.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
@@ -69,14 +70,13 @@ private:
 
     void ShowAll_pihao()
     {
-        const Scheme all = schemeOf(m_session.database(), u"LS_hjAll"_s);
-        if (all.statement.isEmpty())
-            throw Refused(u"检索方案没有找到！请定义检索方案:LS_hjAll"_s);
-        m_rows.open(StatementValues(m_session)
-                        .withFields(u"mx"_s, [this](const QString &column) { return m_line.text(column); })
-                        .with(u"spid"_s, m_line.text(u"spid"))
-                        .otherwise(m_choice.typed)
-                        .run(all.statement));
+        m_rows.open(lookUp(m_session,
+            { .hook = u"LS_hjAll"_s,
+                .typed = m_choice.typed,
+                .line = m_line.values(),
+                .missing = u"检索方案没有找到！请定义检索方案:"_s,
+                .faulty = u"选择货位方案号时sql语句出错"_s })
+                        .rows);
     }
 
     Session &m_session;

@@ -356,6 +356,7 @@ private slots:
         mine.command(u"savecaogao"_s);
         KeyedDocument hers(session, u"110"_s), his(session, u"110"_s);
         hers.command(u"restcaogao"_s);
+        hers.document.lines().first();
         QCOMPARE(hers.document.lines().text(u"shl") + hers.document.text(u"danwbh"), u"6001010001"_s);
         fill(his, u"5"_s);
         his.clerk.suits = [this](const Rows::Row &) {
