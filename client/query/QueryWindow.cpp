@@ -160,8 +160,13 @@ void QueryWindow::makeBoxes()
         QApplication::sendEvent(field.widget(), &opens);
     };
     m_fields->onLeave = [this](Field &field, bool changed) {
-        if (changed && !field.text().isEmpty() && !boxOf(field).pickWhenLeft.isEmpty())
-            pick(field, boxOf(field).pickWhenLeft);
+        const QString list = boxOf(field).pickWhenLeft;
+        if (!changed || list.isEmpty())
+            return;
+        for (const QString &name : m_companions.value(field.name()))
+            m_fields->setText(name, {}); // no id stays under another name, whatever becomes of the look-up
+        if (!field.text().isEmpty())
+            pick(field, list);
     };
     m_fields->onKey = [this](Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
     m_fields->onEnd = [this] { guarded(this, [this] { obey(u"query"_s); }); };
@@ -203,10 +208,17 @@ void QueryWindow::pick(Field &field, const QString &name)
     if (chosen.isEmpty())
         throw Refused();
     const auto columnOf = [](const QueryBox &box) { return box.fills.isEmpty() ? box.field.name : box.fills; };
+    QStringList filled;
     for (const QueryBox &box : m_kind.boxes) {
         const bool isAnother = box.field.name != field.name() && columnOf(box) == columnOf(boxOf(field)); // 调出, 调入
-        if (!isAnother && found.has(columnOf(box)))
-            m_fields->setText(box.field.name, chosen.first().value(columnOf(box)).toString().trimmed());
+        if (isAnother || !found.has(columnOf(box)))
+            continue;
+        m_fields->setText(box.field.name, chosen.first().value(columnOf(box)).toString().trimmed());
+        filled += box.field.name;
+    }
+    for (const QString &name : std::as_const(filled)) {
+        m_companions[name] = filled;
+        m_companions[name].removeAll(name);
     }
 }
 

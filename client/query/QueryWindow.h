@@ -90,6 +90,7 @@ private:
     const QueryKind m_kind;
     SideQuery m_side;
     FieldGroup *m_fields = nullptr;
+    QHash<QString, QStringList> m_companions; // by box: those that its list has filled too
     QTabWidget *m_pages = nullptr;
     std::vector<std::unique_ptr<List>> m_lists;
     QTimer m_rest; // after the keys that walk through a list

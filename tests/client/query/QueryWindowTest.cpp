@@ -88,10 +88,11 @@ private slots:
             select djbh, place, place, spid, 'HWI00000001', quantity, price, quantity * price, quantity * price,
                    to_char(current_date, 'yyyy-mm-dd') from bought join spkfk using (spbh);)");
         registerQueries(modules);
-        modules.add(u"CaXun_recur_Frm"_s, [this](Session &, const ModuleCall &call) {
-            redisplayed += call.parameter;
-            return new QWidget;
-        });
+        for (const QString &redisplay : { u"CaXun_recur_Frm"_s, u"caxun_recur_ls"_s })
+            modules.add(redisplay, [this](Session &, const ModuleCall &call) {
+                redisplayed += call.parameter;
+                return new QWidget;
+            });
         window = std::make_unique<TClientMainFrm>(session, modules, log, u"城东店"_s);
         window->resize(1366, 697);
         window->show();
@@ -276,6 +277,7 @@ private slots:
             const Answer wrong(u"语句有错"_s);
             query->read(0, u"select 1 as shl from nowhere"_s);
             QTRY_VERIFY(!query->isBusy());
+            QTest::qWait(50); // for the box
         }
         QVERIFY(query->rows(0).isEmpty());
         leave(*query);
@@ -308,6 +310,7 @@ private slots:
             const Answer wrong(u"超时引起的：select nothing from spkfk"_s);
             pages(query).setCurrentIndex(1);
             QTRY_VERIFY(!query.isBusy());
+            QTest::qWait(50);
         }
         leave(query);
         shop.database().run(
@@ -362,6 +365,15 @@ private slots:
         QTRY_COMPARE(query.rows(0).count(), 1);
         QCOMPARE(query.fields()->text(u"spbh"), u"01020003"_s);
         QVERIFY(!query.fields()->text(u"shpgg").isEmpty());
+
+        // Another name that isn't found doesn't stand over the old goods.
+        query.fields()->focus(*query.fields()->field(u"spmch"));
+        press(u"Ctrl+A"_s);
+        const Answer none(u"没有可选商品！"_s);
+        type(u"没有这个"_s);
+        press(u"Return"_s);
+        QTest::qWait(50);
+        QCOMPARE(query.fields()->text(u"spbh"), QString());
         leave(query);
     }
 
@@ -517,6 +529,17 @@ private slots:
                 if (QAction *const preview = query.commands().action(u"preview")) {
                     const Answer paper(u"打印预览"_s, u"Alt+Q"_s);
                     preview->trigger();
+                }
+                if (query.commands().action(u"ledger") && query.grid().dataset()->has(u"spbh")) {
+                    const Answer ledger(u"商品帐页"_s, u"Alt+T"_s);
+                    query.commands().action(u"ledger")->trigger();
+                }
+                if (query.commands().action(u"document") && query.grid().dataset()->has(u"djbh")) {
+                    query.commands().action(u"document")->trigger();
+                    QVERIFY2(inFront() != &query, qUtf8Printable(name + pages(query).tabText(page)));
+                    inFront()->close();
+                    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+                    QCOMPARE(inFront(), &query);
                 }
             }
             leave(query);
