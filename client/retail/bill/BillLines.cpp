@@ -295,9 +295,11 @@ bool BillLines::takeFullerBatch()
         order by nullif(expiry_day(l.sxrq), ''), l.rq limit 1)"_s,
         { { u"lshh"_s, m_head.lshh() }, { u"plh"_s, m_rows.value(u"plh") }, { u"spid"_s, m_rows.text(u"spid") },
             { u"shl"_s, m_rows.value(u"shl") }, { u"GuidPiCi"_s, m_rows.text(u"GuidPiCi") } });
-    if (!fuller.isEmpty())
-        m_rows.set(fuller.first().values());
-    return !fuller.isEmpty();
+    if (fuller.isEmpty())
+        return false;
+    m_counter.hint(u"批号 %1 数量不足，改用批号 %2"_s.arg(m_rows.text(u"pihao"), fuller.first().text(u"pihao")));
+    m_rows.set(fuller.first().values());
+    return true;
 }
 
 void BillLines::checkPrice()

@@ -94,6 +94,7 @@ private:
     void findCard(const QString &typed)
     {
         m_card = {};
+        m_payment = {};
         m_password->hide();
         fields().setValues(
             { { u"CardName"_s, QString() }, { u"SexID"_s, QString() }, { u"PhoneNumber"_s, QString() } });

@@ -126,8 +126,9 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
         typed.toDouble(&isNumber);
     if (!isNumber)
         throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);
+    const auto find = [&] { return typed.isEmpty() ? m_lines.chooseBatch() : m_lines.lookUp(name, typed); };
     const bool asks = !typed.isEmpty() || name == u"pihao"; // an empty one offers all batches
-    if (asks && m_lines.hasLookup(name) && !attempt([&] { m_lines.lookUp(name, typed); }))
+    if (asks && m_lines.hasLookup(name) && !attempt([&] { find(); }))
         return true;
     return false; // on to the next field
 }

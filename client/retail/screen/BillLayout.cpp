@@ -34,9 +34,8 @@ void BillScreen::addCommands()
 {
     m_commands.run = [this](const QString &name) {
         for (const BillCommand &command : m_kind.commands)
-            if (command.name == name && command.work)
+            if (command.name == name)
                 return command.work(*this);
-        throw Refused(u"“%1”功能尚未开放。"_s.arg(m_commands.action(name)->text())); // its windows are still to come
     };
     const auto add = [this](BillCommand::Place place, const QString &parent) {
         for (const BillCommand &command : m_kind.commands)

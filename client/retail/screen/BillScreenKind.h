@@ -17,7 +17,7 @@ struct BillCommand
     QString caption;
     QString name;
     QString keys = {};
-    std::function<void(BillScreen &screen)> work = {}; // none: it is still to come, and says so
+    std::function<void(BillScreen &screen)> work = {};
     Place place = Main;
     QString right = {}; // the operation that the user must be allowed
 };

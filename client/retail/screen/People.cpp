@@ -45,8 +45,7 @@ public:
         fields.onKey = [this, confirm](Field &field, const QKeyEvent &key) {
             if (field.name() != u"xshy" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
                 return false;
-            if (!field.text().isEmpty())
-                find(field);
+            find(field);
             confirm->setFocus();
             return true;
         };
@@ -73,8 +72,13 @@ private:
     void find(Field &field)
     {
         const auto [scheme, found] = lookUp(m_screen.session(), { .hook = u"LS_xshy"_s, .typed = field.text() + u'%' });
-        if (found.isEmpty())
+        if (found.isEmpty() || field.text().isEmpty()) {
+            m_form->fields().focus(field);
             throw Refused(u"销售员不存在,请重新填写!"_s);
+        }
+        for (const Rows::Row each : found)
+            if (each.text(u"xshy2") == field.text())
+                return;
         const std::optional<Values> chosen
             = found.count() == 1 ? found.first().values() : chooseForHead(this, m_screen.session(), scheme, found);
         if (!chosen)
@@ -84,17 +88,14 @@ private:
 
     void change()
     {
-        const FieldGroup &fields = m_form->fields();
+        FieldGroup &fields = m_form->fields();
+        find(*fields.field(u"xshy")); // it may not have been left yet
         const bool all = fields.text(u"all") == u"是";
         Session &session = m_screen.session();
         const Rows staff
             = session.database().run(u"select ZhyID, ZhyName from S_Info_ZhiYuan "
                                      "where beactive = '是' and isno_xshy = '是' and ZhyName = :name limit 1"_s,
                 { { u"name"_s, fields.text(u"xshy") } });
-        if (staff.isEmpty()) {
-            m_form->fields().focus(*fields.field(u"xshy"));
-            throw Refused(u"销售员不存在,请重新填写!"_s);
-        }
         session.database().run(u"update tmp_pos_mxls set xshyid = :id, xshy = :name where lshh = :lshh "
                                "and (plh = :plh or :all = '是')"_s,
             { { u"id"_s, staff.first().text(u"ZhyID") }, { u"name"_s, staff.first().text(u"ZhyName") },
