@@ -1,17 +1,19 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <thread>
 
-// Eight tills sell the same article as fast as they can, where nobody may sell what isn't there.
+// Eight tills sell the same article as fast as they can, where nobody may sell what isn't there, or pay with what a
+// card doesn't hold.
 class TillsAtOnceTest : public QObject, OpenTill
 {
     Q_OBJECT
 
-    // Sells single boxes until there are none. Answers how many.
-    int sellAll(const QString &name, const QString &code) const
+    // Sells single boxes until there are none, or the card that pays is empty. Answers how many.
+    int sellAll(const QString &name, const QString &code, const QString &card) const
     {
         Database database(shop.connection());
         IniFile own{ {} };
@@ -37,33 +39,50 @@ class TillsAtOnceTest : public QObject, OpenTill
                 head.store();
                 PayableBill bill(database, head.lshh());
                 Tenders cash(bill.tenders, lines.totals().listed, lines.totals().paid);
-                cash.choose(u"现金"_s);
+                cash.choose(card.isEmpty() ? u"现金"_s : u"储值卡"_s);
+                bill.tenders.set(u"cardid", card);
                 cash.settle();
                 BillPosting(cashier, settings, bill).post(cash);
             } catch (const Refused &refused) {
-                if (!refused.text.contains(u"库存不足"))
+                if (!refused.text.contains(card.isEmpty() ? u"库存不足" : u"余额"))
                     qWarning("%s", qPrintable(refused.text));
                 return sold;
             }
         }
     }
 
+    int sellAtOnce(const QString &code, const QString &card = {}) const
+    {
+        std::atomic_int sold = 0;
+        QList<std::thread *> tills;
+        for (int i = 1; i <= 8; ++i)
+            tills += new std::thread([&, i] { sold += sellAll(u"LS%1"_s.arg(i), code, card); });
+        for (std::thread *const till : tills) {
+            till->join();
+            delete till;
+        }
+        return sold;
+    }
+
 private slots:
+    void oneCard()
+    {
+        const QString left = u"select ye from Base_Info_Card where CardCode = '7WWW00002'"_s;
+        const double money = number(left);
+        const int sold
+            = sellAtOnce(u"01020003"_s, value(u"select CardID from Base_Info_Card where CardCode = '7WWW00002'"_s));
+        QCOMPARE(sold, int(money / 6.8));
+        QCOMPARE(number(left), rounded(money - sold * 6.8));
+        QCOMPARE(faults(), QString());
+    }
+
     void notOneTooMany()
     {
         setUp(u"允许零售负库存"_s, u"否"_s);
         const QString code = u"01040007"_s;
         const int there = int(stock(code));
         const double cash = book(u"现金"_s);
-        std::atomic_int sold = 0;
-        QList<std::thread *> tills;
-        for (int i = 1; i <= 8; ++i)
-            tills += new std::thread([&, i] { sold += sellAll(u"LS%1"_s.arg(i), code); });
-        for (std::thread *const till : tills) {
-            till->join();
-            delete till;
-        }
-        QCOMPARE(sold, there);
+        QCOMPARE(sellAtOnce(code), there);
         QCOMPARE(stock(code), 0.0);
         QCOMPARE(book(u"现金"_s), cash + there * 11.8);
         QCOMPARE(faults(), QString());
