@@ -101,8 +101,8 @@ bool BillScreen::isHidden(const QString &field) const { return m_kind.hidden.con
 // All in one row, each as wide as what it holds.
 QWidget *BillScreen::makeHeadFields()
 {
-    static const QHash<QString, int> widths{ { u"xiaoph"_s, 106 }, { u"bzname"_s, 60 }, { u"xshy2"_s, 90 },
-        { u"cardcode"_s, 104 }, { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
+    static const QHash<QString, int> widths{ { u"xiaoph"_s, 106 }, { u"shky"_s, 90 }, { u"bzname"_s, 60 },
+        { u"xshy2"_s, 90 }, { u"cardcode"_s, 104 }, { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
     auto *const strip = new QWidget;
     auto *const row = new QHBoxLayout(strip);
     row->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);

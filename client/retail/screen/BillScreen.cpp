@@ -239,23 +239,18 @@ bool BillScreen::mayLeave()
     m_lines.dropUnfinished();
     if (!m_lines.rows().isEmpty())
         throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);
-    switch (askHowToLeave(this)) {
-    case Leaving::Away:
-        m_shift.leave();
-        m_note.drop();
-        return true;
-    case Leaving::HandOver:
-        if (!passwordTyped(this, m_session))
-            return false;
+    const Leaving how = askHowToLeave(this);
+    const bool handsOver = how == Leaving::HandOver;
+    if (how == Leaving::Stay || (handsOver && !passwordTyped(this, m_session)))
+        return false;
+    if (handsOver)
         m_shift.handOver();
-        m_note.drop();
-        if (Workplace *const client = Workplace::of(this))
-            client->startAgain(); // for the next cashier
-        return true;
-    case Leaving::Stay:
-        break;
-    }
-    return false;
+    else
+        m_shift.leave();
+    putAway();
+    if (Workplace *const client = Workplace::of(this); client && handsOver)
+        client->startAgain(); // for the next cashier
+    return true;
 }
 
 void BillScreen::leave()
@@ -266,7 +261,12 @@ void BillScreen::leave()
         close();
 }
 
-void BillScreen::putAway() { m_note.drop(); }
+void BillScreen::putAway()
+{
+    m_head.forgetCustomer(); // others may fill the prescription
+    m_head.store();
+    m_note.drop();
+}
 
 // --- saying ---
 

@@ -13,7 +13,8 @@ begin
     if elsewhere <> '' then
         perform refuse(4, format('本单已经有处方单 %s，请先收款', elsewhere));
     end if;
-    select '款台 ' || m.sktid into elsewhere from tmp_pos_mast m where m.chfdjbh = take_prescription.djbh;
+    select '款台 ' || m.sktid into elsewhere from tmp_pos_mast m
+    where m.chfdjbh = take_prescription.djbh and m.rq = to_char(current_date, 'yyyy-mm-dd'); -- later nobody sits there any more
     if not found then
         select '挂账单 ' || m.gzdjbh into elsewhere from gz_pos_mast m where m.chfdjbh = take_prescription.djbh;
     end if;
