@@ -344,13 +344,22 @@ private slots:
         till->activateWindow();
     }
 
+    // She buys at members' prices at once.
     void newMember()
     {
+        scan(u"01020011"_s);
+        const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
         const Answer card(u"卡信息快速录入维护"_s, [] {
+            type(u"赵六"_s);
             show(u"new-card"_s);
-            press(u"Esc"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(20);
+            if (QWidget *const open = QApplication::activeModalWidget())
+                open->close();
         });
         press(u"Alt+C"_s);
+        QCOMPARE(till->head().row().text(u"CardName"), u"赵六"_s);
+        QCOMPARE(paid(), 12.0);
     }
 };
 
