@@ -123,6 +123,7 @@ private slots:
             auto *const movements = QApplication::activeModalWidget()->findChild<QueryWindow *>();
             QTRY_VERIFY(movements->rows(0).count() > 0);
             QCOMPARE(movements->fields()->text(u"spbh"), u"01020003"_s);
+            picture(QApplication::activeModalWidget(), u"ledger"_s);
             movements->rows(0).last();
             const Answer document(u"单据再现"_s, u"Escape"_s);
             press(u"F4"_s);
@@ -455,11 +456,13 @@ private slots:
             tick(u"分类选择"_s, u"dwmch"_s);
             tick(u"汇总选择"_s, u"hsje"_s);
             tick(u"平均选择"_s, u"hshj"_s);
+            picture(QApplication::activeModalWidget(), u"summary"_s);
             press(u"Return"_s);
         });
         const Answer result(u"记录汇总"_s, [] {
             auto *const sums = QApplication::activeModalWidget()->findChild<QueryWindow *>();
             QTRY_COMPARE(sums->rows(0).count(), 2);
+            picture(QApplication::activeModalWidget(), u"summary-result"_s);
             QCOMPARE(sums->rows(0).text(u"dwmch"), u"北岭医药"_s);
             QCOMPARE(sums->rows(0).number(u"hsje_sum"), 30.6);
             sums->rows(0).next();
@@ -527,7 +530,10 @@ private slots:
                 picture(window.get(), name + QString::number(page));
                 QVERIFY2(!query.grid().dataset()->isEmpty(), qUtf8Printable(name + pages(query).tabText(page)));
                 if (QAction *const preview = query.commands().action(u"preview")) {
-                    const Answer paper(u"打印预览"_s, u"Alt+Q"_s);
+                    const Answer paper(u"打印预览"_s, [&] {
+                        picture(QApplication::activeModalWidget(), u"printed-"_s + name + QString::number(page));
+                        press(u"Alt+Q"_s);
+                    });
                     preview->trigger();
                 }
                 if (query.commands().action(u"ledger") && query.grid().dataset()->has(u"spbh")) {
