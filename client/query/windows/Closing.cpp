@@ -35,7 +35,7 @@ void Tcw_ymjz_frm::tellBefore()
     const QString day = m_fields->text(u"jzrq");
     const Rows before = m_session.database().run(uR"(
         select l.nian, l.yue, l.jzrq, w.bills,
-               (select count(distinct djbh) from splsk where yjzh = '否' and rq <= :day) as documents
+               (select min(rq) from splsk where yjzh = '否' and rq <= :day) as begins
         from (select count(*) as bills from pos_mast where rq <= :day) w
         left join (select * from jzlsk order by jzrq desc, jzhh desc limit 1) l on true)"_s,
         { { u"day"_s, day } });
@@ -43,7 +43,9 @@ void Tcw_ymjz_frm::tellBefore()
     if (!row.text(u"jzrq").isEmpty())
         m_steps->appendPlainText(
             u"上次结转：%1年%2月，关帐日期 %3"_s.arg(row.text(u"nian"), row.text(u"yue"), row.text(u"jzrq")));
-    m_steps->appendPlainText(u"本次将结转到 %1 为止的 %2 张单据"_s.arg(day, row.text(u"documents")));
+    m_steps->appendPlainText(row.text(u"begins").isEmpty()
+            ? u"到 %1 为止没有要结转的单据"_s.arg(day)
+            : u"本次将结转 %1 至 %2 过账的单据"_s.arg(row.text(u"begins"), day));
     if (row.integer(u"bills") > 0)
         m_steps->appendPlainText(
             u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转"_s.arg(row.text(u"bills")));
