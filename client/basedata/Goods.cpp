@@ -9,6 +9,7 @@
 #include "client/basedata/SplitPacks.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -176,7 +177,7 @@ void addOriginSearch(TPublicInfo &list)
     origin->setClearButtonEnabled(true);
     QObject::connect(origin, &QLineEdit::returnPressed, &list, [&list, origin] {
         guarded(&list, [&] {
-            list.showWhere(u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + origin->text().trimmed() + u'%' } });
+            list.showWhere(u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + likePart(origin->text().trimmed()) + u'%' } });
         });
     });
     QHBoxLayout &bottom = list.bottom();

@@ -123,7 +123,7 @@ void MasterTable::openClass(Dataset &rows, const MasterClass &of) const
 void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) const
 {
     const QString limit = atMost > 0 ? u" limit %1"_s.arg(atMost) : QString();
-    Values values{ { u"text"_s, u'%' + text + u'%' }, { u"typed"_s, text } };
+    Values values{ { u"text"_s, u'%' + likePart(text) + u'%' }, { u"typed"_s, text } };
     if (m_search.isEmpty()) {
         QString which = u"%1 ilike :text or %2 ilike :text"_s.arg(quotedName(m_code), quotedName(m_name));
         if (m_columns.contains(u"zjm"))
@@ -135,7 +135,7 @@ void MasterTable::openFound(Dataset &rows, const QString &text, int atMost) cons
         return rows.open(statement(which) + limit, values);
     }
     for (const QString &name : parsed(m_search).names)
-        values.set(name, text + u'%');
+        values.set(name, likePart(text) + u'%');
     values.set({ { u"username"_s, m_session.user().name }, { u"bendian"_s, m_session.branch().id },
         { u"zydengji"_s, m_session.user().level } });
     try {

@@ -5,6 +5,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -162,7 +163,7 @@ void TInfo_shpchlsz::list(const QString &mnemonic)
                u.dw as chl_dw, u.shpgg as chl_shpgg, u.shpchd as chl_shpchd, u.lshj as chl_lshj, c.chlsp_spid, c.zhhsp_spid
         from chlspdymx c join spkfk p on p.spid = c.zhhsp_spid join spkfk u on u.spid = c.chlsp_spid
         where p.zjm ilike :mnemonic or p.sptm = :barcode order by p.spmch)"_s,
-        { { u"mnemonic"_s, u'%' + mnemonic + u'%' }, { u"barcode"_s, mnemonic } });
+        { { u"mnemonic"_s, u'%' + likePart(mnemonic) + u'%' }, { u"barcode"_s, mnemonic } });
 }
 
 // --- what is done ---
@@ -174,7 +175,7 @@ void TInfo_shpchlsz::choose(FieldForm &form)
     found.open(uR"(
         select spbh, spmch, shpgg, shpchd, dw, hshjj, lshj, sptm, spid from spkfk
         where beactive = '是' and (zjm ilike :part or sptm like :start or spbh like :start) order by spbh)"_s,
-        { { u"part"_s, u'%' + typed + u'%' }, { u"start"_s, typed + u'%' } });
+        { { u"part"_s, u'%' + likePart(typed) + u'%' }, { u"start"_s, likePart(typed) + u'%' } });
     if (!Ttongy_sp(this, m_session, found, u"Info_shpchlsz_spmx"_s).pick())
         return;
     form.fields().setValues(found.values());

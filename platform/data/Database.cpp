@@ -291,6 +291,13 @@ void Database::transaction(const std::function<void()> &work)
     }
 }
 
+void Database::abandon()
+{
+    m_busy = m_committing = m_broken = false;
+    if (std::exchange(m_depth, 0) > 0)
+        run(u"rollback"_s);
+}
+
 qint64 Database::copyIn(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
 {
     QByteArray text;

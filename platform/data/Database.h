@@ -42,6 +42,8 @@ public:
     // All or nothing. Inside another one it is a savepoint: a failure takes back only the inner part.
     void transaction(const std::function<void()> &work);
     bool inTransaction() const { return m_depth > 0; }
+    // Work that will never end, after a failed check, holds a transaction: takes it back, so that the next one counts.
+    void abandon();
 
     // Many rows at once, in the order of the columns. Returns how many.
     qint64 copyIn(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);

@@ -126,6 +126,7 @@ struct Dataset::Place
 {
     Values key;
     int row = 0;
+    bool elseFirst = false; // when the row is gone
 };
 
 Dataset::Dataset(Database &database, QObject *parent)
@@ -157,8 +158,9 @@ void Dataset::open(const QString &sql, const Values &values)
 
 void Dataset::open(const Rows &rows)
 {
+    const Place place = this->place();
     d->sql.clear();
-    take(rows, {});
+    take(rows, { place.key, place.row, true });
 }
 
 void Dataset::reopen()
@@ -172,12 +174,20 @@ void Dataset::refresh()
     settle();
     if (d->sql.isEmpty())
         return;
+    const Place place = this->place();
+    take(d->database->run(d->sql, d->values), place);
+}
+
+Dataset::Place Dataset::place() const
+{
     Place place{ {}, d->current };
+    if (d->current < 0)
+        return place;
     for (const QString &name : std::as_const(d->key))
         place.key.set(name, text(name));
     if (d->key.isEmpty() && !columns().isEmpty())
         place.key.set(columns().first().name, textAt(d->current, 0));
-    take(d->database->run(d->sql, d->values), place);
+    return place;
 }
 
 void Dataset::take(const Rows &rows, const Place &place)
@@ -189,7 +199,7 @@ void Dataset::take(const Rows &rows, const Place &place)
     std::iota(d->all.begin(), d->all.end(), 0);
     d->shown = d->arranged();
     const int same = place.key.isEmpty() ? -1 : rowLike(place.key, place.row);
-    d->current = same >= 0 ? same : qMin(qMax(0, place.row), count() - 1);
+    d->current = same >= 0 ? same : qMin(place.elseFirst ? 0 : qMax(0, place.row), count() - 1);
     d->atEnd = false;
     d->isOpen = true;
     endResetModel();
@@ -378,10 +388,25 @@ bool Dataset::locate(const Values &wanted)
     return row >= 0;
 }
 
-void Dataset::eachRow(const std::function<void()> &work)
+void Dataset::eachRow(const std::function<void()> &work, Reach reach)
 {
     settle();
     const Quiet quiet(*this);
+    if (reach == AlsoHidden && (d->keeps || !d->texts.isEmpty())) {
+        const auto keeps = std::exchange(d->keeps, {});
+        const QList<TextFilter> texts = std::exchange(d->texts, {});
+        const auto hideAgain = qScopeGuard([&] {
+            if (isEditing())
+                return; // refused, perhaps a row that was hidden
+            d->keeps = keeps;
+            d->texts = texts;
+            for (TextFilter &text : d->texts)
+                text.forget(); // the work may have changed rows
+            arrange();
+        });
+        arrange();
+        return eachRow(work);
+    }
     const int kept = d->row(), edits = d->edits;
     const QList<int> rows = d->shown;
     try {
@@ -446,10 +471,11 @@ void Dataset::set(QStringView name, const QVariant &value)
 
 void Dataset::set(const Values &values)
 {
+    const std::optional<QPair<int, int>> outer = d->changed; // a hook sets some, while others are being set
     d->changed = { columnCount(), -1 };
-    const auto done = qScopeGuard([this] {
-        const auto [first, last] = *std::exchange(d->changed, std::nullopt);
-        if (last >= 0)
+    const auto done = qScopeGuard([&] {
+        const auto [first, last] = *std::exchange(d->changed, outer);
+        if (last >= 0 && d->current >= 0)
             emit dataChanged(index(d->current, first), index(d->current, last));
     });
     for (const Values::Value &each : values)
@@ -734,6 +760,14 @@ QVariant Dataset::sourceValue(int sourceRow, QStringView name) const
     const int at = column(name);
     return at < 0 ? QVariant() : d->store.value(sourceRow, at);
 }
+
+QString Dataset::sourceText(int sourceRow, QStringView name) const
+{
+    const int at = column(name);
+    return at < 0 ? QString() : d->store.text(sourceRow, at);
+}
+
+const QList<int> &Dataset::sourceRows() const { return d->all; }
 
 void Dataset::arrange()
 {

@@ -30,7 +30,8 @@ public:
 
     // --- reading ---
     void open(const QString &sql, const Values &values = {});
-    void open(const Rows &rows); // the answer of a database function, say
+    // The answer of a database function, say. When the current row is among them it stays current, else it is the first.
+    void open(const Rows &rows);
     void reopen(); // the last statement again; an unstored row is dropped
     void refresh(); // stores what is pending, reads again, and the same row stays current
     void close();
@@ -70,7 +71,8 @@ public:
         Dataset &m_dataset;
     };
     // Makes each row current in turn, for the work only: views stay where they are.
-    void eachRow(const std::function<void()> &work);
+    enum Reach { Shown, AlsoHidden }; // by a filter
+    void eachRow(const std::function<void()> &work, Reach reach = Shown);
 
     // --- its values; null reads as empty text and 0 ---
     const QList<Column> &columns() const;
@@ -125,6 +127,8 @@ public:
     void setFilterText(const QString &text, const QStringList &columns);
     QString filterText(const QStringList &columns) const;
     QVariant sourceValue(int sourceRow, QStringView name) const;
+    QString sourceText(int sourceRow, QStringView name) const;
+    const QList<int> &sourceRows() const; // all, also those that a filter hides
 
     // --- Qt's table model ---
     int rowCount(const QModelIndex &parent = {}) const override;
@@ -141,6 +145,7 @@ signals:
 
 private:
     struct Place;
+    Place place() const;
     void take(const Rows &rows, const Place &place);
     void announceRow();
     int rowLike(const Values &wanted, int from) const;

@@ -91,3 +91,9 @@ QString formatted(const QVariant &value, const QString &pattern)
     const double number = value.toDouble(&reads);
     return reads ? formattedNumber(number, pattern) : value.toString();
 }
+
+QString withoutNoise(const QString &number)
+{
+    const qsizetype point = number.indexOf(u'.');
+    return point < 0 || number.size() - point <= 7 ? number : formatted(number, u"0.####"_s);
+}

@@ -7,3 +7,6 @@
 // stand for positive numbers, negative ones and zero. Patterns of dates are "yyyy-MM-dd HH:mm". Without a pattern a
 // number shows the digits that it has. A text that isn't what the pattern is for stays as it is.
 QString formatted(const QVariant &value, const QString &pattern = {});
+
+// A number as text, without the endless digits of a division: 1.06666666666667 is 1.0667.
+QString withoutNoise(const QString &number);

@@ -101,3 +101,14 @@ Statement parsed(const QString &sql)
     statement.text = text.toUtf8();
     return statement;
 }
+
+QString likePart(const QString &typed)
+{
+    QString part;
+    for (const QChar letter : typed) {
+        if (letter == u'%' || letter == u'_' || letter == u'\\')
+            part += u'\\';
+        part += letter;
+    }
+    return part;
+}

@@ -12,3 +12,6 @@ struct Statement {
 };
 
 Statement parsed(const QString &sql);
+
+// What people type, as a part of a pattern for `like`: their % and _ are no wildcards.
+QString likePart(const QString &typed);

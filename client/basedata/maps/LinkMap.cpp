@@ -2,6 +2,7 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -124,7 +125,7 @@ void LinkMap::readOwners(bool onlyFree)
     const QString linked = u"exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.owners.key);
     m_owners.open(u"select r.*, "_s + linked + u" as linked from ("_s + m_kind.owners.rows + u") r where "_s + found(m_kind.owners)
             + (onlyFree ? u" and not "_s + linked : QString()) + u" order by r."_s + m_kind.owners.order,
-        { { u"find"_s, m_findOwner->text().trimmed() } });
+        { { u"find"_s, likePart(m_findOwner->text().trimmed()) } });
     readLinks();
 }
 
@@ -133,7 +134,7 @@ void LinkMap::readThings()
     const QString taken = u" and not exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.things.key);
     m_things.open(u"select r.* from ("_s + m_kind.things.rows + u") r where "_s + found(m_kind.things)
             + (m_kind.onlyOnce ? taken : QString()) + u" order by r."_s + m_kind.things.order,
-        { { u"find"_s, m_findThing->text().trimmed() } });
+        { { u"find"_s, likePart(m_findThing->text().trimmed()) } });
 }
 
 void LinkMap::readLinks()

@@ -3,6 +3,7 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
@@ -62,7 +63,7 @@ void TFrmDanWei_yfk::pickPartner(const QString &text)
     Dataset partners(m_session.database());
     partners.open(u"select dwbh, danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye, zjm, dzhdh, lxr, lxrdh from mchk "
                   "where beactive = '是' and (danwbh ilike '%' || :text || '%' or zjm ilike '%' || :text || '%' "
-                  "or dwmch ilike '%' || :text || '%') order by danwbh"_s, { { u"text"_s, text } });
+                  "or dwmch ilike '%' || :text || '%') order by danwbh"_s, { { u"text"_s, likePart(text) } });
     if (partners.isEmpty())
         throw Refused(u"没有找到单位："_s + text);
     if (partners.count() > 1 && !pickRecord(this, m_session, partners, u"DanWei_yfk"_s, u"单位预付款管理"_s))

@@ -4,6 +4,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Statement.h"
 
 using namespace Qt::StringLiterals;
 
@@ -49,7 +50,7 @@ void SimpleTable::openFound(Dataset &rows, const QString &column, const QString 
 {
     rows.open(u"select * from %1 where beactive = '是' and coalesce(%2, '') ilike :part order by %3"_s.arg(
                   quotedName(m_name), quotedName(column), quotedName(m_code)),
-        { { u"part"_s, u'%' + part + u'%' } });
+        { { u"part"_s, u'%' + likePart(part) + u'%' } });
 }
 
 void SimpleTable::prepare(Dataset &rows) const

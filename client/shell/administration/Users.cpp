@@ -4,6 +4,7 @@
 #include "client/shell/Login.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -52,7 +53,7 @@ void TFrmRights_User::read()
     m_users.open(u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm, exists (select from S_JueSe_UserList u "
                  "where u.ZhyID = z.ZhyID and u.jsID = 'admin') as administrator from S_Info_ZhiYuan z "
                  "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
-        { { u"find"_s, edt_Find->text().trimmed() } });
+        { { u"find"_s, likePart(edt_Find->text().trimmed()) } });
 }
 
 void TFrmRights_User::add()

@@ -32,6 +32,7 @@ private slots:
     void bufferIsWrittenWholeOrNotAtAll();
     void sortsAndFiltersWhatIsRead();
     void refreshKeepsTheRow();
+    void firstRowTakesValuesAndDefaults();
     void copiesRowsByName();
     void rounds_data();
     void rounds();
@@ -352,9 +353,26 @@ void DatasetTest::refreshKeepsTheRow()
     m_goods->refresh();
     QCOMPARE(m_goods->text(u"code"), u"0101"_s);
     QCOMPARE(m_goods->integer(u"stock"), 8);
+    for (const QString &order : { u"desc"_s, u"asc"_s }) {
+        m_goods->open(m_other->run(u"select * from goods order by code "_s + order));
+        QCOMPARE(m_goods->text(u"code"), u"0101"_s);
+    }
+    m_goods->last();
+    m_goods->open(m_other->run(u"select * from goods where code <> '%1' order by code"_s.arg(m_goods->text(u"code"))));
+    QCOMPARE(m_goods->currentRow(), 0); // the answer to another question
+    m_goods->open(u"select * from goods order by code"_s);
     m_other->run(u"delete from goods"_s);
     m_goods->refresh();
     QCOMPARE(m_goods->currentRow(), -1);
+}
+
+// Values make the first row, and its defaults are set on the way.
+void DatasetTest::firstRowTakesValuesAndDefaults()
+{
+    Dataset rows({ { u"code"_s }, { u"name"_s } });
+    rows.onNewRow = [&] { rows.set({ { u"name"_s, u"new"_s } }); };
+    rows.set({ { u"code"_s, u"1"_s } });
+    QCOMPARE(rows.text(u"code") + rows.text(u"name"), u"1new"_s);
 }
 
 void DatasetTest::copiesRowsByName()
