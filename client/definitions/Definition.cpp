@@ -167,6 +167,7 @@ void fillChoices(FieldForm &form, const Definition &definition, Session &session
         auto *const field = dynamic_cast<ChoiceField *>(form.field(name));
         if (!field)
             continue;
+        field->setListedOnly(true);
         field->valuesWanted = [&session, name, scheme] {
             if (scheme.isEmpty())
                 return fieldValues(session, name);

@@ -2,7 +2,7 @@
 
 #include "client/documents/DeviceStrip.h"
 #include "client/documents/Signatures.h"
-#include "client/documents/TotalsPanel.h"
+#include "client/documents/ShownTotals.h"
 #include "client/files/Files.h"
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
@@ -47,7 +47,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     setContent(DBGridEh1);
     if (DeviceScan::isUsed(m_document))
         add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
-    add(m_totals = new TotalsPanel(m_definition));
+    add(m_totals = new TotalsPanel(shownTotals(m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
 }

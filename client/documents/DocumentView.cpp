@@ -1,7 +1,7 @@
 #include "client/documents/DocumentView.h"
 
 #include "client/documents/HeadWords.h"
-#include "client/documents/TotalsPanel.h"
+#include "client/documents/ShownTotals.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 
@@ -30,7 +30,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     m_grid->setReadOnly(true);
     m_grid->setDataset(&m_lines);
     setContent(m_grid);
-    add(m_totals = new TotalsPanel(definition()));
+    add(m_totals = new TotalsPanel(shownTotals(definition())));
     setFocusProxy(m_grid);
 }
 

@@ -155,10 +155,6 @@ void QueryWindow::makeBoxes()
     for (Field *const field : m_fields->fields())
         if (auto *const picked = dynamic_cast<PickField *>(field))
             picked->onOpen = [this, field] { pick(*field, boxOf(*field).pick); };
-    m_fields->onDoubleClick = [](const Field &field) { // the calendar, or the list
-        QKeyEvent opens(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier);
-        QApplication::sendEvent(field.widget(), &opens);
-    };
     m_fields->onLeave = [this](Field &field, bool changed) {
         const QString list = boxOf(field).pickWhenLeft;
         if (!changed || list.isEmpty())

@@ -40,12 +40,23 @@ QList<FieldSpec> fieldsOf(Database &database, const QString &table)
 
 } // namespace
 
+// Their lists help to type, and people add to them. What any other list leads to, rules go by.
+static bool takesOtherWords(const QString &field)
+{
+    static const QStringList described = u"dw jixing shlv yp_zhucang gsp_zhdyhqdly gsp_zhdyhyhzhd quyufl education jobtitle "
+                                         "post kebie marriage profession checkitem zhiliangzhuangkuang yanghucuoshi shbname "
+                                         "cuoshi yuanyin chulicuoshi cuixiaocuoshi cuixiaojieguo doctype jwh"_s.split(u' ');
+    return described.contains(field, Qt::CaseInsensitive) || field.startsWith(u"certificatename", Qt::CaseInsensitive);
+}
+
 FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *parent)
 {
     auto *const form = new FieldForm(fieldsOf(session.database(), table), FieldForm::Dialog, parent);
     for (Field *field : form->fields().fields()) {
-        if (auto *const choice = dynamic_cast<ChoiceField *>(field))
+        if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };
+            choice->setListedOnly(!takesOtherWords(field->name()));
+        }
         if (auto *const list = dynamic_cast<ListField *>(field))
             list->valuesWanted = [&session, list] {
                 return chosenFieldValues(list, session, list->name(), list->values()).value_or(QStringList());

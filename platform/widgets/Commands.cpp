@@ -3,6 +3,8 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/LookPaint.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
 #include <QToolBar>
@@ -28,7 +30,35 @@ void openMenu(QAction *action)
     action->menu()->popup(QCursor::pos());
 }
 
+class UnknownCommands : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress || !object->isWidgetType())
+            return false;
+        const auto *const key = static_cast<QKeyEvent *>(event);
+        const bool isAlt = (key->modifiers() & (Qt::AltModifier | Qt::ControlModifier)) == Qt::AltModifier; // not AltGr
+        return isAlt && !key->text().isEmpty() && key->text().at(0).isPrint();
+    }
+};
+
 } // namespace
+
+QKeySequence keyOf(const QString &caption)
+{
+    const Caption parts = captionOf(caption);
+    const bool isLetter = parts.key.size() == 3;
+    return parts.key.isEmpty() || (isLetter && !caption.contains(u'&')) ? QKeySequence() : shortcutOf(parts);
+}
+
+void ignoreUnknownCommands(QCoreApplication &application)
+{
+    application.installEventFilter(new UnknownCommands(&application));
+}
 
 Commands::Commands(QWidget *window)
     : m_window(window)

@@ -4,6 +4,7 @@
 #include <QList>
 #include <functional>
 
+class QCoreApplication;
 class QMenu;
 class QPushButton;
 class QToolBar;
@@ -20,6 +21,12 @@ struct Command
     bool isMain = false; // one of them, in the accent colour
     bool startsGroup = false; // a thin line before it
 };
+
+// Alt with a letter is a command. When no window has it, nothing happens; without this the letter would be typed.
+void ignoreUnknownCommands(QCoreApplication &application);
+
+// The key in a caption: "(&S)" stands for Alt+S, "(F6)" for itself. Empty when it has none; "(kg)" and "(C)" are units.
+QKeySequence keyOf(const QString &caption);
 
 // The commands of one window. Toolbar, menus, buttons and shortcuts share each command's one action, so that a missing
 // right greys and stops all of them.

@@ -22,6 +22,14 @@ Qt::FocusPolicy policyOf(bool readOnly) { return readOnly ? Qt::ClickFocus : Qt:
 
 } // namespace
 
+void focusToRetype(QWidget *typedInto)
+{
+    typedInto->setFocus(Qt::TabFocusReason);
+    auto *const choice = qobject_cast<QComboBox *>(typedInto);
+    if (auto *const line = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(typedInto))
+        line->selectAll();
+}
+
 // --- what all have in common ---
 
 Field::Field(QWidget *widget, const QString &name)
@@ -130,6 +138,20 @@ QString CheckField::text() const { return isChecked() ? yes : no; }
 
 void CheckField::show(const QString &text) { setChecked(text.trimmed() == yes); }
 
+void CheckField::setReadOnly(bool readOnly)
+{
+    m_isReadOnly = readOnly;
+    setFocusPolicy(policyOf(readOnly));
+    setProperty("readOnly", readOnly); // for its looks
+    update();
+}
+
+void CheckField::nextCheckState()
+{
+    if (!m_isReadOnly)
+        QCheckBox::nextCheckState();
+}
+
 // --- one of several values ---
 
 ChoiceField::ChoiceField(const QString &name, QWidget *parent)
@@ -141,6 +163,21 @@ ChoiceField::ChoiceField(const QString &name, QWidget *parent)
     setCompleter(nullptr);
     setMaxVisibleItems(16);
     connect(this, &QComboBox::currentTextChanged, this, [this] { edited(); });
+}
+
+void ChoiceField::tidy()
+{
+    if (!m_listedOnly || text().isEmpty())
+        return;
+    if (valuesWanted)
+        setValues(valuesWanted());
+    if (count() == 0)
+        return;
+    const int listed = findText(text(), Qt::MatchFixedString); // in any letter case
+    if (listed < 0)
+        throw Refused(u"“%1”不在列表中，请按 F4 从列表中选择。"_s.arg(text()));
+    if (itemText(listed) != currentText())
+        setEditText(itemText(listed));
 }
 
 void ChoiceField::setReadOnly(bool readOnly)

@@ -10,6 +10,9 @@
 class QCompleter;
 class QStandardItemModel;
 
+// The focus goes to what was typed there, marked, so that typing anew replaces it.
+void focusToRetype(QWidget *typedInto);
+
 // One value that people type or choose, always as the text in which it is stored. The kinds below are both the Qt
 // widget and a Field. A FieldBinding ties fields to a dataset, a FieldForm lays them out.
 class Field
@@ -76,7 +79,7 @@ public:
     void tidy() override;
 };
 
-// The small arrow in a field opens a list or calendar; so do F4 and Alt+Down.
+// The small arrow in a field opens a list, calendar or dialog; so do F4, Alt+Down and a double click.
 class DropField : public TextField
 {
 public:
@@ -87,6 +90,7 @@ protected:
     virtual void drop() = 0;
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void take(const QString &text); // what the user has chosen
     void setDrops(bool drops);
@@ -113,17 +117,19 @@ private:
     Kind m_kind;
 };
 
-// A drop-down. Other texts than those of the list can be typed, unless it is made to take only these.
+// A drop-down. Other texts than those of the list can be typed, unless it takes only these.
 class ChoiceField : public QComboBox, public Field
 {
 public:
     explicit ChoiceField(const QString &name, QWidget *parent = nullptr);
 
     QString text() const override { return currentText().trimmed(); }
+    void tidy() override;
     void setReadOnly(bool readOnly) override;
     bool isReadOnly() const override { return m_isReadOnly; }
 
     void setValues(const QStringList &values);
+    void setListedOnly(bool listedOnly) { m_listedOnly = listedOnly; } // while the list has any
     std::function<QStringList()> valuesWanted; // asked each time the list drops down
 
     void showPopup() override;
@@ -134,6 +140,7 @@ protected:
 
 private:
     bool m_isReadOnly = false;
+    bool m_listedOnly = false;
 };
 
 // Finds a row by the beginning of any of its columns while it is typed, and shows the columns side by side. The first
@@ -203,11 +210,15 @@ public:
 
     using Field::setText;
     QString text() const override;
-    void setReadOnly(bool readOnly) override { setEnabled(!readOnly); }
-    bool isReadOnly() const override { return !isEnabled(); }
+    void setReadOnly(bool readOnly) override;
+    bool isReadOnly() const override { return m_isReadOnly; }
 
 protected:
     void show(const QString &text) override;
+    void nextCheckState() override;
+
+private:
+    bool m_isReadOnly = false;
 };
 
 // Several values, stored as one text with "&" between them. Ins and Del, or its popup menu, add and remove.

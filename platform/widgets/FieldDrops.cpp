@@ -104,6 +104,14 @@ void DropField::keyPressEvent(QKeyEvent *event)
         TextField::keyPressEvent(event);
 }
 
+void DropField::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (m_drops && !isReadOnly())
+        guarded(this, [this] { drop(); });
+    else
+        TextField::mouseDoubleClickEvent(event);
+}
+
 void DropField::resizeEvent(QResizeEvent *event)
 {
     TextField::resizeEvent(event);

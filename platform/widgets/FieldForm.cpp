@@ -1,13 +1,16 @@
 #include "platform/widgets/FieldForm.h"
 
-#include "platform/widgets/Look.h"
+#include "platform/widgets/Commands.h"
+#include "platform/widgets/LookPaint.h"
 
 #include <QHelpEvent>
 #include <QPainter>
 #include <QScrollArea>
+#include <QShortcut>
 #include <QTabWidget>
 #include <QToolTip>
 #include <QVBoxLayout>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -28,6 +31,7 @@ PlaceLook lookOf(FieldForm::Place place)
     case FieldForm::Dialog:
         return { 2, look::dialogEdge, look::dialogField, look::dialogStep, look::Text::Label };
     case FieldForm::Head:
+    case FieldForm::Filters:
         return { 12, look::windowEdge, look::field, look::documentStep, look::Text::Label };
     case FieldForm::Till:
         return { 12, look::windowEdge, look::dialogField, look::tillField, look::Text::TillLabel };
@@ -65,11 +69,28 @@ Field *makeField(const FieldSpec &spec, QWidget *page)
     }
     auto *choice = new ChoiceField(spec.name, page);
     choice->setValues(spec.values);
+    choice->setListedOnly(spec.listedOnly);
     return choice;
 }
 
-// Right-aligned before its field, with a star when the field must be filled. Too long for its place, it shows whole in
-// a tooltip.
+// Of a filter.
+int usualWidth(FieldSpec::Kind kind)
+{
+    switch (kind) {
+    case FieldSpec::Number:
+    case FieldSpec::Time:
+        return 96;
+    case FieldSpec::Date:
+        return 116;
+    case FieldSpec::DateTime:
+        return 176;
+    default:
+        return 140;
+    }
+}
+
+// Right-aligned before its field, with its key, and with a star when the field must be filled. Too long for its place, it
+// shows whole in a tooltip.
 class FieldLabel : public QWidget
 {
 public:
@@ -82,18 +103,25 @@ public:
     }
 
     // Widths are fractions; a text that fits to the pixel would be cut.
-    int wantedWidth() const { return fontMetrics().horizontalAdvance(m_caption) + 1 + starWidth(); }
+    int wantedWidth() const { return captionSize(m_caption, font()).width() + 1 + starWidth(); }
 
 protected:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
-        painter.setPen(palette().color(foregroundRole()));
+        const QColor ink = palette().color(foregroundRole());
         const QRect room = rect().adjusted(0, 0, -starWidth(), 0);
-        painter.drawText(
-            room, Qt::AlignRight | Qt::AlignVCenter, fontMetrics().elidedText(m_caption, Qt::ElideRight, room.width()));
+        if (width() >= wantedWidth()) {
+            paintCaption(&painter, room, m_caption, font(), ink, ink, Qt::AlignRight);
+        } else {
+            painter.setPen(ink);
+            const QString words = captionOf(m_caption).text;
+            painter.drawText(
+                room, Qt::AlignRight | Qt::AlignVCenter, fontMetrics().elidedText(words, Qt::ElideRight, room.width()));
+        }
         if (!m_isRequired)
             return;
+        painter.setFont(font());
         painter.setPen(look::wrong);
         painter.drawText(rect(), Qt::AlignRight | Qt::AlignVCenter, u"*"_s);
     }
@@ -101,7 +129,7 @@ protected:
     bool event(QEvent *event) override
     {
         if (event->type() == QEvent::ToolTip && width() < wantedWidth())
-            QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), m_caption, this);
+            QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), captionOf(m_caption).text, this);
         return QWidget::event(event);
     }
 
@@ -112,7 +140,8 @@ private:
     bool m_isRequired;
 };
 
-// Fields flow into rows of so many columns. Labels of fields that start in the same column have the same width.
+// Fields flow into rows of so many columns. Labels of fields that start in the same column have the same width. Filters
+// flow by their own widths.
 class FieldPage : public QWidget
 {
 public:
@@ -126,38 +155,52 @@ public:
     {
         Field *field = makeField(spec, this);
         field->setReadOnly(spec.readOnly);
-        field->setCaption(spec.caption);
+        field->setCaption(captionOf(spec.caption).text);
         if (spec.width <= 0) {
             field->widget()->hide();
             return field;
         }
-        const bool isTall = spec.kind == FieldSpec::Memo || spec.kind == FieldSpec::List;
-        const int width = isTall ? m_look.columns : std::min(spec.width, m_look.columns);
-        if (m_column + width > m_look.columns)
-            startRow();
-        const int rows = spec.kind == FieldSpec::Memo ? 5 : isTall ? 3 : 1;
+        const bool isMemo = spec.kind == FieldSpec::Memo, isTall = isMemo || spec.kind == FieldSpec::List;
+        const bool isWhole = isTall && m_place == FieldForm::Dialog;
+        const int width = isWhole ? m_look.columns : std::min(spec.width, m_look.columns);
+        if (m_column + width > m_look.columns) {
+            ++m_row;
+            m_column = 0;
+        }
+        const int lines = !isTall ? 1 : m_place == FieldForm::Head ? 2 : isMemo ? 5 : 3;
         auto *label
             = spec.kind == FieldSpec::Check ? nullptr : new FieldLabel(spec.caption, spec.required, m_look.label, this);
-        m_cells.append({ field, label, m_row, m_column, width, rows });
+        m_cells.append({ field, label, spec.kind, m_row, m_column, width, isTall });
         m_column += width;
-        m_rows = m_row + rows;
-        if (isTall) {
-            m_row += rows - 1;
-            startRow();
-        }
+        m_lines.resize(m_row + 1, 1);
+        m_lines[m_row] = std::max(m_lines.at(m_row), lines);
         if (m_place == FieldForm::Till)
             look::setText(field->widget(), isLarge(m_cells.last()) ? look::Text::TillValue : look::Text::TillLabel);
         setMinimumHeight(sizeHint().height());
         return field;
     }
 
-    QSize sizeHint() const override { return { m_look.columns * 80, m_rows * m_look.step + topEdge() + bottomEdge() }; }
+    QSize sizeHint() const override
+    {
+        const qsizetype lines = m_place == FieldForm::Filters ? 1 : std::accumulate(m_lines.begin(), m_lines.end(), 0);
+        return { m_look.columns * 80, int(lines) * m_look.step + topEdge() + bottomEdge() };
+    }
 
 protected:
     void resizeEvent(QResizeEvent *) override
     {
-        for (const Cell &cell : std::as_const(m_cells))
-            place(cell);
+        if (m_place == FieldForm::Filters)
+            return flow();
+        const qsizetype tall = std::count_if(m_lines.begin(), m_lines.end(), [](int lines) { return lines > 1; });
+        const int spare = tall > 0 ? std::max(0, height() - sizeHint().height()) / int(tall) : 0;
+        int top = topEdge();
+        for (int row = 0; row < m_lines.size(); ++row) {
+            const int lines = m_lines.at(row), step = lines * m_look.step + (lines > 1 ? spare : 0);
+            for (const Cell &cell : std::as_const(m_cells))
+                if (cell.row == row)
+                    place(cell, top, step);
+            top += step;
+        }
     }
 
 private:
@@ -165,21 +208,17 @@ private:
     {
         Field *field;
         FieldLabel *label;
+        FieldSpec::Kind kind;
         int row;
         int column;
         int width;
-        int rows;
+        bool isTall;
     };
 
-    int topEdge() const { return m_place == FieldForm::Head ? 8 : look::dialogEdge; }
-    int bottomEdge() const { return m_place == FieldForm::Head ? 2 : look::dialogEdge; }
+    bool isStrip() const { return m_place == FieldForm::Head || m_place == FieldForm::Filters; }
+    int topEdge() const { return isStrip() ? 8 : look::dialogEdge; }
+    int bottomEdge() const { return isStrip() ? 2 : look::dialogEdge; }
     bool isLarge(const Cell &cell) const { return m_place == FieldForm::Till && cell.row == 0; }
-
-    void startRow()
-    {
-        ++m_row;
-        m_column = 0;
-    }
 
     int left(int column) const
     {
@@ -196,23 +235,70 @@ private:
         return std::min(widest, (left(cell.column + cell.width) - left(cell.column)) / 2);
     }
 
-    void place(const Cell &cell)
+    void place(const Cell &cell, int rowTop, int rowHeight)
     {
-        const int step = m_look.step, from = left(cell.column), to = left(cell.column + cell.width) - look::fieldGap;
-        const int height = isLarge(cell) ? look::tillField : m_look.fieldHeight + (cell.rows - 1) * step;
-        const int top = topEdge() + cell.row * step + (m_place == FieldForm::Till && !isLarge(cell) ? 12 : 0);
+        const int from = left(cell.column), to = left(cell.column + cell.width) - look::fieldGap;
+        const int height = isLarge(cell) ? look::tillField
+            : cell.isTall                ? rowHeight - m_look.step + m_look.fieldHeight
+                                         : m_look.fieldHeight;
+        const int top = rowTop + (m_place == FieldForm::Till && !isLarge(cell) ? 12 : 0);
         const int start = cell.label ? from + labelWidth(cell) + look::labelGap : from;
         if (cell.label)
             cell.label->setGeometry(from, top, labelWidth(cell), isLarge(cell) ? height : m_look.fieldHeight);
         cell.field->widget()->setGeometry(start, top, to - start, height);
     }
 
+    // --- filters ---
+
+    int wantedWidth(const Cell &cell) const
+    {
+        if (!cell.label)
+            return cell.field->widget()->sizeHint().width();
+        return cell.label->wantedWidth() + look::labelGap + usualWidth(cell.kind);
+    }
+
+    // Texts get what a row has left, so that names can be read.
+    void flow()
+    {
+        const int end = width() - m_look.edge;
+        int top = topEdge();
+        for (qsizetype first = 0, next = 0; first < m_cells.size(); first = next) {
+            int used = m_look.edge, texts = 0;
+            for (; next < m_cells.size(); ++next) {
+                const int wanted = wantedWidth(m_cells.at(next));
+                if (next > first && used + wanted > end)
+                    break;
+                used += wanted + look::fieldGap;
+                texts += usualWidth(m_cells.at(next).kind) == usualWidth(FieldSpec::Text) && m_cells.at(next).label;
+            }
+            const int spare = texts > 0 ? std::clamp((end + look::fieldGap - used) / texts, 0, 60) : 0;
+            int at = m_look.edge;
+            for (qsizetype i = first; i < next; ++i) {
+                const Cell &cell = m_cells.at(i);
+                int room = wantedWidth(cell);
+                if (cell.label) {
+                    if (usualWidth(cell.kind) == usualWidth(FieldSpec::Text))
+                        room += spare;
+                    const int label = cell.label->wantedWidth();
+                    cell.label->setGeometry(at, top, label, m_look.fieldHeight);
+                    cell.field->widget()->setGeometry(
+                        at + label + look::labelGap, top, room - label - look::labelGap, m_look.fieldHeight);
+                } else {
+                    cell.field->widget()->setGeometry(at, top, room, m_look.fieldHeight);
+                }
+                at += room + look::fieldGap;
+            }
+            top += m_look.step;
+        }
+        setFixedHeight(top + bottomEdge());
+    }
+
     FieldForm::Place m_place;
     PlaceLook m_look;
     QList<Cell> m_cells;
+    QList<int> m_lines; // of each row, at least
     int m_row = 0;
     int m_column = 0;
-    int m_rows = 0;
 };
 
 } // namespace
@@ -239,6 +325,8 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
                 continue;
             Field *field = pages.at(i)->add(spec);
             m_fields->add(field);
+            if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0)
+                connect(new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
             if (spec.required)
                 m_required += field;
         }

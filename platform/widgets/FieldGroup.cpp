@@ -1,6 +1,7 @@
 #include "platform/widgets/FieldGroup.h"
 
 #include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Guard.h"
 
 #include <QApplication>
@@ -89,8 +90,13 @@ void FieldGroup::fillAll(bool alsoModified)
 
 void FieldGroup::fill(Field &field)
 {
-    if (m_data && m_data->has(field.name()) && (field.isModified() || field.text() != m_data->text(field.name())))
-        field.setText(m_data->text(field.name()));
+    const int column = m_data ? m_data->column(field.name()) : -1;
+    if (column < 0)
+        return;
+    const bool isNumber = m_data->columns().at(column).kind == Rows::Kind::Number;
+    const QString text = m_data->text(field.name()), shown = isNumber ? withoutNoise(text) : text;
+    if (field.isModified() || field.text() != shown)
+        field.setText(shown);
 }
 
 void FieldGroup::write(Field &field)
@@ -170,10 +176,7 @@ void FieldGroup::focus(Field &field)
 {
     if (onReveal)
         onReveal(field);
-    field.widget()->setFocus(Qt::TabFocusReason);
-    auto *choice = qobject_cast<QComboBox *>(field.widget());
-    if (auto *line = choice ? choice->lineEdit() : qobject_cast<QLineEdit *>(field.widget()))
-        line->selectAll();
+    focusToRetype(field.widget());
 }
 
 void FieldGroup::returnTo(Field &field)

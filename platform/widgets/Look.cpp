@@ -1,5 +1,6 @@
 #include "platform/widgets/Look.h"
 
+#include "platform/widgets/Commands.h"
 #include "platform/widgets/LookStyle.h"
 
 #include <QApplication>
@@ -78,7 +79,8 @@ TextStyle styleOf(look::Text text)
 
 QColor look::columnTint(const QColor &colour) { return mixed(colour, Qt::white, 0.16); }
 
-QColor look::rowTint(const QColor &colour) { return mixed(colour, Qt::white, 0.26); }
+// A dark colour would darken its row as much as the current one.
+QColor look::rowTint(const QColor &colour) { return mixed(colour, Qt::white, luminance(colour) < 0.2 ? 0.12 : 0.26); }
 
 QColor look::textInk(const QColor &colour, const QColor &background)
 {
@@ -156,6 +158,8 @@ void applyLook(QApplication &application)
     font.setFamilies({ u"Microsoft YaHei UI"_s, u"Noto Sans CJK SC"_s, u"WenQuanYi Micro Hei"_s });
     font.setPixelSize(look::textSize);
     application.setFont(font);
+
+    ignoreUnknownCommands(application);
 
     auto *const words = new QTranslator(&application); // of Qt's own dialogs
     if (words->load(u"qtbase_zh_CN"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

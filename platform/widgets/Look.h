@@ -114,5 +114,5 @@ inline constexpr QPalette::ColorRole wrongRole = QPalette::Shadow;
 
 } // namespace look
 
-// Style, palette and font of the whole program. Call it once, at the start.
+// Style, palette and font of the whole program, and keys that mean the same everywhere. Call it once, at the start.
 void applyLook(QApplication &application);

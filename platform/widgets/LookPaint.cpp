@@ -57,7 +57,7 @@ Caption captionOf(const QString &text)
 {
     if (const qsizetype tab = text.indexOf(u'\t'); tab >= 0)
         return { withoutMnemonic(text.left(tab)), text.mid(tab + 1), true };
-    static const QRegularExpression key(uR"(^(.+?)\s*(\((?:&.|[A-Z]|F\d{1,2}|(?:Ctrl|Alt|Shift)\+[^()]+)\))$)"_s);
+    static const QRegularExpression key(uR"(^(.+?)\s*(\((?:&.|[A-Z]|F\d{1,2}|(?:Ctrl|Alt|Shift)\+[^()]+)\))[:：]?$)"_s);
     const auto match = key.match(text);
     if (!match.hasMatch())
         return { withoutMnemonic(text), {} };
@@ -200,8 +200,9 @@ void paintCheckBox(QPainter *painter, const QStyleOption &option)
 {
     const bool isOn = option.state.testFlag(QStyle::State_On);
     const bool hasFocus = option.state.testFlag(QStyle::State_HasFocus);
+    const bool canChange = isEnabled(option) && !option.state.testFlag(QStyle::State_ReadOnly);
     const bool isPartly = option.state.testFlag(QStyle::State_NoChange);
-    if (!isEnabled(option))
+    if (!canChange)
         paintBox(painter, option.rect, look::panel, look::line);
     else if (isOn && hasFocus) {
         paintBox(painter, option.rect, look::surface, look::accent, 2);
@@ -211,9 +212,9 @@ void paintCheckBox(QPainter *painter, const QStyleOption &option)
     else
         paintBox(painter, option.rect, look::surface, hasFocus ? look::accent : look::frame, hasFocus ? 2 : 1);
     if (isOn)
-        paintTick(painter, option.rect, isEnabled(option) ? QColor(Qt::white) : look::inkSoft);
+        paintTick(painter, option.rect, canChange ? QColor(Qt::white) : look::inkSoft);
     else if (isPartly)
-        painter->fillRect(option.rect.adjusted(4, 4, -4, -4), isEnabled(option) ? look::accent : look::inkSoft);
+        painter->fillRect(option.rect.adjusted(4, 4, -4, -4), canChange ? look::accent : look::inkSoft);
 }
 
 void paintRadioButton(QPainter *painter, const QStyleOption &option)

@@ -281,8 +281,11 @@ void LookStyle::drawPrimitive(
         if (const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option))
             paintButton(painter, *button);
         return;
-    case PE_IndicatorCheckBox:
-        return paintCheckBox(painter, *option);
+    case PE_IndicatorCheckBox: {
+        QStyleOption box(*option);
+        box.state.setFlag(State_ReadOnly, widget && widget->property("readOnly").toBool());
+        return paintCheckBox(painter, box);
+    }
     case PE_IndicatorRadioButton:
         return paintRadioButton(painter, *option);
     case PE_IndicatorItemViewItemCheck: {

@@ -63,7 +63,7 @@ void Page::setCommands(const QList<Command> &commands)
 
 FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 {
-    auto *const form = new FieldForm(fields, FieldForm::Head);
+    auto *const form = new FieldForm(fields, FieldForm::Filters);
     add(form);
     return form->fields();
 }

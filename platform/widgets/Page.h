@@ -16,7 +16,7 @@ public:
     Commands &commands() { return m_commands; }
     void setCommands(const QList<Command> &commands); // with their toolbar
 
-    FieldGroup &addFields(const QList<FieldSpec> &fields);
+    FieldGroup &addFields(const QList<FieldSpec> &fields); // filters
     QHBoxLayout &addStrip(); // for a finder, buttons, a note
     void add(QWidget *part);
     void setContent(QWidget *content); // the one that grows

@@ -26,6 +26,8 @@ private slots:
     void showsTheCurrentRow();
     void writesWhenTheFocusLeaves();
     void refusedTextStays();
+    void commandsDontType();
+    void listedValuesOnly();
     void collectsBeforeSaving();
     void cancelMayBeClickedAllTheSame();
     void cancelledRowTakesBackWhatWasTyped();
@@ -66,7 +68,7 @@ void FieldGroupTest::init()
     m_form
         = new FieldForm({ { .name = u"SPBH"_s, .caption = u"编号"_s, .readOnly = true, .page = u"一"_s },
                             { .name = u"spmch"_s, .caption = u"名称"_s, .required = true, .page = u"一"_s },
-                            { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number, .page = u"一"_s },
+                            { .name = u"shl"_s, .caption = u"数量(&K)："_s, .kind = FieldSpec::Number, .page = u"一"_s },
                             { .name = u"sxrq"_s, .caption = u"效期"_s, .kind = FieldSpec::Date, .page = u"一"_s },
                             { .name = u"ontime"_s, .caption = u"时间"_s, .kind = FieldSpec::Time, .page = u"二"_s },
                             { .name = u"isjs"_s, .caption = u"现结"_s, .kind = FieldSpec::Check, .page = u"二"_s },
@@ -121,10 +123,51 @@ void FieldGroupTest::refusedTextStays()
         QCOMPARE(fields().text(u"shl"), u"500"_s);
         QCOMPARE(m_data->number(u"shl"), 5);
     }
-    press(u"Backspace"_s);
+    type(u"50"_s); // in its place
     QVERIFY(!m_form->field(u"shl")->isRefused());
     press(u"Return"_s);
     QCOMPARE(m_data->number(u"shl"), 50);
+
+    m_data->onTyped = [](const QString &, const QVariant &) -> std::optional<QVariant> {
+        throw DatabaseFault(u"服务器没有回答"_s, u"timeout"_s);
+    };
+    fields().focus(*m_form->field(u"shl"));
+    type(u"60"_s);
+    const Answer away(u"服务器没有回答"_s);
+    press(u"Return"_s);
+    QTRY_VERIFY(widget(u"shl"_s).hasFocus());
+    QVERIFY(m_form->field(u"shl")->isRefused());
+    QCOMPARE(fields().text(u"shl"), u"60"_s);
+}
+
+// Alt with a letter is a command. It types nothing, also when there is no such command.
+void FieldGroupTest::commandsDontType()
+{
+    for (const QString &name : { u"spmch"_s, u"dw"_s, u"beizhu"_s }) {
+        fields().focus(*m_form->field(name));
+        QTest::sendKeyEvent(QTest::Click, m_dialog->windowHandle(), Qt::Key_W, u"w"_s, Qt::AltModifier);
+        QVERIFY(!m_form->field(name)->isModified());
+    }
+    press(u"Alt+K"_s); // the key in a caption
+    QVERIFY(widget(u"shl"_s).hasFocus());
+}
+
+void FieldGroupTest::listedValuesOnly()
+{
+    auto &choice = static_cast<ChoiceField &>(widget(u"dw"_s));
+    choice.setListedOnly(true);
+    choice.valuesWanted = [] { return QStringList{ u"是"_s, u"No"_s }; };
+    fields().focus(choice);
+    {
+        const Answer refusal(u"不在列表中"_s);
+        type(u"w"_s);
+        press(u"Return"_s);
+        QTRY_VERIFY(choice.hasFocus());
+    }
+    QCOMPARE(m_data->text(u"dw"), QString());
+    type(u"no"_s);
+    press(u"Return"_s);
+    QCOMPARE(m_data->text(u"dw"), u"No"_s);
 }
 
 // As with a shortcut: the focus stays where it is.

@@ -3,9 +3,12 @@
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
+#include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 #include "platform/widgets/Progress.h"
+#include "platform/widgets/TotalsPanel.h"
 #include "platform/widgets/Tree.h"
 
 #include <QApplication>
@@ -120,6 +123,9 @@ private:
         note(u"check boxes"_s, 824, 84);
         put(new CheckField({}, u"现结"_s), 824, 104, 60, look::field)->setText(u"是"_s);
         put(new CheckField({}, u"含税"_s), 890, 104, 60, look::field);
+        auto *const fixed = put(new CheckField({}, u"已审核"_s), 824, 128, 90, look::field);
+        fixed->setText(u"是"_s);
+        fixed->setReadOnly(true);
     }
 
     void addToolBar()
@@ -392,6 +398,48 @@ QWidget *till()
     return window;
 }
 
+// --- a page with filters, finders and totals, and one with texts of several lines ---
+
+QWidget *page()
+{
+    auto *const page = new Page;
+    page->setCommands({ { .caption = u"查询(&Z)"_s, .isMain = true }, { .caption = u"退出(&Q)"_s } });
+    page->addFields({ { .name = u"from"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date },
+        { .name = u"to"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date },
+        { .name = u"dwmch"_s, .caption = u"客户(&K)："_s, .kind = FieldSpec::Picked },
+        { .name = u"spmch"_s, .caption = u"商品"_s }, { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number },
+        { .name = u"ywy"_s, .caption = u"业务员"_s, .kind = FieldSpec::Choice },
+        { .name = u"all"_s, .caption = u"含已结清"_s, .kind = FieldSpec::Check } });
+    auto *const list = new ReportList({ { u"架位编号"_s, 90 }, { u"架位名称"_s, 150 } });
+    auto *const finders = new FinderStrip(list);
+    finders->add(u"助记码\\条码查找(&S)："_s, [](const QString &) { });
+    finders->add(u"按商品编号左匹配(&D)："_s, [](const QString &) { });
+    finders->setNote(u"需在英文输入法下扫描"_s);
+    finders->setFound(u"找到 9 行"_s);
+    auto *const totals = new TotalsPanel({ { .name = u"words"_s, .caption = u"大写金额"_s, .isText = true },
+        { .name = u"shl"_s, .caption = u"盘点数量"_s, .format = u"0.##"_s }, { u"je"_s, u"盘点金额"_s } });
+    totals->show({ { u"words"_s, u"肆仟肆佰陆拾贰元陆角"_s }, { u"shl"_s, 102 }, { u"je"_s, 4462.6 } });
+    page->add(finders);
+    page->setContent(list);
+    page->add(totals);
+    page->resize(1170, 400);
+    return page;
+}
+
+QWidget *texts()
+{
+    QList<FieldSpec> fields{ { .name = u"rq"_s, .caption = u"发病时间"_s, .kind = FieldSpec::Date, .width = 3 },
+        { .name = u"new"_s, .caption = u"是否初诊"_s, .kind = FieldSpec::Choice, .width = 3 },
+        { .name = u"blood"_s, .caption = u"血型"_s, .width = 6 } };
+    for (const QString &text : { u"主诉"_s, u"现病史"_s, u"既往史"_s, u"个人史"_s, u"临床诊断"_s, u"处理意见"_s })
+        fields += { .name = text, .caption = text, .kind = FieldSpec::Memo, .width = 6 };
+    fields += { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 12 };
+    auto *const form = new FieldForm(fields, FieldForm::Head);
+    form->fields().setText(u"主诉", u"发热、咽痛、鼻塞两天"_s);
+    form->resize(1030, 560);
+    return form;
+}
+
 // --- trees ---
 
 QWidget *trees()
@@ -498,7 +546,8 @@ int main(int argc, char **argv)
     setMessageTitle(u"药品经营管理系统"_s);
     Sheet sheet;
     const QList<QPair<QString, QWidget *>> windows{ { u"record-dialog"_s, recordDialog() },
-        { u"document-head"_s, documentHead() }, { u"till"_s, till() }, { u"trees"_s, trees() } };
+        { u"document-head"_s, documentHead() }, { u"till"_s, till() }, { u"trees"_s, trees() },
+        { u"page"_s, page() }, { u"texts"_s, texts() } };
     if (argc < 2) {
         sheet.show();
         for (const auto &[name, window] : windows)

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "platform/widgets/TotalsPanel.h"
+
+class Definition;
+
+// What stands below the lines of a document: the amount in words at the left, the totals at the right.
+QList<Total> shownTotals(const Definition &definition);
