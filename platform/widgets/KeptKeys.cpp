@@ -14,6 +14,8 @@ Q_GUI_EXPORT void qt_handleKeyEvent(QWindow *window, QEvent::Type type, int key,
     const QString &text, bool isRepeated, ushort count);
 QT_END_NAMESPACE
 
+static KeptKeys *sending = nullptr;
+
 KeptKeys::KeptKeys()
     : m_window(QGuiApplication::focusWindow())
 {
@@ -26,10 +28,26 @@ void KeptKeys::drop(KeptKeys *kept)
 {
     if (!kept)
         return;
+    if (sending) { // two would catch each other's keys
+        sending->m_keys += std::exchange(kept->m_keys, {});
+        return delete kept;
+    }
+    sending = kept;
     kept->m_isDropped = true;
     if (kept->m_window && !kept->m_keys.isEmpty())
         kept->m_window->requestActivate(); // a box may have had the focus
     kept->sendNext();
+}
+
+void KeptKeys::type(const QString &text)
+{
+    auto *const kept = new KeptKeys;
+    for (const QChar letter : text) {
+        const int key = letter == u'\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
+        for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
+            kept->m_keys += new QKeyEvent(type, key, Qt::NoModifier, letter);
+    }
+    drop(kept);
 }
 
 bool KeptKeys::eventFilter(QObject *object, QEvent *event)
@@ -62,6 +80,7 @@ bool KeptKeys::eventFilter(QObject *object, QEvent *event)
 void KeptKeys::sendNext()
 {
     if (m_keys.isEmpty()) {
+        sending = nullptr;
         qApp->removeEventFilter(this);
         return deleteLater();
     }
@@ -74,7 +93,8 @@ void KeptKeys::sendNext()
         [this] {
             const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
             sendNext();
-            QWindow *const to = QGuiApplication::modalWindow() ? QGuiApplication::modalWindow() : m_window.data();
+            QWindow *const dialog = QGuiApplication::modalWindow();
+            QWindow *const to = dialog ? dialog : m_window ? m_window.data() : QGuiApplication::focusWindow();
             if (!to)
                 return;
             m_isSending = true;

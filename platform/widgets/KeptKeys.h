@@ -17,6 +17,8 @@ public:
 
     // Ends the keeping. What was typed arrives later, when the focus is back.
     static void drop(KeptKeys *kept);
+    // As if somebody typed it now; '\r' is Enter.
+    static void type(const QString &text);
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -1,6 +1,8 @@
 #include "platform/widgets/Message.h"
 
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -144,6 +146,7 @@ public:
         m_buttons->setSpacing(8);
         m_buttons->addStretch();
         m_buttons->addStretch();
+        keepScansFrom(this);
     }
 
     void addButton(const QString &caption, int result, bool isDefault)
@@ -241,8 +244,11 @@ void showWaiting()
         const Waiting shown = waiting.first();
         tell(shown.at, shown.text, shown.sign, shown.title);
         waiting.removeFirst();
+        QWidget *const window = shown.at ? shown.at->window() : nullptr;
         if (shown.back)
-            shown.back->setFocus();
+            focusToRetype(shown.back);
+        else if (qobject_cast<QDialog *>(window) && window->focusWidget())
+            focusToRetype(window->focusWidget());
     }
     showing = false;
 }

@@ -115,6 +115,9 @@ private:
         if (known && QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == dialog->windowHandle(); })) {
             (*found)->m_given = true;
             (*found)->m_use();
+            // A letter waits until it can't be the beginning of a scan.
+            for (int i = 0; i < 20 && dialog && dialog->isVisible(); ++i)
+                QTest::qWait(10);
         }
         if (!dialog || !dialog->isVisible())
             return;

@@ -5,7 +5,6 @@
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
-#include "client/retail/screen/ScannedMeanwhile.h"
 #include "client/retail/screen/Supervisor.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
@@ -14,6 +13,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -37,6 +37,12 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     , m_headFields(new FieldGroup(this))
 {
     setProperty("fillsWindow", true);
+    takeScans(this, [this](const QString &code) {
+        if (m_waiting.isEmpty())
+            enterGoods(code);
+        else
+            m_waiting += code;
+    });
     listen();
     guarded(this, [this] {
         if (const QString said = m_note.whatBecameOfIt(m_session); !said.isEmpty())
@@ -82,12 +88,6 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
-    new ScannedMeanwhile(this, [this](const QString &code) {
-        if (m_waiting.isEmpty())
-            enterGoods(code);
-        else
-            m_waiting += code;
-    });
     guarded(this, [this] { startDay(); });
     m_display.show(u"初始", u"0.00"_s);
 }

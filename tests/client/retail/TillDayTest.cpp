@@ -99,9 +99,8 @@ private slots:
                 press(u"Return"_s); // the cashier has read it
             });
             scan(u"01020005"_s);
-            QTest::qWait(20);
+            QTRY_COMPARE(lines(), before + 3);
         }
-        QCOMPARE(lines(), before + 3);
         const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+F12"_s);
     }

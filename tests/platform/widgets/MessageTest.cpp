@@ -1,6 +1,8 @@
 #include "platform/widgets/Message.h"
+
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
@@ -21,6 +23,7 @@ private slots:
     void keysAnswer();
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
+    void scansArriveAfterwards();
     void exceptionsEndHere();
 };
 
@@ -88,6 +91,46 @@ void MessageTest::oneMessageForOneEvent()
     tellSoon(&window, u"这一行没有保存"_s);
     QTRY_VERIFY(refused->hasFocus());
     QTest::qWait(10);
+}
+
+// A scanner doesn't wait until a question is answered, and doesn't answer it.
+void MessageTest::scansArriveAfterwards()
+{
+    QWidget window;
+    auto *rows = new QVBoxLayout(&window);
+    auto *code = new QLineEdit;
+    rows->addWidget(code);
+    QStringList heard;
+    connect(code, &QLineEdit::returnPressed, &window, [&] { heard += code->text(), code->clear(); });
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    const auto scanTwice = [] {
+        for (const QString &article : { u"YP0001"_s, u"6900000010205"_s }) {
+            type(article);
+            press(u"Return"_s);
+        }
+        press(u"N"_s);
+    };
+    {
+        const Answer no(u"确定要删除吗?"_s, scanTwice);
+        QVERIFY(!ask(&window, u"确定要删除吗?"_s));
+    }
+    QTRY_COMPARE(heard, (QStringList{ u"YP0001"_s, u"6900000010205"_s }));
+
+    // A till takes them itself. The first one makes it say something; the second waits for that, too.
+    QStringList taken;
+    takeScans(&window, [&](const QString &article) {
+        taken += article;
+        if (taken.size() == 1)
+            tellSoon(&window, u"库存不足"_s);
+    });
+    const Answer no(u"确定要删除吗?"_s, scanTwice), read(u"库存不足"_s, [&] {
+        QCOMPARE(taken.size(), 1);
+        press(u"Return"_s);
+    });
+    QVERIFY(!ask(&window, u"确定要删除吗?"_s));
+    QTRY_COMPARE(taken, (QStringList{ u"YP0001"_s, u"6900000010205"_s }));
+    QCOMPARE(heard.size(), 2);
 }
 
 void MessageTest::exceptionsEndHere()

@@ -1,0 +1,157 @@
+#include "platform/widgets/Scans.h"
+
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
+#include <QWindow>
+
+namespace {
+
+constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
+constexpr qsizetype shortestCode = 6;
+
+struct Taker
+{
+    QPointer<QWidget> window;
+    std::function<void(const QString &)> take;
+};
+
+QList<Taker> takers;
+QStringList waiting;
+int boxes = 0; // that don't get them, until what they were asked for goes on
+bool isTaking = false;
+
+void deliverSoon();
+
+// To the till in front, unless a dialog stands over it.
+const Taker *takerNow()
+{
+    const QWidget *const dialog = QApplication::activeModalWidget();
+    for (const Taker &each : std::as_const(takers))
+        if (each.window && each.window->isVisible() && (!dialog || dialog == each.window->window()))
+            return &each;
+    return nullptr;
+}
+
+void deliver()
+{
+    if (waiting.isEmpty() || boxes > 0 || isTaking)
+        return;
+    const QString code = waiting.takeFirst();
+    isTaking = true;
+    if (const Taker *const found = takerNow()) {
+        const Taker taker = *found;
+        guarded(taker.window, [&] { taker.take(code); });
+    } else {
+        KeptKeys::type(code + u'\r');
+    }
+    isTaking = false;
+    deliverSoon();
+}
+
+// After the message that the code before may still have to say.
+void deliverSoon()
+{
+    QTimer::singleShot(0, qApp, [] { QTimer::singleShot(0, qApp, deliver); });
+}
+
+class ScanFilter : public QObject
+{
+public:
+    ScanFilter(QDialog *box, std::function<bool(const QString &)> wants)
+        : QObject(box)
+        , m_box(box)
+        , m_wants(std::move(wants))
+    {
+        ++boxes;
+        m_rest.setSingleShot(true);
+        m_rest.setInterval(betweenKeys);
+        connect(&m_rest, &QTimer::timeout, this, &ScanFilter::giveToBox);
+        qApp->installEventFilter(this);
+    }
+    ~ScanFilter() override
+    {
+        --boxes;
+        qDeleteAll(m_keys);
+        deliverSoon();
+    }
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress || m_isGiving || object != m_box->windowHandle())
+            return false;
+        const auto *const key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+            if (m_typed.size() < shortestCode || (m_wants && m_wants(m_typed))) {
+                giveToBox();
+                return false;
+            }
+            waiting += m_typed;
+            forget();
+            return true;
+        }
+        const bool isOfCode = !key->text().isEmpty() && key->text().at(0).isPrint() && !key->text().at(0).isSpace()
+            && !(key->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+        if (!isOfCode) {
+            giveToBox();
+            return false;
+        }
+        m_typed += key->text();
+        m_keys += key->clone();
+        m_rest.start();
+        return true;
+    }
+
+private:
+    void forget()
+    {
+        m_rest.stop();
+        m_typed.clear();
+        qDeleteAll(std::exchange(m_keys, {}));
+    }
+
+    // Somebody has typed it.
+    void giveToBox()
+    {
+        const QList<QKeyEvent *> keys = std::exchange(m_keys, {});
+        forget();
+        const QPointer<ScanFilter> still(this);
+        m_isGiving = true;
+        for (QKeyEvent *const key : keys) {
+            if (still && m_box->windowHandle())
+                QApplication::sendEvent(m_box->windowHandle(), key);
+            delete key;
+        }
+        if (still)
+            m_isGiving = false;
+    }
+
+    QDialog *m_box;
+    std::function<bool(const QString &)> m_wants;
+    QTimer m_rest;
+    QString m_typed;
+    QList<QKeyEvent *> m_keys;
+    bool m_isGiving = false;
+};
+
+} // namespace
+
+void takeScans(QWidget *window, std::function<void(const QString &)> take)
+{
+    takers.removeIf([](const Taker &each) { return !each.window; });
+    takers.append({ window, std::move(take) });
+}
+
+bool takesScans(const QWidget *at)
+{
+    return std::any_of(takers.cbegin(), takers.cend(),
+        [&](const Taker &each) { return each.window && (each.window == at || each.window->isAncestorOf(at)); });
+}
+
+void keepScansFrom(QDialog *box, std::function<bool(const QString &)> wants) { new ScanFilter(box, std::move(wants)); }
