@@ -9,6 +9,7 @@
 #include "client/shell/SystemLog.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/FailedChecks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -80,6 +81,10 @@ template <class Work> void runToItsEnd(Work &&work)
 int workWith(IniFile &ini, SystemLog &log)
 {
     const std::unique_ptr<ShopDatabase> shop = openShop(ini, log);
+    const FailedChecks outlived([&] {
+        shop->database().abandon();
+        log.flush();
+    });
     Session session(shop->database(), ini);
     setMessageTitle(session.title());
     for (const QString &complaint : checkShop(session))
