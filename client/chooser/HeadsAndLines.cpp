@@ -4,6 +4,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -178,7 +179,7 @@ QWidget *HeadsAndLines::makeFields()
     auto *const strip = new QWidget;
     auto *const across = new QHBoxLayout(strip);
     across->setContentsMargins(0, 0, look::windowEdge, 0);
-    m_fields = new FieldForm(m_kind.fields, FieldForm::Head);
+    m_fields = new FieldForm(m_kind.fields, FieldForm::Filters);
     FieldGroup &group = m_fields->fields();
     group.setValues(m_kind.initial);
     group.onLeave = [this](Field &field, bool changed) {
@@ -380,14 +381,8 @@ QString HeadsAndLines::ticked()
 {
     Grid &grid = m_kind.ticks == Ticks::Heads ? *m_heads : *m_lines;
     const Dataset &rows = *grid.dataset();
-    int count = 0;
-    double amount = 0;
-    grid.eachTickedRow([&] {
-        ++count;
-        amount += rows.number(u"hsje");
-    });
-    const QString text = u"已选 %1 行，共 %2 行"_s.arg(count).arg(rows.count());
-    return rows.has(u"hsje") ? text + u"，勾选金额 "_s + QString::number(amount, 'f', 2) : text;
+    const QString text = u"已选 %1 行，共 %2 行"_s.arg(grid.tickedCount()).arg(rows.count());
+    return rows.has(u"hsje") ? text + u"，勾选金额 "_s + formatted(grid.tickedSum(u"hsje"), u"0.00"_s) : text;
 }
 
 Chosen HeadsAndLines::chosen()

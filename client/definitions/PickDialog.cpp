@@ -17,7 +17,8 @@ namespace {
 void showAsInLines(GridColumn &column, const Definition &document, const QFontMetrics &titles)
 {
     const Rows::Row line = document.line(column.field);
-    column.format = line.text(u"dispformat");
+    if (const QString format = line.text(u"dispformat"); !format.isEmpty())
+        column.format = format;
     const int title = titles.horizontalAdvance(column.title) + 2 * look::cellPadding + 4;
     column.width = std::max({ column.width, line.text(u"gridwidth").toInt(), title });
 }

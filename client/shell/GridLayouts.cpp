@@ -8,11 +8,16 @@
 #include "platform/widgets/Message.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QFontMetrics>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+// People tell goods of one name apart by pack and maker, so pickers never cut these.
+constexpr int packWidth = 120, makerWidth = 200;
 
 LayoutTable tableOf(KeptLayout::Store store)
 {
@@ -36,25 +41,40 @@ template <class Columns> auto *find(Columns &columns, const QString &field)
     return found == columns.end() ? nullptr : &*found;
 }
 
-int usualWidth(const QString &field)
+// Wide enough for what such columns hold.
+int usualWidth(const Dataset::Column &column)
 {
-    static const QHash<int, QStringList> widths{
-        { 50,
-            u"kcshl hshjj huiytj zdshj shl dj lshj shkje bm sjsz yisfje sxrq ywy ml chbje chbdj hshj rkshl chkshl "
-            "zdhsje jlgg zhjj zdjj kxts rkdj maolv"_s.split(u' ') },
-        { 60,
-            u"spbh hshsj danwbh sshje ysje je huowname hsje lshje helkc cgshl cgje xshje rijxs yjtc1 jingd"_s.split(
-                u' ') },
-        { 70, u"pihao rkje chkje xshe zhjhrq"_s.split(u' ') },
-        { 80, u"shpgg"_s.split(u' ') },
-        { 100, u"shpchd"_s.split(u' ') },
-        { 120, u"spmch tongym zhjhdwmch"_s.split(u' ') },
+    static const QList<QPair<int, QStringList>> widths{
+        { 48, u"dw sjsz"_s.split(u' ') },
+        { 76, u"sxrq baozhiqi maolv jingd helkc rijxs kxts jlgg"_s.split(u' ') },
+        { 92, u"spbh danwbh pihao ywy huowname zhjhrq ontime zjm"_s.split(u' ') },
+        { 120, u"shpgg sptm pizhwh lshh"_s.split(u' ') },
+        { 180, u"spmch tongym"_s.split(u' ') },
+        { 200, u"shengccj zhjhdwmch"_s.split(u' ') },
         { 300, u"dwmch"_s.split(u' ') },
     };
-    for (auto width = widths.cbegin(); width != widths.cend(); ++width)
-        if (width->contains(field, Qt::CaseInsensitive))
-            return width.key();
-    return 100;
+    for (const auto &[width, fields] : widths)
+        if (fields.contains(column.name, Qt::CaseInsensitive))
+            return width;
+    if (column.name.endsWith(u"djbh", Qt::CaseInsensitive))
+        return 120;
+    if (column.name.endsWith(u"rq", Qt::CaseInsensitive))
+        return 92;
+    return column.kind == Rows::Kind::Number || column.kind == Rows::Kind::Integer ? 80 : 100;
+}
+
+// Amounts and prices stand under each other, whatever the statement gives.
+void align(QList<GridColumn> &columns)
+{
+    static const QRegularExpression amount(u"(额|毛利)(\\(.*\\))?$"_s), price(u"价(限制)?(\\(.*\\))?$"_s);
+    for (GridColumn &column : columns) {
+        if (!column.format.isEmpty() || !column.ticked.isEmpty())
+            continue;
+        if (column.title.contains(amount) || column.field.endsWith(u"je", Qt::CaseInsensitive))
+            column.format = u"0.00"_s;
+        else if (column.title.contains(price))
+            column.format = u"0.00##"_s;
+    }
 }
 
 // Where a name means something else in one table, the caption stands under table.column.
@@ -80,8 +100,13 @@ QList<GridColumn> usualColumns(const Dataset *rows, Database &database, const QS
     if (!rows)
         return columns;
     for (const Dataset::Column &column : rows->columns())
-        columns += { .field = column.name, .title = column.name, .width = usualWidth(column.name) };
+        columns += { .field = column.name, .title = column.name, .width = usualWidth(column) };
     takeCaptions(columns, database, table);
+    QFont font = QApplication::font();
+    font.setPixelSize(look::labelSize);
+    const QFontMetrics titles(font);
+    for (GridColumn &column : columns)
+        column.width = std::max(column.width, titles.horizontalAdvance(column.title) + 2 * look::cellPadding + 4);
     return columns;
 }
 
@@ -196,20 +221,14 @@ void bringDialogInLine(Database &database, const KeptLayout &layout)
 
 QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows)
 {
-    const QList<GridColumn> kept = keptColumns(session.database(), layout);
-    return kept.isEmpty() ? usualColumns(rows, session.database(), layout.name) : kept;
-}
-
-// Nothing is cut, and amounts stand under each other.
-static void makeReadable(QList<GridColumn> &columns, const QFontMetrics &titles)
-{
-    for (GridColumn &column : columns) {
-        const int title = titles.horizontalAdvance(column.title) + 2 * look::cellPadding + 4;
-        const bool isCode = column.field.endsWith(u"djbh") || column.field == u"danwbh" || column.field == u"spbh";
-        column.width = std::max({ column.width, title, isCode ? 104 : 0 });
-        if (column.format.isEmpty() && (column.field.endsWith(u"je") || column.field == u"she"))
-            column.format = u"0.00"_s;
-    }
+    QList<GridColumn> columns = keptColumns(session.database(), layout);
+    if (columns.isEmpty())
+        columns = usualColumns(rows, session.database(), layout.name);
+    align(columns);
+    for (const auto &[field, width] : { std::pair(u"shpgg"_s, packWidth), std::pair(u"shengccj"_s, makerWidth) })
+        if (GridColumn *const column = find(columns, field))
+            column->width = std::max(column->width, width);
+    return columns;
 }
 
 static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
@@ -225,10 +244,11 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
         }
         grid.setColumns(columns);
     } else if (!grid.hasOwnColumns()) {
-        QList<GridColumn> columns = usualColumns(grid.dataset(), session.database(), layout.name);
-        makeReadable(columns, grid.fontMetrics());
-        grid.setColumns(columns);
+        grid.setColumns(usualColumns(grid.dataset(), session.database(), layout.name));
     }
+    QList<GridColumn> columns = grid.columns();
+    align(columns);
+    grid.setColumns(columns);
     for (const QString &field : layout.withheld)
         grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });
 }
@@ -276,9 +296,13 @@ void SetGridSumFooters(Grid &grid)
           "rkshl rkje chkshl chkje zhmje psje shpje lshe tcje ykfpje xshsl zdhsje sjsz yisfje shplsje shphsje adtcje "
           "xjtcje tc_bfb lks diaocje jcshl jcje cysyfk hwjcsh hwjcer qchshu qcye xshje czje CashMoney GiveMoney "
           "wkfpje"_s.split(u' ');
+    // In a ledger these run from row to row.
+    static const QStringList running = u"jcshl jcje hwjcsh hwjcer yshye oldyshye qcye"_s.split(u' ');
+    const bool isLedger = grid.dataset() && grid.dataset()->has(u"djbh");
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns)
-        if (summed.contains(column.field, Qt::CaseInsensitive))
+        if (summed.contains(column.field, Qt::CaseInsensitive)
+            && !(isLedger && running.contains(column.field, Qt::CaseInsensitive)))
             column.footer = GridColumn::Footer::Sum;
     grid.setColumns(columns);
 }

@@ -23,19 +23,19 @@ struct KeptLayout
 };
 
 // Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What
-// the window has said of a column stays: its format, boxes and choices. Without a kept layout the grid keeps its own
-// columns, or shows all that the rows have.
+// the window has said of a column stays: its format, boxes and choices; amounts without a format have two decimals.
+// Without a kept layout the grid keeps its own columns, or shows all that the rows have.
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout);
 
 // What the entry in the popup menu does, for windows that have a button for it.
 void storeLayout(Grid &grid, Session &session, const KeptLayout &layout);
 void keepLayout(Grid &grid, Session &session, const KeptLayout &layout); // the same without a word
 
-// The kept columns; without any, all that the rows have.
+// The kept columns, for a picker; without any, all that the rows have.
 QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows);
 
 // Titles by the names of the columns, from fldlist; others stay.
 void ApplyFldListCaptions(Grid &grid, Session &session);
 
-// Sums below all columns that hold amounts and quantities, by their names.
+// Sums below all columns that hold amounts and quantities, by their names; not below balances that run from row to row.
 void SetGridSumFooters(Grid &grid);

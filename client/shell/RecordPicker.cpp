@@ -34,6 +34,7 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
             .columns = searchedColumns(session, rows, layoutOf(layoutName, title)),
             .multiSelect = choice.several,
             .tickKey = choice.tickKey,
+            .typed = choice.typed,
             .check = choice.check,
             .storeLayout = [this, &session, layout = layoutOf(layoutName, title)](
                                const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
@@ -43,7 +44,8 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
     grid().addAction(write);
 }
 
-bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title)
+bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title,
+    const QString &typed)
 {
-    return TFrmCommSelectDataSetRecord(at, session, rows, layoutName, title).pick();
+    return TFrmCommSelectDataSetRecord(at, session, rows, layoutName, title, { .typed = typed }).pick();
 }

@@ -11,12 +11,16 @@ class Session;
 //     staff.open(u"select * from S_Info_ZhiYuan where beactive = '是' order by ZhyName"_s);
 //     if (pickRecord(this, session, staff, u"S_Info_ZhiYuan"_s, u"职员信息管理"_s))
 //         ywy->setText(staff.text(u"ZhyName"));
-bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title);
+//
+// With `typed`, the code or scan by which the rows were found, a row that it alone means is taken without a list.
+bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title,
+    const QString &typed = {});
 
 struct RecordChoice
 {
     bool several = false; // grid().eachSelectedRow() then has them
     QString tickKey = {}; // gives each row a box; grid().eachTickedRow()
+    QString typed = {}; // what the rows were found by; a row that is meant by it alone is taken at once
     std::function<void()> check = {}; // of the chosen row; may throw Refused, then the dialog stays open
 };
 

@@ -449,7 +449,7 @@ bool WorkSheet::choose(const SheetSource &source, const QString &typed, bool asN
     found.open(source.rows(values));
     if (found.isEmpty())
         throw Refused(source.none);
-    if (!pickRecord(this, m_session, found, source.layout, source.title))
+    if (!pickRecord(this, m_session, found, source.layout, source.title, typed))
         return false;
     if (!source.twice.isEmpty()) {
         values.set(source.unique, found.text(source.unique));

@@ -1,5 +1,6 @@
 #include "platform/widgets/Grid.h"
 
+#include "platform/data/Rounding.h"
 #include "platform/widgets/GridFooter.h"
 #include "platform/widgets/GridModel.h"
 #include "platform/widgets/GridTitles.h"
@@ -313,24 +314,33 @@ void Grid::tickAll()
     QSet<QString> keys = m_model->ticks();
     for (int row = 0; row < dataset()->count(); ++row)
         keys.insert(dataset()->textAt(row, m_model->tickKey()));
-    m_model->setTicks(keys);
-    if (onTicked)
-        guarded(this, onTicked);
+    setTicks(keys);
 }
 
-void Grid::untickAll()
+void Grid::setTicks(const QSet<QString> &keys)
 {
-    m_model->setTicks({});
+    m_model->setTicks(keys);
     if (onTicked)
         guarded(this, onTicked);
 }
 
 void Grid::eachTickedRow(const std::function<void()> &work)
 {
-    dataset()->eachRow([&] {
+    const auto workOnTicked = [&] {
         if (m_model->ticks().contains(dataset()->text(m_model->tickKey())))
             work();
-    });
+    };
+    dataset()->eachRow(workOnTicked, Dataset::AlsoHidden);
+}
+
+int Grid::tickedCount() const { return int(m_model->tickedRows().size()); }
+
+double Grid::tickedSum(QStringView field) const
+{
+    DecimalSum sum;
+    for (const int row : m_model->tickedRows())
+        sum.add(dataset()->sourceValue(row, field).toDouble());
+    return sum.value();
 }
 
 // --- looks ---

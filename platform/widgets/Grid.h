@@ -61,12 +61,16 @@ public:
     void clearSelection();
     void eachSelectedRow(const std::function<void()> &work); // makes each current in turn
 
-    // --- boxes to tick before each row, kept by a column that tells the rows apart ---
+    // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading, and
+    // count also where a filter hides the row ---
     void setTickKey(const QString &field, const QString &title = QStringLiteral("选择"));
     const QSet<QString> &ticks() const;
+    void setTicks(const QSet<QString> &keys);
     void tickAll(); // the rows shown now
-    void untickAll();
+    void untickAll() { setTicks({}); }
     void eachTickedRow(const std::function<void()> &work);
+    int tickedCount() const; // of those that are still there
+    double tickedSum(QStringView field) const;
 
     // --- looks ---
     enum class Size { List, Picker, Checkout, Till };

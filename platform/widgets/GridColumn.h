@@ -15,6 +15,7 @@ struct GridColumn
     QString format = {}; // "0.00", "#,##0.##"; see Format.h
     bool editable = false;
     bool visible = true;
+    bool takesSpare = false; // width that is left; without such a column the widest text takes it
     QColor colour = {}; // as they stand in the data; the grid softens them
     QColor textColour = {};
     QString fontName = {}; // kept for the store that has it; all text is in the font of the program

@@ -1,6 +1,7 @@
 #include "platform/widgets/GridFooter.h"
 
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/GridModel.h"
 #include "platform/widgets/GridTitles.h"
 #include "platform/widgets/Look.h"
@@ -49,23 +50,24 @@ QString GridFooter::textOf(int column) const
         return {};
     if (shown.footer == Count)
         return QString::number(rows);
-    double sum = 0, least = 0, most = 0;
+    DecimalSum sum;
+    double least = 0, most = 0;
     int counted = 0;
     for (int row = 0; row < rows; ++row) {
         const std::optional<double> number = m_model.number(row, column);
         if (!number)
             continue;
-        sum += *number;
+        sum.add(*number);
         least = counted == 0 ? *number : qMin(least, *number);
         most = counted == 0 ? *number : qMax(most, *number);
         ++counted;
     }
-    const double result = shown.footer == Sum ? sum
+    const double result = shown.footer == Sum ? sum.value()
         : shown.footer == Min                 ? least
         : shown.footer == Max                 ? most
-        : counted > 0                         ? sum / counted
+        : counted > 0                         ? sum.value() / counted
                                               : 0;
-    const QString usual = shown.footer == Average ? u"0.##"_s : u"0.####"_s; // what doubles add is no digit of the rows
+    const QString usual = shown.footer == Average ? u"0.##"_s : u"0.####"_s;
     return formatted(result, shown.format.isEmpty() ? usual : shown.format);
 }
 

@@ -155,6 +155,8 @@ QString GridModel::text(int row, int column) const
         return value.isValid() ? formatted(value, shown.format) : QString();
     }
     QString text = m_dataset->textAt(row, field);
+    if (isNumber(column))
+        return withoutNoise(text);
     text.truncate(longestText);
     return text.replace(u'\n', u' ');
 }
@@ -188,6 +190,16 @@ void GridModel::tick(int row, bool ticked)
         m_ticks.remove(key);
     const QModelIndex changed = index(row, columnOf(tickField));
     emit dataChanged(changed, changed);
+}
+
+QList<int> GridModel::tickedRows() const
+{
+    QList<int> rows;
+    if (m_dataset && !m_ticks.isEmpty())
+        for (const int row : m_dataset->sourceRows())
+            if (m_ticks.contains(m_dataset->sourceText(row, m_tickKey)))
+                rows += row;
+    return rows;
 }
 
 int GridModel::rowCount(const QModelIndex &parent) const

@@ -1,5 +1,6 @@
 #include "platform/widgets/GridView.h"
 
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridModel.h"
 #include "platform/widgets/GridTitles.h"
@@ -24,6 +25,12 @@ namespace {
 
 // 取消 and its like may be clicked whatever is typed.
 bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
+
+// Ctrl+Tab belongs to the tabs around the grid.
+bool changesPage(const QKeyEvent &key)
+{
+    return (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) && key.modifiers().testFlag(Qt::ControlModifier);
+}
 
 } // namespace
 
@@ -374,7 +381,7 @@ void GridView::refuse(QWidget *editor)
     m_isRefused = true;
     editor->setProperty("invalid", true);
     editor->update();
-    QTimer::singleShot(0, editor, [editor] { editor->setFocus(); });
+    QTimer::singleShot(0, editor, [editor] { focusToRetype(editor); });
 }
 
 void GridView::collect()
@@ -445,6 +452,11 @@ bool GridView::handleEditorKey(QKeyEvent *event)
 {
     if (handleKey(event))
         return true;
+    if (changesPage(*event)) {
+        closeCell();
+        QApplication::sendEvent(parentWidget(), event);
+        return true;
+    }
     const bool leaves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
     if (!leaves || event->modifiers() != Qt::NoModifier || qobject_cast<QComboBox *>(m_editor))
         return false;
@@ -473,6 +485,8 @@ void GridView::keyPressEvent(QKeyEvent *event)
         return event->ignore();
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
+        if (changesPage(*event))
+            return event->ignore();
         return event->setAccepted(step(event->key() == Qt::Key_Tab, false));
     case Qt::Key_Escape:
         if (data && data->isEditing())
@@ -593,19 +607,21 @@ void GridView::setWidths(const QList<int> &widths)
 void GridView::spreadColumns()
 {
     const QScopedValueRollback spreading(m_isSpreading, true);
-    int widest = -1, sum = 0;
+    int taker = -1, sum = 0;
     for (int column = 0; column < m_widths.size(); ++column) {
         if (m_titles.isSectionHidden(column))
             continue;
         sum += m_widths.at(column);
-        const bool isText = GridModel::isOfData(m_model.column(column)) && !m_model.isNumber(column);
-        if (isText && (widest < 0 || m_widths.at(column) > m_widths.at(widest)))
-            widest = column;
+        const GridColumn &shown = m_model.column(column);
+        const bool isText = GridModel::isOfData(shown) && !m_model.isNumber(column);
+        const bool isChosen = taker >= 0 && m_model.column(taker).takesSpare;
+        if (!isChosen && (shown.takesSpare || (isText && (taker < 0 || m_widths.at(column) > m_widths.at(taker)))))
+            taker = column;
     }
     const int spare = qMax(0, viewport()->width() - sum);
     for (int column = 0; column < m_widths.size(); ++column)
         if (!m_titles.isSectionHidden(column))
-            m_titles.resizeSection(column, m_widths.at(column) + (column == widest ? spare : 0));
+            m_titles.resizeSection(column, m_widths.at(column) + (column == taker ? spare : 0));
 }
 
 void GridView::resizeEvent(QResizeEvent *event)

@@ -3,6 +3,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -18,6 +19,8 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     , m_data(data)
     , m_grid(new Grid)
     , m_wanted(new QLineEdit)
+    , m_typed(options.typed.trimmed())
+    , m_check(options.check)
 {
     resize(800, 500);
     setEdges(0);
@@ -40,11 +43,11 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     connect(m_wanted, &QLineEdit::textChanged, this, &RowPicker::find);
     addAtLeft(m_wanted);
 
-    QPushButton *confirm = addConfirm(u"确 定"_s, [this, check = options.check] {
+    QPushButton *confirm = addConfirm(u"确 定"_s, [this] {
         if (m_data.isEmpty())
             throw Refused(u"没有可以选择的记录!"_s);
-        if (check)
-            check();
+        if (m_check)
+            m_check();
     });
     addCancel(u"取 消"_s);
     if (options.storeLayout) {
@@ -58,10 +61,56 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     m_grid->onKey = [this](const QString &, QKeyEvent *event) { return typeIntoFinder(event); };
     const bool choosesMany = options.multiSelect || !options.tickKey.isEmpty();
     (choosesMany ? static_cast<QWidget *>(m_grid) : m_wanted)->setFocus();
+    if (takesScans(at))
+        keepScansFrom(this, [this](const QString &code) { return has(code); });
+}
+
+bool RowPicker::has(const QString &text) const
+{
+    for (int row = 0; row < m_data.count(); ++row)
+        for (const QString &column : m_searched)
+            if (m_data.textAt(row, column).contains(text, Qt::CaseInsensitive))
+                return true;
+    return false;
+}
+
+// The only row, or the only one of which a column says exactly what was typed; -1: there is a choice.
+int RowPicker::meantRow() const
+{
+    if (m_typed.isEmpty() || m_data.count() == 1)
+        return m_typed.isEmpty() ? -1 : 0;
+    int meant = -1;
+    for (int row = 0; row < m_data.count(); ++row) {
+        const bool isExact = std::any_of(m_searched.cbegin(), m_searched.cend(), [&](const QString &column) {
+            return m_data.textAt(row, column).compare(m_typed, Qt::CaseInsensitive) == 0;
+        });
+        if (isExact && meant >= 0)
+            return -1;
+        if (isExact)
+            meant = row;
+    }
+    return meant;
+}
+
+// All columns are seen, as far as the window below has room.
+void RowPicker::widen()
+{
+    int wanted = look::scrollBar + 2;
+    for (const GridColumn &column : m_grid->columns())
+        wanted += column.visible ? column.width : 0;
+    const int room = parentWidget() ? parentWidget()->width() - 2 * look::dialogEdge : width();
+    resize(std::max(width(), std::min(wanted, room)), height());
 }
 
 bool RowPicker::pick()
 {
+    if (const int row = meantRow(); row >= 0) {
+        m_data.moveTo(row);
+        if (m_check)
+            m_check();
+        return true;
+    }
+    widen();
     const QList<SortKey> order = m_data.sortKeys();
     const bool isChosen = exec() == Accepted;
     m_data.setFilterText({}, m_searched);

@@ -20,6 +20,8 @@ public:
         QList<GridColumn> columns = {}; // all of them are searched, also those that aren't visible
         bool multiSelect = false;
         QString tickKey = {}; // gives each row a box; see Grid::setTickKey
+        // What was typed or scanned to find the rows. A row that is meant by it alone is taken at once, without a list.
+        QString typed = {};
         std::function<void()> check = {}; // of the chosen row; may throw Refused, then the dialog stays open
         std::function<void(const QList<GridColumn> &columns)> storeLayout = {}; // gives a button for it
     };
@@ -33,6 +35,9 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    bool has(const QString &text) const;
+    int meantRow() const;
+    void widen();
     void find(const QString &text);
     bool typeIntoFinder(QKeyEvent *event);
 
@@ -40,4 +45,6 @@ private:
     Grid *m_grid;
     QLineEdit *m_wanted;
     QStringList m_searched;
+    QString m_typed;
+    std::function<void()> m_check;
 };

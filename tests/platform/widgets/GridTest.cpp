@@ -12,6 +12,7 @@
 #include <QHelpEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QTabWidget>
 #include <QTableView>
 #include <QEventLoop>
 #include <QPointer>
@@ -52,6 +53,7 @@ private slots:
     void titlesSort();
     void rowsAreChosenAndTicked();
     void emptyPartIsNoCell();
+    void tabsAroundItChange();
     void findsAndFilters();
     void choosesFromAList();
     void columnsAreAsArranged();
@@ -166,8 +168,7 @@ void GridTest::refusedTextStaysOpen()
     QCOMPARE(column(u"code"), (QStringList{ u"b"_s, u"a"_s, u"c"_s })); // not sorted
     QCOMPARE(m_data->text(u"amount"), u"1"_s);
 
-    press(u"Ctrl+A"_s);
-    type(u"12"_s);
+    type(u"12"_s); // in its place
     press(u"Return"_s);
     QCOMPARE(m_data->text(u"amount"), u"12"_s);
     QCOMPARE(place(), u"0price"_s);
@@ -432,6 +433,16 @@ void GridTest::rowsAreChosenAndTicked()
     m_grid->tickAll();
     QCOMPARE(m_grid->ticks().size(), 3);
 
+    m_grid->setTicks({ u"a"_s, u"c"_s, u"gone"_s });
+    m_data->setFilterText(u"b"_s, { u"code"_s });
+    QStringList ticked;
+    m_grid->eachTickedRow([&] { ticked += m_data->text(u"code"); });
+    QCOMPARE(ticked, (QStringList{ u"a"_s, u"c"_s }));
+    QCOMPARE(m_data->count(), 1); // still filtered
+    QCOMPARE(m_grid->tickedCount(), 2);
+    QCOMPARE(m_grid->tickedSum(u"amount"), 2.0);
+    m_data->setFilterText({}, { u"code"_s });
+
     press(u"Ctrl+A"_s);
     QStringList walked;
     m_grid->eachSelectedRow([&] { walked += m_data->text(u"code"); });
@@ -446,6 +457,20 @@ void GridTest::emptyPartIsNoCell()
     QHelpEvent rests(QEvent::ToolTip, below, view()->viewport()->mapToGlobal(below));
     QApplication::sendEvent(view()->viewport(), &rests);
     QCOMPARE(m_data->data({}, Qt::TextAlignmentRole), QVariant());
+}
+
+void GridTest::tabsAroundItChange()
+{
+    QTabWidget tabs;
+    tabs.addTab(m_window.release(), u"一"_s);
+    tabs.addTab(new QWidget, u"二"_s);
+    tabs.show();
+    QVERIFY(QTest::qWaitForWindowActive(&tabs));
+    m_grid->setFocus();
+    type(u"x"_s);
+    press(u"Ctrl+Tab"_s);
+    QCOMPARE(tabs.currentIndex(), 1);
+    QCOMPARE(m_data->text(u"code"), u"x"_s);
 }
 
 void GridTest::findsAndFilters()

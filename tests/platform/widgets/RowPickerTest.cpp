@@ -18,6 +18,8 @@ private slots:
 
     void picks_data();
     void picks();
+    void exactCodeNeedsNoList_data();
+    void exactCodeNeedsNoList();
     void checkMayRefuse();
     void ticksOutliveTheSearch();
     void emptyListGivesNothing();
@@ -70,6 +72,29 @@ void RowPickerTest::picks()
     QTEST(RowPicker(nullptr, *m_data, options()).pick(), "isChosen");
     QTEST(m_data->text(u"code"), "code");
     QCOMPARE(m_data->count(), 4); // nothing of the search remains
+}
+
+// What was typed means one row, or it opens the list.
+void RowPickerTest::exactCodeNeedsNoList_data()
+{
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("code");
+    QTest::newRow("code") << u"B2"_s << u"b2"_s;
+    QTest::newRow("name") << u"药4"_s << u"a4"_s;
+    QTest::newRow("beginning") << u"a"_s << QString();
+}
+
+void RowPickerTest::exactCodeNeedsNoList()
+{
+    QFETCH(QString, code);
+    QFETCH(QString, typed);
+    RowPicker::Options options = this->options();
+    options.typed = typed;
+    std::optional<Answer> list;
+    if (code.isEmpty())
+        list.emplace(u"选择商品"_s, u"Down, Return"_s);
+    QVERIFY(RowPicker(nullptr, *m_data, options).pick());
+    QCOMPARE(m_data->text(u"code"), code.isEmpty() ? u"a1"_s : code);
 }
 
 void RowPickerTest::checkMayRefuse()
