@@ -160,6 +160,7 @@ void BillHead::welcomeBack(const Values &head)
         m_row.set(u"xshy2", seller);
     checkDoctor();
     checkCard();
+    store(); // other tills see whose prescription is here
 }
 
 void BillHead::checkDoctor()

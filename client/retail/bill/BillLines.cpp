@@ -96,6 +96,7 @@ void BillLines::dropUnfinished()
 
 void BillLines::giveDefaults()
 {
+    m_isBatchChosen = false;
     m_head.check();
     int last = 0;
     for (int row = 0; row < m_rows.count(); ++row)
@@ -680,7 +681,9 @@ void BillLines::priceForMember()
             return;
         m_rows.edit();
         if (m_head.buyer().rate == 100)
-            m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
+            m_rows.set(u"is_gaijia", u"否"_s);
+        if (!m_rows.isYes(u"is_gaijia"))
+            m_rows.set(u"dj", m_rows.number(priceColumn(m_rows.currentRow())));
         m_rows.post();
     });
     showChanges();

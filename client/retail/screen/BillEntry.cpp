@@ -297,7 +297,7 @@ void BillScreen::takeHead(Field &field)
     const bool isTaken = typed.isEmpty() || lookUpHead(name, typed, true);
     if (isTaken && !typed.isEmpty())
         field.setModified(false);
-    if (isTaken && field.widget()->hasFocus())
+    if (isTaken && window()->focusWidget() == field.widget()) // a message just closed may still have the keys
         focusGoods();
 }
 

@@ -20,6 +20,7 @@ void suspend(BillScreen &screen)
     screen.session().database().call(
         u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
     screen.head().forgetCustomer();
+    screen.head().store();
     screen.lines().open();
     screen.focusGoods();
     screen.hint(u"挂账单保存成功!"_s);

@@ -223,8 +223,15 @@ private slots:
         QCOMPARE(lines(), 1);
         QCOMPARE(till->head().row().text(u"chfdjbh"), u"CFD1"_s);
         const QString other = value(u"select lshh from open_till_bill('810', 'XSL', 'LSB')"_s);
-        QVERIFY_THROWS_EXCEPTION(
-            Refused, shop.database().call(u"take_prescription"_s, { { u"djbh"_s, u"CFD1"_s }, { u"lshh"_s, other } }));
+        const auto takeElsewhere = [&] {
+            shop.database().call(u"take_prescription"_s, { { u"djbh"_s, u"CFD1"_s }, { u"lshh"_s, other } });
+        };
+        QVERIFY_THROWS_EXCEPTION(Refused, takeElsewhere());
+        for (const QString &dialog : { u"零售挂账备注"_s, u"零售挂账单提取"_s }) { // put aside, and back
+            const Answer next(dialog, u"Return"_s);
+            press(u"F10"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, takeElsewhere());
+        }
         payCash();
         QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz where djbh = 'CFD1'"_s), u"是"_s);
     }

@@ -107,6 +107,23 @@ private slots:
         QCOMPARE(points(u"6WWW00002"_s), second);
     }
 
+    // The article has a price for members and doesn't join the card's rate. The next one is scanned at once.
+    void discountCardShownLate()
+    {
+        shop.database().run(u"update Base_Info_Card set koul = 90 where CardCode = '6WWW00001'"_s);
+        shop.database().run(u"update spkfk set IsNo_Card_zhksp = '否' where spbh = '01020011'"_s);
+        scan(u"01020011"_s);
+        {
+            const Answer refresh(u"请问是否刷新折扣卡<->0.9价格？"_s), done(u"折扣卡打0.9完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        }
+        scan(u"01020011"_s);
+        QCOMPARE(paid(), 24.0);
+        payCash();
+        shop.database().run(u"update Base_Info_Card set koul = 100"_s);
+    }
+
     void cardTakenBack()
     {
         scan(u"01020011"_s);
