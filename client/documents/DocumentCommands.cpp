@@ -32,10 +32,39 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         m_head->fields().collect(); // what is still being typed, and what it stands for
     if (const auto work = works.value(name))
         return (this->*work)();
+    const Dataset &lines = m_document.lines();
+    const auto lastLine = [&lines] { return lines.textAt(lines.count() - 1, u"RowGuid"); };
+    const QString last = lastLine();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(commands().action(name)->text());
-    if (const Field *const field = m_definition.hasLines() ? nullptr : firstToFill())
-        showHead(field->name());
+    if (!m_definition.hasLines() || lastLine() != last)
+        goToGap();
+}
+
+// What a source didn't know: in the head first, then in the lines.
+void Tdj_design_frm::goToGap()
+{
+    for (const Field *const field : m_head->missing())
+        if (!field->isReadOnly())
+            return showHead(field->name());
+    if (!m_definition.hasLines()) {
+        if (const Field *const field = firstToFill())
+            showHead(field->name());
+        return;
+    }
+    QStringList typed{ u"pihao"_s }; // and where Enter stops
+    for (const Rows::Row column : m_definition.lines())
+        typed += column.text(u"nextfldname");
+    Dataset &lines = m_document.lines();
+    DBGridEh1->setFocus();
+    for (int row = 0; row < lines.count(); ++row)
+        for (const GridColumn &column : DBGridEh1->columns()) {
+            const QString text = lines.textAt(row, column.field);
+            if (!column.editable || !typed.contains(column.field) || !(text.isEmpty() || text == u"0"))
+                continue;
+            lines.moveTo(row);
+            return DBGridEh1->setCurrentField(column.field);
+        }
 }
 
 void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1”还不能使用。"_s.arg(caption)); }

@@ -35,6 +35,7 @@ private:
     void CheckBoxClick(); // 现结
     void showHead(const QString &name);
     void goToLines();
+    void goToGap();
     bool DBGridEh1KeyPress(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);
 

@@ -10,13 +10,13 @@ using namespace Qt::StringLiterals;
 
 void HeadEntry::Edtexit(const QString &box)
 {
-    const QString partner = m_document.text(u"dwbh");
+    remember();
     if (!belongsToSignature(m_document.definition(), box))
         dropOwnSignatures(m_document); // they don't stand for what has just been typed
     const QString hook = m_document.definition().head(box).text(u"onexitfunc");
     if (m_document.text(box).isEmpty() || !runCommand(box, hook))
         m_lookUp.typed(box);
-    finish(box, partner);
+    finish(box);
 }
 
 void HeadEntry::EdtDblClick(const QString &box)
@@ -24,20 +24,49 @@ void HeadEntry::EdtDblClick(const QString &box)
     const QString hook = m_document.definition().head(box).text(u"ondblfunc");
     if (hook.isEmpty() || runCommand(box, hook))
         return;
-    const QString partner = m_document.text(u"dwbh");
+    remember();
     m_lookUp.wanted(box);
     dropOwnSignatures(m_document);
-    finish(box, partner);
+    finish(box);
 }
 
-void HeadEntry::finish(const QString &box, const QString &partner)
+// Also when a look-up has failed in between, the lines know whom they were for.
+void HeadEntry::remember()
+{
+    for (const auto &[box, kept] : { std::pair(u"dwbh"_s, &m_partner), std::pair(u"hw"_s, &m_place) })
+        if (const QString now = m_document.text(box); !now.isEmpty())
+            *kept = now;
+}
+
+void HeadEntry::finish(const QString &box)
 {
     m_document.SaveValue_tmp_dj_mast();
-    if ((box != u"danwbh" && box != u"dwmch") || m_document.text(box).isEmpty())
+    if (m_document.text(box).isEmpty())
+        return;
+    if (box == u"huowname")
+        followPlace();
+    if (box != u"danwbh" && box != u"dwmch")
         return;
     checkPartner();
-    if (m_document.text(u"dwbh") != partner)
-        GoodsChoice(m_document, m_clerk).changePartner(partner);
+    if (m_document.text(u"dwbh") != m_partner)
+        GoodsChoice(m_document, m_clerk).changePartner(m_partner);
+}
+
+// Goods that come in go to the place in the head, also those that were there before it; not those that were given a
+// place of their own.
+void HeadEntry::followPlace()
+{
+    const bool comesIn = u"JHG JHA JCL RKD CRK MRB MTE"_s.contains(m_document.definition().prefix());
+    if (!comesIn || m_document.lines().isEmpty())
+        return;
+    m_document.lines().settle();
+    const Rows moved = m_document.session().database().run(uR"(
+        update %1 l set hw = h.hw, hwbh = h.hwbh, huowname = h.huowname from huoweizl h
+        where h.hw = :place and l.gzid = :gzid and coalesce(l.hw, '') in ('', :before))"_s.arg(
+                                                               m_document.definition().workTable()),
+        { { u"place"_s, m_document.text(u"hw") }, { u"before"_s, m_place }, { u"gzid"_s, m_document.gzid() } });
+    if (moved.affected() > 0)
+        m_document.lines().refresh();
 }
 
 // False when the hook names a list.

@@ -20,11 +20,14 @@ public:
 
 private:
     bool runCommand(const QString &box, const QString &hook);
-    void finish(const QString &box, const QString &partner);
+    void remember();
+    void finish(const QString &box);
+    void followPlace();
     void sign(const QString &box);
     void checkPartner();
 
     OpenDocument &m_document;
     Clerk &m_clerk;
     HeadLookUp m_lookUp;
+    QString m_partner, m_place; // for which the lines were chosen
 };

@@ -298,6 +298,7 @@ private slots:
         QCOMPARE(lines.count(), 2);
         QCOMPARE(lines.text(u"xgdjbh"), number);
         QCOMPARE(form.document().totals().value(u"hsje").toDouble(), 1032.0);
+        QCOMPARE(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->currentField(), u"pihao"_s); // goes on
         lines.eachRow([&] {
             lines.set({ { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
         });

@@ -398,6 +398,20 @@ private slots:
         const Values bought{ { u"number"_s, receipt.save() } };
         QCOMPARE(one(u"select hw from ywmxk where djbh = :number"_s, bought), u"HWI00000002"_s);
 
+        KeyedDocument pulled(session, u"112"_s); // the place is known after the lines, and then another one
+        pulled.type(u"danwbh"_s, u"01010001"_s);
+        pulled.type(u"huowname"_s, u"常温库"_s);
+        pulled.document.lines().append();
+        pulled.document.lines().set(u"hw", QString());
+        pulled.typeCell(u"spbh"_s, u"01010001"_s);
+        pulled.document.lines().set(u"shl", 1);
+        pulled.document.lines().post();
+        pulled.type(u"huowname"_s, u"营业大厅"_s);
+        QCOMPARE(pulled.document.lines().text(u"huowname"), u"营业大厅"_s);
+        pulled.type(u"huowname"_s, u"阴凉柜"_s);
+        QCOMPARE(pulled.document.lines().text(u"huowname"), u"阴凉柜"_s);
+        pulled.document.deletedata();
+
         KeyedDocument move(session, u"314"_s);
         move.type(u"dchwname"_s, u"常温库"_s);
         move.type(u"drhwname"_s, u"营业大厅"_s);
