@@ -7,6 +7,7 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -33,7 +34,11 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     setWindowTitle(m_definition.title());
     m_document.Load_tmp_dj_mast();
     m_clerk.toHead = [this](const QString &box) { showHead(box); };
-    m_clerk.toColumn = [this](const QString &column) { DBGridEh1->setCurrentField(column); };
+    m_clerk.toColumn = [this](const QString &column) {
+        if (!hasFocusInside(DBGridEh1))
+            DBGridEh1->setFocus(); // as when the save has found something
+        DBGridEh1->setCurrentField(column);
+    };
 
     setCommands(m_definition.commands());
     commands().run = [this](const QString &name) { TBSubmenuItemClick(name); };
