@@ -1,12 +1,12 @@
 #include "client/basedata/Goods.h"
 
-#include "client/shell/CloudCatalogue.h"
 #include "client/basedata/GoodsEntry.h"
 #include "client/basedata/GoodsSideDialogs.h"
 #include "client/basedata/ListCommands.h"
 #include "client/basedata/MasterList.h"
 #include "client/basedata/SplitPackSettings.h"
 #include "client/basedata/SplitPacks.h"
+#include "client/shell/CloudCatalogue.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Statement.h"
@@ -205,9 +205,10 @@ void onOpened(TPublicInfo &list)
 
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
-    return { { .caption = u"云下载商品资料(&S)"_s, .work = [&dialog] {
-                  takeFromCloud(&dialog, dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
-              } } };
+    return { { .caption = u"云下载商品资料(&S)"_s,
+        .work = [&dialog] {
+            takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
+        } } };
 }
 
 } // namespace

@@ -1,7 +1,7 @@
 #include "client/basedata/GoodsEntry.h"
 
 #include "client/basedata/RecordDialog.h"
-#include "client/shell/Services.h"
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/DeviceCode.h"
 #include "client/shell/text/PinyinInitials.h"

@@ -1,8 +1,8 @@
 #include "client/basedata/Partners.h"
 
-#include "client/shell/CloudCatalogue.h"
 #include "client/basedata/ListCommands.h"
 #include "client/basedata/MasterList.h"
+#include "client/shell/CloudCatalogue.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
@@ -30,7 +30,8 @@ void fetchEnterpriseId(TPublicInfo &list)
     list.session().database().run(u"update mchk set ref_ent_id = :ref, ent_id = :ent where dwbh = :dwbh"_s,
         { { u"ref"_s, enterprise }, { u"ent"_s, reply.text(u"ent_id") }, { u"dwbh"_s, list.rows().text(u"dwbh") } });
     list.rows().refresh();
-    tell(&list, u"码上放心更新企业唯一标识【%1】成功!\n%2"_s.arg(enterprise, simulationNote(u"VZ_DurUdurir"_s)).trimmed(),
+    tell(&list,
+        u"码上放心更新企业唯一标识【%1】成功!\n%2"_s.arg(enterprise, simulationNote(u"VZ_DurUdurir"_s)).trimmed(),
         Sign::Info);
 }
 
@@ -57,9 +58,10 @@ QList<Command> commands(TPublicInfo &list)
 
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
-    return { { .caption = u"云下载往来单位"_s, .work = [&dialog] {
-                  takeFromCloud(&dialog, dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
-              } } };
+    return { { .caption = u"云下载往来单位"_s,
+        .work = [&dialog] {
+            takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
+        } } };
 }
 
 } // namespace

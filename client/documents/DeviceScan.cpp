@@ -1,7 +1,7 @@
 #include "client/documents/DeviceScan.h"
 
 #include "client/documents/Pull.h"
-#include "client/shell/Services.h"
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/DeviceCode.h"
 

@@ -4,7 +4,8 @@
 
 class Dataset;
 class QWidget;
+class Session;
 
-// Lets the user find a record in the cloud catalogue and takes it into the row, but for these columns. `lookup` is
-// CloudGet_ShangPin or CloudGet_DanWei. Refuses when the catalogue isn't to be had.
-void takeFromCloud(QWidget *at, Dataset &row, const QString &lookup, const QStringList &except);
+// Finds what was typed into the row in the cloud catalogue, lets the user choose, and takes the record into the row,
+// but for these columns. `lookup` is CloudGet_ShangPin or CloudGet_DanWei. Refuses when the catalogue isn't to be had.
+void takeFromCloud(QWidget *at, Session &session, Dataset &row, const QString &lookup, const QStringList &except);

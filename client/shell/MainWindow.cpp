@@ -1,9 +1,9 @@
 #include "client/shell/MainWindow.h"
 
 #include "client/shell/BillBackups.h"
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/Emblem.h"
 #include "client/shell/ModuleLibrary.h"
-#include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
 #include "client/shell/SystemLog.h"
@@ -47,7 +47,9 @@ QString keyOf(const QString &module, const QString &parameter) { return module +
 } // namespace
 
 TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title)
-    : m_session(session), m_modules(modules), m_log(log)
+    : m_session(session)
+    , m_modules(modules)
+    , m_log(log)
 {
     setWindowTitle(title);
     resize(1366, 697);
@@ -130,8 +132,20 @@ QWidget *TClientMainFrm::makeBand()
 
     QMenu *const mode = menu(u"菜单模式"_s);
     auto *const modes = new QActionGroup(mode);
-    modes->addAction(entry(mode, u"经典模式"_s, [this] { m_isClassic = true; showMenuPanel(); }))->setCheckable(true);
-    modes->addAction(entry(mode, u"导航模式"_s, [this] { m_isClassic = false; showMenuPanel(); }))->setCheckable(true);
+    modes
+        ->addAction(entry(mode, u"经典模式"_s,
+            [this] {
+                m_isClassic = true;
+                showMenuPanel();
+            }))
+        ->setCheckable(true);
+    modes
+        ->addAction(entry(mode, u"导航模式"_s,
+            [this] {
+                m_isClassic = false;
+                showMenuPanel();
+            }))
+        ->setCheckable(true);
     modes->actions().first()->setChecked(true);
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); });
@@ -180,9 +194,12 @@ QWidget *TClientMainFrm::makeMenuPanel()
     column->addWidget(title);
     column->addWidget(look::makeLine(Qt::Horizontal));
     column->addWidget(tvMenuTree, 1);
-    new QShortcut(QKeySequence::NextChild, tvMenuTree, this, [this] { // within the windows Qt does the same
-        rzpgcntrl_Main->setCurrentIndex((rzpgcntrl_Main->currentIndex() + 1) % rzpgcntrl_Main->count());
-    }, Qt::WidgetShortcut);
+    new QShortcut(
+        QKeySequence::NextChild, tvMenuTree, this,
+        [this] { // within the windows Qt does the same
+            rzpgcntrl_Main->setCurrentIndex((rzpgcntrl_Main->currentIndex() + 1) % rzpgcntrl_Main->count());
+        },
+        Qt::WidgetShortcut);
     connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
     return rzpnl_Left;
 }
@@ -245,8 +262,8 @@ void TClientMainFrm::LoadMenuTree()
           and (:hides = '否' or not exists (
                 select from unnest(:hidden ::text[]) h where h in (m.ID, m.PID)))
         order by NodeAbsoluteIndex)"_s,
-        { { u"administrator"_s, m_session.user().isAdministrator ? u"是"_s : u"否"_s }, { u"user"_s, m_session.user().id },
-            { u"hides"_s, m_session.isDeviceEdition() ? u"是"_s : u"否"_s },
+        { { u"administrator"_s, m_session.user().isAdministrator ? u"是"_s : u"否"_s },
+            { u"user"_s, m_session.user().id }, { u"hides"_s, m_session.isDeviceEdition() ? u"是"_s : u"否"_s },
             { u"hidden"_s,
                 u"{\"{35297460-A927-4E3C-84C4-BB26F178E594}\",\"{B4635F38-B31A-4829-83A4-01F6EF335797}\","
                 "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
@@ -288,7 +305,9 @@ bool TClientMainFrm::open(const QString &function)
     if (found.isEmpty())
         throw Refused(u"没找到运行模块,请检查运行模块!"_s);
     const Rows::Row row = found.first();
-    const ModuleCall call { .function = row.text(u"gnbh"), .caption = row.text(u"gnmch"), .parameter = row.text(u"RunPara") };
+    const ModuleCall call{
+        .function = row.text(u"gnbh"), .caption = row.text(u"gnmch"), .parameter = row.text(u"RunPara")
+    };
 
     if (comesToFront(keyOf(row.text(u"RunModuleName"), call.parameter)))
         return true;
@@ -376,8 +395,9 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
 void TClientMainFrm::ShowGspWarnings()
 {
     if (rzpgcntrl_Main->currentWidget()->property("fillsWindow").toBool()) { // not over a till: when she leaves it
-        connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this,
-            [this] { guarded(this, [this] { ShowGspWarnings(); }); }, Qt::SingleShotConnection);
+        connect(
+            rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); },
+            Qt::SingleShotConnection);
         return;
     }
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });

@@ -1,18 +1,17 @@
 #include "client/shell/Services.h"
 
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/RecordedAnswers.h"
-#include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
+#include "client/shell/WebService.h"
 #include "platform/data/DataFolder.h"
-#include "platform/widgets/Guard.h"
+#include "platform/data/Errors.h"
 #include "platform/widgets/Progress.h"
 
 #include <QCoreApplication>
+#include <QJsonArray>
 #include <QJsonDocument>
-#include <QJsonObject>
 #include <QLibrary>
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
 #include <QPointer>
 #include <QTimer>
 #include <QWidget>
@@ -53,29 +52,23 @@ TParcel callLibrary(const QString &service, const QString &function, const TParc
     return reply;
 }
 
+// A list or an object inside the answer stays JSON.
 TParcel post(const QString &address, const QString &function, const TParcel &request)
 {
     QJsonObject texts;
     for (const Goods &goods : request)
         texts.insert(goods.name, goods.value().toString());
-    QNetworkAccessManager network;
-    QNetworkRequest question(QUrl(address + u'/' + function));
-    question.setHeader(QNetworkRequest::ContentTypeHeader, u"application/json"_s);
-    question.setTransferTimeout(30000);
-    const std::unique_ptr<QNetworkReply> reply(
-        network.post(question, QJsonDocument(texts).toJson(QJsonDocument::Compact)));
-    QEventLoop wait;
-    QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
-    wait.exec();
-    const QJsonDocument answer = QJsonDocument::fromJson(reply->readAll());
-    if (reply->error() != QNetworkReply::NoError || !answer.isObject())
-        return silence(u"服务没有应答，请检查网络和服务地址"_s);
+    const WebAnswer answer = askWeb(address + u'/' + function, texts);
+    if (!answer.problem.isEmpty())
+        return silence(answer.problem);
     TParcel parcel;
-    const QJsonObject values = answer.object();
-    for (auto value = values.begin(); value != values.end(); ++value)
+    for (auto value = answer.values.begin(); value != answer.values.end(); ++value) {
+        const QJsonDocument inner
+            = value->isArray() ? QJsonDocument(value->toArray()) : QJsonDocument(value->toObject());
+        const bool isPlain = !value->isArray() && !value->isObject();
         parcel.set(value.key(),
-            value->isObject() ? QString::fromUtf8(QJsonDocument(value->toObject()).toJson(QJsonDocument::Compact))
-                              : value->toVariant().toString());
+            isPlain ? value->toVariant().toString() : QString::fromUtf8(inner.toJson(QJsonDocument::Compact)));
+    }
     return parcel;
 }
 
@@ -128,9 +121,18 @@ TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &re
             .request = request,
             .doing = u"正在查询码上放心平台..."_s,
             .limit = 15s });
-    if (reply.text(u"msg_code") != u"SUCCESS")
-        throw Refused(reply.text(u"msg_info"));
+    checkTraceReply(reply);
     return reply;
+}
+
+void checkTraceReply(const TParcel &reply)
+{
+    const QString code = reply.text(u"msg_code"), said = reply.text(u"msg_info");
+    if (code != u"SUCCESS")
+        throw Refused(said.isEmpty() ? u"追溯平台没有接受请求"_s : said, code);
+    if (const QString result = reply.text(u"result_jsontext");
+        !result.isEmpty() && !QJsonDocument::fromJson(result.toUtf8()).isObject())
+        throw Refused(u"追溯平台的应答无法识别，请稍后再试"_s);
 }
 
 void placeServices(const Session &session)
@@ -142,6 +144,15 @@ void placeServices(const Session &session)
           };
     place(u"VZ_PayNew"_s, u"支付设置"_s, u"支付服务地址"_s, u"payments.json"_s);
     place(u"VZ_DurUdurir"_s, u"码上放心"_s, u"追溯平台地址"_s, u"trace.json"_s);
+    place(u"VZ_CloudGetInfo"_s, u"外部服务"_s, u"云资料地址"_s, u"cloud.json"_s);
+    placeService(u"VZ_LMYUN"_s, session.setting(u"外部服务"_s, u"语音服务地址"_s).trimmed());
+    // Each request to the database of medical devices names its address.
+    placeService(u"PartnerGate"_s, u":/answers/devices.json"_s);
+    Place &devices = places()[u"PartnerGate"_s];
+    devices.isSimulated = session.setting(u"器械UDI"_s, u"器械UDID003"_s).isEmpty();
+    devices.ask = [simulated = devices.ask](const QString &function, const TParcel &request) {
+        return (request.text(u"URL").isEmpty() ? simulated : callDeviceDatabase)(function, request);
+    };
 }
 
 void placeService(const QString &service, const QString &place)
@@ -170,30 +181,3 @@ QString simulationNote(const QString &service)
 }
 
 void installService(const QString &service, const Service &replacement) { places().insert(service, { replacement }); }
-
-TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier)
-{
-    const TParcel reply = askService(at,
-        { u"PartnerGate"_s, u"UDI_D003"_s,
-            { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
-                { u"URL"_s, session.setting(u"器械UDI"_s, u"器械UDID003"_s) } } });
-    if (const QString code = reply.text(u"msg_code"); code != u"1" && code != u"300")
-        throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
-    return reply;
-}
-
-void Get_Token(QWidget *at, Session &session)
-{
-    const QString section = u"器械UDI"_s;
-    const TParcel account{ { u"appid"_s, secretSetting(session, section, u"appID"_s) },
-        { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
-        { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
-        { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } };
-    callService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, account }, [at, &session](const TParcel &reply) {
-        guarded(at, [&] {
-            if (reply.text(u"msg_code") != u"1")
-                throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
-            session.setUdiToken(reply.text(u"token"));
-        });
-    });
-}

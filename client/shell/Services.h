@@ -27,8 +27,10 @@ void callService(QObject *at, const ServiceCall &call, const std::function<void(
 // the command. Never inside a transaction.
 TParcel askService(QWidget *at, const ServiceCall &call);
 
-// The drug trace platform, whose functions begin with drugtrace_lsyd_. What it refuses is told in its own words.
+// The drug trace platform, whose functions begin with drugtrace_lsyd_. What it refuses is told in its own words. The
+// refusal has the code that the platform gave; without one nobody knows whether it has heard the question.
 TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &request);
+void checkTraceReply(const TParcel &reply); // refuses so, for those who call it without waiting
 
 // Where services live, from the settings of the shop. Those that have no place yet answer by simulation.
 void placeServices(const Session &session);
@@ -41,8 +43,3 @@ QString simulationNote(const QString &service);
 // Something else in its place, until the end of the run. It is called in a thread of its own.
 using Service = std::function<TParcel(const QString &function, const TParcel &request)>;
 void installService(const QString &service, const Service &replacement);
-
-// What the database of medical devices has about a product; msg_code 300: nothing.
-TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier);
-// Asks it for the token that its queries need; session.udiToken() has it then.
-void Get_Token(QWidget *at, Session &session);

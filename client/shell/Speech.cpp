@@ -2,6 +2,8 @@
 
 #include "client/shell/Services.h"
 
+#include <QCoreApplication>
+#include <QFile>
 #include <QProcess>
 
 using namespace Qt::StringLiterals;
@@ -12,8 +14,20 @@ void speak(QObject *at, const QString &text, const std::function<void()> &failed
         { u"Person"_s, 0 } };
     callService(at, { .service = u"VZ_LMYUN"_s, .function = u"DllFun_LMYUN_BaiduTTS"_s, .request = request },
         [failed](const TParcel &reply) {
-            const bool isThere = reply.text(u"result_message"_s) == u"成功";
-            if (!isThere || !QProcess::startDetached(u"mpg123"_s, { u"-q"_s, reply.text(u"result_FilePathName"_s) }))
-                failed();
+            const QString file = reply.text(u"result_FilePathName"_s);
+            if (reply.text(u"result_message"_s) != u"成功" || !QFile::exists(file))
+                return failed();
+            // It goes on when the window closes, and takes the sound away afterwards.
+            auto *const player = new QProcess(qApp);
+            const auto end = [player, file] {
+                QFile::remove(file);
+                player->deleteLater();
+            };
+            QObject::connect(player, &QProcess::finished, player, end);
+            QObject::connect(player, &QProcess::errorOccurred, player, [end](QProcess::ProcessError error) {
+                if (error == QProcess::FailedToStart)
+                    end();
+            });
+            player->start(u"mpg123"_s, { u"-q"_s, file });
         });
 }

@@ -10,7 +10,8 @@ void addCloudCatalogue()
 {
     const auto add = [](const QString &name, const QString &lookup) {
         addDocumentCommand(name, [lookup](OpenDocument &document, Clerk &, const QString &) {
-            takeFromCloud(nullptr, document.head(), lookup, { u"djbh"_s, u"rq"_s, u"username"_s, u"zydengji"_s });
+            takeFromCloud(nullptr, document.session(), document.head(), lookup,
+                { u"djbh"_s, u"rq"_s, u"username"_s, u"zydengji"_s });
             dropOwnSignatures(document);
         });
     };

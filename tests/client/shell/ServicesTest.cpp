@@ -1,6 +1,7 @@
 #include "client/shell/Services.h"
 
 #include "client/shell/CashDrawer.h"
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
