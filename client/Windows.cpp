@@ -10,6 +10,7 @@
 #include "client/retail/Retail.h"
 #include "client/shell/administration/Administration.h"
 #include "client/stock/Stock.h"
+#include "client/trace/Trace.h"
 
 void registerWindows(Modules &modules)
 {
@@ -23,4 +24,5 @@ void registerWindows(Modules &modules)
     registerPromotions(modules);
     registerStock(modules);
     registerGsp(modules);
+    registerTrace(modules);
 }

@@ -274,6 +274,7 @@ create table if not exists gsp_jxdjmx (
     ddshl numeric default 0,
     jshyy text default '',
     spbsm text default '',
+    msfx_TraceCode text default '',
     primary key (djbh, dj_sn)
 );
 comment on table gsp_jxdjmx is 'Lines of the goods received';
@@ -338,6 +339,7 @@ create table if not exists jxdjmx (
     jshyy text default '',
     spbsm text default '',
     chbdj numeric default 0,
+    msfx_TraceCode text default '',
     primary key (djbh, dj_sn)
 );
 comment on table jxdjmx is 'Their lines';
@@ -882,6 +884,7 @@ create table if not exists tmp_dj_line (
     bhshl numeric default 0,
     ywyfyl text default '',
     drug_ent_base_info_id text default '',
+    msfx_TraceCode text default '',
     sshje numeric default 0
 );
 comment on table tmp_dj_line is 'Pattern of the work tables of the document types';

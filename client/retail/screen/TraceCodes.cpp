@@ -101,7 +101,7 @@ private:
     QString askPlatform(const QString &code)
     {
         return askTracePlatform(
-            this, u"codedetail"_s, { { u"ref_ent_id"_s, m_session.branch().refEntId }, { u"codes"_s, code } })
+            this, u"codedetail"_s, { { u"ref_ent_id"_s, m_session.headOffice().refEntId }, { u"codes"_s, code } })
             .text(u"result_jsontext");
     }
 
@@ -112,7 +112,7 @@ private:
         const TParcel reply = askService(this,
             { .service = u"VZ_DurUdurir"_s,
                 .function = u"drugtrace_lsyd_codedetail"_s,
-                .request = { { u"ref_ent_id"_s, m_session.branch().refEntId }, { u"codes"_s, QString() } },
+                .request = { { u"ref_ent_id"_s, m_session.headOffice().refEntId }, { u"codes"_s, QString() } },
                 .doing = u"正在连接码上放心平台..."_s,
                 .limit = std::chrono::seconds(3) });
         return !reply.text(u"msg_code").isEmpty();

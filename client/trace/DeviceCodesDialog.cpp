@@ -1,0 +1,93 @@
+#include "client/trace/DeviceCodesDialog.h"
+
+#include "client/shell/DeviceDatabase.h"
+#include "client/shell/text/DeviceCode.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QAction>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int shortestCode = 19; // an identifier with something behind it
+
+} // namespace
+
+TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const Line &line)
+    : Dialog(at, u"录入UDI码"_s)
+    , m_session(session)
+    , m_code(new TextField(u"cxtxtdt_TraceCode"_s))
+    , cxm_TraceCode(new MemoField(u"cxm_TraceCode"_s))
+{
+    setObjectName(u"TRInputUDICodefrm"_s);
+    content()->addWidget(look::makeLabel(u"名称:"_s + line.name, look::Text::Value));
+    content()->addWidget(look::makeLabel(u"规格/型号:"_s + line.model, look::Text::Value));
+    m_code->setAttribute(Qt::WA_InputMethodEnabled, false);
+    QLabel *const label = look::makeLabel(u"扫描UDI码："_s);
+    auto *const top = new QHBoxLayout;
+    top->setSpacing(look::labelGap);
+    top->addWidget(label);
+    top->addWidget(m_code, 1);
+    top->addSpacing(look::fieldGap);
+    top->addWidget(look::makeLabel(u"单据数量--->：%1"_s.arg(line.quantity), look::Text::Value));
+    content()->addLayout(top);
+
+    // Codes may be mended by hand, too.
+    cxm_TraceCode->Field::setText(line.codes);
+    cxm_TraceCode->setTabChangesFocus(true);
+    auto *const clear = new QAction(u"清空"_s, cxm_TraceCode);
+    connect(clear, &QAction::triggered, cxm_TraceCode, &QPlainTextEdit::clear);
+    cxm_TraceCode->addAction(clear);
+    cxm_TraceCode->setContextMenuPolicy(Qt::ActionsContextMenu);
+    content()->addWidget(cxm_TraceCode, 1);
+
+    QPushButton *const done = addConfirm(u"确定录入(&Z)"_s, [this] {
+        if (!m_code->text().isEmpty())
+            throw Refused(u"还有一个UDI码没有录入，请按回车录入或先清空"_s);
+    });
+    done->setAutoDefault(false); // the Enter of the scanner belongs to the code
+    done->setDefault(false);
+    connect(m_code, &QLineEdit::returnPressed, this, [this] {
+        guarded(
+            this, [this] { scan(); }, m_code);
+    });
+    resize(620, 420);
+    m_code->setFocus();
+}
+
+QString TRInputUDICodefrm::EnteredCodes() const { return cxm_TraceCode->text(); }
+
+void TRInputUDICodefrm::scan()
+{
+    const QString code = m_code->text();
+    if (code.isEmpty())
+        throw Refused(u"UDI码不能为空"_s);
+    if (code.size() < shortestCode)
+        return;
+    const TParcel device = askDeviceDatabase(this, m_session, deviceCode(code).identifier);
+    if (device.text(u"msg_code") == u"300") {
+        m_code->Field::setText({});
+        throw Refused(u"无数据,请检查UDI码是否正确"_s);
+    }
+    static const struct
+    {
+        QString whether, mark, missing;
+    } parts[] = { { u"scbssfbhscrq"_s, u"(11)"_s, u"UDI码中缺少生产日期"_s },
+        { u"scbssfbhsxrq"_s, u"(17)"_s, u"UDI码中缺少失效日期"_s },
+        { u"scbssfbhph"_s, u"(10)"_s, u"UDI码中缺少批号"_s }, { u"scbssfbhxlh"_s, u"(21)"_s, u"UDI码中缺少序列号"_s } };
+    for (const auto &part : parts)
+        if (device.text(part.whether) == u"是" && !code.contains(part.mark))
+            throw Refused(part.missing); // the code stays, to be mended
+    const QString codes = cxm_TraceCode->text();
+    const bool isAgain = codes.contains(code, Qt::CaseInsensitive);
+    m_code->Field::setText({});
+    if (isAgain && !ask(this, u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel }))
+        return;
+    cxm_TraceCode->Field::setText(codes.isEmpty() ? code : codes + u',' + code);
+}

@@ -1,0 +1,126 @@
+#include "client/shell/DeviceDatabase.h"
+#include "client/shell/Secrets.h"
+#include "client/shell/Session.h"
+#include "client/trace/Windows.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QDesktopServices>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QUrl>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString section = u"器械UDI"_s, inUse = u"启用器械UDI"_s, applyAt = u"器械UDI申请网址"_s,
+              testAt = u"器械UDINetTest"_s;
+const QStringList accounts{ u"appID"_s, u"appSecret"_s, u"TYSHXYDM"_s };
+
+class DeviceSettings : public QWidget
+{
+public:
+    explicit DeviceSettings(Session &session);
+
+private:
+    void store();
+    void test();
+    void apply();
+
+    Session &m_session;
+    CheckField *cxchckbx_UDI;
+    FieldForm *m_form;
+};
+
+DeviceSettings::DeviceSettings(Session &session)
+    : m_session(session)
+    , cxchckbx_UDI(new CheckField(u"cxchckbx_UDI"_s, u"启用UDI"_s))
+    , m_form(new FieldForm({ { .name = u"appID"_s, .caption = u"appID:"_s, .width = 2 },
+                               { .name = u"appSecret"_s, .caption = u"appSecret:"_s, .width = 2 },
+                               { .name = u"TYSHXYDM"_s, .caption = u"统一社会信用代码:"_s, .width = 2 },
+                               { .name = u"器械UDIToken地址"_s, .caption = u"Token地址:"_s, .width = 2 },
+                               { .name = u"器械UDID001"_s, .caption = u"D001接口地址:"_s, .width = 2 },
+                               { .name = u"器械UDID003"_s, .caption = u"D003接口地址:"_s, .width = 2 },
+                               { .name = testAt, .caption = u"P001 连通性测试:"_s, .width = 2 },
+                               { .name = applyAt, .caption = u"申请网址:"_s, .width = 2 } },
+          FieldForm::Dialog))
+{
+    setObjectName(u"TFrmUDI_CodeRule"_s);
+    cxchckbx_UDI->setText(session.setting(section, inUse));
+    for (Field *const field : m_form->fields().fields()) {
+        const bool isSecret = accounts.contains(field->name());
+        field->setText(
+            isSecret ? secretSetting(session, section, field->name()) : session.setting(section, field->name()));
+        if (isSecret)
+            static_cast<TextField *>(field)->setEchoMode(QLineEdit::Password);
+    }
+    m_form->setMaximumWidth(760);
+    m_form->setFixedHeight(8 * look::dialogStep + 3 * look::dialogEdge);
+
+    auto *const buttons = new QHBoxLayout;
+    buttons->setSpacing(look::buttonGap);
+    const auto button = [&](const QString &caption, void (DeviceSettings::*work)()) {
+        auto *const button = new QPushButton(caption);
+        connect(
+            button, &QPushButton::clicked, this, [this, work] { guarded(this, [this, work] { (this->*work)(); }); });
+        buttons->addWidget(button);
+    };
+    button(u"保存设置(&S)"_s, &DeviceSettings::store);
+    button(u"测试网络(&T)"_s, &DeviceSettings::test);
+    button(u"开始申请(&A)"_s, &DeviceSettings::apply);
+    buttons->addStretch();
+
+    auto *const rows = new QVBoxLayout(this);
+    rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
+    rows->setSpacing(look::windowEdge);
+    rows->addWidget(cxchckbx_UDI);
+    rows->addWidget(m_form);
+    rows->addWidget(look::makeLabel(
+        u"注意:appID和appSecret需要客户自行申请；没有填写地址时，UDI信息是模拟的。"_s, look::Text::Note));
+    rows->addLayout(buttons);
+    rows->addStretch();
+}
+
+void DeviceSettings::store()
+{
+    FieldGroup &fields = m_form->fields();
+    fields.collect();
+    static const QStringList missing{ u"appID不能为空!"_s, u"appSecret不能为空!"_s, u"公司统一社会信用代码不能为空"_s };
+    for (qsizetype i = 0; i < accounts.size() && cxchckbx_UDI->isChecked(); ++i) {
+        if (!fields.text(accounts.at(i)).isEmpty())
+            continue;
+        fields.focus(*fields.field(accounts.at(i)));
+        throw Refused(missing.at(i));
+    }
+    m_session.database().transaction([&] {
+        m_session.changeSetting(section, inUse, cxchckbx_UDI->text());
+        for (Field *const field : fields.fields())
+            if (accounts.contains(field->name()))
+                storeSecretSetting(m_session, section, field->name(), field->text());
+            else
+                m_session.changeSetting(section, field->name(), field->text());
+    });
+    tell(this, u"器械UDI相关信息保存成功,退出软件重新登录生效!"_s, Sign::Info);
+}
+
+void DeviceSettings::test()
+{
+    if (!isDeviceDatabaseThere(this, m_form->fields().text(testAt)))
+        throw Refused(u"网络连接测试失败!"_s);
+    tell(this, u"网络连接测试成功!"_s, Sign::Info);
+}
+
+void DeviceSettings::apply()
+{
+    const QUrl page(m_form->fields().text(applyAt));
+    if (!page.scheme().startsWith(u"http") || !QDesktopServices::openUrl(page))
+        throw Refused(u"申请网址不能打开，请检查"_s);
+}
+
+} // namespace
+
+QWidget *deviceSettings(Session &session) { return new DeviceSettings(session); }

@@ -1,0 +1,222 @@
+#include "client/trace/GoodsMatching.h"
+
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/Pieces.h"
+#include "client/trace/TracePlatform.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString columns
+    = u"select spid, sptm, spbh, spmch, suming, shengccj, shpgg, dw, shpchd, jixing, pizhwh, lshj, hshjj, "
+      "msfx_IsNo_HintTraceCode, msfx_ProductCode, drug_ent_base_info_id from spkfk "_s;
+const KeptLayout keptColumns{ KeptLayout::Lists, u"TraceCode_spkfk"_s, u"追溯码资源码对应信息"_s };
+
+const QList<FieldSpec> drugFields{
+    { .name = u"physic_name"_s, .caption = u"药品名称:"_s, .width = 4, .readOnly = true },
+    { .name = u"pkg_spec_crit"_s, .caption = u"规格:"_s, .width = 2, .readOnly = true },
+    { .name = u"prepn_spec"_s, .caption = u"制剂规格:"_s, .width = 3, .readOnly = true },
+    { .name = u"package_level"_s, .caption = u"码等级:"_s, .width = 3, .readOnly = true },
+    { .name = u"ent_name"_s, .caption = u"生产厂商:"_s, .width = 4, .readOnly = true },
+    { .name = u"prepn_type_desc"_s, .caption = u"剂型:"_s, .width = 2, .readOnly = true },
+    { .name = u"approval_licence_no"_s, .caption = u"批准文号:"_s, .width = 3, .readOnly = true },
+    { .name = u"drug_ent_base_info_id"_s, .caption = u"药品ID:"_s, .width = 3, .readOnly = true }
+};
+
+} // namespace
+
+GoodsMatching::GoodsMatching(Session &session, Member member)
+    : m_session(session)
+    , m_member(member)
+    , m_goods(session.database())
+    , m_grid(new Grid)
+    , m_hint(look::makeLabel(u"提示信息：无"_s, look::Text::Value))
+    , m_done(new MemoField(u"Memo1"_s))
+{
+    static const struct
+    {
+        QString name, title, match;
+    } members[] = { { u"TGetProductCodeFrm"_s, u"获取追溯码资源码"_s, u"开始匹配信息(&Z)"_s },
+        { u"TGetProductCodeAFrm"_s, u"获取追溯码资源码A"_s, u"匹配信息(&Z)"_s },
+        { u"TGetProductCode_BFrm"_s, u"获取追溯码资源码B"_s, u"匹配信息(&Z)"_s } };
+    setObjectName(members[member].name);
+    setWindowTitle(members[member].title);
+    setCommands({ { .caption = u"获取追溯码信息(&G)"_s, .work = [this] { lookUp(m_member == Full); } },
+        { .caption = members[member].match, .work = [this] { match(); }, .isMain = true },
+        { .caption = u"设置网格宽度"_s,
+            .work = [this] { storeLayout(*m_grid, m_session, keptColumns); },
+            .startsGroup = true },
+        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); } } });
+
+    m_fields = &addFields(QList<FieldSpec>{ { .name = u"code"_s, .caption = u"请扫商品追溯码:"_s, .width = 4 },
+                              { .name = u"goods"_s,
+                                  .caption = member == Full ? u"请扫商品条码:"_s : u"请扫商品条码\\助记码查找:"_s,
+                                  .width = 8 } }
+        + drugFields);
+    m_fields->field(u"code")->onEdited = [this] { forget(); }; // they belonged to another code
+    m_fields->onKey = [this](const Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
+
+    m_goods.open(columns + u"where false"_s);
+    m_grid->setReadOnly(true);
+    m_grid->setDataset(&m_goods);
+    m_grid->setEmptyText(u"扫追溯码，再扫商品条码；没有条码的商品按名称、助记码或批准文号查找"_s);
+    m_grid->onTaken = [this] { match(); };
+    applyLayout(*m_grid, session, keptColumns);
+
+    m_done->setReadOnly(true);
+    m_done->setFocusPolicy(Qt::ClickFocus);
+    m_done->setFixedHeight(3 * look::gridRow);
+    auto *const said = new QHBoxLayout;
+    said->setContentsMargins(look::windowEdge, look::labelGap, look::windowEdge, look::labelGap);
+    said->addWidget(m_hint);
+    said->addStretch();
+    said->addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
+    auto *const work = new QWidget;
+    auto *const rows = new QVBoxLayout(work);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addLayout(said);
+    rows->addWidget(m_grid, 1);
+    rows->addWidget(m_done);
+    setContent(work);
+    setFocusProxy(m_fields->field(u"code")->widget());
+}
+
+bool GoodsMatching::keyInBox(const Field &field, const QKeyEvent &key)
+{
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    if (isEnter && field.name() == u"code")
+        guarded(
+            this, [this] { lookUp(m_member != A); }, field.widget());
+    else if (isEnter && field.name() == u"goods")
+        guarded(
+            this, [this] { find(); }, field.widget());
+    return isEnter;
+}
+
+void GoodsMatching::forget()
+{
+    m_drug = {};
+    for (const FieldSpec &field : drugFields)
+        m_fields->setText(field.name, {});
+}
+
+QString GoodsMatching::scannedCode()
+{
+    const QString code = m_fields->text(u"code");
+    if (code.size() == traceCodeLength)
+        return code;
+    m_fields->setText(u"code", {});
+    forget();
+    m_fields->focus(*m_fields->field(u"code"));
+    throw Refused(code.isEmpty() ? u"追溯码不能为空！"_s : u"追溯码输入错误,请重新输入！"_s);
+}
+
+void GoodsMatching::lookUp(bool asks)
+{
+    const QString code = scannedCode();
+    forget();
+    const Rows matched = m_session.database().run(
+        u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s,
+        { { u"product"_s, productCode(code) } });
+    if (asks && !matched.isEmpty()
+        && !ask(this, u"此商品已对码，确定重新对码吗？"_s,
+            { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s })) {
+        hint(u"提示信息:已对码！%1 %2"_s.arg(matched.first().text(u"spbh"), matched.first().text(u"spmch")), true);
+        m_fields->setText(u"code", {});
+        return m_fields->focus(*m_fields->field(u"code"));
+    }
+    try {
+        m_drug = drugOf(this, m_session, code);
+    } catch (const Refused &refused) {
+        if (refused.text.isEmpty()) // 取消
+            throw;
+        throw Refused(refused.text + u'\n'
+            + (m_member == A ? u"码上放心企业名称设置错误，请先维护追溯码信息"_s
+                             : u"码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s));
+    }
+    for (const FieldSpec &field : drugFields)
+        m_fields->setText(field.name, m_drug.value(field.name).toString());
+    m_fields->focus(*m_fields->field(u"goods"));
+}
+
+void GoodsMatching::find()
+{
+    scannedCode();
+    if (m_drug.isEmpty()) {
+        m_fields->focus(*m_fields->field(u"code"));
+        throw Refused(u"请先获取追溯码信息"_s);
+    }
+    m_goods.open(columns + uR"(
+        where beactive = '是' and is_gsp = '是' and (:typed in (sptm, spbh) or strpos(spmch, :typed) > 0
+            or strpos(lower(zjm), lower(:typed)) > 0 or strpos(pizhwh, :typed) > 0 or strpos(suming, :typed) > 0)
+        order by spbh)"_s,
+        { { u"typed"_s, m_fields->text(u"goods") } });
+    if (m_goods.isEmpty()) {
+        m_fields->setText(u"goods", {});
+        throw Refused(u"此商品不存在,请重新扫码"_s);
+    }
+    if (m_goods.count() == 1)
+        return match();
+    hint(u"提示信息:请选择商品，按回车匹配"_s, false);
+    m_grid->view()->setFocus();
+}
+
+void GoodsMatching::match()
+{
+    const QString code = scannedCode();
+    if (m_drug.isEmpty()) {
+        m_fields->focus(*m_fields->field(u"code"));
+        throw Refused(u"请先获取追溯码信息"_s);
+    }
+    // Of several goods it is the one that she stands on.
+    if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
+        throw Refused(u"商品内码不能为空，请重新选择品种"_s);
+    Values values = m_drug;
+    values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, productCode(code) }, { u"id"_s, NewGuid() } });
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(uR"(
+            update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,
+                physic_type_desc = :physic_type_desc, prepn_type_desc = :prepn_type_desc, package_level = :package_level,
+                drug_ent_base_info_id = :drug_ent_base_info_id, msfx_IsNo_HintTraceCode = '是'
+            where spid = :spid)"_s,
+            values);
+        database.run(u"delete from msfx_Goods where msfx_ProductCode = :product"_s, values);
+        database.run(uR"(
+            insert into msfx_Goods (GoodsGUID, msfx_ProductCode, physic_name, approval_licence_no, pkg_spec_crit,
+                prepn_type_desc, ent_name, drug_ent_base_info_id, prepn_spec, exprie, ref_ent_id, physic_type_desc, package_level)
+            values (:id, :product, :physic_name, :approval_licence_no, :pkg_spec_crit, :prepn_type_desc, :ent_name,
+                :drug_ent_base_info_id, :prepn_spec, :exprie, :ref_ent_id, :physic_type_desc, :package_level))"_s,
+            values);
+        // Receipts that are being entered know it at once.
+        database.run(
+            u"update tmp_dj_JHG112 set drug_ent_base_info_id = :drug_ent_base_info_id where spid = :spid"_s, values);
+    });
+    m_done->appendPlainText(u"%1  %2 → %3 %4 %5"_s.arg(productCode(code), m_drug.value(u"physic_name").toString(),
+        m_goods.text(u"spbh"), m_goods.text(u"spmch"), m_goods.text(u"shpgg")));
+    m_goods.open(columns + u"where spid = :spid"_s, values);
+    hint(u"提示信息:资源码更新成功！"_s, false);
+    m_fields->setText(u"code", {});
+    m_fields->setText(u"goods", {});
+    forget();
+    m_fields->focus(*m_fields->field(u"code"));
+}
+
+void GoodsMatching::hint(const QString &text, bool isWrong)
+{
+    m_hint->setText(text);
+    look::setText(m_hint, isWrong ? look::Text::Wrong : look::Text::Value);
+}

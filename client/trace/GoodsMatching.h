@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Page.h"
+
+class Grid;
+class MemoField;
+class QLabel;
+class Session;
+
+// Scan a pack, then find its goods: they get the identity that the drug trace platform knows, and the till recognises
+// their codes from then on.
+//
+//     showOver(this, new GoodsMatching(session, GoodsMatching::B)); // from another window
+class GoodsMatching : public Page
+{
+public:
+    enum Member {
+        Full, // 获取追溯码资源码
+        A, // doesn't ask about drugs that are matched already
+        B, // stands over another window
+    };
+
+    GoodsMatching(Session &session, Member member);
+
+private:
+    bool keyInBox(const Field &field, const QKeyEvent &key);
+    void lookUp(bool asks);
+    void find();
+    void match();
+    QString scannedCode();
+    void forget();
+    void hint(const QString &text, bool isWrong);
+
+    Session &m_session;
+    const Member m_member;
+    Dataset m_goods;
+    Values m_drug; // behind the code in the box; empty until the platform has told
+    FieldGroup *m_fields;
+    Grid *m_grid;
+    QLabel *m_hint;
+    MemoField *m_done;
+};

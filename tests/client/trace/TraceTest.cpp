@@ -1,0 +1,336 @@
+#include "client/trace/Trace.h"
+#include "client/documents/commands/Commands.h"
+#include "client/query/QueryWindow.h"
+#include "client/shell/Services.h"
+#include "client/trace/DeviceCodesDialog.h"
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/client/retail/OpenTill.h"
+#include "tests/support/WebStandIn.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+namespace {
+
+// As the platform writes it.
+QByteArray told(const QJsonObject &result)
+{
+    return QJsonDocument({ { u"msg_code"_s, u"SUCCESS"_s }, { u"result_jsontext"_s, result } }).toJson();
+}
+const QByteArray refused = R"({"msg_code": "FAIL", "msg_info": "企业没有权限"})", garbled = "<html>502</html>";
+
+QJsonObject shipped(const QString &drug)
+{
+    return { { u"bill_code"_s, u"CK2612001"_s }, { u"bill_time"_s, u"2026-12-30 09:00:00"_s },
+        { u"from_user_name"_s, u"松汀瑞渡制药"_s }, { u"from_ref_user_id"_s, u"S1"_s },
+        { u"drug_ent_base_info_id"_s, drug }, { u"physic_name"_s, u"布洛芬"_s }, { u"produce_batch_no"_s, u"P7"_s },
+        { u"code_count"_s, 2 } };
+}
+
+const QString firstCode = u"83456780000000000001"_s, secondCode = u"83456780000000000002"_s;
+
+} // namespace
+
+// The platforms stand at an address of this machine, and are slow, silent, refusing and garbled in turn.
+class TraceTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+private:
+    WebStandIn platform;
+    Modules modules;
+
+    template <class Window = QWidget> std::unique_ptr<Window> show(const QString &module)
+    {
+        std::unique_ptr<QWidget> window(modules.find(module)->make(session, {}));
+        window->resize(1170, 603);
+        window->show();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
+        window->setFocus(); // as the main window does
+        return std::unique_ptr<Window>(static_cast<Window *>(window.release()));
+    }
+    static void waitFor(const QueryWindow &window) { QTRY_VERIFY(!window.isBusy()); }
+
+    void drugAnswers()
+    {
+        platform.answer = [](const QString &, const QJsonObject &question) {
+            return told({ { u"code_full_info_dto"_s,
+                QJsonArray{ QJsonObject{ { u"code"_s, question.value(u"codes"_s) }, { u"package_level"_s, u"1"_s },
+                    { u"drug_ent_base_d_t_o"_s,
+                        QJsonObject{ { u"physic_name"_s, u"布洛芬"_s }, { u"drug_ent_base_info_id"_s, u"D1"_s },
+                            { u"pkg_spec_crit"_s, u"18袋"_s } } },
+                    { u"code_produce_info_d_t_o"_s,
+                        QJsonObject{ { u"produce_info_list"_s,
+                            QJsonObject{ { u"produce_info_dto"_s,
+                                QJsonArray{ QJsonObject{ { u"batch_no"_s, u"P7"_s },
+                                    { u"expire_date"_s, u"2029-05-31"_s } } } } } } } } } } } });
+        };
+    }
+
+private slots:
+    void initTestCase()
+    {
+        registerTrace(modules);
+        registerDocumentCommands();
+        setUp(u"启用码上放心"_s, u"是"_s);
+        setUp(u"追溯平台地址"_s, platform.address());
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        shop.database().run(u"update Chain_Info_FenDian set ref_ent_id = 'OWN'"_s);
+        shop.database().run(u"update mchk set ref_ent_id = 'S1' where danwbh = '01010001'"_s);
+        session.readBranches();
+        User user = session.user();
+        user.department = u"采购部"_s;
+        session.setUser(user);
+        placeServices(session);
+    }
+    void cleanup() { platform.delay = 0; }
+
+    // What was there stays until a good answer comes.
+    void listOfDeliveries()
+    {
+        const auto window = show<QueryWindow>(u"Querylistupoutfrm"_s);
+        platform.delay = 1200;
+        platform.answer = [](const QString &, const QJsonObject &question) {
+            QJsonObject line = shipped(u"D1"_s);
+            line.insert(u"from_ent_name"_s, question.value(u"ref_ent_id"_s));
+            return told({ { u"bill_up_out_detail_do"_s, QJsonArray{ line } } });
+        };
+        press(u"Alt+Z"_s);
+        waitFor(*window);
+        QTRY_COMPARE(window->rows(0).text(u"from_ent_name"), u"OWN"_s);
+        picture(window.get(), u"deliveries"_s);
+        platform.delay = 0;
+        const std::pair<QString, QByteArray> failures[] = { { u"企业没有权限"_s, refused }, { u"无法识别"_s, garbled },
+            { u"没有应答"_s, QByteArray() }, { u"无法识别"_s, told({ { u"other"_s, 1 } }) },
+            { u"无法识别"_s, R"({"msg_code": "SUCCESS", "result_jsontext": "<502>"})" } };
+        for (const auto &[text, reply] : failures) {
+            platform.answer = [reply](const QString &, const QJsonObject &) { return reply; };
+            const Answer box(text);
+            press(u"Alt+Z"_s);
+            QTest::qWait(50);
+            QCOMPARE(value(u"select count(*) from msfx_lsyd_listupout"_s), u"1"_s);
+        }
+        platform.answer = [](const QString &, const QJsonObject &) { return told({}); };
+        const Answer none(u"当前时间段无可显示数据"_s);
+        press(u"Alt+Z"_s);
+        waitFor(*window);
+        QCOMPARE(window->rows(0).count(), 0);
+    }
+
+    // Each bill arrives once, whatever is heard of it.
+    void otherBill_data()
+    {
+        QTest::addColumn<QByteArray>("first"); // answer to the upload; "silent" for none
+        QTest::addColumn<bool>("hasArrived");
+        QTest::addColumn<int>("sent");
+        QTest::newRow("taken") << told({}) << true << 1;
+        QTest::newRow("refused") << refused << false << 2;
+        QTest::newRow("silent, lost") << QByteArray("silent") << false << 2;
+        QTest::newRow("silent, taken") << QByteArray("silent") << true << 1;
+        QTest::newRow("garbled, taken") << garbled << true << 1;
+        QTest::newRow("closed, lost") << QByteArray() << false << 2;
+    }
+    void otherBill()
+    {
+        QFETCH(QByteArray, first);
+        QFETCH(bool, hasArrived);
+        QFETCH(int, sent);
+        const QString codes = u',' + firstCode + u',' + secondCode;
+        const int before = number(u"select count(*) from msfx_OtherBillRecord"_s);
+        auto window = show(u"msfx_OtherChukufrm"_s);
+        drugAnswers();
+        scan(firstCode);
+        scan(secondCode);
+        QTRY_COMPARE(window->findChild<QLineEdit *>(u"batch_no"_s)->text(), u"P7"_s);
+        {
+            const Answer again(u"此商品已扫码"_s);
+            scan(firstCode);
+            QTest::qWait(20);
+        }
+        press(u"Tab, Tab"_s);
+        type(u"损坏出库"_s);
+        QList<QJsonObject> uploads;
+        platform.answer = [&](const QString &function, const QJsonObject &question) -> std::optional<QByteArray> {
+            if (function.endsWith(u"billstatus")) {
+                if (!hasArrived)
+                    return told({});
+                return told({ { u"bill_deal_status_search_do"_s, QJsonArray{ uploads.last() } } });
+            }
+            if (!function.endsWith(u"uploadinoutbill"))
+                return told({});
+            uploads += question;
+            if (uploads.size() > 1)
+                return told({});
+            return first == "silent" ? std::nullopt : std::optional(first);
+        };
+        const bool isTold = first != told({});
+        if (isTold) {
+            if (first == "silent") {
+                QTimer::singleShot(1300, [] { press(u"Esc"_s); });
+                press(u"Alt+S"_s);
+            } else {
+                const Answer failed(u"码上放心企业名称设置错误"_s);
+                press(u"Alt+S"_s);
+                QTest::qWait(100);
+            }
+            QTRY_VERIFY(!QApplication::activeModalWidget());
+            QCOMPARE(number(u"select count(*) from msfx_OtherBillRecord"_s), before);
+            if (first != refused) { // the program ends, and comes again
+                window = show(u"msfx_OtherChukufrm"_s);
+                picture(window.get(), u"movement-unanswered"_s);
+                const Answer locked(u"请先按“同步信息”确认"_s);
+                scan(u"83456780000000000003"_s);
+                QTest::qWait(20);
+            }
+            QCOMPARE(window->findChild<QPlainTextEdit *>(u"cxm_TraceCode"_s)->toPlainText(), codes);
+        }
+        {
+            const Answer done(u"上传成功"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(200);
+        }
+        QCOMPARE(uploads.size(), sent);
+        QCOMPARE(uploads.last().value(u"bill_type"_s).toString(), u"215"_s);
+        QCOMPARE(uploads.last().value(u"trace_codes"_s).toString(), codes);
+        if (first != refused)
+            QCOMPARE(uploads.last().value(u"bill_code"_s), uploads.first().value(u"bill_code"_s));
+        QCOMPARE(value(u"select count(*) || max(bill_code) from msfx_OtherBillRecord"_s),
+            QString::number(before + 1) + uploads.last().value(u"bill_code"_s).toString());
+        QCOMPARE(window->findChild<QPlainTextEdit *>(u"cxm_TraceCode"_s)->toPlainText(), QString());
+    }
+
+    // A drug goes its way by its codes: from the supplier's bill, whose drug the shop doesn't know yet, to the
+    // customer.
+    void fromSupplierToCustomer()
+    {
+        shop.database().run(u"update spkfk set drug_ent_base_info_id = '', msfx_ProductCode = ''"_s);
+        drugAnswers();
+        {
+            const auto matching = show(u"GetProductCodeFrm"_s);
+            scan(firstCode);
+            QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+            picture(matching.get(), u"matching"_s);
+            scan(u"01020001"_s);
+            QTest::qWait(20);
+            QCOMPARE(value(u"select spbh || msfx_IsNo_HintTraceCode from spkfk where drug_ent_base_info_id = 'D1'"_s),
+                u"01020001是"_s);
+            const Answer known(u"此商品已对码，确定重新对码吗"_s, u"Esc"_s);
+            scan(secondCode);
+            QTest::qWait(20);
+            picture(matching.get(), u"matched"_s);
+        }
+        platform.answer = [](const QString &function, const QJsonObject &) {
+            if (!function.endsWith(u"detail"))
+                return told({ { u"bill_up_out_detail_do"_s, QJsonArray{ shipped(u"D1"_s) } } });
+            return told({ { u"bill_type"_s, u"1"_s },
+                { u"drug_infos_dto_list"_s,
+                    QJsonObject{ { u"drug_infos_dto"_s,
+                        QJsonArray{ QJsonObject{ { u"drug_ent_base_info_id"_s, u"D1"_s },
+                            { u"produce_batch_no"_s, u"P7"_s }, { u"produce_date"_s, u"2026-06-01"_s },
+                            { u"valid_end_date"_s, u"2029-05-31"_s }, { u"least_pkg_amount"_s, u"2"_s },
+                            { u"code_info_list_dto_list"_s,
+                                QJsonObject{ { u"code_info_list_dto"_s,
+                                    QJsonArray{ QJsonObject{ { u"code"_s, firstCode } },
+                                        QJsonObject{ { u"code"_s, secondCode } } } } } } } } } } } });
+        };
+        {
+            const auto window = show<QueryWindow>(u"Querylistupoutfrm"_s);
+            press(u"Alt+Z"_s);
+            waitFor(*window);
+            QTRY_COMPARE(window->rows(0).text(u"IsNo_CheckCode"), u"是"_s);
+        }
+        KeyedDocument receipt(session, u"120"_s);
+        receipt.type(u"huowname"_s, u"营业大厅"_s);
+        receipt.command(u"msfx_tqdj"_s);
+        receipt.typeCell(u"hshj"_s, u"10"_s);
+        receipt.document.lines().post();
+        const QString number = receipt.save();
+        QCOMPARE(value(u"select pihao || msfx_TraceCode from ywmxk where djbh = '%1'"_s.arg(number)),
+            u"P7"_s + firstCode + u',' + secondCode);
+
+        open();
+        scan(u"01020001"_s);
+        {
+            const Answer codes(u"扫码核验数量"_s, [&] {
+                drugAnswers();
+                scan(firstCode);
+                QTest::qWait(50);
+                press(u"Return"_s);
+            });
+            press(u"F11"_s);
+        }
+        payCash();
+        const auto open = show<QueryWindow>(u"QueryNotUploadBillfrm"_s);
+        waitFor(*open);
+        QCOMPARE(open->rows(0).text(u"djbh"), number);
+        type(value(u"select djbh from retmxls where msfx_TraceCode = ',%1'"_s.arg(firstCode)));
+        open->findChild<QTabWidget *>()->setCurrentIndex(2);
+        press(u"Return"_s);
+        waitFor(*open);
+        QTRY_COMPARE(open->rows(0).text(u"msfx_TraceCode"), u',' + firstCode);
+        picture(open.get(), u"not-reported"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // The database of medical devices, at an address: what it says of a product, and what its codes must have.
+    void devices()
+    {
+        for (const QString &name : { u"器械UDID003"_s, u"器械UDINetTest"_s })
+            setUp(name, platform.address() + u"/D003"_s);
+        setUp(u"启用器械UDI"_s, u"是"_s);
+        placeServices(session);
+        const QString code = u"(01)06901234567892(17)291231(10)A12"_s;
+        shop.database().run(u"update spkfk set cpbs = '06901234567892' where spbh = '01020001'"_s);
+        platform.answer = [](const QString &, const QJsonObject &question) {
+            const bool isKnown = question.value(u"ZXXSDYCPBS"_s).toString().endsWith(u'2');
+            const QJsonArray devices{ QJsonObject{ { u"cpmctymc"_s, u"一次性使用无菌注射器"_s },
+                { u"ggxh"_s, u"5ml"_s }, { u"ylqxzcrbarmc"_s, u"青岚医疗器械有限公司"_s },
+                { u"scbssfbhsxrq"_s, u"是"_s }, { u"scbssfbhph"_s, u"是"_s } } };
+            return QJsonDocument(
+                { { u"returnCode"_s, 1 }, { u"returnMsg"_s, u"ok"_s },
+                    { u"dataSet"_s, QJsonObject{ { u"deviceInfo"_s, isKnown ? devices : QJsonArray() } } } })
+                .toJson();
+        };
+        const auto center = show(u"FrmUDI_TraceCenter"_s);
+        auto *const lists = center->findChild<QTabWidget *>();
+        scan(code);
+        lists->setCurrentIndex(2);
+        const auto &window = static_cast<const QueryWindow &>(*lists->parentWidget());
+        QTRY_COMPARE(window.rows(0).text(u"spbh"), u"01020001"_s);
+        const Answer codes(u"录入UDI码"_s, [&] {
+            {
+                const Answer missing(u"UDI码中缺少批号"_s);
+                scan(u"(01)06901234567892(17)291231"_s);
+                QTest::qWait(100);
+            }
+            QApplication::activeModalWidget()->findChild<QLineEdit *>()->clear();
+            {
+                const Answer unknown(u"无数据,请检查UDI码是否正确"_s);
+                scan(u"(01)06901234567893(17)291231"_s);
+                QTest::qWait(100);
+            }
+            scan(code);
+            QTest::qWait(100);
+            picture(QApplication::activeModalWidget(), u"device-codes"_s);
+            press(u"Alt+Z"_s);
+            QTest::qWait(150);
+        });
+        const Answer stored(u"UDI编码录入成功"_s);
+        picture(center.get(), u"device-center"_s);
+        press(u"Alt+U"_s);
+        QCOMPARE(value(u"select count(*) from Store_pihao_pici where spbsm = '%1'"_s.arg(code)), u"1"_s);
+
+        const auto settings = show(u"FrmUDI_CodeRule"_s);
+        picture(settings.get(), u"device-settings"_s);
+        const Answer there(u"网络连接测试成功"_s);
+        press(u"Alt+T"_s);
+        QTest::qWait(200);
+    }
+};
+
+QTEST_MAIN(TraceTest)
+#include "TraceTest.moc"
