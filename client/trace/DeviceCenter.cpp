@@ -107,14 +107,16 @@ DeviceCenter::DeviceCenter(Session &session)
 {
     setObjectName(u"TFrmUDI_TraceCenter"_s);
     setWindowTitle(u"UDI码追溯中心"_s);
-    auto *const both = new QWidget;
-    auto *const across = new QHBoxLayout(both);
-    across->setContentsMargins({});
-    across->setSpacing(0);
-    across->addWidget(m_lists, 1);
-    across->addWidget(look::makeLine(Qt::Vertical));
-    across->addWidget(m_panel);
-    setContent(both);
+    auto *const work = new QWidget;
+    auto *const all = new QGridLayout(work);
+    all->setContentsMargins({});
+    all->setSpacing(0);
+    all->addWidget(m_lists, 1, 0);
+    all->addWidget(look::makeLine(Qt::Vertical), 1, 1);
+    all->addWidget(m_panel, 1, 2);
+    all->setRowStretch(1, 1);
+    all->setColumnStretch(0, 1);
+    setContent(work);
     QWidget *const code = m_lists->fields()->field(u"spbsm")->widget();
     code->setAttribute(Qt::WA_InputMethodEnabled, false);
     setFocusProxy(code);
@@ -122,7 +124,9 @@ DeviceCenter::DeviceCenter(Session &session)
         m_lists->refresh();
     } else {
         m_lists->commands().setUsable(u"query", false);
-        tellSoon(this, u"器械UDI没有启用,请和软件开发商联系启用."_s);
+        QLabel *const note = look::makeLabel(u"器械UDI没有启用,请和软件开发商联系启用."_s, look::Text::Wrong);
+        note->setMargin(look::windowEdge);
+        all->addWidget(note, 0, 0, 1, 3);
     }
 }
 
