@@ -88,10 +88,15 @@ private slots:
             const auto *const module = modules.find(function.text(u"RunModuleName"));
             if (!module)
                 continue;
-            const std::unique_ptr<QWidget> window(module->make(session,
-                { .function = function.text(u"gnbh"),
-                    .caption = function.text(u"gnmch"),
-                    .parameter = function.text(u"RunPara") }));
+            std::unique_ptr<QWidget> window;
+            try {
+                window.reset(module->make(session,
+                    { .function = function.text(u"gnbh"),
+                        .caption = function.text(u"gnmch"),
+                        .parameter = function.text(u"RunPara") }));
+            } catch (const Refused &) { // some have nothing to show yet
+                continue;
+            }
             window->show();
             QVERIFY(QTest::qWaitForWindowActive(window.get()));
             QTest::qWait(10); // for what it says at once
