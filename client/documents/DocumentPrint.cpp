@@ -1,5 +1,6 @@
 #include "client/documents/DocumentPrint.h"
 
+#include "client/documents/SavedDocuments.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -22,12 +23,16 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines)
 {
     Database &database = document.session().database();
     PrintedDocument printed{ .definition = document.definition(), .head = {}, .lines = lines, .keptLike = {} };
-    for (const Rows head = database.run(u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from "
-                                        u"tmp_dj_mast where gzid = :gzid "
-                                        "order by gzid, fieldname"_s,
-             { { u"gzid"_s, document.gzid() } });
-         const Rows::Row value : head)
-        printed.head += { value.text(u"name"), value.text(u"caption"), value.text(u"fieldvalue") };
+    const Rows head = database.run(
+        u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from tmp_dj_mast where gzid = :gzid "
+        "order by gzid, fieldname"_s,
+        { { u"gzid"_s, document.gzid() } });
+    Values texts;
+    for (const Rows::Row value : head)
+        texts.set(value.text(u"name"), value.text(u"fieldvalue"));
+    texts = inBoxes(texts); // a save has put the stored words there
+    for (const Rows::Row value : head)
+        printed.head += { value.text(u"name"), value.text(u"caption"), texts.value(value.text(u"name")).toString() };
     printed.keptLike = [&document, &database](const QString &condition) -> Rows {
         if (!document.lines().has(u"yp_zhucang"))
             return {};

@@ -113,6 +113,21 @@ private slots:
             definition.hasLines() ? QString::number(document.lines().count()) : document.text(u"djbh"));
     }
 
+    // A save puts the stored word in the place of the ticks; the sheet still says which box was ticked.
+    void printsTicksOfSavedPartner()
+    {
+        const Definition definition(session, u"600"_s);
+        OpenDocument document(session, definition);
+        document.Load_tmp_dj_mast();
+        document.head().set(u"enterprisetype"_s, u"经营企业"_s);
+        document.SaveValue_tmp_dj_mast();
+        QHash<QString, QString> texts;
+        for (const PrintedDocument::Word &each : printed(document, nullptr).head)
+            texts.insert(each.name, each.text);
+        QCOMPARE(texts.value(u"enterprisetype"_s), u"否"_s);
+        QCOMPARE(texts.value(u"jingyinqy"_s), u"是"_s);
+    }
+
     // Those of the other windows, from the rows that these show.
     void printsLists_data()
     {
