@@ -4,7 +4,6 @@
 #include "platform/widgets/Guard.h"
 
 #include <QCryptographicHash>
-#include <QSysInfo>
 #include <QtGlobal>
 
 using namespace Qt::StringLiterals;
@@ -25,8 +24,8 @@ Branch branchOf(const Rows::Row &row)
 
 } // namespace
 
-Session::Session(Database &database, IniFile &ini)
-    : m_database(database), m_ini(ini), m_computer(QSysInfo::machineHostName())
+Session::Session(Database &database, IniFile &ini, const QString &computer)
+    : m_database(database), m_ini(ini), m_computer(computer)
 {
     m_clientId = QString::fromLatin1(
         QCryptographicHash::hash(m_computer.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));

@@ -3,6 +3,7 @@
 #include "platform/data/Database.h"
 
 #include <QDateTime>
+#include <QSysInfo>
 
 class IniFile;
 
@@ -34,7 +35,7 @@ struct Branch {
 class Session
 {
 public:
-    Session(Database &database, IniFile &ini);
+    Session(Database &database, IniFile &ini, const QString &computer = QSysInfo::machineHostName());
 
     Database &database() const { return m_database; }
     IniFile &ini() const { return m_ini; } // Software_Set.ini

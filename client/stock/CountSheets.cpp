@@ -159,6 +159,31 @@ void count(Dataset &line, bool isCounted)
         { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s } });
 }
 
+// The shop goes on selling: a count is held against the stock of its own moment.
+void countNow(WorkSheet &sheet)
+{
+    Dataset &line = sheet.lines();
+    const Rows stock = sheet.session().database().run(
+        u"select zhmshl, zhmje, chbdj from stock_to_count(:hw) where spid = :spid and pihao = :pihao"_s,
+        { { u"hw"_s, line.text(u"hw") }, { u"spid"_s, line.text(u"spid") }, { u"pihao"_s, line.text(u"pihao") } });
+    line.set(stock.isEmpty() ? Values{ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 } } : stock.first().values());
+    count(line, !line.text(u"shpshl").isEmpty());
+}
+
+// How far one is, and what the differences come to.
+QString progress(WorkSheet &sheet)
+{
+    const QString sums = uR"(
+        select count(*) filter (where IsNo_PanDian = '是'), count(*) filter (where IsNo_PanDian <> '是'),
+               coalesce(sum(psje) filter (where psje > 0), 0), coalesce(-sum(psje) filter (where psje < 0), 0)
+        from %1 where clientid = :clientid)"_s.arg(sheet.kind().table);
+    const Rows found = sheet.session().database().run(sums, sheet.key());
+    const Rows::Row row = found.first();
+    const auto figure = [&row](int column) { return row.value(column).toString(); };
+    sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(figure(2), figure(3)));
+    return figure(1) == u"0" ? u"已盘 %1 行"_s.arg(figure(0)) : u"已盘 %1 行，还有 %2 行"_s.arg(figure(0), figure(1));
+}
+
 void takeBack(Dataset &line)
 {
     line.settle(); // what is still being typed would count again
@@ -212,6 +237,7 @@ WorkSheetKind countSheet(Session &session, const QString &table)
                          .equals = { u"sptm"_s },
                          .thenTypes = true },
             { .caption = u"按商品编号左匹配(&B)"_s, .begins = { u"spbh"_s }, .thenTypes = true } },
+        .state = progress,
         .side = shelvesOf };
 }
 
@@ -283,8 +309,7 @@ WorkSheetKind countEntry(Session &session, const QString &)
     kind.clearQuestion = u"确定要清空临时表数据吗？"_s;
     kind.saves = u"SBP_PanDian_Input_Save_pdb"_s;
     kind.done = u"盘点表保存成功!"_s;
-    kind.onTyped
-        = [](WorkSheet &sheet, const QString &) { count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty()); };
+    kind.onTyped = [](WorkSheet &sheet, const QString &) { countNow(sheet); };
     kind.afterSave = [](WorkSheet &sheet) {
         if (!sheet.lines().isEmpty())
             backUpBill(sheet.session().today(), sheet.head().text(u"djbh"), u"mast"_s, sheet.lines());

@@ -15,6 +15,7 @@ ShelfList::ShelfList(WorkSheet &sheet)
     : m_sheet(sheet)
     , m_shelves(sheet.session().database())
     , m_list(new Grid)
+    , m_place(look::makeLabel({}, look::Text::Note))
 {
     QHBoxLayout &row = addStrip();
     auto *const label = look::makeLabel(u"查找架位号(&J)"_s);
@@ -24,6 +25,7 @@ ShelfList::ShelfList(WorkSheet &sheet)
     row.addWidget(box, 1);
     add(look::makeLine(Qt::Horizontal));
     setContent(m_list);
+    addStrip().addWidget(m_place);
     connect(box, &QLineEdit::returnPressed, this, [this, box] {
         guarded(
             this, [&] { find(box->text().trimmed()); }, box);
@@ -65,7 +67,7 @@ void ShelfList::find(const QString &text)
 
 void ShelfList::tellPlace()
 {
-    m_sheet.setNote(m_shelves.isEmpty()
+    m_place->setText(m_shelves.isEmpty()
             ? QString()
             : u"当前位置:%1<->%2"_s.arg(m_shelves.text(u"jwhCode"), m_shelves.text(u"jwhName")));
 }

@@ -4,6 +4,7 @@
 #include "platform/widgets/Page.h"
 
 class Grid;
+class QLabel;
 class WorkSheet;
 
 // The shelves of the count sheet that is open. The current one is where the counter stands; it hides no lines.
@@ -21,4 +22,5 @@ private:
     WorkSheet &m_sheet;
     Dataset m_shelves;
     Grid *m_list;
+    QLabel *m_place;
 };

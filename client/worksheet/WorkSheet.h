@@ -17,6 +17,7 @@ public:
     ~WorkSheet() override;
 
     Session &session() const { return m_session; }
+    const WorkSheetKind &kind() const { return m_kind; }
     Dataset &lines() { return m_lines; }
     const Dataset &lines() const { return m_lines; }
     Grid &grid() { return *m_grid; }

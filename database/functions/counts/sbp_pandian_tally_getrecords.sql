@@ -1,9 +1,11 @@
--- Opens a sheet for posting: its counted lines with their differences, for this workstation alone.
+-- Opens a sheet for posting: its counted lines with their differences, for this workstation alone. What others have typed
+-- and not saved yet is among them.
 create or replace function SBP_PanDian_Tally_GetRecords(djbh text, clientid text, fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
 declare
     sheet constant Base_PanDian_New_hz := open_sheet(djbh);
 begin
+    perform keep_counts(sheet.djbh);
     delete from temp_PanDian_Tally_Records r where r.djbh = sheet.djbh;
     insert into temp_PanDian_Tally_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
                                             zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag)
