@@ -4,6 +4,7 @@
 #include "client/documents/Documents.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
+#include "client/finance/Finance.h"
 #include "client/gsp/Gsp.h"
 #include "client/promotions/Promotions.h"
 #include "client/query/windows/Queries.h"
@@ -23,6 +24,7 @@ void registerWindows(Modules &modules)
     registerRetail(modules);
     registerPromotions(modules);
     registerStock(modules);
+    registerFinance(modules);
     registerGsp(modules);
     registerTrace(modules);
 }

@@ -1,0 +1,344 @@
+#include "client/finance/Settlement.h"
+
+#include "client/documents/DocumentPrint.h"
+#include "client/finance/SettlementTally.h"
+#include "client/shell/Calculator.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Session.h"
+#include "client/shell/WhatNext.h"
+#include "client/shell/text/CapitalAmount.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/TotalsPanel.h"
+
+#include <QCloseEvent>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QTimer>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What is typed into, and the partner behind its code.
+QList<Dataset::Column> boxesOf(const Definition &definition)
+{
+    QList<Dataset::Column> columns{ { .name = u"dwbh"_s } };
+    for (const Rows::Row box : definition.heads())
+        columns += { .name = box.text(u"fieldname") };
+    return columns;
+}
+
+FieldSpec::Kind kindOf(const Rows::Row &box)
+{
+    return box.text(u"ondblfunc") == u"getdate" ? FieldSpec::Date
+        : box.text(u"ondblfunc").isEmpty()      ? FieldSpec::Text
+                                                : FieldSpec::Picked;
+}
+
+} // namespace
+
+Tdj_xsjsd_frm::Tdj_xsjsd_frm(Session &session, const QString &type)
+    : m_session(session)
+    , m_definition(session, type)
+    , m_owner(session.clientId() + u'-' + type)
+    , m_head(boxesOf(m_definition))
+    , m_payments(session.database())
+    , m_settled(session.database())
+    , m_clerk(*this, session, &m_definition)
+    , m_lookUp(session, m_definition, m_head, m_clerk)
+    , m_paymentGrid(new Grid)
+    , m_settledGrid(new Grid)
+    , m_totals(new TotalsPanel({ { .name = u"words"_s, .caption = u"金额大写"_s, .isText = true },
+          { .name = u"rest"_s, .caption = u"结后未结"_s }, { .name = u"cysyfk"_s, .caption = u"冲应收应付款"_s },
+          { .name = u"sjsz"_s, .caption = u"实际收支"_s } }))
+{
+    setObjectName(u"Tdj_xsjsd_frm"_s);
+    setWindowTitle(m_definition.title());
+    setCommands(m_definition.commands());
+    commands().run = [this](const QString &name) { run(name); };
+    m_head.append();
+    add(makeHead());
+    setContent(makeLists());
+    add(m_totals);
+    m_clerk.toHead = [this](const QString &box) { m_form->fields().focus(*m_form->field(box)); };
+    clear();
+    startAnew();
+    setFocusProxy(m_form->field(u"danwbh")->widget());
+}
+
+// --- the head ---
+
+QWidget *Tdj_xsjsd_frm::makeHead()
+{
+    auto *const head = new QWidget;
+    auto *const row = new QHBoxLayout(head);
+    row->setContentsMargins({});
+    m_form = new FieldForm(m_definition.fields(u"B", kindOf), FieldForm::Head);
+    row->addWidget(m_form, 1);
+    row->addWidget(makeWays());
+    FieldGroup &fields = m_form->fields();
+    fields.bind(m_head);
+    fields.onLeave = [this](Field &box, bool changed) {
+        if (!changed)
+            return;
+        m_lookUp.typed(box.name());
+        showOwed();
+    };
+    for (Field *const field : fields.fields())
+        if (auto *const picked = dynamic_cast<PickField *>(field))
+            picked->onOpen = [this, picked] { openList(*picked); };
+    return head;
+}
+
+void Tdj_xsjsd_frm::openList(Field &box)
+{
+    if (box.isModified()) {
+        m_head.set(box.name(), box.text());
+        box.setModified(false);
+        m_lookUp.typed(box.name()); // the list for what has just been typed
+    } else {
+        m_lookUp.wanted(box.name());
+    }
+    showOwed();
+}
+
+void Tdj_xsjsd_frm::showOwed()
+{
+    const Rows owed
+        = m_session.database().run(u"select coalesce(sum(hsje - yisfje), 0) as yfka from mxysyf "
+                                   "where dwbh = :dwbh and djbh like left(:djbs, 2) || '%' and jieqing <> '是'"_s,
+            { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"djbs"_s, m_definition.prefix() } });
+    m_head.set(u"yfka", formatted(owed.first().value(u"yfka"), u"0.00"_s));
+    showTotals();
+}
+
+QWidget *Tdj_xsjsd_frm::makeWays()
+{
+    auto *const ways = new QWidget;
+    auto *const grid = new QGridLayout(ways);
+    grid->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);
+    grid->setHorizontalSpacing(look::buttonGap);
+    grid->addWidget(look::makeLabel(u"辅助结算方法"_s), 0, 0);
+    commands().add(
+        { { .caption = u"按单据勾兑(F7)"_s, .name = u"documents"_s, .work = [this] { settle(By::Document); } },
+            { .caption = u"按明细勾兑(F8)"_s, .name = u"lines"_s, .work = [this] { settle(By::Line); } },
+            { .caption = u"业务员勾兑(F9)"_s, .name = u"salesman"_s, .work = [this] { settle(By::Salesman); } },
+            { .caption = u"无单据勾兑"_s, .name = u"none"_s, .work = [] {
+                 throw Refused(u"暂时不可用，联系管理员!"_s);
+             } } });
+    int place = 2;
+    for (const QString &way : { u"documents"_s, u"lines"_s, u"salesman"_s, u"none"_s }) {
+        grid->addWidget(commands().makeKeyButton(way), place / 2, place % 2);
+        ++place;
+    }
+    return ways;
+}
+
+// --- what is settled, and where the money goes ---
+
+QWidget *Tdj_xsjsd_frm::makeLists()
+{
+    QList<GridColumn> columns = m_definition.columns();
+    columns.removeFirst(); // payments have no line numbers
+    for (GridColumn &column : columns)
+        if (u"jsfsbh jsfsmch jskl sjsz"_s.split(u' ').contains(column.field))
+            column.colour = QColor(255, 255, 0);
+    m_paymentGrid->setColumns(columns);
+    m_paymentGrid->setDataset(&m_payments);
+    m_paymentGrid->setMayAppend(true);
+    m_paymentGrid->setFooter(false);
+    m_paymentGrid->onEnter = [this](const QString &column) {
+        const QString next = m_definition.line(column).text(u"nextfldname");
+        if (next.isEmpty() || next == u"keydown")
+            return false;
+        m_paymentGrid->setCurrentField(next);
+        return true;
+    };
+    m_paymentGrid->setFixedHeight(look::titleRow + 3 * look::gridRow + 2);
+    m_paymentGrid->onDoubleClick = [this](const QString &column) {
+        if (column != u"jsfsbh" && column != u"jsfsmch")
+            return false;
+        chooseBook({});
+        return true;
+    };
+    m_payments.setTarget(u"tmp_jsmxk"_s, { u"RowID"_s });
+    m_payments.onNewRow = [this] {
+        m_payments.set({ { u"clientid"_s, m_owner }, { u"jskl"_s, 100 }, { u"canskl"_s, 100 } });
+    };
+    m_payments.onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        if (column != u"jsfsbh" && column != u"jsfsmch")
+            return typed;
+        chooseBook(typed.toString().trimmed());
+        return std::nullopt;
+    };
+    m_payments.afterPost = [this] { showTotals(); };
+
+    const auto amount = [](const QString &field, const QString &title) {
+        return GridColumn{
+            .field = field, .title = title, .width = 100, .format = u"0.00"_s, .footer = GridColumn::Footer::Sum
+        };
+    };
+    m_settledGrid->setColumns({ { u"djbh"_s, u"单据编号"_s, 112 }, { u"rq"_s, u"日期"_s, 90 },
+        { u"dwmch"_s, u"单位名称"_s, 260 }, { u"spmch"_s, u"商品名称"_s, 150 }, { u"ywy"_s, u"业务员"_s, 70 },
+        { u"bm"_s, u"部门"_s, 80 }, amount(u"hsje"_s, u"含税金额"_s), amount(u"yisfje"_s, u"已结算金额"_s),
+        amount(u"cysyfk"_s, u"结算金额"_s), amount(u"rest"_s, u"结后余额"_s) });
+    m_settledGrid->setDataset(&m_settled);
+    m_settledGrid->setReadOnly(true);
+    m_settledGrid->setFooter(true);
+
+    auto *const lists = new QWidget;
+    auto *const column = new QVBoxLayout(lists);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(m_paymentGrid);
+    QLabel *const title = look::makeLabel(u"本次结算的单据"_s);
+    title->setFixedHeight(look::titleRow);
+    title->setContentsMargins(look::windowEdge, 0, 0, 0);
+    column->addWidget(title);
+    column->addWidget(m_settledGrid, 1);
+    return lists;
+}
+
+void Tdj_xsjsd_frm::chooseBook(const QString &typed)
+{
+    Dataset books(m_session.database());
+    books.open(u"select * from zhbuzl where iskzf = '是' and beactive = '是' "
+               "and (jsfsbh ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') order by jsfsbh"_s,
+        { { u"typed"_s, typed } });
+    if (books.isEmpty())
+        throw Refused(u"没有可选记录，记录数为零！"_s);
+    if ((books.count() > 1 || typed.isEmpty()) && !pickRecord(this, m_session, books, u"zhbuzl"_s, u"结算方式"_s))
+        throw Refused();
+    m_payments.copyRow(books, { u"RowID"_s, u"beizhu"_s });
+}
+
+void Tdj_xsjsd_frm::settle(By by)
+{
+    m_form->fields().collect();
+    if (by == By::Salesman && m_head.text(u"ywy").isEmpty())
+        throw Refused(u"请先确定业务员，再选择按业务员结算!"_s);
+    if (by != By::Salesman && (m_head.text(u"danwbh").isEmpty() || m_head.text(u"dwmch").isEmpty()))
+        throw Refused(u"请先确定结算单位，再确定辅助结算方法"_s);
+    const bool byLine = by == By::Line;
+    Database &database = m_session.database();
+    database.call(u"offer_to_settle"_s,
+        { { u"clientid"_s, m_owner }, { u"djbs"_s, m_definition.prefix() }, { u"by_line"_s, byLine },
+            { u"dwbh"_s, by == By::Salesman ? QString() : m_head.text(u"dwbh") },
+            { u"ywy"_s, by == By::Salesman ? m_head.text(u"ywy") : QString() } });
+    if (SettlementTally(this, m_session, m_owner, byLine).exec() != QDialog::Accepted)
+        return clear();
+    database.call(u"spread_settlement"_s,
+        { { u"clientid"_s, m_owner }, { u"jsdjbh"_s, m_head.text(u"djbh") }, { u"by_line"_s, byLine } });
+    m_by = by;
+    reload();
+    m_paymentGrid->setFocus();
+    m_paymentGrid->setCurrentField(u"jsfsbh"_s);
+}
+
+void Tdj_xsjsd_frm::clear()
+{
+    const Values mine{ { u"owner"_s, m_owner } };
+    m_session.database().transaction([&] {
+        for (const QString &table : { u"tmp_dj_jsmx"_s, u"tmp_js_mxls"_s, u"tmp_jsmxk"_s })
+            m_session.database().run(u"delete from %1 where clientid = :owner"_s.arg(table), mine);
+    });
+    reload();
+}
+
+void Tdj_xsjsd_frm::reload()
+{
+    const Values mine{ { u"owner"_s, m_owner } };
+    m_payments.open(u"select * from tmp_jsmxk where clientid = :owner order by RowID"_s, mine);
+    m_settled.open(u"select t.*, hsje - yisfje - cysyfk as rest from tmp_dj_jsmx t "
+                   "where clientid = :owner and jieqing = 1 order by RowID"_s,
+        mine);
+    m_settledGrid->changeColumn(u"spmch", [this](GridColumn &column) { column.visible = m_by == By::Line; });
+    showTotals();
+}
+
+void Tdj_xsjsd_frm::showTotals()
+{
+    double settled = 0, received = 0;
+    for (int row = 0; row < m_payments.count(); ++row) {
+        settled += m_payments.valueAt(row, u"cysyfk").toDouble();
+        received += m_payments.valueAt(row, u"sjsz").toDouble();
+    }
+    m_totals->show({ { u"words"_s, MoneyToChineseCapital(received) }, { u"rest"_s, m_head.number(u"yfka") - settled },
+        { u"cysyfk"_s, settled }, { u"sjsz"_s, received } });
+}
+
+// --- commands ---
+
+void Tdj_xsjsd_frm::run(const QString &command)
+{
+    if (command == u"Msave_dj")
+        save();
+    else if (command == u"printview")
+        report().preview(this);
+    else if (command == u"printdesg")
+        report().design(this);
+    else if (command == u"calculator")
+        startCalculator(m_session);
+    else if (command == u"Mdj_over")
+        leave();
+}
+
+void Tdj_xsjsd_frm::save()
+{
+    m_form->fields().collect();
+    m_payments.settle();
+    for (int row = 0; row < m_payments.count(); ++row) {
+        if (!m_payments.textAt(row, u"jsfsid").isEmpty())
+            continue;
+        m_payments.moveTo(row);
+        m_paymentGrid->setFocus();
+        m_paymentGrid->setCurrentField(u"jsfsbh"_s);
+        throw Refused(u"请先选择帐薄名称在记账！"_s);
+    }
+    for (Field *const field : m_form->missing()) {
+        m_form->fields().focus(*field);
+        throw Refused(field->caption() + u"不能为空"_s);
+    }
+    Values values = m_session.context();
+    values.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"clientid"_s, m_owner },
+        { u"dwbh"_s, m_by == By::Salesman ? QString() : m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") },
+        { u"bm"_s, m_head.text(u"bm") } });
+    const QString number = m_session.database().callDeclared(u"SBP_js_dj"_s, values).first().text(u"djbh_new");
+    m_head.set(u"djbh", number);
+    m_session.log(m_definition.title(), u"保存 "_s + number);
+    const WhatNext next = askWhatNext(this, report(), u"结算单退出"_s);
+    clear();
+    if (next == WhatNext::Leave)
+        return leave();
+    startAnew();
+    m_form->fields().focusFirst();
+}
+
+void Tdj_xsjsd_frm::startAnew()
+{
+    for (const Rows::Row box : m_definition.heads())
+        m_head.set(box.text(u"fieldname"), m_definition.initialValue(box));
+    m_head.set(
+        { { u"dwbh"_s, QString() }, { u"djbh"_s, m_definition.prefix() + u'草' }, { u"rq"_s, m_session.today() } });
+    showTotals();
+}
+
+Report Tdj_xsjsd_frm::report()
+{
+    PrintedDocument settlement{ .definition = m_definition, .head = {}, .lines = m_paymentGrid, .keptLike = {} };
+    for (const Field *const box : m_form->fields().fields())
+        settlement.head += { box->name(), box->caption(), m_head.text(box->name()) };
+    return documentReport(m_session, settlement, Templates::Ordinary);
+}
+
+void Tdj_xsjsd_frm::closeEvent(QCloseEvent *event)
+{
+    const bool may = m_payments.isEmpty() || ask(this, u"您确定要退出单据吗？"_s);
+    event->setAccepted(may && guarded(this, [this] { clear(); }));
+}

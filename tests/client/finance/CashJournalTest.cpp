@@ -1,0 +1,79 @@
+#include "client/finance/CashJournal.h"
+#include "client/finance/Finance.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QPushButton>
+#include <QTabWidget>
+
+// Money comes in, goes on to another account and out again; the balances are the sums of their entries.
+class CashJournalTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets shop{ registerFinance };
+
+private slots:
+    void entries()
+    {
+        TCW_LiuShuiZhang_Frm window(shop.session);
+        window.resize(1170, 603);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const auto click = [](QWidget *in, const QString &caption) {
+            for (QPushButton *const button : in->findChildren<QPushButton *>())
+                if (button->text().contains(caption))
+                    return button->click();
+            QFAIL(qPrintable(caption));
+        };
+        const Answer account(u"帐户录入"_s, [&] {
+            QWidget *const dialog = QApplication::activeModalWidget();
+            const auto fill = [](const QString &first, const QString &amount) {
+                type(first);
+                press(u"Return"_s);
+                QWidget *const form = QApplication::activeModalWidget();
+                for (QLineEdit *const line : form->findChildren<QLineEdit *>())
+                    if (line->objectName() == u"amount") {
+                        line->setFocus();
+                        line->selectAll();
+                    }
+                type(amount);
+                picture(form, u"cash-entry"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            };
+            {
+                const Answer stored(u"存盘完成！"_s),
+                    income(u"财务收入单(新增)"_s, [&] { fill(u"房东"_s, u"100.455"_s); });
+                click(dialog, u"收入"_s);
+            }
+            {
+                const Answer stored(u"存盘完成！"_s),
+                    moved(u"财务平调单(新增)"_s, [&] { fill(u"银行存款"_s, u"40"_s); });
+                click(dialog, u"平调"_s);
+            }
+            picture(dialog, u"cash-account"_s);
+            press(u"Escape"_s);
+        });
+        click(&window, u"现金"_s);
+        QCOMPARE(
+            shop.value(
+                u"select string_agg(AccountName || je::numeric(14, 2), ' ' order by AccountIndex) from lsz_account"_s),
+            u"现金60.46 银行存款40.00"_s);
+        QCOMPARE(
+            shop.value(
+                u"select string_agg(MoneyIndex || MoneyUser || MoneySum, ' ' order by MoneyIndex) from lsz_moneytable"_s),
+            u"2房东100.46 3调出-->银行存款60.46 4现金-->调入40.00"_s);
+        picture(&window, u"cash-accounts"_s);
+        auto *const pages = window.findChild<QTabWidget *>();
+        pages->setCurrentIndex(1);
+        QTest::qWait(300);
+        picture(&window, u"cash-query"_s);
+        pages->setCurrentIndex(2);
+        picture(&window, u"cash-lists"_s);
+    }
+};
+
+QTEST_MAIN(CashJournalTest)
+#include "CashJournalTest.moc"

@@ -1,0 +1,167 @@
+#include "client/finance/Settlement.h"
+#include "client/finance/Finance.h"
+#include "client/query/QueryWindow.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+#include <QFile>
+#include <QPushButton>
+
+// What customers owe is settled, with real keys.
+class SettlementTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets shop{ registerFinance };
+    QString customer, code; // dwbh, danwbh
+
+    QString value(const QString &sql) { return shop.value(sql); }
+    QString sell(int quantity, const QString &salesman = u"孙悦"_s)
+    {
+        return value(uR"(select save('220', jsonb_build_object('dwbh', '%1', 'ywy', '%3'), jsonb_build_array(
+            jsonb_build_object('spid', 'SPH00000001', 'shl', %2, 'hshj', 20, 'hw', 'HWI00000001'))))"_s.arg(customer)
+                         .arg(quantity)
+                         .arg(salesman));
+    }
+    template <class Window> std::unique_ptr<Window> open(const QString &module, const QString &type)
+    {
+        std::unique_ptr<Window> window(static_cast<Window *>(
+            shop.modules.find(module)->make(shop.session, { .function = {}, .caption = {}, .parameter = type })));
+        window->resize(1170, 603);
+        window->show();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
+        window->setFocus();
+        return window;
+    }
+    QString faults() { return value(u"select string_agg(fault::text, '; ') from broken() fault"_s); }
+
+private slots:
+    void initTestCase()
+    {
+        shop.shop.loadInvariants();
+        QFile documents(TestShop::checkout(u"tests/database/posting/documents.sql"_s));
+        QVERIFY(documents.open(QIODevice::ReadOnly));
+        shop.shop.database().runScript(documents.readAll());
+        const Rows partner = shop.shop.database().run(
+            u"update mchk set xsxde = 0 where dwbh = (select min(dwbh) from mchk where dwbh <> 'DWI00010000') returning *"_s);
+        customer = partner.first().text(u"dwbh");
+        code = partner.first().text(u"danwbh");
+        value(uR"(select save('120', jsonb_build_object('dwbh', '%1', 'hw', 'HWI00000001'), jsonb_build_array(
+            jsonb_build_object('spid', 'SPH00000001', 'shl', 1000, 'hshj', 10, 'hw', 'HWI00000001'))))"_s.arg(
+            customer));
+    }
+
+    // One document whole, of another one a part; then all of it is taken back.
+    void byDocuments()
+    {
+        const QString whole = sell(10), part = sell(5);
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        type(code);
+        press(u"Return"_s);
+        {
+            const Answer tallied(u"请填写结算金额"_s, [] {
+                press(u"Space, Down, Space"_s);
+                press(u"Left, Left"_s);
+                type(u"40"_s);
+                press(u"Return"_s);
+                picture(QApplication::activeModalWidget(), u"settlement-tally"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            });
+            press(u"F7"_s);
+        }
+        type(u"102"_s);
+        press(u"Return"_s);
+        picture(window.get(), u"settlement"_s);
+        const Answer next(u"结算单退出"_s, [] {
+            picture(QApplication::activeModalWidget(), u"settlement-next"_s);
+            for (QPushButton *const button : QApplication::activeModalWidget()->findChildren<QPushButton *>())
+                if (button->text().startsWith(u"新开单据"))
+                    button->click();
+        });
+        press(u"Alt+S"_s);
+        QCOMPARE(
+            value(
+                u"select string_agg(djbh || ' ' || hsje - yisfje, ',' order by djbh) from mxysyf where djbh in ('%1', '%2')"_s
+                    .arg(whole, part)),
+            whole + u" 0.00,"_s + part + u" 60.00"_s);
+        QCOMPARE(value(u"select hsje || ' ' || je || ' ' || jsfsid from cwk where djbs = 'XSJ'"_s).section(u' ', 0, 1),
+            u"240.00 240.00"_s);
+        QCOMPARE(faults(), QString());
+
+        // Taken back, all of it is open again, and can't be taken back twice.
+        const auto list = open<QueryWindow>(u"dj_jsd_chonghong_Frm"_s, u"241"_s);
+        press(u"Alt+F"_s);
+        QTRY_COMPARE(list->rows(0).count(), 1);
+        picture(list.get(), u"settlement-reversal"_s);
+        const Answer sure(u"请确定是否冲红!"_s, u"Alt+Y"_s), done(u"冲红成功！"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(list->rows(0).count(), 0);
+        QCOMPARE(
+            value(u"select sum(hsje - yisfje) from mxysyf where djbh in ('%1', '%2')"_s.arg(whole, part)), u"300"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // Lines of one document; a colleague has settled one of them meanwhile.
+    void byLines()
+    {
+        const QString number = sell(7);
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        type(code);
+        press(u"Return"_s);
+        const Answer tallied(u"按单据明细勾兑"_s, [number] {
+            press(u"Alt+N"_s);
+            type(number);
+            press(u"Return"_s);
+            picture(QApplication::activeModalWidget(), u"settlement-lines"_s);
+            press(u"Space"_s);
+            press(u"Alt+Z"_s);
+            QTest::qWait(150);
+        });
+        press(u"F8"_s);
+        type(u"101"_s);
+        press(u"Return"_s);
+        value(u"update mxysyf set yisfje = 1 where djbh = '%1' returning djbh"_s.arg(number));
+        const Answer refused(u"未结金额已经变动，请重新勾兑"_s), leaves(u"您确定要退出单据吗？"_s, u"Alt+Y"_s);
+        press(u"Alt+S"_s);
+        value(u"update mxysyf set yisfje = 0 where djbh = '%1' returning djbh"_s.arg(number));
+        window->close();
+    }
+
+    // Amounts that leave documents open, and what each line gets.
+    void spread_data()
+    {
+        QTest::addColumn<QString>("lines"); // what is open of each
+        QTest::addColumn<double>("settled");
+        QTest::addColumn<QString>("shares");
+        QTest::newRow("the oldest lines first") << u"100,50,30"_s << 120.0 << u"100.00,20.00,0.00"_s;
+        QTest::newRow("less than 1 is let go") << u"100,50"_s << 149.5 << u"100.00,50.00"_s;
+        QTest::newRow("a credit") << u"-100,-50"_s << -120.0 << u"-100.00,-20.00"_s;
+        QTest::newRow("goods taken back in between") << u"100,-30,60"_s << 110.0 << u"100.00,-30.00,40.00"_s;
+    }
+    void spread()
+    {
+        QFETCH(QString, lines);
+        QFETCH(double, settled);
+        QFETCH(QString, shares);
+        Database &database = shop.shop.database();
+        const Values known{ { u"lines"_s, lines }, { u"settled"_s, settled } };
+        database.run(u"delete from mxysyf where djbh = 'XSA1'"_s);
+        database.run(uR"(insert into mxysyf (djbh, dj_sn, hsje)
+                         select 'XSA1', place, amount::numeric from string_to_table(:lines, ',') with ordinality l(amount, place))"_s,
+            known);
+        database.run(uR"(insert into tmp_dj_jsmx (clientid, djbh, hsje, cysyfk, jieqing)
+                         select 'other', 'XSA1', sum(hsje), :settled::numeric, 1 from mxysyf where djbh = 'XSA1')"_s,
+            known);
+        database.run(u"select spread_settlement('other', 'XSJ草')"_s);
+        QCOMPARE(
+            value(
+                u"select string_agg(jiesje::numeric(14, 2)::text, ',' order by recnum) from tmp_js_mxls where clientid = 'other'"_s),
+            shares);
+        database.run(u"delete from tmp_dj_jsmx where clientid = 'other'"_s);
+    }
+};
+
+QTEST_MAIN(SettlementTest)
+#include "SettlementTest.moc"
