@@ -43,21 +43,32 @@ void HeadLookUp::typed(const QString &box)
     if (m_head.text(box).isEmpty())
         return;
     try {
-        take(box, m_definition.head(box).text(u"onexitfunc"));
+        if (const QString hook = m_definition.head(box).text(u"onexitfunc"); !hook.isEmpty())
+            take(box, find(hook, m_head.text(box)));
     } catch (...) {
         forget(box); // only the answer tells what a list fills
         throw;
     }
 }
 
-void HeadLookUp::wanted(const QString &box) { take(box, m_definition.head(box).text(u"ondblfunc")); }
-
-void HeadLookUp::take(const QString &box, const QString &hook)
+void HeadLookUp::wanted(const QString &box)
 {
+    const QString hook = m_definition.head(box).text(u"ondblfunc");
     if (hook.isEmpty())
         return;
-    const auto [scheme, rows]
-        = lookUp(m_session, { .hook = hook, .typed = m_head.text(box) + u'%', .head = m_head.values() });
+    const Found found = find(hook, m_head.text(box));
+    const bool isThere = found.rows.count() == 1 && found.rows.first().text(box) == m_head.text(box);
+    take(box, isThere ? find(hook, {}) : found); // who opens the list of a filled box wants another one
+}
+
+Found HeadLookUp::find(const QString &hook, const QString &beginning) const
+{
+    return lookUp(m_session, { .hook = hook, .typed = beginning + u'%', .head = m_head.values() });
+}
+
+void HeadLookUp::take(const QString &box, const Found &found)
+{
+    const auto &[scheme, rows] = found;
     QStringList &companions = m_companions[box];
     for (const QString &column : rows.columns())
         if (m_head.has(column) && column.compare(box, Qt::CaseInsensitive) != 0 && !companions.contains(column))

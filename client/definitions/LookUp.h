@@ -37,7 +37,8 @@ public:
     void wanted(const QString &box); // the list: its ondblfunc
 
 private:
-    void take(const QString &box, const QString &hook);
+    Found find(const QString &hook, const QString &beginning) const;
+    void take(const QString &box, const Found &found);
     void forget(const QString &box);
 
     Session &m_session;

@@ -63,8 +63,10 @@ void Tdj_design_frm::makeHead()
         const QString hook = box.text(u"ondblfunc");
         if (isSignature(box) || hook == u"getfieldvalues" || hook.startsWith(u"ttget"))
             return FieldSpec::Asked;
-        const bool isDate = box.text(u"lx") == u"S" || hook == u"getdate";
-        return isDate ? FieldSpec::Date : Definition::usualKind(box);
+        if (box.text(u"lx") == u"S" || hook == u"getdate")
+            return FieldSpec::Date;
+        const FieldSpec::Kind kind = Definition::usualKind(box);
+        return kind == FieldSpec::Text && !hook.isEmpty() ? FieldSpec::Picked : kind;
     };
     QList<FieldSpec> fields = m_definition.fields(u"BCLS", kindOf);
     fields.removeIf([this](const FieldSpec &field) { return !m_document.head().has(field.name); }); // totals
@@ -86,8 +88,8 @@ void Tdj_design_frm::makeHead()
         openList(field);
     };
     for (Field *const field : group.fields())
-        if (auto *const asked = dynamic_cast<DialogField *>(field))
-            asked->onOpen = [this, field] { openList(*field); };
+        if (auto *const picked = dynamic_cast<PickField *>(field))
+            picked->onOpen = [this, field] { openList(*field); };
     group.onEnd = [this] { goToLines(); };
     if (Field *const isjs = group.field(u"isjs")) {
         isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };

@@ -246,6 +246,11 @@ private slots:
         QTest::qWait(10);
         QCOMPARE(document.text(u"dwbh"), first);
         form.findChild<QWidget *>(u"danwbh"_s)->setFocus();
+        {
+            const Answer others(u"往来单位"_s, u"Esc"_s);
+            press(u"F4"_s);
+        }
+        QCOMPARE(document.text(u"dwbh"), first);
         typeOver(u"01010002"_s);
         shop.database().run(list.arg(u"'?' || zdysqls"_s));
         {
