@@ -80,7 +80,7 @@ void TPublicInfo::fillGrid()
 void TPublicInfo::addCommands()
 {
     QList<Command> all{
-          { .caption = u"增加(&A)"_s, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+          { .caption = m_table.kind().adds, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
             { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
             { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
             { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } };

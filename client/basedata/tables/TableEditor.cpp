@@ -15,7 +15,7 @@
 
 using namespace Qt::StringLiterals;
 
-TInfo_BaseData_Frm::TInfo_BaseData_Frm(Session &session, const QString &table)
+TInfo_BaseData_Frm::TInfo_BaseData_Frm(Session &session, const QString &table, Deletion deletion)
     : m_session(session)
     , m_table(session, table)
     , m_rows(session.database())
@@ -24,6 +24,7 @@ TInfo_BaseData_Frm::TInfo_BaseData_Frm(Session &session, const QString &table)
 {
     setWindowTitle(m_table.caption());
     addCommands();
+    commands().setAllowed(u"remove", deletion == Deletion::Allowed);
     setContent(m_grid);
     makeBottom();
     fillGrid();
@@ -58,14 +59,14 @@ void TInfo_BaseData_Frm::fillGrid()
 void TInfo_BaseData_Frm::addCommands()
 {
     setCommands({ { .caption = u"增加(&A)"_s,
-                         .name = u"add"_s,
-                         .work =
-                             [this] {
-                                 m_rows.append();
-                                 enterQuickly();
-                             },
-                         .isMain = true },
-        { .caption = u"删除"_s, .work = [this] { remove(); }, .shortcut = { u"Ctrl+Del"_s } },
+                      .name = u"add"_s,
+                      .work =
+                          [this] {
+                              m_rows.append();
+                              enterQuickly();
+                          },
+                      .isMain = true },
+        { .caption = u"删除"_s, .name = u"remove"_s, .work = [this] { remove(); }, .shortcut = { u"Ctrl+Del"_s } },
         { .caption = u"保存(&D)"_s,
             .work =
                 [this] {

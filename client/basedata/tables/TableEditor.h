@@ -12,7 +12,8 @@ class Report;
 class TInfo_BaseData_Frm : public Page
 {
 public:
-    TInfo_BaseData_Frm(Session &session, const QString &table);
+    enum class Deletion { Allowed, Never };
+    TInfo_BaseData_Frm(Session &session, const QString &table, Deletion deletion = Deletion::Allowed);
 
 private:
     void fillGrid();

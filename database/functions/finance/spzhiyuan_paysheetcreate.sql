@@ -1,0 +1,26 @@
+-- Begins a month's pay sheet at the workstation: a line for everybody on the pay master.
+create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
+                                                    EndDate text, Remark text default '', fdbs text default '', mkbh text default 'A') returns void
+language plpgsql as $$
+begin
+    if PaySheetMonth !~ '^\d{4}-(0[1-9]|1[0-2])$' then
+        perform refuse(1, '工资表月份填写有误，应为 yyyy-mm');
+    elsif picked_day(StartDate) > picked_day(EndDate) then
+        perform refuse(1, '工资计算开始日期不能晚于结束日期');
+    end if;
+    delete from temp_ZhiYuan_PaySheetMaster m where m.clientid = SPZhiYuan_PaySheetCreate.clientid;
+    delete from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetCreate.clientid;
+    insert into temp_ZhiYuan_PaySheetMaster (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark)
+    values (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark);
+    insert into temp_ZhiYuan_PaySheetDetail (clientid, dj_sn, zjm, ZhyID, ZhyCode, ZhyName, suoshubumen, BasePay, PostPay, Allowance,
+                                             SocialInsurance, TiChengRate, SaleMoney, Remark)
+    select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode, p.ZhyName, p.suoshubumen,
+           p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate,
+           coalesce((select sum(l.xshje) from splsk l where p.TiChengRate <> 0 and l.ywy = p.ZhyName
+                     and l.rq between StartDate and EndDate), 0), p.Remark
+    from DAT_ZhiYuan_Pay p where p.beactive = '是';
+    if not found then
+        perform refuse(2, '员工工资管理里没有职员，请先提取员工资料');
+    end if;
+    perform sum_pay(clientid);
+end $$;

@@ -1,0 +1,21 @@
+-- Stores the workstation's pay sheet, under its number or a new one. It stays open there.
+create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text, EndDate text,
+                                                  Remark text default '', djbh text default '', fdbs text default '',
+                                                  mkbh text default 'A', out djbh_new text)
+language plpgsql as $$
+begin
+    if not exists (select from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid) then
+        perform refuse(1, '工资表里没有职员，请先生成或提取工资表');
+    end if;
+    perform sum_pay(clientid);
+    select coalesce(nullif(m.djbh, ''), next_number('GZB')) into djbh_new
+    from temp_ZhiYuan_PaySheetMaster m where m.clientid = SPZhiYuan_PaySheetSave.clientid for update;
+    update temp_ZhiYuan_PaySheetMaster m
+    set djbh = djbh_new, PaySheetName = SPZhiYuan_PaySheetSave.PaySheetName, Remark = SPZhiYuan_PaySheetSave.Remark
+    where m.clientid = SPZhiYuan_PaySheetSave.clientid;
+    update temp_ZhiYuan_PaySheetDetail d set djbh = djbh_new where d.clientid = SPZhiYuan_PaySheetSave.clientid;
+    delete from DAT_ZhiYuan_PaySheetMaster m where m.djbh = djbh_new;
+    delete from DAT_ZhiYuan_PaySheetDetail d where d.djbh = djbh_new;
+    perform copy_rows('temp_ZhiYuan_PaySheetMaster', 'DAT_ZhiYuan_PaySheetMaster', 'clientid', clientid);
+    perform copy_rows('temp_ZhiYuan_PaySheetDetail', 'DAT_ZhiYuan_PaySheetDetail', 'clientid', clientid);
+end $$;

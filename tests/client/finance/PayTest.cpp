@@ -1,0 +1,74 @@
+#include "client/basedata/MasterList.h"
+#include "client/finance/Finance.h"
+#include "tests/client/worksheet/OpenSheets.h"
+
+// A month's pay: staff on the pay master, the sheet with their shares in the sales, opened at one place only.
+class PayTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    OpenSheets shop{ registerFinance };
+    QString value(const QString &sql) { return shop.value(sql); }
+
+private slots:
+    void master()
+    {
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = u"DAT_ZhiYuan_Pay"_s };
+        const std::unique_ptr<QWidget> window(shop.modules.find(u"FrmInfo_ZhiYuan_Pay"_s)->make(shop.session, call));
+        window->resize(1170, 603);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        const Answer chosen(u"职员信息管理"_s), entered(u"信息快速录入维护"_s, [] {
+            picture(QApplication::activeModalWidget(), u"pay-entry"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(
+            value(
+                u"select count(*) from DAT_ZhiYuan_Pay p join S_Info_ZhiYuan s on s.ZhyID = p.ZhyID and s.ZhyName = p.ZhyName"_s),
+            u"1"_s);
+        picture(window.get(), u"pay-master"_s);
+    }
+
+    void sheetOfTheMonth()
+    {
+        value(
+            u"update DAT_ZhiYuan_Pay set BasePay = 3000, Allowance = 200, SocialInsurance = 350.5, TiChengRate = 2 returning 1"_s);
+        value(
+            u"insert into splsk (plh, ywy, rq, xshje) select 'Z1', ZhyName, '%1', 1234.56 from DAT_ZhiYuan_Pay returning 1"_s
+                .arg(shop.session.today()));
+        const auto sheet = shop.open(u"FrmInfo_ZhiYuan_PaySheet"_s);
+        {
+            const Answer made(u"生成当月工资表"_s, [] {
+                picture(QApplication::activeModalWidget(), u"pay-generate"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            });
+            press(u"Alt+A"_s);
+        }
+        QCOMPARE(sheet->lines().count(), 1);
+        QCOMPARE(sheet->lines().number(u"TotalPay"), 3224.69);
+        QCOMPARE(sheet->lines().number(u"RealPay"), 2874.19);
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"OtherAdd"_s);
+        type(u"100"_s); // still being typed when it is saved
+        const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(value(u"select RealPay::numeric(14, 2) from DAT_ZhiYuan_PaySheetDetail"_s), u"2974.19"_s);
+        picture(sheet.get(), u"pay-sheet"_s);
+
+        const QString number = value(u"select djbh from DAT_ZhiYuan_PaySheetMaster"_s);
+        QCOMPARE(sheet->head().text(u"djbh"), number);
+        QVERIFY_THROWS_EXCEPTION(Refused,
+            shop.shop.database().call(
+                u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, u"other"_s }, { u"djbh"_s, number } }));
+        sheet->close();
+        shop.shop.database().call(
+            u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, u"other"_s }, { u"djbh"_s, number } });
+        QCOMPARE(value(u"select count(*) from temp_ZhiYuan_PaySheetDetail where clientid = 'other'"_s), u"1"_s);
+    }
+};
+
+QTEST_MAIN(PayTest)
+#include "PayTest.moc"
