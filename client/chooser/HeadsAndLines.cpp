@@ -5,6 +5,7 @@
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -156,6 +157,9 @@ void HeadsAndLines::run(const QString &command)
         if (hasTyped)
             tell(this, u"保存成功!"_s, Sign::Info);
     } else if (command == u"refresh") {
+        leaveLines();
+        m_headRows.setFilter({}); // what a box has hidden
+        m_lineRows.setFilter({});
         read();
     } else if (command == u"preview") {
         settle();
@@ -219,11 +223,8 @@ QWidget *HeadsAndLines::makeHeads()
     auto *const part = new QWidget;
     QVBoxLayout *const rows = stacked(part);
     rows->addWidget(m_heads, 1);
-    if (!m_kind.headBoxes.isEmpty()) {
-        QWidget *const boxes = makeBoxes(m_kind.headBoxes);
-        m_box = boxes->findChild<QLineEdit *>();
-        rows->addWidget(boxes);
-    }
+    if (!m_kind.headBoxes.isEmpty())
+        rows->addWidget(m_finders = makeFinders(m_kind.headBoxes, m_heads));
     return part;
 }
 
@@ -265,7 +266,7 @@ QWidget *HeadsAndLines::makeLines()
     rows->addWidget(look::makeLine(Qt::Horizontal));
     rows->addWidget(m_lines, 1);
     if (!m_kind.lineBoxes.isEmpty())
-        rows->addWidget(makeBoxes(m_kind.lineBoxes));
+        rows->addWidget(makeFinders(m_kind.lineBoxes, m_lines));
     return part;
 }
 
@@ -278,32 +279,14 @@ void HeadsAndLines::prepareTyping()
     };
 }
 
-QWidget *HeadsAndLines::makeBoxes(const QList<ChooserKind::Box> &boxes)
+QWidget *HeadsAndLines::makeFinders(const QList<ChooserKind::Box> &boxes, Grid *list)
 {
-    auto *const strip = new QWidget;
-    auto *const across = new QHBoxLayout(strip);
-    across->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
-    across->setSpacing(look::labelGap);
-    for (const ChooserKind::Box &each : boxes) {
-        QLabel *const label = look::makeLabel(each.caption);
-        auto *const box = new QLineEdit;
-        box->setMaximumWidth(200);
-        box->setClearButtonEnabled(true);
-        label->setBuddy(box);
-        connect(box, &QLineEdit::returnPressed, this, [this, work = each.work, box] {
-            guarded(
-                this,
-                [&] {
-                    settle();
-                    work(*this, box->text().trimmed());
-                },
-                box);
+    auto *const strip = new FinderStrip(list);
+    for (const ChooserKind::Box &box : boxes)
+        strip->add(box.caption, [this, work = box.work](const QString &typed) {
+            settle();
+            work(*this, typed);
         });
-        across->addWidget(label);
-        across->addWidget(box, 1);
-        across->addSpacing(look::labelGap);
-    }
-    across->addStretch();
     return strip;
 }
 
@@ -357,6 +340,7 @@ void HeadsAndLines::readLines()
         m_lineRows.open(Rows());
     else
         m_lineRows.open(m_kind.lines(known()));
+    m_lineRows.first();
     m_shown = current;
     if (m_kind.ticks == Ticks::AllLines || m_kind.ticks == Ticks::Lines)
         m_lines->untickAll();
@@ -461,7 +445,7 @@ bool HeadsAndLines::typeIntoFields(QKeyEvent *event)
     if (text.isEmpty() || !text.at(0).isPrint() || text == u" "
         || event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
         return false;
-    QLineEdit *first = m_box;
+    auto *first = m_finders ? static_cast<QLineEdit *>(m_finders->focusProxy()) : nullptr;
     if (m_fields)
         for (Field *const field : fields()->fields())
             if (auto *const line = dynamic_cast<TextField *>(field);

@@ -111,6 +111,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
             throw Refused(kind.person.caption.chopped(1) + u"不能为空!"_s);
         }
         callFunction(session, kind, fields.values());
+        keepPlan(session, kind, fields.values());
         if (!kind.done.isEmpty())
             tell(&dialog, kind.done, Sign::Info);
     });
@@ -125,7 +126,7 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
         });
     });
     dialog.addAtRight(keep);
-    dialog.resize(820, 560);
+    dialog.resize(820, 650);
     fields.focus(person);
     return dialog.exec() == QDialog::Accepted;
 }

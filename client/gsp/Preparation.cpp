@@ -19,8 +19,11 @@ void plan(WorkSheet &sheet, const GenerationKind &kind)
         && !ask(&sheet, u"养护表还没有记账，重新生成将替换已经录入的养护结果，确定要继续吗？"_s,
             { .buttons = Question::OkCancel }))
         return;
-    if (generate(&sheet, sheet.session(), kind))
-        sheet.reload();
+    if (!generate(&sheet, sheet.session(), kind))
+        return;
+    sheet.reload();
+    sheet.grid().setFocus();
+    sheet.grid().setCurrentField(u"ZhiLiangZhuangKuang"_s);
 }
 
 void clearSheet(WorkSheet &sheet, const QString &question)

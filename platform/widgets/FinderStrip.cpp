@@ -28,7 +28,7 @@ FinderStrip::FinderStrip(QWidget *rows, QWidget *parent)
 
 QLineEdit *FinderStrip::add(const QString &caption, const std::function<void(const QString &)> &find)
 {
-    const Caption parts = captionOf(caption);
+    const Caption parts = captionOf(caption.trimmed());
     auto *const box = new QLineEdit;
     box->setFixedSize(180, look::field);
     box->setAccessibleName(parts.text);
@@ -37,7 +37,7 @@ QLineEdit *FinderStrip::add(const QString &caption, const std::function<void(con
         m_boxes->addSpacing(look::labelGap);
     m_boxes->addWidget(look::makeLabel(parts.text + parts.key));
     m_boxes->addWidget(box);
-    if (const QKeySequence key = keyOf(caption); !key.isEmpty())
+    if (const QKeySequence key = keyOf(caption.trimmed()); !key.isEmpty())
         connect(new QShortcut(key, this), &QShortcut::activated, box, [box] { focusToRetype(box); });
     connect(box, &QLineEdit::returnPressed, this, [this, box, find] {
         if (guarded(

@@ -15,7 +15,7 @@ class QLineEdit;
 
 // Shows a dataset and lets the user work on it. The current row is the dataset's: who moves one moves the other.
 //
-// Keys: typing or F2 edits the cell, Enter goes on to the next cell that can be edited and at the end to a new row, Tab
+// Keys: typing or F2 edits the cell, F4 opens what it offers, Enter goes on to the next cell that can be edited and at the end to a new row, Tab
 // does the same and leaves the grid at its end, Esc takes back the cell, then the row. Space ticks. Ctrl+F finds,
 // Alt+Up and Alt+Down sort by the current column. Where nothing can be edited, Enter takes the row.
 //

@@ -503,6 +503,11 @@ void GridView::keyPressEvent(QKeyEvent *event)
             return;
         }
         break;
+    case Qt::Key_F4: // what the cell offers, as in a field
+        m_grid.editCell();
+        if (auto *const list = qobject_cast<QComboBox *>(m_editor))
+            list->showPopup();
+        return;
     case Qt::Key_Space:
         if (!m_model.tickKey().isEmpty() && !m_grid.canEdit(currentIndex().row(), m_column))
             return toggleTicks();

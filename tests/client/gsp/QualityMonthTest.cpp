@@ -7,7 +7,6 @@
 #include "tests/client/worksheet/OpenSheets.h"
 
 #include <QDesktopServices>
-#include <QLabel>
 
 class WordProcessor : public QObject
 {
@@ -101,13 +100,20 @@ private slots:
         Dataset &lines = *records->lines().dataset();
         QVERIFY(lines.count() > 10);
         QCOMPARE(lines.text(u"YangHuRen"), u"陆子安"_s);
-        records->lines().setCurrentField(u"ZhiLiangZhuangKuang"_s);
-        type(u"合格"_s);
+        press(u"F4, Return"_s); // the first one offered
         press(u"Return"_s);
         const Answer saved(u"保存成功!"_s);
         press(u"Alt+S"_s);
-        QCOMPARE(value(u"select count(*) from GSP_chlyh_mxls where ZhiLiangZhuangKuang = '合格'"_s), u"1"_s);
+        QCOMPARE(value(u"select count(*) from GSP_chlyh_mxls where ZhiLiangZhuangKuang = '质量正常'"_s), u"1"_s);
         picture(records.get(), u"records"_s);
+
+        press(u"Alt+G"_s);
+        type(lines.text(u"zjm"));
+        press(u"Return"_s);
+        QVERIFY(lines.count() < 10);
+        press(u"Alt+R"_s);
+        QVERIFY(lines.count() > 10);
+
         const Answer printed(u"打印预览"_s, [] {
             picture(QApplication::activeModalWidget(), u"record-printed"_s);
             press(u"Alt+Q"_s);
@@ -152,9 +158,9 @@ private slots:
         Dataset &lines = *records->lines().dataset();
         const int expiring = lines.count();
         QCOMPARE(value(u"select count(*) from GSP_jxqcx_mxls where DaoQiTianShu = 20"_s), u"3"_s);
-        for (const QLabel *const label : records->findChildren<QLabel *>())
-            if (label->text().startsWith(u"添加明细记录"))
-                label->buddy()->setFocus();
+        for (QLineEdit *const box : records->findChildren<QLineEdit *>())
+            if (box->accessibleName().startsWith(u"添加明细记录"))
+                box->setFocus();
         type(value(u"select zjm from GSP_jxqcx_mxls order by RowID desc limit 1"_s));
         const Answer chosen(u"近效期药品催销记录"_s);
         press(u"Return"_s);
