@@ -117,6 +117,7 @@ WorkSheetKind shortages(Session &session, const QString &)
                 { u"select jwhCode, jwhName from Base_Info_jwh where beactive = '是' order by jwhName"_s,
                     { u"架位编号"_s, u"架位名称"_s } } } },
         .needed = { { u"bm"_s, u"部门不能为空,请重新填写！"_s }, { u"ywy"_s, u"业务员不能为空,请重新填写！"_s } },
+        .headTable = u"temp_StockoutRegisterMaster"_s,
         .table = u"temp_StockoutRegisterDetail"_s,
         .key = { u"GuidLock"_s },
         .order = u"t.dj_sn"_s,

@@ -77,11 +77,8 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
 
 WorkSheet::~WorkSheet()
 {
-    if (m_kind.owner
-        == Owner::Workstation) // else the next one to open it would have to wait for the end of the program
-        guarded(nullptr, [this] {
-            m_session.database().run(u"select pg_advisory_unlock(hashtext(:sheet))"_s, { { u"sheet"_s, lockName() } });
-        });
+    guarded(
+        nullptr, [this] { hold({}); }); // else the next one to open it would have to wait for the end of the program
 }
 
 // --- its parts ---
@@ -195,6 +192,8 @@ void WorkSheet::prepareLines()
     };
     m_lines.afterPost = [this] {
         m_hasChanged = true;
+        if (m_headRow.isEmpty())
+            keepHead();
         tellState();
         if (m_kind.afterLine)
             m_kind.afterLine(*this);
@@ -291,10 +290,11 @@ void WorkSheet::keepHead()
 {
     if (m_kind.headTable.isEmpty() || m_kind.head.isEmpty())
         return;
+    if (m_headRow.isEmpty() && !m_hasChanged)
+        return; // there are no lines yet that it belongs to
     if (m_headRow.isEmpty())
         m_headRow.append();
-    m_headRow.set(head().values());
-    m_headRow.set(m_key);
+    m_headRow.set(known());
     m_headRow.settle();
 }
 
@@ -305,17 +305,51 @@ void WorkSheet::showOnly(const std::function<bool(int)> &keeps)
     tellState();
 }
 
-void WorkSheet::drawKey() { m_key.set(m_kind.key.first(), m_kind.drawKey ? m_kind.drawKey() : NewGuid()); }
-
-// Two clients on one computer would take each other's lines.
-void WorkSheet::claim()
+void WorkSheet::drawKey()
 {
-    const Values lock{ { u"sheet"_s, lockName() } };
-    if (!m_session.database().run(u"select pg_try_advisory_lock(hashtext(:sheet))"_s, lock).first().value(0).toBool())
-        throw Refused(u"“%1”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s.arg(m_kind.title));
+    const QString key = m_kind.drawKey ? m_kind.drawKey() : NewGuid();
+    m_key.set(m_kind.key.first(), key);
+    hold(key);
 }
 
-QString WorkSheet::lockName() const { return m_kind.table + u' ' + m_session.clientId() + m_kind.part; }
+// Whoever has a sheet open holds its name, until the program ends in whatever way. False when somebody else does.
+bool WorkSheet::hold(const QString &name)
+{
+    if (name == m_held)
+        return true;
+    const auto lock = [this](const QString &function, const QString &name) {
+        return m_session.database()
+            .run(u"select %1(hashtext(:sheet))"_s.arg(function), { { u"sheet"_s, m_kind.table + u' ' + name } })
+            .first()
+            .value(0)
+            .toBool();
+    };
+    if (!name.isEmpty() && !lock(u"pg_try_advisory_lock"_s, name))
+        return false;
+    if (!m_held.isEmpty())
+        lock(u"pg_advisory_unlock"_s, m_held);
+    m_held = name;
+    return true;
+}
+
+// One that this user was writing when the program ended.
+bool WorkSheet::takeAbandoned()
+{
+    if (m_kind.headTable.isEmpty() || m_kind.head.isEmpty() || m_kind.closing != Closing::Drops)
+        return false;
+    const QString key = m_kind.key.first();
+    const Rows left = m_session.database().run(
+        u"select h.%1 from %2 h where h.username = :username "
+        "and exists (select from %3 t where t.%1 = h.%1)"_s.arg(key, m_kind.headTable, m_kind.table),
+        m_session.context());
+    for (const Rows::Row sheet : left)
+        if (hold(sheet.text(key))) {
+            m_key.set(key, sheet.text(key));
+            m_hasChanged = true;
+            return true;
+        }
+    return false;
+}
 
 // What a crash has left at this workstation is saved first, as closing would have done.
 void WorkSheet::start()
@@ -323,8 +357,10 @@ void WorkSheet::start()
     for (const QString &column : m_kind.key)
         m_key.set(column, {});
     if (m_kind.owner == Owner::Workstation) {
-        claim();
-        m_key.set(m_kind.key.first(), m_session.clientId() + m_kind.part);
+        const QString own = m_session.clientId() + m_kind.part;
+        if (!hold(own)) // two clients on one computer would take each other's lines
+            throw Refused(u"“%1”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s.arg(m_kind.title));
+        m_key.set(m_kind.key.first(), own);
         try {
             if (m_kind.closing == Closing::Saves)
                 m_session.database().callDeclared(m_kind.saves, known());
@@ -334,7 +370,7 @@ void WorkSheet::start()
         if (m_kind.opensEmpty)
             clear();
     }
-    if (m_kind.owner == Owner::Sheet)
+    if (m_kind.owner == Owner::Sheet && !takeAbandoned())
         drawKey();
     reload();
     if (m_kind.mayAppend)
@@ -345,10 +381,11 @@ void WorkSheet::renew()
 {
     if (m_kind.owner == Owner::Sheet)
         drawKey();
-    if (m_kind.owner == Owner::Workstation)
+    if (m_kind.owner == Owner::Workstation) {
         clear();
-    if (!m_kind.headTable.isEmpty())
-        emptyHead();
+        if (!m_kind.headTable.isEmpty())
+            emptyHead();
+    }
     if (m_kind.onNew)
         m_kind.onNew(*this);
     reload();
@@ -361,6 +398,8 @@ void WorkSheet::open(const Values &key)
     settle();
     if (m_kind.beforeLeave)
         m_kind.beforeLeave(*this);
+    if (m_kind.owner == Owner::Sheet && !hold(key.value(m_kind.key.first()).toString()))
+        throw Refused(u"此单据已经被打开,请确认后重试！"_s);
     for (const QString &column : m_kind.key)
         m_key.set(column, key.value(column));
     reload();
@@ -388,6 +427,7 @@ bool WorkSheet::mayDrop()
         && !ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
         return false;
     clear();
+    m_hasChanged = false;
     reload();
     return true;
 }
@@ -616,7 +656,7 @@ void WorkSheet::run(const QString &command)
         if (!ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
             return;
         clear();
-        if (!m_kind.headTable.isEmpty())
+        if (m_kind.owner == Owner::Workstation && !m_kind.headTable.isEmpty())
             emptyHead();
         reload();
         tell(this, m_kind.cleared, Sign::Info);

@@ -51,8 +51,8 @@ private:
     void makeFinders(Page &right);
     void prepareLines();
     void prepareGrid();
-    void claim();
-    QString lockName() const;
+    bool hold(const QString &name);
+    bool takeAbandoned();
     void start();
     void finish();
     void keepHead();
@@ -80,6 +80,7 @@ private:
     QWidget *m_finder = nullptr;
     QLabel *m_note, *m_state;
     Values m_key;
+    QString m_held;
     QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened
     bool m_isSearched = false; // a finder hides some

@@ -12,7 +12,6 @@ private:
 
     void typeLine(const QString &quantity)
     {
-        const Answer chosen(u"缺货登记选择商品"_s);
         type(goods);
         press(u"Return"_s);
         type(quantity);
@@ -62,6 +61,23 @@ private slots:
         run(*sheet, u"删除作废单据"_s);
         QCOMPARE(posted(), u"0"_s);
         sheet->close(); // there is nothing to ask about
+    }
+
+    // The program ended while it was being written.
+    void abandoned()
+    {
+        {
+            const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+            type(u"采购部"_s);
+            press(u"Alt+A"_s);
+            typeLine(u"20"_s);
+        }
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        QCOMPARE(sheet->head().text(u"bm"), u"采购部"_s);
+        QCOMPARE(sheet->lines().textAt(0, u"spbh"), goods);
+        const Answer dropped(u"缺货登记单还有1行没有保存"_s, u"Tab, Return"_s);
+        QVERIFY(sheet->close());
+        QCOMPARE(kept(), u"0"_s);
     }
 
     // What was typed goes only after a question; a draft can be taken up again.
