@@ -1,6 +1,7 @@
 #include "client/finance/Settlement.h"
 #include "client/finance/Finance.h"
 #include "client/query/QueryWindow.h"
+#include "client/worksheet/SideList.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
@@ -127,6 +128,54 @@ private slots:
         press(u"Alt+S"_s);
         value(u"update mxysyf set yisfje = 0 where djbh = '%1' returning djbh"_s.arg(number));
         window->close();
+    }
+
+    // A part of a document is invoiced, later the rest, never more.
+    void invoices()
+    {
+        const QString number = sell(4);
+        const auto sheet = shop.open(u"InvoiceManageCenterForm"_s);
+        sheet->head().focus(*sheet->head().field(u"dwmch"));
+        const auto register_ = [&](const QString &amount, const QString &invoice) {
+            SideList &documents = SideList::of(*sheet);
+            QVERIFY(documents.rows().locate({ { u"djbh"_s, number } }));
+            press(u"Alt+A"_s);
+            sheet->grid().setFocus();
+            sheet->grid().setCurrentField(u"NoIssueInvoiceAmount"_s);
+            type(amount);
+            press(u"Return"_s);
+            sheet->head().focus(*sheet->head().field(u"InvoiceNo"));
+            type(invoice);
+            picture(sheet.get(), u"invoice-registration"_s);
+            const Answer done(u"发票录入完成！"_s);
+            press(u"Alt+S"_s);
+        };
+        {
+            const Answer chosen(u"选择往来单位"_s);
+            type(code);
+            press(u"Return"_s);
+        }
+        register_(u"50"_s, u"FP1"_s);
+        QCOMPARE(
+            value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
+                number)),
+            u"50.00否"_s);
+        {
+            const Answer refused(u"未开发票金额不能大于单据金额减去已开发票金额！"_s);
+            QVERIFY(SideList::of(*sheet).rows().locate({ { u"djbh"_s, number } }));
+            press(u"Alt+A"_s);
+            sheet->grid().setFocus();
+            sheet->grid().setCurrentField(u"NoIssueInvoiceAmount"_s);
+            type(u"31"_s);
+            press(u"Return"_s);
+            press(u"Escape"_s);
+        }
+        press(u"Ctrl+Del"_s);
+        register_(u"30"_s, u"FP2"_s);
+        QCOMPARE(
+            value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
+                number)),
+            u"80.00是"_s);
     }
 
     // Amounts that leave documents open, and what each line gets.
