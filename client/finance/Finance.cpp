@@ -4,6 +4,7 @@
 #include "client/basedata/tables/TableEditor.h"
 #include "client/finance/CashJournal.h"
 #include "client/finance/InvoiceRegistration.h"
+#include "client/finance/Invoices.h"
 #include "client/finance/Pay.h"
 #include "client/finance/Settlement.h"
 #include "client/finance/SettlementReversal.h"
@@ -45,6 +46,8 @@ void registerFinance(Modules &modules)
     });
     modules.add(u"CW_LiuShuiZhang_Frm"_s,
         [](Session &session, const ModuleCall &) { return new TCW_LiuShuiZhang_Frm(session); });
+    modules.add(u"FaPiao_GL_Frm"_s,
+        [](Session &session, const ModuleCall &) { return new WorkSheet(session, invoices(session)); });
     modules.add(u"InvoiceManageCenterForm"_s,
         [](Session &session, const ModuleCall &) { return new WorkSheet(session, invoiceRegistration(session)); });
     modules.add(u"Info_ZhangBu_Frm"_s, [](Session &session, const ModuleCall &) {

@@ -112,6 +112,45 @@ create table if not exists fapiaodet (
 comment on table fapiaodet is 'Their lines';
 create index if not exists fapiaodet_line on fapiaodet (djbh, dj_sn);
 
+create table if not exists temp_fapiao_hz (
+    clientid text,
+    djbh text,
+    yuankpze numeric default 0,
+    kaipze numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    ywy text default '',
+    bm text default '',
+    dwbh text default '',
+    primary key (clientid, djbh)
+);
+comment on table temp_fapiao_hz is 'Documents of an invoice being made';
+
+create table if not exists temp_fapiao_mx (
+    clientid text,
+    djbh text,
+    dj_sn integer,
+    xzflag integer default 1,  -- 1 = is on the invoice
+    spid text default '',
+    spbh text default '',
+    spmch text default '',
+    shpgg text default '',
+    dw text default '',
+    shpchd text default '',
+    xgdjbh text default '',
+    yikfapsl numeric default 0,
+    ysl numeric default 0,  -- what is open of the line
+    shl numeric default 0,
+    hshj numeric default 0,
+    hsje numeric default 0,
+    shlv numeric default 0,
+    dj numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
+    primary key (clientid, djbh, dj_sn)
+);
+comment on table temp_fapiao_mx is 'Their lines';
+
 create table if not exists DAT_InvoiceMaster (
     djbh text primary key,
     clientid text default '',

@@ -1,4 +1,6 @@
 #include "client/finance/Settlement.h"
+#include "client/chooser/Chooser.h"
+#include "client/chooser/HeadsAndLines.h"
 #include "client/finance/Finance.h"
 #include "client/query/QueryWindow.h"
 #include "client/worksheet/SideList.h"
@@ -176,6 +178,54 @@ private slots:
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
                 number)),
             u"80.00是"_s);
+    }
+
+    // Three of four boxes are on the first invoice; a second one can't have more than the last.
+    void invoicesOverGoods()
+    {
+        const QString number = sell(4);
+        const auto sheet = shop.open(u"FaPiao_GL_Frm"_s);
+        sheet->head().setText(u"direction", u"销售"_s);
+        sheet->head().setText(u"dwbh", customer);
+        const auto pick = [&] {
+            const Answer chosen(u"选择单据"_s, [&] {
+                Grid &heads = dynamic_cast<Chooser &>(*QApplication::activeModalWidget()).content().heads();
+                QVERIFY(heads.dataset()->locate({ { u"djbh"_s, number } }));
+                heads.setFocus();
+                press(u"Space"_s);
+                picture(QApplication::activeModalWidget(), u"invoice-documents"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            });
+            press(u"Alt+A"_s);
+        };
+        const auto save = [&](const QString &invoice) {
+            sheet->head().setText(u"fapiaoh", invoice);
+            picture(sheet.get(), u"invoices"_s);
+            press(u"Alt+S"_s);
+        };
+        pick();
+        QCOMPARE(sheet->lines().text(u"hsje").toDouble(), 80.0);
+        sheet->lines().enter(u"shlv", 13);
+        sheet->lines().enter(u"shl", 3);
+        QCOMPARE(sheet->lines().number(u"je") + sheet->lines().number(u"she"), 60.0);
+        const Answer checked(u"是否填写正确？"_s), unprinted(u"是/否打印发票"_s, u"Alt+N"_s), done(u"发票存盘完成！"_s);
+        save(u"FP9"_s);
+        QCOMPARE(
+            value(
+                u"select fx || kaipze::numeric(14, 2) || (je + she)::numeric(14, 2) from fapiaogl where fapiaoh = 'FP9'"_s),
+            u"销60.0060.00"_s);
+        QCOMPARE(value(u"select is_fpwc from cwk where djbh = '%1'"_s.arg(number)), u"否"_s);
+
+        pick();
+        QCOMPARE(sheet->lines().number(u"shl"), 1.0);
+        {
+            const Answer again(u"是否填写正确？"_s), refused(u"发票号重复，请重新填写"_s);
+            save(u"FP9"_s);
+        }
+        sheet->lines().enter(u"shl", 2);
+        const Answer again(u"是否填写正确？"_s), refused(u"只有 1 没有开票，不能开 2"_s);
+        save(u"FP10"_s);
     }
 
     // Amounts that leave documents open, and what each line gets.

@@ -1,0 +1,362 @@
+#include "client/finance/Invoices.h"
+
+#include "client/chooser/Chooser.h"
+#include "client/shell/BillRedisplay.h"
+#include "client/shell/Calculator.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/CapitalAmount.h"
+#include "client/worksheet/SideList.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString purchases = u"购进"_s, sales = u"销售"_s;
+
+bool isSale(WorkSheet &sheet) { return sheet.head().text(u"direction") == sales; }
+
+Values mine(WorkSheet &sheet) { return { { u"clientid"_s, sheet.key().value(u"clientid") } }; }
+
+void choosePartner(WorkSheet &sheet, const QString &typed)
+{
+    sheet.head().setValues({ { u"danwbh"_s, QString() }, { u"dwmch"_s, QString() }, { u"dwbh"_s, QString() } });
+    if (typed.isEmpty())
+        return;
+    Dataset partners(sheet.session().database());
+    partners.open(
+        u"select danwbh, dwmch, dzhdh, lxr, lxrdh, zjm, dwbh from mchk where beactive = '是' and (danwbh ilike :typed "
+        "|| '%' or zjm ilike '%' || :typed || '%' or dwmch ilike '%' || :typed || '%') order by danwbh limit 300"_s,
+        { { u"typed"_s, typed } });
+    if (partners.isEmpty())
+        throw Refused(u"没有可选单位！"_s);
+    if (partners.count() > 1 && !pickRecord(&sheet, sheet.session(), partners, u"Select_DanWei"_s, u"选择单位"_s))
+        throw Refused();
+    sheet.head().setValues(partners.values());
+}
+
+// --- documents to invoice ---
+
+const QStringList comparisons{ u"等于"_s, u"不等于"_s, u"大于"_s, u"小于"_s, u"大于等于"_s, u"小于等于"_s,
+    u"左匹配"_s };
+
+QStringList names(Session &session, const QString &statement)
+{
+    QStringList names;
+    for (const Rows rows = session.database().run(statement); const Rows::Row row : rows)
+        names += row.text(u"name");
+    return names;
+}
+
+ChooserKind documentsToInvoice(WorkSheet &sheet)
+{
+    Session &session = sheet.session();
+    const Values head = sheet.known();
+    return { .name = u"TFaPiao_sele_dj"_s,
+        .title = u"选择单据"_s,
+        .heads =
+            [&session, head, pattern = isSale(sheet) ? u"^XS[ABC]"_s : u"^JH[ABC]"_s](const Values &fields) {
+                Values known = head;
+                known.set(fields);
+                known.set(u"pattern"_s, pattern);
+                return session.database().run(uR"(
+                select a.yikaifp, a.is_fpwc, a.djbh, a.rq, m.dwmch, a.je, a.she, a.hsje, a.username, a.bm, a.ywy, a.beizhu
+                from cwk a join mchk m using (dwbh)
+                where a.rq between :start_rq and :end_rq and a.djbh ~ :pattern and (:dwbh = '' or a.dwbh = :dwbh)
+                  and not exists (select from temp_fapiao_hz h where h.clientid = :clientid and h.djbh = a.djbh)
+                  and case :state when '未开发票单据' then a.yikaifp = '否' when '已开发票单据' then a.yikaifp = '是' else true end
+                  and a.ywy like :ywy || '%' and a.bm like :bm || '%'
+                  and case when :remark = '' then true
+                           when :comparison = '不等于' then a.beizhu <> :remark when :comparison = '大于' then a.beizhu > :remark
+                           when :comparison = '小于' then a.beizhu < :remark when :comparison = '大于等于' then a.beizhu >= :remark
+                           when :comparison = '小于等于' then a.beizhu <= :remark
+                           when :comparison = '左匹配' then starts_with(a.beizhu, :remark) else a.beizhu = :remark end
+                order by a.rq, a.djbh)"_s,
+                    known);
+            },
+        .headLayout = { KeptLayout::Lists, u"FaPiao_sele_dj"_s, u"选择单据"_s },
+        .ticks = ChooserKind::Ticks::Heads,
+        .tickKey = u"djbh"_s,
+        .fields = { { .name = u"state"_s,
+                        .caption = u"单据："_s,
+                        .kind = FieldSpec::Choice,
+                        .values = { u"所有单据"_s, u"未开发票单据"_s, u"已开发票单据"_s },
+                        .listedOnly = true },
+            { .name = u"bm"_s,
+                .caption = u"部门名称："_s,
+                .kind = FieldSpec::Choice,
+                .values = names(session, u"select bm as name from bmdoc where beactive = '是' order by bmbh"_s) },
+            { .name = u"ywy"_s,
+                .caption = u"业务员："_s,
+                .kind = FieldSpec::Choice,
+                .values = names(
+                    session, u"select ZhyName as name from S_Info_ZhiYuan where beactive = '是' order by ZhyCode"_s) },
+            { .name = u"comparison"_s,
+                .caption = u"备注："_s,
+                .kind = FieldSpec::Choice,
+                .values = comparisons,
+                .listedOnly = true },
+            { .name = u"remark"_s, .caption = u""_s } },
+        .initial = { { u"state"_s, u"所有单据"_s }, { u"comparison"_s, comparisons.first() } },
+        .confirm = u"选择(&Z)"_s,
+        .cancel = u"放弃(&X)"_s,
+        .take =
+            [&sheet](const Chosen &chosen) {
+                QStringList numbers;
+                for (const Values &document : chosen.heads)
+                    numbers += document.value(u"djbh").toString();
+                Values values = mine(sheet);
+                values.set(u"documents"_s, numbers.join(u' '));
+                sheet.session().database().call(u"add_to_invoice"_s, values);
+            } };
+}
+
+void showSums(WorkSheet &sheet)
+{
+    sheet.session().database().call(u"sum_invoice"_s, mine(sheet));
+    SideList::of(sheet).read();
+}
+
+void addDocuments(WorkSheet &sheet)
+{
+    sheet.settle();
+    if (!choose(&sheet, sheet.session(), documentsToInvoice(sheet)))
+        return;
+    sheet.reload();
+    showSums(sheet);
+}
+
+// --- the lines ---
+
+void takeTyped(WorkSheet &sheet, const QString &column)
+{
+    Dataset &line = sheet.lines();
+    const double factor = 1 + line.number(u"shlv") / 100, total = line.number(u"hsje");
+    if (column == u"shl") {
+        const double quantity = line.number(u"shl"), amount = rounded(line.number(u"hshj") * quantity, 2),
+                     net = rounded(line.number(u"dj") * quantity, 2);
+        line.set({ { u"hsje"_s, amount }, { u"je"_s, net }, { u"she"_s, rounded(amount - net, 2) } });
+    } else if (column == u"shlv") {
+        const double net = rounded(total / factor, 2);
+        line.set(
+            { { u"je"_s, net }, { u"dj"_s, line.number(u"hshj") / factor }, { u"she"_s, rounded(total - net, 2) } });
+    } else if (column == u"je") {
+        line.set(u"she", rounded(total - line.number(u"je"), 2)); // net and tax are the amount, always
+    } else if (column == u"she" || column == u"hsje") {
+        line.set(u"je", rounded(total - line.number(u"she"), 2));
+    }
+}
+
+void changeTax(WorkSheet &sheet)
+{
+    sheet.settle();
+    Values values = mine(sheet);
+    values.set(u"rate"_s, sheet.head().text(u"shlv").toDouble());
+    sheet.session().database().run(
+        u"update temp_fapiao_mx set shlv = :rate, dj = round(hshj / (1 + :rate::numeric / 100), 11), "
+        "je = round(hsje / (1 + :rate::numeric / 100), 2), she = hsje - round(hsje / (1 + :rate::numeric / 100), 2) "
+        "where clientid = :clientid"_s,
+        values);
+    sheet.reload();
+    showSums(sheet);
+    tell(&sheet, u"税额更新完毕!"_s, Sign::Info);
+}
+
+void markAll(WorkSheet &sheet, int flag)
+{
+    sheet.settle();
+    Values values = mine(sheet);
+    values.set(u"flag"_s, flag);
+    sheet.session().database().run(u"update temp_fapiao_mx set xzflag = :flag where clientid = :clientid"_s, values);
+    sheet.reload();
+    showSums(sheet);
+}
+
+void drawNumber(WorkSheet &sheet)
+{
+    sheet.head().setText(u"fapiaoh",
+        sheet.session()
+            .database()
+            .call(u"SOF_getmaxbh_fapiao"_s, { { u"biaoshi"_s, u"FPH"_s }, { u"addflag"_s, 3 } })
+            .first()
+            .text(u"maxbh"));
+}
+
+Report report(WorkSheet &sheet)
+{
+    Database &database = sheet.session().database();
+    Report report(sheet.session(), ReportCode{ u"FPH"_s, u"财务报表"_s });
+    const Rows lines = database.run(
+        u"select * from temp_fapiao_mx where clientid = :clientid and xzflag = 1 order by djbh, dj_sn"_s, mine(sheet));
+    report.data.setRows(u"mx"_s, RowSource::of(lines), u"发票明细"_s);
+    const Rows::Row sums
+        = database
+              .run(u"select coalesce(sum(shl), 0) as shl, coalesce(sum(je), 0) as je, coalesce(sum(she), 0) as she, "
+                   "coalesce(sum(hsje), 0) as hsje from temp_fapiao_mx where clientid = :clientid and xzflag = 1"_s,
+                  mine(sheet))
+              .first();
+    const auto give
+        = [&report](const QString &name, const QString &text) { report.data.setVariable(u"单据变量"_s, name, text); };
+    give(u"danwbh"_s, sheet.head().text(u"danwbh"));
+    give(u"dwmch"_s, sheet.head().text(u"dwmch"));
+    give(u"fapiaohao"_s, sheet.head().text(u"fapiaoh"));
+    give(u"fapiaodaima"_s, sheet.head().text(u"fapiaodm"));
+    give(u"cap_hsje"_s, MoneyToChineseCapital(sums.number(u"hsje")));
+    for (const QString &sum : { u"shl"_s, u"je"_s, u"she"_s, u"hsje"_s })
+        give(sum, sums.text(sum));
+    return report;
+}
+
+void save(WorkSheet &sheet)
+{
+    sheet.settle();
+    sheet.head().collect();
+    if (sheet.head().text(u"fapiaoh").isEmpty()) {
+        sheet.head().focus(*sheet.head().field(u"fapiaoh"));
+        throw Refused(u"发票号码不能为空"_s);
+    }
+    if (!ask(&sheet, u"请检查：税率、发票号码、发票代码、金额、税额是否填写正确？"_s, { .yesIsDefault = true }))
+        return;
+    sheet.callOnly(u"save_invoice"_s, { { u"fx"_s, isSale(sheet) ? u"销"_s : u"进"_s } });
+    if (ask(&sheet, u"是/否打印发票"_s))
+        report(sheet).preview(&sheet);
+    sheet.session().database().run(u"delete from temp_fapiao_hz where clientid = :clientid"_s, mine(sheet));
+    sheet.head().setValues({ { u"danwbh"_s, QString() }, { u"dwmch"_s, QString() }, { u"dwbh"_s, QString() },
+        { u"fapiaoh"_s, QString() }, { u"beizhu"_s, QString() } });
+    sheet.clear();
+    sheet.reload();
+    SideList::of(sheet).read();
+    if (sheet.head().text(u"counts") == u"是")
+        drawNumber(sheet);
+    tell(&sheet, u"发票存盘完成！"_s, Sign::Info);
+}
+
+void removeDocument(WorkSheet &sheet)
+{
+    Values document = mine(sheet);
+    document.set(u"djbh"_s, SideList::of(sheet).rows().text(u"djbh"));
+    sheet.settle();
+    Database &database = sheet.session().database();
+    database.transaction([&] {
+        for (const QString &table : { u"temp_fapiao_mx"_s, u"temp_fapiao_hz"_s })
+            database.run(u"delete from %1 where clientid = :clientid and djbh = :djbh"_s.arg(table), document);
+    });
+    sheet.reload();
+    SideList::of(sheet).read();
+}
+
+SideListKind chosenDocuments(Session &session)
+{
+    const auto amount = [](const QString &field, const QString &title) {
+        return GridColumn{
+            .field = field, .title = title, .width = 82, .format = u"0.00"_s, .footer = GridColumn::Footer::Sum
+        };
+    };
+    return { .name = u"temp_fapiao_hz"_s,
+        .rows =
+            [&session](const Values &head) {
+                return session.database().run(
+                    u"select * from temp_fapiao_hz where clientid = :clientid order by djbh"_s, head);
+            },
+        .layout = { KeptLayout::OwnColumns, u"temp_fapiao_hz"_s },
+        .columns = { { u"djbh"_s, u"单据编号"_s, 106 }, amount(u"yuankpze"_s, u"原开票总额"_s),
+            amount(u"kaipze"_s, u"开票总额"_s), amount(u"je"_s, u"金额"_s), amount(u"she"_s, u"税额"_s),
+            { u"ywy"_s, u"业务员"_s, 60 } },
+        .opens = false,
+        .onTaken = [](WorkSheet &sheet,
+                       const Values &document) { OpenBillRedisplay(&sheet, document.value(u"djbh").toString()); } };
+}
+
+QList<GridColumn> lineColumns()
+{
+    const QColor yellow(255, 255, 0);
+    const auto typed = [&](const QString &field, const QString &title, int width, const QString &format) {
+        return GridColumn{
+            .field = field, .title = title, .width = width, .format = format, .editable = true, .colour = yellow
+        };
+    };
+    return { { .field = u"xzflag"_s,
+                 .title = u"选择"_s,
+                 .width = 44,
+                 .editable = true,
+                 .ticked = u"1"_s,
+                 .unticked = u"0"_s },
+        { u"djbh"_s, u"单据编号"_s, 106 }, { u"spbh"_s, u"药品编号"_s, 80 }, { u"spmch"_s, u"药品名称"_s, 130 },
+        { u"shpgg"_s, u"药品规格"_s, 90 }, { u"dw"_s, u"单位"_s, 40 },
+        { u"yikfapsl"_s, u"已开票数量"_s, 80, u"0.##"_s }, typed(u"shl"_s, u"数量"_s, 60, u"0.##"_s),
+        { u"hshj"_s, u"含税价"_s, 70, u"0.00##"_s }, typed(u"hsje"_s, u"含税金额"_s, 84, u"0.00"_s),
+        typed(u"shlv"_s, u"税率"_s, 50, u"0.##"_s), { u"dj"_s, u"单价"_s, 100, u"0.0000######"_s },
+        typed(u"je"_s, u"金额"_s, 84, u"0.00"_s), typed(u"she"_s, u"税额"_s, 76, u"0.00"_s),
+        { u"shpchd"_s, u"产地"_s, 80 } };
+}
+
+} // namespace
+
+WorkSheetKind invoices(Session &session)
+{
+    const QDate today = session.now().date();
+    return { .name = u"TFaPiao_GL_Frm"_s,
+        .title = u"发票管理中心"_s,
+        .opensEmpty = false,
+        .head = { { .name = u"direction"_s,
+                      .caption = u"业务类型："_s,
+                      .kind = FieldSpec::Choice,
+                      .width = 2,
+                      .values = { purchases, sales },
+                      .listedOnly = true },
+            { .name = u"danwbh"_s, .caption = u"单位编号："_s, .kind = FieldSpec::Picked, .width = 2 },
+            { .name = u"dwmch"_s, .caption = u"单位名称："_s, .kind = FieldSpec::Picked, .width = 4 },
+            { .name = u"start_rq"_s, .caption = u"开始日期："_s, .kind = FieldSpec::Date, .width = 2 },
+            { .name = u"end_rq"_s, .caption = u"结束日期："_s, .kind = FieldSpec::Date, .width = 2 },
+            { .name = u"fapiaoh"_s, .caption = u"发票号码："_s, .width = 2 },
+            { .name = u"fapiaodm"_s, .caption = u"发票代码："_s, .width = 2 },
+            { .name = u"beizhu"_s, .caption = u"备注："_s, .width = 3 },
+            { .name = u"kaiprq"_s, .caption = u"开票日期："_s, .kind = FieldSpec::Date, .width = 2 },
+            { .name = u"shlv"_s, .caption = u"税率："_s, .kind = FieldSpec::Number, .width = 2 },
+            { .name = u"counts"_s, .caption = u"自动跳号"_s, .kind = FieldSpec::Check, .width = 1 },
+            { .name = u"dwbh"_s, .width = 0 } },
+        .initial = { { u"direction"_s, purchases }, { u"shlv"_s, u"17"_s }, { u"kaiprq"_s, session.today() },
+            { u"start_rq"_s, QDate(today.year(), today.month(), 1).toString(Qt::ISODate) },
+            { u"end_rq"_s, QDate(today.year(), today.month(), today.daysInMonth()).toString(Qt::ISODate) } },
+        .table = u"temp_fapiao_mx"_s,
+        .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
+        .order = u"t.djbh, t.dj_sn"_s,
+        .layout = { KeptLayout::OwnColumns, u"temp_fapiao_mx"_s },
+        .columns = lineColumns(),
+        .typed = { u"shl"_s, u"hsje"_s },
+        .onField =
+            [](WorkSheet &sheet, Field &changed) {
+                if (changed.name() == u"danwbh" || changed.name() == u"dwmch")
+                    choosePartner(sheet, changed.text());
+                else if (changed.name() == u"counts")
+                    drawNumber(sheet);
+            },
+        .onTyped = takeTyped,
+        .afterLine = showSums,
+        .commands = [](WorkSheet &sheet) -> QList<Command> {
+            return { { .caption = u"选择单据(&A)"_s, .work = [&sheet] { addDocuments(sheet); } },
+                { .caption = u"保存(&S)"_s, .work = [&sheet] { save(sheet); }, .isMain = true },
+                { .caption = u"更新税额(&U)"_s, .work = [&sheet] { changeTax(sheet); } },
+                { .caption = u"移除单据"_s, .work = [&sheet] { removeDocument(sheet); } },
+                { .caption = u"打印(&P)"_s,
+                    .work =
+                        [&sheet] {
+                            sheet.settle();
+                            report(sheet).preview(&sheet);
+                        },
+                    .startsGroup = true },
+                { .caption = u"打印设计(&D)"_s, .work = [&sheet] { report(sheet).design(&sheet); } },
+                { .caption = u"计算器(F5)"_s, .work = [&sheet] { startCalculator(sheet.session()); } },
+                { .caption = u"退出(&T)"_s, .name = u"close"_s, .startsGroup = true } };
+        },
+        .lineCommands = [](WorkSheet &sheet) -> QList<Command> {
+            return { { .caption = u"全选"_s, .work = [&sheet] { markAll(sheet, 1); } },
+                { .caption = u"全不选"_s, .work = [&sheet] { markAll(sheet, 0); } } };
+        },
+        .side = [&session](WorkSheet &sheet) { return new SideList(sheet, chosenDocuments(session)); },
+        .sideWidth = 380 };
+}
