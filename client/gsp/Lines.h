@@ -8,8 +8,10 @@ class Grid;
 class QWidget;
 
 // Lines of a quality record or of the sheet that becomes one. What people enter into them stands in the registry.
+// A table that isn't complete there is refused.
 using LineTable = std::shared_ptr<MasterTable>;
 LineTable lineTable(Session &session, const QString &name);
+void requireRegistered(Session &session, const QString &table);
 
 // The line in its dialog. False when the user leaves.
 bool editLine(QWidget *at, Session &session, MasterTable &table, const Dataset &line);

@@ -1,6 +1,7 @@
 #include "client/gsp/Papers.h"
 
 #include "client/basedata/MasterList.h"
+#include "client/gsp/Lines.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FileChoice.h"
@@ -141,6 +142,7 @@ void edit(TPublicInfo &list)
 
 QWidget *papers(Session &session, const QString &table)
 {
+    requireRegistered(session, table);
     return new TPublicInfo(session,
         { .table = table,
             .first = MasterListKind::First::All,

@@ -237,6 +237,17 @@ private slots:
         QCOMPARE(window->heads().dataset()->count(), all - 1);
     }
 
+    void tableThatNobodyKnows()
+    {
+        for (const QString &module : { u"FrmGSP_KuCunYangHu"_s, u"FrmGSP_KuCunYangHu_ZhunBei"_s, u"FrmGSP_DocList"_s })
+            try {
+                open<QWidget>(module, u"nothing"_s);
+                QFAIL("It can't open.");
+            } catch (const Refused &refused) {
+                QCOMPARE(refused.text, u"表S_TableList里的西文表名字段为空,请检查"_s);
+            }
+    }
+
     // What has expired must be seen: the keys that leave other windows don't leave this one.
     void warnings()
     {
