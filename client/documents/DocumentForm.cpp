@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QShortcut>
 #include <QTimer>
 
@@ -286,6 +287,12 @@ void Tdj_design_frm::makePopupMenu()
         mark(u"当前记录检验合格"_s, u"合格"_s, false);
         mark(u"当前记录检验不合格"_s, u"不合格"_s, false);
         mark(u"当前记录恢复未检"_s, u"未检"_s, false);
+        DBGridEh1->onDoubleClick = [this, verdicts = DBGridEh1->actions()](const QString &column) {
+            if (column != u"gsp_check")
+                return m_lineEntry.chooseAgain(column);
+            QMenu::exec(verdicts, QCursor::pos(), nullptr, this);
+            return true;
+        };
     }
     if (m_definition.prefix() == u"JHG") {
         addToPopupMenu(

@@ -22,6 +22,7 @@
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -415,7 +416,12 @@ private slots:
         lines.append();
         lines.enter(u"spbh", u"01010002"_s);
         lines.enter(u"shl", u"2"_s);
-        lines.set(u"gsp_check", u"合格"_s);
+        QTimer::singleShot(0, [] {
+            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
+            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
+        });
+        QVERIFY(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->onDoubleClick(u"gsp_check"_s));
+        QCOMPARE(lines.text(u"gsp_check"), u"合格"_s);
         const Answer saved(u"单据退出"_s, [&] {
             const QString words = u"select fieldvalue from tmp_dj_mast where fieldname = 'cap_hsje' and gzid = :gzid"_s;
             QCOMPARE(shop.database().run(words, { { u"gzid"_s, form.document().gzid() } }).value(0, 0).toString(),
