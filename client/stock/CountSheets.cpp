@@ -159,9 +159,28 @@ void count(Dataset &line, bool isCounted)
         { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s } });
 }
 
+// Two may have the same line before them. What the other has counted is changed only knowingly.
+void mustBeOurs(WorkSheet &sheet)
+{
+    const Dataset &line = sheet.lines();
+    if (line.isYes(u"IsNo_PanDian"))
+        return;
+    const Rows others = sheet.session().database().run(uR"(
+        select shpshl from temp_PanDian_Input_Records
+        where djbh = :djbh and dj_sn = :dj_sn and clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
+        union all select shpshl from Base_PanDian_New_mx where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是')"_s,
+        line.values());
+    if (!others.isEmpty()
+        && !ask(&sheet,
+            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(
+                line.text(u"spmch"), others.first().text(u"shpshl"), line.text(u"shpshl"))))
+        throw Refused();
+}
+
 // The shop goes on selling: a count is held against the stock of its own moment.
 void countNow(WorkSheet &sheet)
 {
+    mustBeOurs(sheet);
     Dataset &line = sheet.lines();
     const Rows stock = sheet.session().database().run(
         u"select zhmshl, zhmje, chbdj from stock_to_count(:hw) where spid = :spid and pihao = :pihao"_s,

@@ -99,6 +99,32 @@ private slots:
         QCOMPARE(sheets.value(u"select psshl from Base_PanDian_New_mx where dj_sn = 1"_s).toDouble(), first);
     }
 
+    void countedByTwo()
+    {
+        Database second(sheets.shop.connection());
+        Session colleague(second, sheets.ini, u"second"_s);
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = {} };
+        const std::unique_ptr<QWidget> theirs(sheets.modules.find(u"FrmPanDian_Input"_s)->make(colleague, call));
+        const std::unique_ptr<WorkSheet> mine = sheets.open(u"FrmPanDian_Input"_s);
+        const Values all{ { u"djbh"_s, sheets.value(u"select djbh from Base_PanDian_New_hz"_s) },
+            { u"pdmx_all"_s, u"否"_s } };
+        for (WorkSheet *const sheet : { static_cast<WorkSheet *>(theirs.get()), mine.get() })
+            sheet->call(u"SBP_PanDian_Input_GetRecords"_s, all);
+        static_cast<WorkSheet &>(*theirs).lines().enter(u"shpshl", u"6"_s);
+        static_cast<WorkSheet &>(*theirs).settle();
+
+        mine->grid().setFocus();
+        mine->grid().setCurrentField(u"shpshl"_s);
+        {
+            const Answer no(u"已由别人录入 6，确定要改为 8 吗？"_s);
+            type(u"8"_s);
+            press(u"Return"_s);
+        }
+        press(u"Esc, Esc"_s);
+        QVERIFY(mine->close());
+        sheets.shop.database().run(u"delete from temp_PanDian_Input_Records"_s);
+    }
+
     // Somebody else was faster.
     void countedInVain()
     {
