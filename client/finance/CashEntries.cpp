@@ -125,14 +125,16 @@ void showToday(QWidget *at, Session &session, int account)
     QueryList entries = cashEntries(u"m.MoneyAccount = :account::integer and m.MoneyCreateTime = :today"_s);
     QueryKind kind{ .title = u"当日流水帐明细查询"_s,
         .boxes = {},
-        .pages
-        = { { .lists = { { .statement = u"select a.AccountName as \"帐户名称\", a.je as \"帐户余额\", "
-                                        "(select coalesce(sum(m.MoneyIn), 0) from lsz_moneytable m where "
-                                        "m.MoneyAccount = a.AccountIndex and m.MoneyCreateTime = :today) as "
-                                        "\"当日汇总\" from lsz_account a where a.AccountIndex = :account::integer"_s,
-                             .layout = { KeptLayout::OwnColumns, u"lsz_today"_s },
-                             .isFigures = true },
-                  entries } } },
+        .pages = { { .lists
+            = { { .statement = u"select a.AccountName, a.je, "
+                               "(select coalesce(sum(m.MoneyIn), 0) from lsz_moneytable m where "
+                               "m.MoneyAccount = a.AccountIndex and m.MoneyCreateTime = :today) as "
+                               "MoneyIn from lsz_account a where a.AccountIndex = :account::integer"_s,
+                    .layout = { KeptLayout::OwnColumns, u"lsz_today"_s },
+                    .columns = { { u"AccountName"_s, u"帐户名称"_s }, { u"je"_s, u"帐户余额"_s, 100, u"0.00"_s },
+                        { u"MoneyIn"_s, u"当日汇总"_s, 100, u"0.00"_s } },
+                    .isFigures = true },
+                entries } } },
         .commands = { { .caption = u"导出数据到Excel表格"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s } },
         .runsAtOnce = true,

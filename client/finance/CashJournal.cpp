@@ -150,7 +150,6 @@ QueryList cashEntries(const QString &condition)
             { u"MoneyReason"_s, u"收支种类"_s, 90 }, { u"MoneyType"_s, u"款项类别"_s, 70 },
             { u"MoneyRecordTime"_s, u"录入时间"_s, 88 }, { u"MoneyToken"_s, u"凭证"_s, 70 },
             { u"MoneyPower"_s, u"操作员"_s, 64 } },
-        .unsummed = { u"MoneySum"_s, u"MoneyIndex"_s },
         .key = { u"MoneyIndex"_s } };
 }
 

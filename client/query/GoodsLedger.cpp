@@ -28,8 +28,7 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
                              { u"chkshl"_s, u"出库|数量"_s, 64 }, { u"dj"_s, u"出库|售价"_s, 70 },
                              { u"xshje"_s, u"出库|销售额"_s, 84 }, { u"hwjcsh"_s, u"货位结存|数量"_s, 76 },
                              { u"hwjcer"_s, u"货位结存|余额"_s, 84, u"0.00"_s }, { u"huowname"_s, u"货位"_s, 90 },
-                             { u"ml"_s, u"毛利"_s, 70 }, { u"maolv"_s, u"毛利率"_s, 64 } },
-                         .unsummed = { u"hwjcsh"_s, u"hwjcer"_s } } } } },
+                             { u"ml"_s, u"毛利"_s, 70 }, { u"maolv"_s, u"毛利率"_s, 64 } } } } } },
         .commands
         = { { .caption = u"单据再现(F4)"_s, .name = u"document"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } },

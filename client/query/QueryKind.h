@@ -36,8 +36,7 @@ struct QueryList
     Place place = Below;
     int height = 0; // in rows; 0: shares what is left
     int width = 0; // in pixels, of one with another beside it; 0: shares what is left
-    bool isFigures = false; // its one row is shown as labelled values
-    QStringList unsummed = {}; // balances that run from row to row
+    bool isFigures = false; // the columns of its one row are shown as labelled values
     QString before = {}; // a function that fills what the statement reads; without it nothing can be written
     QString taken = QStringLiteral("document"); // the command that Enter and a double click give
     QStringList key = {}; // tells the rows apart: the same one stays current when they are read again

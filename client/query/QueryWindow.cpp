@@ -7,6 +7,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/TotalsPanel.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -28,11 +29,11 @@ QString shaped(const QString &text, QueryBox::Matches matches)
     case QueryBox::Exactly:
         return text;
     case QueryBox::Beginning:
-        return text + u'%';
+        return likePart(text) + u'%';
     case QueryBox::End:
-        return u'%' + text;
+        return u'%' + likePart(text);
     case QueryBox::Anywhere:
-        return u'%' + text + u'%';
+        return u'%' + likePart(text) + u'%';
     case QueryBox::Nothing:
         break;
     }
@@ -52,25 +53,19 @@ QString nameOfRow(const Grid &grid)
     return words.join(u' ');
 }
 
-// Amounts have two decimals, whatever the statement gives.
-void showSums(Grid &grid, const QStringList &unsummed)
+// Also below what only queries have: debts by age, the stock of yesterday and today.
+void showSums(Grid &grid)
 {
-    static const QStringList counted
-        = u"shl kcshl hwshl rkshl chkshl jcshl zrjcsl jrjcshl xsshl xshsl hwjcsh qchshu shplsje shphsje sjsz lks"_s
-              .split(u' ');
-    static const QStringList furtherAmounts
-        = u"yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91 zrjcsl zrjcje jrjcshl jrjcje"_s.split(u' ');
+    static const QStringList amounts = u"yshye yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91 zrjcje jrjcje"_s.split(u' ');
+    static const QStringList quantities{ u"zrjcsl"_s, u"jrjcshl"_s };
     SetGridSumFooters(grid);
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
-        if (furtherAmounts.contains(column.field, Qt::CaseInsensitive))
-            column.footer = GridColumn::Footer::Sum;
-        if (column.footer != GridColumn::Footer::Sum)
-            continue;
-        if (column.format.isEmpty() && !counted.contains(column.field, Qt::CaseInsensitive))
+        const bool isAmount = amounts.contains(column.field, Qt::CaseInsensitive);
+        if (isAmount)
             column.format = u"0.00"_s;
-        if (unsummed.contains(column.field, Qt::CaseInsensitive))
-            column.footer = GridColumn::Footer::None;
+        if (isAmount || quantities.contains(column.field, Qt::CaseInsensitive))
+            column.footer = GridColumn::Footer::Sum;
     }
     grid.setColumns(columns);
 }
@@ -280,12 +275,10 @@ QWidget *QueryWindow::makeList(List &list)
         column->addWidget(list.above);
     }
     if (list.kind->isFigures) {
-        list.figures = new QWidget;
-        list.figures->setFixedHeight(2 * look::titleRow);
-        auto *const row = new QHBoxLayout(list.figures);
-        row->setContentsMargins(look::windowEdge, 0, look::windowEdge, 0);
-        row->setSpacing(2 * look::fieldGap);
-        column->addWidget(list.figures);
+        QList<Total> totals;
+        for (const GridColumn &each : list.kind->columns)
+            totals += { each.field, each.title, each.format };
+        column->addWidget(list.figures = new TotalsPanel(totals));
         return panel;
     }
     makeGrid(list);
@@ -441,9 +434,7 @@ void QueryWindow::take(List &list, const Rows &rows)
     if (!list.isLaidOut)
         layOut(list);
     if (list.figures)
-        for (const QString &column : rows.columns())
-            if (auto *const value = list.figures->findChild<QLabel *>(column))
-                value->setText(rows.isEmpty() ? u"0"_s : rows.first().text(column));
+        list.figures->show(rows.first().values());
     sayBusy();
     if (m_kind.onRead && !isBusy())
         guarded(this, [this] { m_kind.onRead(*this); });
@@ -470,28 +461,10 @@ void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)
 void QueryWindow::layOut(List &list)
 {
     list.isLaidOut = true;
-    if (list.figures)
-        return layOutFigures(list);
+    if (!list.grid)
+        return;
     applyLayout(*list.grid, m_session, list.kind->layout);
-    showSums(*list.grid, list.kind->unsummed);
-}
-
-void QueryWindow::layOutFigures(List &list)
-{
-    auto *const row = static_cast<QHBoxLayout *>(list.figures->layout());
-    QList<GridColumn> columns = list.kind->columns;
-    if (columns.isEmpty())
-        columns = layoutColumns(m_session, list.kind->layout, list.rows);
-    for (const GridColumn &column : std::as_const(columns)) {
-        QLabel *const value = look::makeLabel({}, look::Text::Total);
-        value->setObjectName(column.field);
-        auto *const pair = new QVBoxLayout;
-        pair->setSpacing(0);
-        pair->addWidget(look::makeLabel(column.title));
-        pair->addWidget(value);
-        row->addLayout(pair);
-    }
-    row->addStretch();
+    showSums(*list.grid);
 }
 
 bool QueryWindow::stop()

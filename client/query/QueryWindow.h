@@ -12,6 +12,7 @@ class Grid;
 class QLabel;
 class QTabWidget;
 class Session;
+class TotalsPanel;
 
 // The window of a query, in a tab or over another window.
 class QueryWindow : public Page
@@ -42,7 +43,7 @@ private:
         int page;
         Dataset *rows;
         Grid *grid = nullptr;
-        QWidget *figures = nullptr;
+        TotalsPanel *figures = nullptr;
         QLabel *above = nullptr; // says whose rows they are
         List *leader = nullptr;
         int ledBy = -1; // the row of its leader that it shows
@@ -74,7 +75,6 @@ private:
     void take(List &list, const Rows &rows);
     void tellFailure(List &list, const std::exception_ptr &problem);
     void layOut(List &list);
-    void layOutFigures(List &list);
     void sayBusy();
 
     List &inFront(int list) const;

@@ -121,6 +121,10 @@ QList<GridColumn> arranged(const QList<GridColumn> &own, QList<GridColumn> kept,
         column.ticked = known->ticked;
         column.unticked = known->unticked;
         column.choices = known->choices;
+        if (!column.colour.isValid())
+            column.colour = known->colour;
+        if (!column.textColour.isValid())
+            column.textColour = known->textColour;
         if (table.editable.isEmpty())
             column.editable = known->editable;
         if (column.footer == GridColumn::Footer::None)

@@ -85,7 +85,7 @@ int usualWidth(FieldSpec::Kind kind)
     case FieldSpec::DateTime:
         return 176;
     default:
-        return 140;
+        return 128; // six filters stand in a row
     }
 }
 

@@ -30,23 +30,22 @@ QueryKind movements(Session &session, const QString &title, const QString &layou
 {
     return { .title = title,
         .boxes = boxes(session),
-        .pages
-        = { { .lists = { { .statement = uR"(
+        .pages = { { .lists
+            = { { .statement = uR"(
             select k.rq, k.djbh, k.zhy, coalesce(i.duifbsh, m.danwbh) as danwbh, coalesce(i.duifname, m.dwmch) as dwmch,
                    k.rkshl, k.rkdj, k.rkje, k.chkshl, k.chbdj, k.chkje, k.%1, k.%2, h.huowname, k.pihao, k.xshe, k.ml
             from splsk k join spkfk g on g.spid = k.spid join huoweizl h on h.hw = k.hw
             left join mchk m on m.dwbh = k.dwbh left join lsdtxb i on i.duifbsh = k.dwbh
             where g.spbh = :spbh and g.beactive = '是' and k.rq >= :start_rq %3 order by k.plh)"_s.arg(
-                               quantity.field, amount.field, location),
-                  .layout = { KeptLayout::OwnColumns, layout },
-                  .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 },
-                      { u"zhy"_s, u"摘要"_s, 90 }, { u"danwbh"_s, u"对方单位|编号"_s, 84 },
-                      { u"dwmch"_s, u"对方单位|单位名称"_s, 150 }, { u"rkshl"_s, u"入库|数量"_s, 64 },
-                      { u"rkdj"_s, u"入库|单价"_s, 70 }, { u"rkje"_s, u"入库|金额"_s, 84 },
-                      { u"chkshl"_s, u"出库|数量"_s, 64 }, { u"chbdj"_s, u"出库|成本单价"_s, 76 },
-                      { u"chkje"_s, u"出库|金额"_s, 84 }, quantity, amount, { u"huowname"_s, u"货位"_s, 90 },
-                      { u"pihao"_s, u"批号"_s, 90 }, { u"xshe"_s, u"销售额"_s, 84 }, { u"ml"_s, u"毛利"_s, 70 } },
-                  .unsummed = { quantity.field, amount.field } } } } },
+                      quantity.field, amount.field, location),
+                .layout = { KeptLayout::OwnColumns, layout },
+                .columns = { { u"rq"_s, u"日期"_s, 92 }, { u"djbh"_s, u"单据编号"_s, 132 }, { u"zhy"_s, u"摘要"_s, 90 },
+                    { u"danwbh"_s, u"对方单位|编号"_s, 84 }, { u"dwmch"_s, u"对方单位|单位名称"_s, 150 },
+                    { u"rkshl"_s, u"入库|数量"_s, 64 }, { u"rkdj"_s, u"入库|单价"_s, 70 },
+                    { u"rkje"_s, u"入库|金额"_s, 84 }, { u"chkshl"_s, u"出库|数量"_s, 64 },
+                    { u"chbdj"_s, u"出库|成本单价"_s, 76 }, { u"chkje"_s, u"出库|金额"_s, 84 }, quantity, amount,
+                    { u"huowname"_s, u"货位"_s, 90 }, { u"pihao"_s, u"批号"_s, 90 }, { u"xshe"_s, u"销售额"_s, 84 },
+                    { u"ml"_s, u"毛利"_s, 70 } } } } } },
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
             { .caption = u"查询数据导出"_s, .name = u"export"_s },

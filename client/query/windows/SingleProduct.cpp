@@ -13,14 +13,17 @@ QueryKind singleProduct(Session &)
     const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle) {
         return QueryPage{ .title = title,
             .lists = { { .statement = answer(part),
-                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle },
-                .unsummed = { u"jcshl"_s } } } };
+                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle } } } };
+    };
+    const auto price = [](const QString &field, const QString &title) {
+        return GridColumn{ .field = field, .title = title, .format = u"0.00##"_s };
     };
     const QueryList stock{ .statement = answer({}),
         .layout = { KeptLayout::OwnColumns, u"Query_spdpfx"_s },
-        .columns = { { u"kcshl"_s, u"总库存数"_s }, { u"kcje"_s, u"总库存金额"_s }, { u"chbdj"_s, u"成本单价"_s },
-            { u"hshjj"_s, u"含税进价"_s }, { u"jj"_s, u"不含税进价"_s }, { u"lshj"_s, u"零售价"_s },
-            { u"zhjj"_s, u"最后进价"_s }, { u"zdjj"_s, u"最低进价"_s }, { u"zgjj"_s, u"最高进价"_s } },
+        .columns = { { .field = u"kcshl"_s, .title = u"总库存数"_s, .format = u"0.##"_s },
+            { .field = u"kcje"_s, .title = u"总库存金额"_s, .format = u"0.00"_s }, price(u"chbdj"_s, u"成本单价"_s),
+            price(u"hshjj"_s, u"含税进价"_s), price(u"jj"_s, u"不含税进价"_s), price(u"lshj"_s, u"零售价"_s),
+            price(u"zhjj"_s, u"最后进价"_s), price(u"zdjj"_s, u"最低进价"_s), price(u"zgjj"_s, u"最高进价"_s) },
         .title = u"库存信息"_s,
         .isFigures = true };
     const QueryList locations{ .statement = answer(u"_hw"_s),

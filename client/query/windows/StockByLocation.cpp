@@ -27,9 +27,11 @@ QueryKind stockByLocation(Session &)
         };
     };
     return { .title = u"货位数量查询"_s,
-        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找："_s, .width = 4 } },
-            { .field = { .name = u"code"_s, .caption = u"编号查找："_s, .width = 4 }, .matches = QueryBox::Beginning },
-            { .field = { .name = u"shelf"_s, .caption = u"架位号："_s, .width = 4 }, .matches = QueryBox::Beginning } },
+        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 } },
+            { .field = { .name = u"code"_s, .caption = u"编号查找(&Z)"_s, .width = 4 },
+                .matches = QueryBox::Beginning },
+            { .field = { .name = u"shelf"_s, .caption = u"架位号(&J)"_s, .width = 4 },
+                .matches = QueryBox::Beginning } },
         .pages = { { .lists = { { .statement = ofLocations,
                                     .layout = { KeptLayout::OwnColumns, u"KuCun_HW"_s },
                                     .columns = { { u"hwbh"_s, u"货位编号"_s, 90 },
