@@ -122,6 +122,7 @@ int run()
 
     SystemLog log(dataFolder() + u"/logs"_s);
     log.write(u"*** 客户端程序启动 ***"_s);
+    setServiceLog([&log](const QString &line) { log.write(line); });
     setFaultLog([&log](const QString &text, const QString &details) { log.write(text + u'\n' + details); });
     try {
         log.tidy();

@@ -9,6 +9,7 @@
 #include "platform/widgets/Progress.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLibrary>
@@ -33,6 +34,12 @@ QHash<QString, Place> &places()
 {
     static QHash<QString, Place> places;
     return places;
+}
+
+std::function<void(const QString &)> &serviceLog()
+{
+    static std::function<void(const QString &)> log;
+    return log;
 }
 
 TParcel silence(const QString &why) { return { { u"msg_code"_s, QString() }, { u"msg_info"_s, why } }; }
@@ -84,10 +91,14 @@ Place placeOf(const QString &service)
 void callService(QObject *at, const ServiceCall &call, const std::function<void(const TParcel &reply)> &answered)
 {
     auto *const open = new QObject(at); // as long as it lives, an answer is wanted
-    const auto finish = [answered, open = QPointer(open)](const TParcel &reply) {
+    QElapsedTimer since;
+    since.start();
+    const auto finish = [answered, open = QPointer(open), since, function = call.function](const TParcel &reply) {
         if (!open)
             return;
         delete open;
+        if (serviceLog())
+            serviceLog()(u"%1: %2, %3 ms"_s.arg(function, reply.text(u"msg_code")).arg(since.elapsed()));
         answered(reply);
     };
     QTimer::singleShot(call.limit, open, [finish, limit = call.limit] {
@@ -179,5 +190,7 @@ QString simulationNote(const QString &service)
 {
     return placeOf(service).isSimulated ? u"模拟服务：没有连接外部平台"_s : QString();
 }
+
+void setServiceLog(const std::function<void(const QString &line)> &log) { serviceLog() = log; }
 
 void installService(const QString &service, const Service &replacement) { places().insert(service, { replacement }); }

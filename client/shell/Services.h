@@ -40,6 +40,9 @@ void placeService(const QString &service, const QString &place);
 // For the window to show while answers only come from a file; else empty.
 QString simulationNote(const QString &service);
 
+// Gets a line for each question: which function, what code came back, and after how long. Never what was asked.
+void setServiceLog(const std::function<void(const QString &line)> &log);
+
 // Something else in its place, until the end of the run. It is called in a thread of its own.
 using Service = std::function<TParcel(const QString &function, const TParcel &request)>;
 void installService(const QString &service, const Service &replacement);

@@ -5,8 +5,10 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QProcess>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 void speak(QObject *at, const QString &text, const std::function<void()> &failed)
 {
@@ -28,6 +30,7 @@ void speak(QObject *at, const QString &text, const std::function<void()> &failed
                 if (error == QProcess::FailedToStart)
                     end();
             });
+            QTimer::singleShot(15s, player, &QProcess::kill); // without a sound card it would try for ever
             player->start(u"mpg123"_s, { u"-q"_s, file });
         });
 }

@@ -1,11 +1,13 @@
 #include "client/retail/checkout/PhoneDialogs.h"
 
 #include "client/shell/Session.h"
+#include "client/shell/Speech.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QPushButton>
 
@@ -21,6 +23,7 @@ PhoneDialog::PhoneDialog(
     QWidget *at, const QString &title, Session &session, const QString &lshh, double money, const QString &origin)
     : Dialog(at, title)
     , m_payment(session, lshh, money, origin)
+    , m_session(session)
     , m_hint(look::makeLabel({}, look::Text::Total))
     , m_log(new MemoField(u"log"_s))
 {
@@ -73,11 +76,22 @@ void PhoneDialog::hear(const PaymentGateway::Heard &heard)
 {
     const MobileOrder &order = m_payment.order();
     log(u"第%1次：%2 %3 %4"_s.arg(++m_asked).arg(order.number, order.state, heard.text));
-    if (order.state == u"已付")
+    const QString money = formatted(std::abs(order.money));
+    if (order.state == u"已付") {
+        say((order.money < 0 ? u"退款成功，%1元"_s : u"收款成功，%1元"_s).arg(money));
         return accept();
+    }
+    if (order.state == u"未付")
+        say(order.money < 0 ? u"退款失败"_s : u"支付失败"_s);
     undecided(heard);
     if (order.state == u"待付" && m_asked > patience)
         hint(u"还没有结果。可以取消，系统会继续查询；没有入账的钱自动退还。"_s, true);
+}
+
+void PhoneDialog::say(const QString &text)
+{
+    if (m_session.isOn(u"支付设置"_s, u"移动支付语音播报"_s))
+        speak(qApp, text, [] {}); // the dialog may be gone before the sound is there
 }
 
 // --- paying ---

@@ -26,6 +26,9 @@ protected:
 
 private:
     void hear(const PaymentGateway::Heard &heard);
+    void say(const QString &text); // aloud, when the shop wants it
+
+    Session &m_session;
 
     QLabel *m_hint;
     MemoField *m_log;

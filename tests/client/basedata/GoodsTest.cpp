@@ -229,8 +229,10 @@ private slots:
     {
         QTemporaryDir folder;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s),
-            uR"({ "CloudGet_ShangPin": [ { "reply": { "ProcessResult": 801, "spid": "C1", "spbh": "C1", "spmch": "薄荷通吸入棒",
-                "shpgg": "0.97g", "PublicCloudUploadState": "未上传" } } ] })"_s.toUtf8()));
+            uR"({ "CloudGet_ShangPin": [ { "reply": { "ProcessResult": 801, "PublicCloudInfo": [
+                { "spid": "C0", "spbh": "C0", "spmch": "薄荷膏", "shpgg": "9g" },
+                { "spid": "C1", "spbh": "C1", "spmch": "薄荷通吸入棒", "shpgg": "0.97g", "PublicCloudUploadState": "未上传" } ] } } ] })"_s
+                .toUtf8()));
         const auto list = open();
         const Answer entry(u"信息快速录入维护"_s, [&] {
             {
@@ -239,7 +241,13 @@ private slots:
             }
             placeService(u"VZ_CloudGetInfo"_s, folder.filePath(u"replies.json"_s));
             fillRequired();
-            choose(dialog(), u"云下载商品资料"_s);
+            {
+                const Answer found(u"云下载商品信息"_s, [] {
+                    picture(QApplication::activeModalWidget(), u"cloud"_s);
+                    press(u"Down, Return"_s);
+                });
+                choose(dialog(), u"云下载商品资料"_s);
+            }
             press(u"Ctrl+S"_s);
         });
         press(u"Alt+A"_s);

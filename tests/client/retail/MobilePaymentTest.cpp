@@ -41,6 +41,44 @@ int payAndDie(const QStringList &arguments)
     return 0;
 }
 
+// What was sold comes back, and the customer gets the money on the phone.
+bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(QWidget *)> &refund)
+{
+    Database &database = cashier.session.database();
+    database.run(u"delete from temp_posRefundmxls"_s);
+    database.run(
+        u"insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, spbh, spmch, shl) "
+        "select new_guid(), 'X', m.xiaoph, l.plh, l.spbh, l.spmch, 1 from retmxls l join retmast m using (lshh) "
+        "where m.djbh = :sale"_s,
+        { { u"sale"_s, sale } });
+    const Rows made = database.run(
+        u"select r.* from retmast m, SBP_ls_pos_RefundTally('X', m.xiaoph, :till, '', '', 'WWW') r where m.djbh = :sale"_s,
+        { { u"sale"_s, sale }, { u"till"_s, cashier.till->settings().ktid } });
+    PayableBill bill(database, made.first().text(u"lshh_new"));
+    bill.refundedSale = sale;
+    TLs_Pos_ShouKuan dialog(
+        cashier.till.get(), cashier.session, cashier.till->settings(), bill, cashier.till->display());
+    const Answer checkout(u"收款结帐"_s, [&] {
+        const Answer phone(u"岚拓移动支付退款"_s, [&] { refund(QApplication::activeModalWidget()); });
+        press(byPhone);
+    });
+    return dialog.exec() == QDialog::Accepted;
+}
+
+// Dies as soon as the provider has been asked to give the money back.
+int giveBackAndDie(const QStringList &arguments)
+{
+    Database database({ .host = arguments.at(2), .database = arguments.at(3), .user = u"shop"_s, .password = {} });
+    AtTheTill cashier(database, arguments.at(4));
+    placeServices(cashier.session);
+    cashier.open();
+    giveBack(cashier, arguments.at(1), [](QWidget *) {
+        press(u"Return"_s);
+        raise(SIGKILL);
+    });
+    return 0;
+}
+
 } // namespace
 
 // The provider is simulated: the last digit of the customer's code says what it answers.
@@ -66,6 +104,7 @@ private slots:
     void initTestCase()
     {
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        session.database().run(u"update S_ConfigMobilePay set MerchantID = 'M1'"_s);
         placeServices(session);
         open();
     }
@@ -168,13 +207,19 @@ private slots:
 
     void killed_data()
     {
+        QTest::addColumn<QString>("provider");
         QTest::addColumn<QString>("code");
-        QTest::newRow("while the customer confirms") << u"13456789013"_s;
-        QTest::newRow("while the bill is posted") << u"13456789011"_s;
+        for (const char *const provider : { "收钱吧", "付呗" }) {
+            const QString name = QString::fromUtf8(provider);
+            QTest::addRow("%s, while the customer confirms", provider) << name << u"13456789013"_s;
+            QTest::addRow("%s, while the bill is posted", provider) << name << u"13456789011"_s;
+        }
     }
     void killed()
     {
+        QFETCH(QString, provider);
         QFETCH(QString, code);
+        setUp(u"商户支付类型设置"_s, provider);
         const double before = stock(article);
         till.reset();
         shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
@@ -185,7 +230,7 @@ private slots:
         other.start(QCoreApplication::applicationFilePath(),
             { code, shop.connection().host, shop.connection().database, folder.path() });
         QVERIFY(other.waitForFinished());
-        QVERIFY2(other.exitStatus() == QProcess::CrashExit, other.readAllStandardError());
+        QVERIFY2(other.exitCode() == SIGKILL, other.readAllStandardError());
         shop.database().run(u"drop trigger interruption on pos_mast"_s);
         QCOMPARE(stock(article), before);
 
@@ -197,6 +242,7 @@ private slots:
         }
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(orders(), u"入账16.8"_s);
+        setUp(u"商户支付类型设置"_s, u"收钱吧"_s);
     }
 
     // Given up as not paid; the end of the shift finds the money, and the cashier gives it back.
@@ -236,7 +282,6 @@ private slots:
     void leftAlone()
     {
         setUp(u"商户支付类型设置"_s, u"付呗"_s);
-        session.database().run(u"update S_ConfigMobilePay set MerchantID = 'M1'"_s);
         open();
         scan(article);
         session.database().run(u"alter table pos_mast add constraint closed check (false) not valid"_s);
@@ -264,32 +309,45 @@ private slots:
         setUp(u"商户支付类型设置"_s, u"收钱吧"_s);
     }
 
+    // Once as it should be, and once with a till that dies meanwhile: the money goes back one time.
+    void givenBack_data()
+    {
+        QTest::addColumn<QString>("provider");
+        QTest::addColumn<bool>("dies");
+        for (const char *const provider : { "收钱吧", "付呗" })
+            for (const bool dies : { false, true })
+                QTest::addRow("%s%s", provider, dies ? ", killed" : "") << QString::fromUtf8(provider) << dies;
+    }
     void givenBack()
     {
-        const QString sale = value(
-            u"select djbh from DAT_MobilePayOrder where state = '入账' and money > 0 order by CreateDateTime desc limit 1"_s);
+        QFETCH(QString, provider);
+        QFETCH(bool, dies);
+        const QString sale = value(uR"(
+            select djbh from DAT_MobilePayOrder o where state = '入账' and money > 0 and PayName = '%1'
+              and not exists (select from DAT_MobilePayOrder b where b.origin = o.order_sn) order by CreateDateTime limit 1)"_s
+                                       .arg(provider));
         const double before = stock(article);
-        session.database().run(
-            u"insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, spbh, spmch, shl) "
-            "select new_guid(), 'X', m.xiaoph, l.plh, l.spbh, l.spmch, 1 from retmxls l join retmast m using (lshh) "
-            "where m.djbh = :sale"_s,
-            { { u"sale"_s, sale } });
-        const Rows made = session.database().run(
-            u"select r.* from retmast m, SBP_ls_pos_RefundTally('X', m.xiaoph, :till, '', '', 'WWW') r where m.djbh = :sale"_s,
-            { { u"sale"_s, sale }, { u"till"_s, till->settings().ktid } });
-        PayableBill bill(session.database(), made.first().text(u"lshh_new"));
-        bill.refundedSale = sale;
-        TLs_Pos_ShouKuan dialog(till.get(), session, till->settings(), bill, till->display());
-        const Answer checkout(u"收款结帐"_s, [&] {
-            const Answer phone(u"岚拓移动支付退款"_s, [&] {
-                const QPointer<QWidget> refund = QApplication::activeModalWidget();
+        if (dies) {
+            till.reset();
+            QProcess other;
+            other.start(QCoreApplication::applicationFilePath(),
+                { sale, shop.connection().host, shop.connection().database, folder.path() });
+            QVERIFY(other.waitForFinished());
+            QVERIFY2(other.exitCode() == SIGKILL, other.readAllStandardError());
+            QVERIFY(orders() != u"入账-16.8"_s);
+            placeServices(session); // the provider may have heard of it, or not
+            const Answer paidOut(u"元已经退到顾客的手机，现在完成入账"_s);
+            for (int look = 0; look < 20 && stock(article) == before; ++look) {
+                open();
+                QTest::qWait(200);
+            }
+        } else {
+            QVERIFY(giveBack(*this, sale, [](const QPointer<QWidget> &refund) {
                 picture(refund, u"phone-refund"_s);
                 press(u"Return"_s);
                 QVERIFY(closes(refund));
-            });
-            press(byPhone);
-        });
-        QCOMPARE(dialog.exec(), int(QDialog::Accepted));
+            }));
+        }
         QCOMPARE(stock(article), before + 1);
         QCOMPARE(orders(), u"入账-16.8"_s);
         QCOMPARE(value(u"select mch_ori_order_no from DAT_MobilePayDetail order by RowID desc limit 1"_s), sale);
@@ -302,6 +360,8 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     if (application.arguments().value(1).startsWith(u"1345"))
         return payAndDie(application.arguments());
+    if (application.arguments().size() > 4) // a sale
+        return giveBackAndDie(application.arguments());
     MobilePaymentTest test;
     return QTest::qExec(&test, argc, argv);
 }

@@ -4,6 +4,7 @@
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
+#include "client/shell/Speech.h"
 #include "platform/data/IniFile.h"
 #include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
@@ -108,6 +109,30 @@ private slots:
         }
         QTest::qWait(50);
         QCOMPARE(heard.size(), 2);
+    }
+
+    // The sound is a file that the service has made; nobody else takes it away.
+    void speech()
+    {
+        const QString sound = folder.filePath(u"sound.mp3"_s);
+        QVERIFY(writeFile(sound, "no sound"));
+        installService(u"VZ_LMYUN"_s, [sound](const QString &, const TParcel &request) -> TParcel {
+            const bool isKnown = request.text(u"Text") == u"请输入密码";
+            return { { u"result_message"_s, isKnown ? u"成功"_s : QString() }, { u"result_FilePathName"_s, sound } };
+        });
+        const QString player = folder.filePath(u"mpg123"_s); // this machine may have no sound
+        QVERIFY(writeFile(player, "#!/bin/sh\n"));
+        QVERIFY(QFile::setPermissions(player, QFile::ReadOwner | QFile::ExeOwner));
+        const QByteArray path = qgetenv("PATH");
+        qputenv("PATH", folder.path().toUtf8() + ':' + path);
+        const auto back = qScopeGuard([path] { qputenv("PATH", path); });
+        int failed = 0;
+        speak(&window, u"别的"_s, [&] { ++failed; });
+        QTRY_COMPARE(failed, 1);
+        QVERIFY(QFile::exists(sound));
+        speak(&window, u"请输入密码"_s, [&] { ++failed; });
+        QTRY_VERIFY(!QFile::exists(sound));
+        QCOMPARE(failed, 1);
     }
 
     void aNewShopTriesWithoutAccounts()
