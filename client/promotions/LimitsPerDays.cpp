@@ -1,31 +1,11 @@
 #include "client/promotions/LimitsPerDays.h"
 
+#include "client/promotions/Goods.h"
+#include "client/promotions/SettingBox.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
-#include "platform/widgets/Guard.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-const QString section = u"零售控制"_s, name = u"会员按天数设置限购商品数量"_s;
-
-const QString goods = uR"(
-    select g.spbh, g.spmch, g.shpgg, g.shpchd, g.shengccj, g.dw, k.kcshl, g.hshjj, g.lshj, 1 as cxshl, g.huiytj, g.koul,
-           g.spid, g.is_tjsp, '是' as isno_hyxgfw_bendian, g.zjm, g.Beizhu, g.beizhu1
-    from spkfk g join spkfjc k on k.spid = g.spid
-    where g.beactive = '是' and g.is_tjsp = '否'
-      and (g.spbh ilike :typed || '%' or g.zjm ilike '%' || :typed || '%' or g.sptm = :typed)
-    order by g.spmch)"_s;
-
-void offerSwitch(WorkSheet &sheet)
-{
-    auto *const box = static_cast<CheckField *>(sheet.head().field(u"isOn"));
-    QObject::connect(box, &QCheckBox::clicked, &sheet,
-        [&sheet, box] { guarded(&sheet, [&] { sheet.session().changeSetting(section, name, box->text()); }); });
-}
-
-} // namespace
 
 WorkSheetKind limitsPerDays(Session &session)
 {
@@ -38,11 +18,6 @@ WorkSheetKind limitsPerDays(Session &session)
         .title = u"会员限购商品设置"_s,
         .owner = WorkSheetKind::Owner::Shop,
         .note = u"说明：比如一个星期内只能按促销价格购买2个，强调多少天内按比较低的促销价格最多买几个"_s,
-        .head = { { .name = u"isOn"_s,
-            .caption = u"启用会员按天数设置限购商品数量"_s,
-            .kind = FieldSpec::Check,
-            .width = 4 } },
-        .initial = { { u"isOn"_s, session.setting(section, name, u"否"_s) } },
         .table = u"Promotion_hyxg"_s,
         .rows = u"select t.*, g.sptm from Promotion_hyxg t left join spkfk g on g.spid = t.spid"_s,
         .order = u"t.spbh"_s,
@@ -51,7 +26,8 @@ WorkSheetKind limitsPerDays(Session &session)
         .remove = u"删除单个商品"_s,
         .clearQuestion = u"确定要清空会员限购商品吗？"_s,
         .finders = { { .caption = u"添加商品"_s,
-                         .adds = { .rows = rowsOf(session, goods),
+                         .adds = { .rows = promotedGoods(session,
+                                       { .also = u"1 as cxshl, '是' as isno_hyxgfw_bendian, g.Beizhu, g.beizhu1"_s }),
                              .layout = u"cuxhyrspmx_select"_s,
                              .title = u"促销选择商品"_s,
                              .none = u"记录数为零,请重新选择!"_s,
@@ -71,5 +47,9 @@ WorkSheetKind limitsPerDays(Session &session)
                 { .caption = u"网格宽度设置(W)"_s, .name = u"layout"_s, .startsGroup = true },
                 { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
         },
-        .onOpened = offerSwitch };
+        .onOpened =
+            [](WorkSheet &sheet) {
+                (new SettingBox(sheet.session(), u"启用会员按天数设置限购商品数量"_s, u"会员按天数设置限购商品数量"_s))
+                    ->standIn(sheet);
+            } };
 }

@@ -128,6 +128,14 @@ void WorkSheet::makeHead()
         else
             (m_finder ? m_finder : m_grid)->setFocus();
     };
+    if (!m_kind.headTyped.isEmpty())
+        head().onKey = [this](Field &field, const QKeyEvent &key) {
+            const qsizetype next = m_kind.headTyped.indexOf(field.name()) + 1;
+            if (next == 0 || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+                return false;
+            next < m_kind.headTyped.size() ? head().focus(*head().field(m_kind.headTyped.at(next))) : head().onEnd();
+            return true;
+        };
     m_head->setVisible(!m_kind.head.isEmpty());
     add(m_head);
     add(look::makeLine(Qt::Horizontal));
@@ -460,6 +468,10 @@ void WorkSheet::find(const SheetFinder &finder, const QString &typed)
     if (finder.work) {
         finder.work(*this, typed);
     } else if (finder.adds.rows) {
+        if (typed.isEmpty() && !finder.adds.takesEmpty)
+            return;
+        if (m_kind.needsHeadFirst && !guarded(this, [this] { checkHead(); }))
+            return; // the focus is where something is missing
         if (!choose(finder.adds, typed, true))
             return;
     } else if (typed.isEmpty()) {
@@ -596,14 +608,19 @@ void WorkSheet::save()
         m_kind.afterSave(*this);
 }
 
-void WorkSheet::post()
+void WorkSheet::checkHead()
 {
-    settle();
     for (const auto &[field, complaint] : m_kind.needed)
         if (head().text(field).isEmpty()) {
             head().focus(*head().field(field));
             throw Refused(complaint);
         }
+}
+
+void WorkSheet::post()
+{
+    settle();
+    checkHead();
     if (m_lines.isEmpty() && !m_kind.mayBeEmpty)
         throw Refused(m_kind.none);
     if (m_kind.beforePost)
@@ -663,8 +680,11 @@ void WorkSheet::run(const QString &command)
     } else if (command == u"add") {
         startLine();
     } else if (command == u"remove") {
-        if (m_kind.removeQuestion.isEmpty() || ask(this, m_kind.removeQuestion))
-            m_lines.remove();
+        if (m_lines.isEmpty() || (!m_kind.removeQuestion.isEmpty() && !ask(this, m_kind.removeQuestion)))
+            return;
+        m_lines.remove();
+        if (!m_kind.removed.isEmpty())
+            tell(this, m_kind.removed, Sign::Info);
     } else if (command == u"export") {
         exportGrid(*m_grid, m_kind.title);
     } else if (command == u"layout") {

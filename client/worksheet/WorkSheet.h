@@ -56,6 +56,7 @@ private:
     void start();
     void finish();
     void keepHead();
+    void checkHead();
     void emptyHead();
     void startLine();
     void take(const QString &column, const QVariant &typed);

@@ -16,7 +16,7 @@ struct SheetSource
     RowReader rows = {};
     QString layout = {}, title = {}; // of the list to choose from
     QString none = {}; // told when there is none; empty: nothing happens then
-    bool takesEmpty = true; // else an empty cell stays so
+    bool takesEmpty = true; // else an empty cell stays so, and an empty finder finds nothing
     // Refuses what another line has already, in this column.
     QString twice = {};
     QString unique = QStringLiteral("spid");
@@ -68,6 +68,8 @@ struct WorkSheetKind
     Values initial = {};
     QHash<QString, SheetChoice> choices = {};
     QList<QPair<QString, QString>> needed = {}; // fields without which nothing is posted, and what is told
+    bool needsHeadFirst = false; // nor is a line added without them
+    QStringList headTyped = {}; // where Enter goes, and from the last one to the finder; else through all fields
     // Keeps the fields that are its columns, in one row of the sheet's key: the head survives what the lines survive.
     QString headTable = {};
     QHash<QString, QString> inputs = {}; // those of functions that aren't named like their field: input, field
@@ -89,7 +91,7 @@ struct WorkSheetKind
     bool isReadOnly = false;
     bool mayAppend = false; // below the last line
     QString remove = {}; // the caption of the command that takes a line away
-    QString removeQuestion = {}; // none: at once
+    QString removeQuestion = {}, removed = {}; // before and after; none: at once, without a word
     QString clearQuestion = {}, cleared = QStringLiteral("全部清空完成!"); // before and after all lines are taken away
     QList<SheetFinder> finders = {};
     std::function<QString(WorkSheet &)> state = {}; // how far one is, in words at the right above the lines

@@ -14,7 +14,6 @@ private slots:
         const QString code = sheets.value(u"select min(spbh) from spkfk where beactive = '是' and is_tjsp = '否'"_s);
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPromotion_hyxg"_s);
         const auto add = [&] {
-            const Answer chosen(u"促销选择商品"_s);
             type(code);
             press(u"Return"_s);
         };
@@ -36,7 +35,7 @@ private slots:
             type(u"7.5"_s);
             press(u"Return"_s);
         }
-        press(u"Backspace, Backspace"_s);
+        type(u"7"_s);
         press(u"Return"_s);
         const QString week = sheets.session.now().date().addDays(7).toString(Qt::ISODate);
         QCOMPARE(sheets.value(u"select concat_ws(' ', spbh, cxshl, cxjg, cxts, cxksrq, cxjsrq, isno_hyxgfw_bendian) "
@@ -55,7 +54,7 @@ private slots:
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPromotion_hyxg"_s);
         const bool wasOn = sheets.session.isOn(u"零售控制"_s, u"会员按天数设置限购商品数量"_s);
-        sheet->head().field(u"isOn")->widget()->setFocus();
+        sheet->findChild<QCheckBox *>()->setFocus();
         press(u"Space"_s);
         QCOMPARE(sheets.session.isOn(u"零售控制"_s, u"会员按天数设置限购商品数量"_s), !wasOn);
     }

@@ -1,0 +1,24 @@
+#include "client/promotions/Goods.h"
+
+#include "platform/data/Statement.h"
+
+using namespace Qt::StringLiterals;
+
+RowReader promotedGoods(Session &session, const GoodsSearch &search)
+{
+    const QString matches = search.anywhere
+        ? uR"((g.zjm ilike '%' || :part || '%' or g.spbh ilike '%' || :part || '%' or g.spmch ilike '%' || :part || '%'
+               or g.sptm ilike '%' || :part || '%' or g.shpchd ilike '%' || :part || '%'))"_s
+        : u"(g.spbh ilike :part || '%' or g.zjm ilike '%' || :part || '%' or g.sptm = :typed)"_s;
+    const QString special = search.alsoSpecial ? QString() : u"and g.is_tjsp = '否'"_s;
+    const QString also = search.also.isEmpty() ? QString() : u", "_s + search.also;
+    const RowReader rows = rowsOf(session, uR"(
+        select g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, g.dw, k.kcshl, g.hshjj, g.lshj, g.huiytj, g.koul, g.spid,
+               g.is_tjsp, g.zjm %1
+        from spkfk g join spkfjc k on k.spid = g.spid
+        where g.beactive = '是' %2 and %3 order by g.spmch)"_s.arg(also, special, matches));
+    return [rows](Values known) {
+        known.set(u"part"_s, likePart(known.value(u"typed").toString()));
+        return rows(known);
+    };
+}

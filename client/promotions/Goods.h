@@ -1,0 +1,15 @@
+#pragma once
+
+#include "client/worksheet/WorkSheetKind.h"
+
+// How goods for a promotion are found by what is typed. Special prices aren't promoted.
+struct GoodsSearch
+{
+    // Mnemonic, code, name, barcode or origin contains it; else the beginning of the code, a part of the mnemonic or
+    // the whole barcode.
+    bool anywhere = false;
+    bool alsoSpecial = false;
+    QString also = {}; // further columns for the line: g. are the goods, k. what is in stock
+};
+
+RowReader promotedGoods(Session &session, const GoodsSearch &search = {});

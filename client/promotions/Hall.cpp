@@ -1,0 +1,139 @@
+#include "client/promotions/Hall.h"
+
+#include "client/chooser/HeadsAndLines.h"
+#include "client/promotions/Schemes.h"
+#include "client/promotions/SettingBox.h"
+#include "client/shell/Session.h"
+#include "client/worksheet/SheetPages.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The till looks at the period of the first kind only.
+const QString heads = uR"(
+    select case when youxj <> 1 then '进行中'
+                when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') < cxksrq || cxkssj then '未开始'
+                when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') > cxjsrq || cxjssj then '已结束'
+                else '进行中' end as zhuangtai, *
+    from cuxfahz order by youxj, cxfabh)"_s;
+
+const QString lines = uR"(
+    select m.plh, m.youxj, g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, m.cxjg, g.lshj, g.hshjj,
+           nullif(m.cxje, 0) as cxje, nullif(m.cxshl, 0) as cxshl, nullif(m.zengpshl, 0) as zengpshl,
+           m.cxksrq, m.cxkssj, m.cxjsrq, m.cxjssj, m.cxfabh, m.spid
+    from cuxfamx m join spkfk g on g.spid = m.spid where m.cxfabh = :cxfabh order by m.plh)"_s;
+
+const QList<GridColumn> headColumns{ { .field = u"zhuangtai"_s, .title = u"状态"_s, .width = 64 },
+    { .field = u"youxj"_s, .title = u"优先级"_s, .width = 56 },
+    { .field = u"cxfabh"_s, .title = u"单据编号"_s, .width = 110 },
+    { .field = u"cxfamch"_s, .title = u"促销方案名称"_s, .width = 240 },
+    { .field = u"cxksrq"_s, .title = u"促销开始|日期"_s, .width = 92 },
+    { .field = u"cxkssj"_s, .title = u"促销开始|时间"_s, .width = 76 },
+    { .field = u"cxjsrq"_s, .title = u"促销结束|日期"_s, .width = 92 },
+    { .field = u"cxjssj"_s, .title = u"促销结束|时间"_s, .width = 76 },
+    { .field = u"rq"_s, .title = u"制单日期"_s, .width = 92 },
+    { .field = u"beizhu"_s, .title = u"备注"_s, .width = 150 } };
+
+const QList<GridColumn> lineColumns{ { .field = u"plh"_s, .title = u"排列号"_s, .width = 56 },
+    { .field = u"spbh"_s, .title = u"编号"_s, .width = 80 }, { .field = u"spmch"_s, .title = u"名称"_s, .width = 150 },
+    { .field = u"shpgg"_s, .title = u"规格"_s, .width = 84 },
+    { .field = u"shengccj"_s, .title = u"生产厂商"_s, .width = 120 },
+    { .field = u"cxjg"_s, .title = u"促销价"_s, .width = 66, .editable = true },
+    { .field = u"lshj"_s, .title = u"零售价"_s, .width = 66 }, { .field = u"hshjj"_s, .title = u"进价"_s, .width = 66 },
+    { .field = u"cxshl"_s, .title = u"促销数量"_s, .width = 68, .editable = true },
+    { .field = u"zengpshl"_s, .title = u"赠品数量"_s, .width = 68, .editable = true },
+    { .field = u"cxje"_s, .title = u"促销金额"_s, .width = 68, .editable = true },
+    { .field = u"cxksrq"_s, .title = u"开始日期"_s, .width = 92, .editable = true },
+    { .field = u"cxjsrq"_s, .title = u"结束日期"_s, .width = 92, .editable = true },
+    { .field = u"cxkssj"_s, .title = u"开始时间"_s, .width = 76 },
+    { .field = u"cxjssj"_s, .title = u"结束时间"_s, .width = 76 },
+    { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 },
+    { .field = u"youxj"_s, .title = u"优先级"_s, .width = 56 },
+    { .field = u"cxfabh"_s, .title = u"促销方案编号"_s, .width = 110 } };
+
+void keep(HeadsAndLines &hall)
+{
+    hall.settle();
+    const Values which{ { u"cxfabh"_s, hall.heads().dataset()->text(u"cxfabh") } };
+    if (hall.heads().dataset()->isEmpty() || !ask(&hall, u"确定保存促销方案吗？"_s))
+        return;
+    Database &database = hall.session().database();
+    database.transaction([&] {
+        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s }) {
+            database.run(u"delete from %1_save where cxfabh = :cxfabh"_s.arg(table), which);
+            database.run(u"select copy_rows('%1', '%1_save', 'cxfabh', :cxfabh)"_s.arg(table), which);
+        }
+    });
+    tell(&hall, u"促销方案保存成功"_s, Sign::Info);
+}
+
+void removeGoods(HeadsAndLines &hall)
+{
+    hall.settle();
+    if (hall.lines().dataset()->isEmpty() || !ask(&hall, u"确定删除促销商品吗？"_s))
+        return;
+    hall.lines().dataset()->remove();
+    tell(&hall, u"促销商品删除成功"_s, Sign::Info);
+}
+
+void edit(HeadsAndLines &hall)
+{
+    hall.lines().setReadOnly(false);
+    hall.lines().setFocus();
+    hall.lines().setCurrentField(u"cxjg"_s);
+}
+
+HeadsAndLines *monitor(Session &session)
+{
+    return new HeadsAndLines(session,
+        { .name = u"TLs_cxfajkdt_frm"_s,
+            .title = u"促销明细"_s,
+            .key = u"cxfabh"_s,
+            .heads = rowsOf(session, heads),
+            .lines = rowsOf(session, lines),
+            .headLayout = { KeptLayout::OwnColumns, u"cuxfahz"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"cuxfamx"_s },
+            .headColumns = headColumns,
+            .lineColumns = lineColumns,
+            .removal = { .caption = u"删除促销方案"_s,
+                .question = u"确定删除促销方案吗？"_s,
+                .statements
+                = { u"delete from cuxfamx where cxfabh = :cxfabh"_s, u"delete from cuxfahz where cxfabh = :cxfabh"_s },
+                .done = u"促销方案删除成功"_s },
+            .commands = [](HeadsAndLines &hall) -> QList<Command> {
+                return { { .caption = u"刷新(&R)"_s, .name = u"refresh"_s },
+                    { .caption = u"保存促销方案(&S)"_s, .work = [&hall] { keep(hall); } },
+                    { .caption = u"删除促销方案"_s, .name = u"remove"_s },
+                    { .caption = u"编辑(&E)"_s, .work = [&hall] { edit(hall); }, .startsGroup = true },
+                    { .caption = u"删除促销品种"_s, .work = [&hall] { removeGoods(hall); } },
+                    { .caption = u"促销明细导出"_s, .name = u"export"_s },
+                    { .caption = u"关闭(&Q)"_s, .work = [&hall] { hall.leave(); }, .startsGroup = true } };
+            },
+            .onOpened =
+                [&session](HeadsAndLines &hall) {
+                    (new SettingBox(session, u"启用促销"_s, u"启用商品促销"_s))->standIn(hall);
+                    hall.lines().setReadOnly(true);
+                },
+            .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },
+            .typedInto = u"cuxfamx"_s });
+}
+
+} // namespace
+
+QWidget *promotionHall(Session &session)
+{
+    auto *const hall = new SheetPages;
+    HeadsAndLines *const all = monitor(session);
+    hall->add(all, u"促销方案监控大厅"_s);
+    for (const PromotionKind &scheme : promotionKinds())
+        hall->add(new WorkSheet(session, schemeSheet(session, scheme)), scheme.page);
+    QObject::connect(&hall->pages(), &QTabWidget::currentChanged, all, [all](int page) {
+        if (page == 0) // where something new may have been made
+            guarded(all, [all] { all->read(); });
+    });
+    return hall;
+}

@@ -1,0 +1,208 @@
+#include "client/promotions/Promotions.h"
+#include "client/worksheet/SheetPages.h"
+#include "client/worksheet/SideList.h"
+#include "client/worksheet/WorkSheet.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QLineEdit>
+
+// A manager makes promotions, and the next scan at the till uses them.
+class SchemesTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+private:
+    std::unique_ptr<QWidget> open(const QString &module)
+    {
+        till->hide();
+        Modules modules;
+        registerPromotions(modules);
+        std::unique_ptr<QWidget> window(modules.find(module)->make(session, {}));
+        window->resize(1170, 600);
+        window->show();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
+        return window;
+    }
+
+    WorkSheet *turnTo(QWidget &hall, const QString &page)
+    {
+        QTabWidget &pages = static_cast<SheetPages &>(hall).pages();
+        for (int each = 0; each < pages.count(); ++each)
+            if (pages.tabText(each) == page)
+                pages.setCurrentIndex(each);
+        return dynamic_cast<WorkSheet *>(pages.currentWidget());
+    }
+
+    void toTheTill()
+    {
+        till->show();
+        till->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(till.get()));
+        till->setFocus();
+        QTest::qWait(0);
+    }
+
+    double paid() const { return till->lines().totals().paid; }
+
+private slots:
+    void initTestCase()
+    {
+        shop.database().run(u"update spkfk set lshj = 50 where spbh = '01020010'"_s); // half of it covers the cost
+        setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
+        setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
+        AtTheTill::open();
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        click(hall->findChild<QCheckBox *>(), { 5, 5 });
+    }
+
+    // The head beyond the name, then each article with what is typed into its line; what the customer scans, and pays.
+    void soldAsMade_data()
+    {
+        QTest::addColumn<QString>("page");
+        QTest::addColumn<QStringList>("head");
+        QTest::addColumn<QStringList>("goods");
+        QTest::addColumn<QStringList>("scans");
+        QTest::addColumn<double>("pays");
+
+        QTest::newRow("for some days") << u"限时"_s << QStringList{ {}, {}, {}, {} } << QStringList{ u"01020001 15"_s }
+                                       << QStringList{ u"01020001"_s } << 15.0;
+        QTest::newRow("up to two") << u"限量"_s << QStringList{ u"2"_s } << QStringList{ u"01020002 17"_s }
+                                   << QStringList{ u"01020002"_s, u"01020002"_s } << 34.0;
+        QTest::newRow("buy two, get one")
+            << u"买赠"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01020003 6"_s }
+            << QStringList{ u"01020003"_s, u"01020003"_s } << 12.8;
+        QTest::newRow("spend, add, get a gift")
+            << u"满加钱送礼"_s << QStringList{ u"28"_s } << QStringList{ u"01040007 11"_s }
+            << QStringList{ u"01020009"_s, u"01040007"_s } << 28.0 + 11;
+        QTest::newRow("every second at half price")
+            << u"买多逢偶数半价"_s << QStringList() << QStringList{ u"01020010"_s }
+            << QStringList{ u"01020010"_s, u"01020010"_s } << 75.0;
+        QTest::newRow("buy two, pay one less")
+            << u"买多立减"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01020011"_s }
+            << QStringList{ u"01020011"_s, u"01020011"_s } << 12.6 * 2 - 1;
+        QTest::newRow("many boxes") << QString() << QStringList{ {}, {}, {}, {}, u"3"_s, u"90"_s }
+                                    << QStringList{ u"01030002"_s }
+                                    << QStringList{ u"01030002"_s, u"01030002"_s, u"01030002"_s } << 21.5 * 0.9 * 3;
+    }
+    void soldAsMade()
+    {
+        QFETCH(QString, page);
+        QFETCH(QStringList, head);
+        QFETCH(QStringList, goods);
+        QFETCH(QStringList, scans);
+        QFETCH(double, pays);
+
+        const std::unique_ptr<QWidget> hall = open(page.isEmpty() ? u"FrmPromotion_zhkcx"_s : u"Ls_cxfajkdt_frm"_s);
+        WorkSheet *const sheet = page.isEmpty() ? static_cast<WorkSheet *>(hall.get()) : turnTo(*hall, page);
+        sheet->setFocus();
+        type(page + u"促销"_s);
+        press(u"Return"_s);
+        for (const QString &text : std::as_const(head)) {
+            type(text);
+            press(u"Return"_s);
+        }
+        for (const QString &line : std::as_const(goods)) {
+            QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+            const QStringList words = line.split(u' ');
+            for (const QString &text : words)
+                scan(text);
+        }
+        picture(hall.get(), u"scheme-"_s + QString::fromUtf8(QTest::currentDataTag()));
+        {
+            const Answer done(page.isEmpty() ? u"保存促销方案成功"_s : u"促销单保存完成"_s);
+            sheet->commands().action(u"post")->trigger();
+        }
+        QVERIFY(sheet->lines().isEmpty());
+        hall->close();
+        toTheTill();
+        for (const QString &code : std::as_const(scans))
+            scan(code);
+        QCOMPARE(paid(), pays);
+        payCash();
+        QCOMPARE(faults(), QString());
+    }
+
+    // Sold together or not at all, at the prices of the bundle.
+    void bundle()
+    {
+        std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        WorkSheet *const sheet = turnTo(*hall, u"捆绑"_s);
+        sheet->setFocus();
+        for (const QString &text : { u"感冒组合"_s, u"01040009"_s, u"2"_s, u"12"_s, u"01040008"_s })
+            scan(text);
+        press(u"Return"_s); // no quantity
+        {
+            const Answer refused(u"促销数量不能为零"_s);
+            sheet->commands().action(u"post")->trigger();
+            QTest::qWait(0);
+        }
+        scan(u"1"_s);
+        scan(u"30"_s);
+        {
+            const Answer done(u"捆绑促销单保存完成"_s);
+            sheet->commands().action(u"post")->trigger();
+        }
+        hall->close();
+        toTheTill();
+        {
+            const Answer chosen(u"捆绑促销"_s);
+            press(u"Ctrl+K"_s);
+        }
+        QCOMPARE(paid(), 54.0);
+        payCash();
+    }
+
+    // Kept once, a promotion is made again from it. Whichever of an article's promotions has the lower kind counts.
+    void madeAgain()
+    {
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        picture(hall.get(), u"hall"_s);
+        const auto command = [&](const QString &caption) {
+            for (QAction *const action : static_cast<SheetPages *>(hall.get())->pages().currentWidget()->actions())
+                if (action->text().startsWith(caption))
+                    return action->trigger();
+            QFAIL(qPrintable(caption));
+        };
+        {
+            const Answer sure(u"确定保存促销方案吗？"_s, u"Tab, Return"_s), done(u"促销方案保存成功"_s);
+            command(u"保存促销方案"_s);
+        }
+        WorkSheet *const sheet = turnTo(*hall, u"限时"_s);
+        {
+            const Answer chosen(u"提取促销方案"_s), done(u"促销方案提取完成"_s);
+            command(u"提取促销方案"_s);
+        }
+        QCOMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
+        QCOMPARE(sheet->lines().number(u"cxjg"), 15.0);
+        QCOMPARE(sheet->head().text(u"FangAnName"), u"限时促销"_s);
+        {
+            const Answer lost(u"确定要放弃吗"_s, u"Tab, Return"_s);
+            hall->close();
+        }
+        QCOMPARE(value(u"select count(*) from temp_cuxfamx"_s), u"0"_s);
+    }
+
+    // A saved one is changed under its number.
+    void changed()
+    {
+        const QString before = value(u"select cxfabh from cuxfahz where youxj = 95"_s);
+        const std::unique_ptr<QWidget> window = open(u"FrmPromotion_zhkcx"_s);
+        auto *const sheet = static_cast<WorkSheet *>(window.get());
+        SideList::of(*sheet).grid().setFocus();
+        press(u"Return"_s);
+        QCOMPARE(sheet->lines().count(), 1);
+        picture(window.get(), u"many-boxes"_s);
+        sheet->head().setText(u"cxkoul", u"85"_s);
+        {
+            const Answer done(u"保存促销方案成功"_s);
+            sheet->commands().action(u"post")->trigger();
+        }
+        QCOMPARE(value(u"select string_agg(cxfabh || ' ' || cxkoul, ',') from cuxfamx where youxj = 95"_s),
+            before + u" 85"_s);
+        QCOMPARE(value(u"select string_agg(cxfabh || ' ' || cxkoul, ',') from cuxfahz where youxj = 95"_s),
+            before + u" 85"_s);
+    }
+};
+
+QTEST_MAIN(SchemesTest)
+#include "SchemesTest.moc"
