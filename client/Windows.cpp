@@ -1,6 +1,7 @@
 #include "client/Windows.h"
 
 #include "client/basedata/BaseData.h"
+#include "client/cards/Cards.h"
 #include "client/documents/Documents.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
@@ -23,6 +24,7 @@ void registerWindows(Modules &modules)
     registerQueries(modules);
     registerRetail(modules);
     registerPromotions(modules);
+    registerCards(modules);
     registerStock(modules);
     registerFinance(modules);
     registerGsp(modules);

@@ -48,7 +48,8 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     m_series = row.text(u"codeflag");
     m_search = row.text(u"zdysqls");
     m_columns = row.text(u"columns").split(u',');
-    m_columns.removeOne(u"pass"_s); // no list shows passwords
+    for (const QString &secret : { u"pass"_s, u"mima"_s }) // no list shows passwords
+        m_columns.removeOne(secret);
     m_hasStates = kind.first != MasterListKind::First::All && m_columns.contains(u"beactive");
     if (!row.isYes(u"IsNo_TreeView"))
         return;

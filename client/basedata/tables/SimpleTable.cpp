@@ -44,12 +44,15 @@ void SimpleTable::storeWidth(const QString &column, int width) const
 
 // --- rows ---
 
-void SimpleTable::openAll(Dataset &rows) const { openFound(rows, m_code, {}); }
+void SimpleTable::openAll(Dataset &rows) const { openFound(rows, { m_code }, {}); }
 
-void SimpleTable::openFound(Dataset &rows, const QString &column, const QString &part) const
+void SimpleTable::openFound(Dataset &rows, const QStringList &columns, const QString &part) const
 {
-    rows.open(u"select * from %1 where beactive = '是' and coalesce(%2, '') ilike :part order by %3"_s.arg(
-                  quotedName(m_name), quotedName(column), quotedName(m_code)),
+    QStringList found;
+    for (const QString &column : columns)
+        found += u"coalesce(%1, '') ilike :part"_s.arg(quotedName(column));
+    rows.open(u"select * from %1 where beactive = '是' and (%2) order by %3"_s.arg(
+                  quotedName(m_name), found.join(u" or "_s), quotedName(m_code)),
         { { u"part"_s, u'%' + likePart(part) + u'%' } });
 }
 
@@ -57,7 +60,8 @@ void SimpleTable::prepare(Dataset &rows) const
 {
     rows.setTarget(m_name, { m_key });
     rows.onNewRow = [this, &rows] {
-        rows.set({ { m_key, drawNumber(m_series) }, { m_code, nextCode() }, { u"beactive"_s, u"是"_s } });
+        rows.set({ { m_key, drawNumber(m_series) }, { m_code, nextCode() }, { u"beactive"_s, u"是"_s },
+            { u"fkrq"_s, m_session.today() } });
     };
     checkTyped(rows);
 }

@@ -28,7 +28,7 @@ public:
 
     // --- its rows that are in use ---
     void openAll(Dataset &rows) const;
-    void openFound(Dataset &rows, const QString &column, const QString &part) const;
+    void openFound(Dataset &rows, const QStringList &columns, const QString &part) const; // in any of them
     // New rows get their key and code, typed ones are checked.
     void prepare(Dataset &rows) const;
     void checkTyped(Dataset &rows) const; // the checks alone, for rows that a window has opened by itself

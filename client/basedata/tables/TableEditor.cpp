@@ -100,8 +100,12 @@ void TInfo_BaseData_Frm::addCommands()
 void TInfo_BaseData_Frm::makeBottom()
 {
     QHBoxLayout &bottom = addStrip();
-    addFinder(bottom, u"助记码\\手机\\电话\\姓名查找(&S)："_s, u"zjm"_s);
-    addFinder(bottom, u"按编号查找(&Z)："_s, m_table.codeColumn());
+    QStringList named{ u"zjm"_s };
+    for (const SimpleTable::Column &column : m_table.columns())
+        if (QStringList{ u"callnum"_s, u"dzdh"_s, u"kkhname"_s }.contains(column.name))
+            named += column.name;
+    addFinder(bottom, u"助记码\\手机\\电话\\姓名查找(&S)："_s, named);
+    addFinder(bottom, u"按编号查找(&Z)："_s, { m_table.codeColumn() });
     bottom.addStretch();
 
     QLabel *const count = look::makeLabel(u"记录数：0"_s);
@@ -112,17 +116,17 @@ void TInfo_BaseData_Frm::makeBottom()
     bottom.addWidget(count);
 }
 
-void TInfo_BaseData_Frm::addFinder(QHBoxLayout &bottom, const QString &caption, const QString &column)
+void TInfo_BaseData_Frm::addFinder(QHBoxLayout &bottom, const QString &caption, const QStringList &columns)
 {
     QLabel *const label = look::makeLabel(caption);
     auto *const wanted = new QLineEdit;
     wanted->setFixedWidth(180);
     wanted->setClearButtonEnabled(true);
     label->setBuddy(wanted);
-    connect(wanted, &QLineEdit::returnPressed, this, [this, wanted, column] {
+    connect(wanted, &QLineEdit::returnPressed, this, [this, wanted, columns] {
         guarded(this, [&] {
             m_rows.settle();
-            m_table.openFound(m_rows, column, wanted->text().trimmed());
+            m_table.openFound(m_rows, columns, wanted->text().trimmed());
         });
     });
     bottom.addWidget(label);

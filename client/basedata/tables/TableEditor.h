@@ -15,11 +15,14 @@ public:
     enum class Deletion { Allowed, Never };
     TInfo_BaseData_Frm(Session &session, const QString &table, Deletion deletion = Deletion::Allowed);
 
+    Dataset &rows() { return m_rows; }
+    Grid &grid() { return *m_grid; }
+
 private:
     void fillGrid();
     void addCommands();
     void makeBottom();
-    void addFinder(QHBoxLayout &bottom, const QString &caption, const QString &column);
+    void addFinder(QHBoxLayout &bottom, const QString &caption, const QStringList &columns);
 
     void enterQuickly();
     void remove();

@@ -1,0 +1,186 @@
+#include "client/cards/CardMoney.h"
+
+#include "client/cards/CardWindow.h"
+#include "client/shell/BillBackups.h"
+#include "client/shell/Passwords.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/Pieces.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+FieldSpec number(const QString &name, const QString &caption, bool readOnly = false)
+{
+    return { .name = name, .caption = caption, .kind = FieldSpec::Number, .readOnly = readOnly };
+}
+
+const FieldSpec remark{ .name = u"Remark"_s, .caption = u"备注"_s, .width = 2 };
+
+// With what an answer that got lost must not do twice: the same key until there was one.
+class Attempt
+{
+public:
+    explicit Attempt(std::function<QString()> draw)
+        : m_draw(std::move(draw))
+    {
+    }
+    QString run(const std::function<void(const QString &key)> &post)
+    {
+        if (m_key.isEmpty())
+            m_key = m_draw();
+        try {
+            post(m_key);
+        } catch (const Refused &refused) {
+            m_key.clear();
+            throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
+        }
+        return std::exchange(m_key, {});
+    }
+
+private:
+    std::function<QString()> m_draw;
+    QString m_key;
+};
+
+Values knownTo(CardWindow &window)
+{
+    Values known = window.session().context();
+    known.set(window.fields().values());
+    return known;
+}
+
+void checkMoney(CardWindow &window)
+{
+    const double cash = window.number(u"ye_Add");
+    if (cash <= 0) {
+        if (window.text(u"Remark").isEmpty())
+            window.refuse(u"ye_Add", u"充值金额为负数,备注不能为空,请填写原因！"_s);
+        tell(&window, u"充值金额为负数,请注意！"_s);
+    }
+    if (window.number(u"ye") + cash < 0)
+        window.refuse(u"ye_Add", u"充值金额为负数过大,余额不能为负数,请检查并填写充值原因！"_s);
+}
+
+void checkPassword(CardWindow &window)
+{
+    if (window.text(u"password").isEmpty())
+        window.refuse(u"password", u"新密码不能为空,请重新填写！"_s);
+    if (window.text(u"again").isEmpty())
+        window.refuse(u"again", u"确认密码不能为空,请重新填写！"_s);
+    if (window.text(u"password") != window.text(u"again")) {
+        window.fields().setText(u"again", {}); // nobody sees where it differs
+        window.refuse(u"again", u"新密码和确认密码不一致,请重新填写！"_s);
+    }
+}
+
+QString storePassword(CardWindow &window)
+{
+    checkPassword(window);
+    Database &database = window.session().database();
+    Values values = knownTo(window);
+    const Rows found = database.run(
+        u"select mima from Base_Info_Card where CardCode = upper(:CardCode) order by beactive desc limit 1"_s, values);
+    if (found.isEmpty())
+        throw Refused(u"总店没有此卡,请重新查找!"_s);
+    values.set(u"NewPassword"_s, storedPassword(window.text(u"password")));
+    values.set(u"OldPassword"_s, found.first().text(u"mima"));
+    database.callDeclared(u"SPC_ZD_CardChangePasswordRecord"_s, values);
+    return {};
+}
+
+} // namespace
+
+QWidget *topUp(Session &session)
+{
+    const auto attempt = std::make_shared<Attempt>([&session] {
+        Values series = session.context();
+        series.set(u"biaoshi"_s, u"LCZ"_s);
+        return session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, series).first().text(u"maxbh");
+    });
+    const auto post = [attempt](CardWindow &window) {
+        checkMoney(window);
+        return attempt->run([&](const QString &djbh) {
+            Database &database = window.session().database();
+            Values values = knownTo(window);
+            values.set({ { u"djbh"_s, djbh }, { u"CashMoney"_s, window.number(u"ye_Add") },
+                { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });
+            database.transaction([&] {
+                database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
+                database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
+            });
+        });
+    };
+    return new CardWindow(session,
+        { .name = u"TFrmCardValueManage"_s,
+            .search = { u"CardValueManage"_s, u"储值卡充值管理"_s },
+            .draft = u"LCZ草"_s,
+            .fields = { number(u"ye"_s, u"余额"_s, true), number(u"ye_Add"_s, u"充值金额"_s),
+                number(u"GiveMoney"_s, u"赠送金额"_s), remark },
+            .initial = { { u"ye_Add"_s, u"0"_s }, { u"GiveMoney"_s, u"0"_s } },
+            .first = u"ye_Add"_s,
+            .last = { u"ye_Add"_s, u"GiveMoney"_s },
+            .reportCode = u"CardValueManage"_s,
+            .printed
+            = { u"djbh#单据编号"_s, u"CardName#会员名称"_s, u"CardCode#会员卡号"_s, u"CardType#卡类型"_s, u"ye#余额"_s,
+                u"ye_Add#充值金额"_s, u"PhoneNumber#联系方法"_s, u"GiveMoney#赠送金额"_s, u"Remark#备注"_s },
+            .post = post });
+}
+
+QWidget *changePoints(Session &session)
+{
+    const auto attempt = std::make_shared<Attempt>(NewGuid);
+    const auto post = [attempt](CardWindow &window) {
+        if (window.text(u"CardID").isEmpty())
+            throw Refused(u"会员卡内码不能为空,请重新填写！"_s);
+        if (window.number(u"jifen_add") == 0)
+            window.refuse(u"jifen_add", u"积分加减数不能填写零,请重新填写！"_s);
+        Session &session = window.session();
+        QString djbh;
+        attempt->run([&](const QString &key) {
+            Values values = knownTo(window);
+            values.set({ { u"djbs"_s, u"LJF"_s }, { u"call_id"_s, key } });
+            djbh = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");
+        });
+        Dataset card(session.database());
+        card.open(u"select CardID, CardCode, CardName, CardType, PhoneNumber, ye, jifen, BenDianJiFen "
+                  "from Base_Info_Card where CardID = :CardID and beactive = '是'"_s,
+            knownTo(window));
+        backUpBill(session.today(), djbh, u"mast"_s, card);
+        return djbh;
+    };
+    return new CardWindow(session,
+        { .name = u"TFrmCard_jifen_Manage"_s,
+            .search = { u"Card_jifen_Manage"_s, u"会员卡积分管理"_s },
+            .draft = u"LJF草"_s,
+            .fields = { { .name = u"CardID"_s, .caption = u"会员卡内码"_s, .readOnly = true },
+                number(u"jifen"_s, u"积分"_s, true), number(u"BenDianJiFen"_s, u"本店积分"_s, true),
+                number(u"jifen_add"_s, u"积分加减"_s), remark },
+            .initial = { { u"jifen_add"_s, u"0"_s } },
+            .first = u"jifen_add"_s,
+            .last = { u"jifen_add"_s },
+            .reportCode = u"Card_jifen_Manage"_s,
+            .printed = { u"CardID#会员内码"_s, u"djbh#单据编号"_s, u"CardName#会员名称"_s, u"CardCode#会员卡号"_s,
+                u"CardType#卡类型"_s, u"jifen#积分"_s, u"BenDianJiFen#本店积分"_s, u"PhoneNumber#联系方法"_s,
+                u"jifen_Add#积分增减"_s, u"Remark#备注"_s },
+            .post = post });
+}
+
+QWidget *changeCardPassword(Session &session)
+{
+    auto *const window = new CardWindow(session,
+        { .name = u"TFrmCardChangePassword"_s,
+            .search = { u"CardValueManage"_s, u"储值卡充值管理"_s },
+            .fields = { number(u"ye"_s, u"余额"_s, true), { .name = u"password"_s, .caption = u"新密码"_s },
+                { .name = u"again"_s, .caption = u"确认密码"_s }, remark },
+            .first = u"password"_s,
+            .last = { u"again"_s },
+            .question = u"确定要修改储值卡密码吗？"_s,
+            .post = storePassword,
+            .onPosted = [](CardWindow &at) { tell(&at, u"密码修改成功！"_s, Sign::Info); } });
+    for (const QString &secret : { u"password"_s, u"again"_s })
+        static_cast<QLineEdit *>(window->fields().field(secret)->widget())->setEchoMode(QLineEdit::Password);
+    return window;
+}

@@ -1,0 +1,120 @@
+#include "client/cards/CardWindow.h"
+
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "client/shell/WhatNext.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QHBoxLayout>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int widthOfForm = 760;
+
+} // namespace
+
+CardWindow::CardWindow(Session &session, const CardWork &work)
+    : m_session(session)
+    , m_work(work)
+{
+    setObjectName(work.name);
+    QList<Command> all{ { .caption = u"退出(&Q)"_s, .work = [this] { leave(); } } };
+    if (!work.reportCode.isEmpty())
+        all += QList<Command>{
+            { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); }, .startsGroup = true },
+            { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); } }
+        };
+    setCommands(all);
+
+    QList<FieldSpec> specs{ { .name = u"CardCode"_s, .caption = u"会员卡号"_s, .required = true },
+        { .name = u"CardName"_s, .caption = u"会员卡姓名"_s, .readOnly = true } };
+    if (!work.draft.isEmpty())
+        specs += { .name = u"djbh"_s, .caption = u"单据编号"_s, .readOnly = true };
+    specs += QList<FieldSpec>{ { .name = u"PhoneNumber"_s, .caption = u"联系方式"_s, .readOnly = true },
+        { .name = u"CardType"_s, .caption = u"卡类型"_s, .readOnly = true } };
+    m_form = new FieldForm(specs + work.fields, FieldForm::Dialog);
+    fields().setValues(work.initial);
+    fields().setText(u"djbh", work.draft);
+    fields().onLeave = [this](Field &field, bool changed) {
+        if (changed && field.name() == u"CardCode")
+            showCard(m_session, fields());
+    };
+    auto *const save = new QPushButton(u"保存(&S)"_s);
+    save->setProperty("mainCommand", true);
+    save->setFixedSize(120, look::confirmButton);
+    connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->save(); }); });
+    fields().onEnd = [save] { save->setFocus(); };
+    fields().onKey = [this, save](Field &field, const QKeyEvent &key) {
+        const bool isCard = field.name() == u"CardCode";
+        if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+            || (!isCard && !m_work.last.contains(field.name())))
+            return false;
+        if (!isCard)
+            save->setFocus();
+        else if (!field.text().isEmpty()) {
+            fields().focus(field); // when there is none, the next one is typed over it
+            if (findCard(this, m_session, fields(), m_work.search))
+                fields().focus(*fields().field(m_work.first));
+        }
+        return true;
+    };
+    m_form->setMaximumWidth(widthOfForm);
+    add(m_form);
+    QHBoxLayout &buttons = addStrip();
+    buttons.setContentsMargins(look::windowEdge, look::dialogEdge, 0, 0);
+    buttons.addSpacing((widthOfForm - save->width()) / 2);
+    buttons.addWidget(save);
+    buttons.addStretch();
+    setFocusProxy(fields().field(u"CardCode")->widget());
+}
+
+void CardWindow::refuse(QStringView field, const QString &text)
+{
+    fields().focus(*fields().field(field));
+    throw Refused(text);
+}
+
+void CardWindow::empty()
+{
+    for (const FieldSpec &spec : m_work.fields)
+        if (!spec.readOnly)
+            fields().setText(spec.name, m_work.initial.value(spec.name).toString());
+}
+
+void CardWindow::save()
+{
+    if (!m_work.question.isEmpty()
+        && !ask(this, m_work.question, { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"警告"_s }))
+        return;
+    fields().collect();
+    if (text(u"CardCode").isEmpty())
+        refuse(u"CardCode", u"会员卡编号不能为空,请重新填写！"_s);
+    fields().setText(u"djbh", m_work.post(*this));
+    showCard(m_session, fields());
+    if (m_work.onPosted)
+        m_work.onPosted(*this);
+    else if (askWhatNext(this, report(), m_work.search.title) == WhatNext::Leave)
+        return leave();
+    empty();
+    fields().focus(*fields().field(u"CardCode"));
+}
+
+Report CardWindow::report()
+{
+    Report report(m_session, ReportCode{ m_work.reportCode, u"基础信息"_s });
+    const auto set
+        = [&](const QString &name, const QString &value) { report.data.setVariable(u"单据变量"_s, name, value); };
+    set(u"rq#日期"_s, m_session.today());
+    for (const QString &each : m_work.printed) {
+        const QString value = text(each.section(u'#', 0, 0));
+        set(each, value == m_work.draft ? QString() : value);
+    }
+    set(u"FangAnCode"_s, m_work.reportCode);
+    set(u"FangAnName"_s, m_work.search.title);
+    return report;
+}

@@ -1,0 +1,60 @@
+#include "client/cards/Cards.h"
+
+#include "client/basedata/MasterList.h"
+#include "client/basedata/MemberCards.h"
+#include "client/basedata/tables/TableEditor.h"
+#include "client/cards/CardMoney.h"
+#include "client/cards/GiftExchange.h"
+#include "client/shell/Modules.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Grid.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QWidget *cardList(Session &session, const ModuleCall &call)
+{
+    MasterListKind kind = memberCards();
+    kind.function = call.function;
+    kind.onOpened = [](TPublicInfo &list) {
+        list.grid().rowColour = [&rows = list.rows()](int row) {
+            return rows.textAt(row, u"IsNo_blocked") == u"是" ? QColor(Qt::red) : QColor();
+        };
+        list.showMoney({ u"ye"_s, u"ljxfe"_s });
+    };
+    return new TPublicInfo(session, kind);
+}
+
+// The cards of the older kind. Who holds them and what is on them isn't typed into the list.
+QWidget *oldCardList(Session &session, const ModuleCall &call)
+{
+    auto *const list = new TInfo_BaseData_Frm(session, call.parameter.trimmed());
+    for (const QString &column : { u"kkhcode"_s, u"kkhname"_s, u"jifen"_s, u"ye"_s })
+        list->grid().changeColumn(column, [&column](GridColumn &changed) {
+            changed.editable = false;
+            if (!column.startsWith(u"kkh"))
+                changed.colour = Qt::yellow;
+        });
+    list->grid().rowColour = [&rows = list->rows()](int row) {
+        return rows.textAt(row, u"isdj") == u"是" ? QColor(255, 57, 255) : QColor();
+    };
+    return list;
+}
+
+} // namespace
+
+void registerCards(Modules &modules)
+{
+    modules.add(u"FrmInfo_Card"_s, cardList);
+    const auto add = [&modules](const QString &name, QWidget *(*make)(Session &)) {
+        modules.add(name, [make](Session &session, const ModuleCall &) { return make(session); });
+    };
+    add(u"FrmCardValueManage"_s, topUp);
+    add(u"FrmCard_jifen_Manage"_s, changePoints);
+    add(u"FrmCardChangePassword"_s, changeCardPassword);
+    modules.add(u"jifen_duihuan_frm"_s,
+        [](Session &session, const ModuleCall &) { return new WorkSheet(session, giftExchange(session)); });
+    for (const QString &name : { u"info_hyk_frm"_s, u"info_czk_frm"_s })
+        modules.add(name, oldCardList);
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+class Modules;
+
+void registerCards(Modules &modules);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/data/Values.h"
+
+#include <QString>
+
+class FieldGroup;
+class QWidget;
+class Session;
+
+// A member's card in a head, whose fields are named like its columns: CardCode is typed, the others follow it.
+struct CardSearch
+{
+    QString layout; // of the list to choose from
+    QString title;
+    QString none = QStringLiteral("记录数为零,请重新查找");
+};
+
+// Looks for what stands as CardCode: a number, a phone, a part of the mnemonic. False when the user leaves the list.
+bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
+// The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
+void showCard(Session &session, FieldGroup &fields);

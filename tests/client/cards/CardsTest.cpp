@@ -1,0 +1,190 @@
+#include "client/cards/Cards.h"
+#include "client/cards/CardWindow.h"
+#include "client/shell/Passwords.h"
+#include "client/worksheet/SideList.h"
+#include "client/worksheet/WorkSheet.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QLineEdit>
+
+// What happens at the counter with a member's card, beside what the till does.
+class CardsTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+private:
+    std::unique_ptr<QWidget> open(Session &at, const QString &module, const QString &parameter = {})
+    {
+        Modules modules;
+        registerCards(modules);
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = parameter };
+        std::unique_ptr<QWidget> window(modules.find(module)->make(at, call));
+        window->resize(1170, 600);
+        show(*window);
+        return window;
+    }
+    void show(QWidget &window)
+    {
+        window.show();
+        window.activateWindow();
+        [&] { QVERIFY(QTest::qWaitForWindowActive(&window)); }();
+        window.setFocus();
+        QTest::qWait(0);
+    }
+    // Cash comes with Enter, so the focus is on 保存.
+    void enter(const QString &card, const QString &amount)
+    {
+        scan(card);
+        scan(amount);
+    }
+    QString card(const QString &columns)
+    {
+        return value(u"select concat_ws(' ', %1) from Base_Info_Card where CardCode = '7WWW00003'"_s.arg(columns));
+    }
+
+private slots:
+    // Both read the balance before either has posted.
+    void toppedUpAtTwoWorkstations()
+    {
+        Database other(shop.connection());
+        Session elsewhere(other, ini);
+        elsewhere.setUser(session.user());
+        const double before = card(u"ye"_s).toDouble(), cash = book(u"现金"_s);
+        const std::unique_ptr<QWidget> here = open(session, u"FrmCardValueManage"_s);
+        enter(u"7WWW00003"_s, u"100"_s);
+        here->hide();
+        const auto save = [] {
+            const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
+            press(u"Return"_s);
+        };
+        {
+            const std::unique_ptr<QWidget> there = open(elsewhere, u"FrmCardValueManage"_s);
+            enter(u"7WWW00003"_s, u"50"_s);
+            save();
+        }
+        show(*here);
+        auto *const shown = static_cast<CardWindow *>(here.get());
+        QCOMPARE(shown->number(u"ye"), before);
+        shown->fields().focus(*shown->fields().field(u"ye_Add"));
+        press(u"Return"_s);
+        save();
+        picture(here.get(), u"top-up"_s);
+        QCOMPARE(shown->number(u"ye"), before + 150);
+        QCOMPARE(card(u"ye"_s).toDouble(), before + 150);
+        QCOMPARE(book(u"现金"_s), cash + 150);
+        QCOMPARE(number(u"select sum(CashMoney + GiveMoney) from DAT_CardRecords where CardID = '%1'"_s.arg(
+                     card(u"CardID"_s))),
+            before + 150);
+        QCOMPARE(faults(), QString());
+    }
+
+    void moneyThatIsRefused()
+    {
+        const QString before = card(u"ye"_s);
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        {
+            const Answer unknown(u"记录数为零,请重新查找"_s);
+            scan(u"4711"_s);
+        }
+        enter(u"7WWW00003"_s, u"-10"_s);
+        {
+            const Answer why(u"备注不能为空"_s);
+            press(u"Return"_s);
+        }
+        press(u"Tab, Tab"_s);
+        type(u"退款"_s);
+        press(u"Shift+Tab, Shift+Tab"_s);
+        scan(u"-99999"_s);
+        {
+            const Answer note(u"充值金额为负数,请注意！"_s), tooMuch(u"余额不能为负数"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(card(u"ye"_s), before);
+        // Another number, typed over the first: nothing of that card stays.
+        auto *const fields = static_cast<CardWindow *>(window.get());
+        fields->fields().focus(*fields->fields().field(u"CardCode"));
+        type(u"7WWW00009"_s);
+        press(u"Tab"_s);
+        QTest::qWait(0);
+        QVERIFY(fields->text(u"ye") != before);
+    }
+
+    void points()
+    {
+        const double before = number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s);
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCard_jifen_Manage"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"2.5"_s);
+        {
+            const Answer next(u"会员卡积分管理"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), before + 2.5);
+        picture(window.get(), u"points"_s);
+    }
+
+    void password()
+    {
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardChangePassword"_s);
+        scan(u"7WWW00003"_s);
+        scan(u"2468"_s);
+        scan(u"2469"_s);
+        const QString sure = u"确定要修改储值卡密码吗？"_s;
+        {
+            const Answer yes(sure, u"Tab, Return"_s), differs(u"不一致"_s);
+            press(u"Return"_s);
+        }
+        picture(window.get(), u"password"_s);
+        scan(u"2468"_s);
+        picture(window.get(), u"password2"_s);
+        {
+            const Answer yes(sure, u"Tab, Return"_s), done(u"密码修改成功！"_s);
+            press(u"Return"_s);
+        }
+        QVERIFY(passwordFits(card(u"mima"_s), u"2468"_s));
+    }
+
+    void gifts()
+    {
+        shop.database().run(
+            u"update Base_Info_Card set jifen = (select ExchangeJiFen from Base_Info_Gift where beactive = '是' "
+            "order by GiftCode limit 1) where CardCode = '6WWW00001'"_s);
+        const std::unique_ptr<QWidget> window = open(session, u"jifen_duihuan_frm"_s);
+        auto *const sheet = static_cast<WorkSheet *>(window.get());
+        {
+            const Answer nobody(u"会员卡号填写错误"_s);
+            press(u"Alt+A"_s);
+        }
+        scan(u"6WWW00001"_s);
+        press(u"Return, Return"_s); // two of the first gift
+        QCOMPARE(sheet->lines().count(), 2);
+        picture(window.get(), u"gifts"_s);
+        {
+            const Answer tooFew(u"积分不够"_s);
+            press(u"Alt+D"_s);
+        }
+        {
+            const Answer gone(u"删除成功"_s);
+            sheet->commands().action(u"remove")->trigger();
+        }
+        {
+            const Answer sure(u"确定兑奖商品都填写正确吗？"_s, u"Tab, Return"_s), done(u"礼品兑换完成!"_s);
+            press(u"Alt+D"_s);
+        }
+        QCOMPARE(number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s), 0.0);
+        QVERIFY(sheet->lines().isEmpty());
+        QCOMPARE(sheet->head().text(u"jifen").toDouble(), 0.0);
+    }
+
+    void lists()
+    {
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00002'"_s);
+        const std::unique_ptr<QWidget> cards = open(session, u"FrmInfo_Card"_s, u"Base_Info_Card"_s);
+        picture(cards.get(), u"cards"_s);
+        const std::unique_ptr<QWidget> old = open(session, u"info_czk_frm"_s, u"lsczk"_s);
+        picture(old.get(), u"old-cards"_s);
+    }
+};
+
+QTEST_MAIN(CardsTest)
+#include "CardsTest.moc"
