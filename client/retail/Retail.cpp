@@ -1,6 +1,8 @@
 #include "client/retail/Retail.h"
 
 #include "client/query/QueryWindow.h"
+#include "client/retail/monitor/CreditSales.h"
+#include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/monitor/RetailMonitor.h"
 #include "client/retail/redisplay/RetailRedisplay.h"
 #include "client/retail/slips/SlipStation.h"
@@ -13,10 +15,15 @@ void registerRetail(Modules &modules)
 {
     modules.add(
         u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
-    modules.add(u"Ls_pos_huajia"_s,
-        [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
+    modules.add(
+        u"Ls_pos_huajia"_s, [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
     modules.add(u"caxun_recur_ls"_s,
         [](Session &session, const ModuleCall &call) { return new Tcaxun_recur_ls(session, call.parameter); });
     modules.add(u"Ls_JianKong_Frm"_s,
         [](Session &session, const ModuleCall &) { return new QueryWindow(session, retailMonitor(session)); });
+    modules.add(u"Ls_pos_qianzhgl"_s,
+        [](Session &session, const ModuleCall &) { return new QueryWindow(session, creditSales()); });
+    modules.add(
+        u"Ls_riqing_Frm"_s, [](Session &session, const ModuleCall &) { return new TLs_riqing_Frm(session); },
+        Opens::Modal);
 }

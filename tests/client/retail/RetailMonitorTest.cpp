@@ -1,5 +1,7 @@
 #include "client/retail/monitor/RetailMonitor.h"
 #include "client/query/QueryWindow.h"
+#include "client/retail/monitor/CreditSales.h"
+#include "client/retail/monitor/DailyClosing.h"
 #include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -40,6 +42,86 @@ private slots:
         QCOMPARE(value(u"select (select start_rq || start_time from ls_pos_jkdysj where xlh = 2) = "
                        u"(select end_rq || end_time from ls_pos_jkdysj where xlh = 1)"_s),
             u"true"_s);
+    }
+
+    // Where bills wait for the evening: the monitor counts them, the closing takes their goods out of the stock, and
+    // what is sold meanwhile waits for the next one.
+    void closedInTheEvening()
+    {
+        const QString code = u"01020003"_s;
+        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        open();
+        const double cash = book(u"现金"_s), boxes = stock(code);
+        for (int bill = 0; bill < 3; ++bill) {
+            scan(code);
+            payCash();
+        }
+        QueryWindow monitor(session, retailMonitor(session));
+        QTRY_VERIFY(!monitor.isBusy());
+        QCOMPARE(monitor.rows(0).number(u"sshje"), 3 * 6.8);
+        QCOMPARE(monitor.rows(1).number(u"sshje"), 3 * 6.8);
+        QCOMPARE(monitor.rows(2).number(u"sshje"), 3 * 6.8);
+        QCOMPARE(book(u"现金"_s), cash + 3 * 6.8);
+        QCOMPARE(stock(code), boxes);
+
+        scan(code); // a customer is at the till
+        TLs_riqing_Frm closing(session);
+        const auto close = [&] {
+            closing.show();
+            QVERIFY(QTest::qWaitForWindowActive(&closing));
+            const Answer sure(u"开始数据结帐"_s, u"Tab, Return"_s);
+            press(u"Return"_s);
+        };
+        {
+            Database other(shop.connection()); // somebody else is at it
+            other.transaction([&] {
+                other.run(u"select SBP_ls_rq('*', '')"_s);
+                const Answer wait(u"请等它完成"_s);
+                close();
+            });
+        }
+        close();
+        picture(&closing, u"closing"_s);
+        QCOMPARE(stock(code), boxes - 3);
+        QCOMPARE(value(u"select count(*) from pos_mast"_s), u"0"_s);
+        closing.close();
+        till->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(till.get()));
+        payCash();
+        QCOMPARE(value(u"select count(*) from pos_mast"_s), u"1"_s);
+        close();
+        QCOMPARE(stock(code), boxes - 4);
+        QCOMPARE(faults(), QString());
+    }
+
+    // Whoever presses second is told, and nothing is booked twice.
+    void creditPaidOnce()
+    {
+        shop.database().run(
+            u"insert into qianzhz (lshh, qianzhrxm, qianzhje, rq) values ('Q1', '李建国', 6.8, '2026-01-02')"_s);
+        shop.database().run(u"insert into qianzhmx (lshh, plh, spmch) values ('Q1', 1, '对乙酰氨基酚片')"_s);
+        const double owed = book(u"欠款"_s);
+        QueryWindow here(session, creditSales()), there(session, creditSales());
+        for (QueryWindow *const window : { &here, &there }) {
+            window->resize(1170, 600);
+            window->show();
+            QVERIFY(QTest::qWaitForWindowActive(window));
+            QTRY_VERIFY(!window->isBusy());
+        }
+        const QString sure = u"你确定:李建国6.8"_s;
+        {
+            const Answer yes(sure, u"Tab, Return"_s), done(u"李建国清帐完成"_s);
+            there.commands().action(u"clear")->trigger();
+        }
+        QTRY_VERIFY(!there.isBusy());
+        picture(&there, u"credits"_s);
+        QCOMPARE(there.rows(1).count(), 0);
+        {
+            const Answer yes(sure, u"Tab, Return"_s), late(u"没有重复清帐"_s);
+            here.commands().action(u"clear")->trigger();
+            QTest::qWait(0);
+        }
+        QCOMPARE(book(u"欠款"_s), owed - 6.8);
     }
 };
 

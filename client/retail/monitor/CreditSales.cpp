@@ -1,0 +1,80 @@
+#include "client/retail/monitor/CreditSales.h"
+
+#include "client/query/QueryWindow.h"
+#include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Who comes second is told, instead of taking the money once more.
+void clearDebt(QueryWindow &window)
+{
+    Dataset &debts = window.rows(0);
+    debts.settle();
+    if (debts.isEmpty())
+        return;
+    const QString debtor = debts.text(u"qianzhrxm");
+    if (!ask(&window, u"你确定:%1%2清帐？清帐选是，不清帐选否"_s.arg(debtor, debts.text(u"qianzhje"))))
+        return;
+    const Rows cleared = window.session().database().run(
+        u"update qianzhz set qianzhje = 0 where lshh = :lshh and qianzhje = :qianzhje returning lshh"_s,
+        debts.values());
+    window.run();
+    if (cleared.isEmpty())
+        throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));
+    window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + cleared.first().text(u"lshh"));
+    tell(&window, debtor + u"清帐完成"_s, Sign::Info);
+}
+
+} // namespace
+
+QueryKind creditSales()
+{
+    const QString money = u"0.00"_s;
+    const QList<GridColumn> debtor{ { .field = u"qianzhrxm"_s, .title = u"欠账人"_s, .width = 120, .editable = true },
+        { .field = u"qianzhje"_s, .title = u"欠账金额"_s, .width = 100, .format = money, .editable = true },
+        { .field = u"rq"_s, .title = u"日期"_s, .width = 96 },
+        { .field = u"ontime"_s, .title = u"时间"_s, .width = 80 },
+        { .field = u"lshh"_s, .title = u"流水号"_s, .width = 200 } };
+    const QueryList debts{ .statement = u"select * from qianzhz where qianzhje <> 0 order by rq desc, ontime desc"_s,
+        .layout = { KeptLayout::OwnColumns, u"qianzhz"_s },
+        .columns = debtor,
+        .title = u"零售欠账"_s,
+        .key = { u"lshh"_s },
+        .table = u"qianzhz"_s };
+    const QueryList lines{ .statement = u"select * from qianzhmx where lshh = :lshh order by plh"_s,
+        .layout = { KeptLayout::OwnColumns, u"qianzhmx"_s },
+        .columns = { { .field = u"spbh"_s, .title = u"编号"_s, .width = 84 },
+            { .field = u"spmch"_s, .title = u"名称"_s, .width = 160 },
+            { .field = u"shpgg"_s, .title = u"规格"_s, .width = 90 },
+            { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 },
+            { .field = u"dw"_s, .title = u"单位"_s, .width = 44 },
+            { .field = u"pihao"_s, .title = u"批号"_s, .width = 80 },
+            { .field = u"dj"_s, .title = u"单价"_s, .width = 70 },
+            { .field = u"shl"_s, .title = u"数量"_s, .width = 60 },
+            { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 84, .format = money },
+            { .field = u"lshj"_s, .title = u"零售价"_s, .width = 70 },
+            { .field = u"ml"_s, .title = u"毛利"_s, .width = 70, .format = money },
+            { .field = u"sxrq"_s, .title = u"有效期至"_s, .width = 92 } },
+        .title = u"商品明细"_s,
+        .follows = true,
+        .key = { u"lshh"_s, u"plh"_s } };
+    const QueryList settled{ .statement
+        = u"select * from qianzhz where qianzhje = 0 order by rq desc, ontime desc limit 1000"_s,
+        .layout = { KeptLayout::OwnColumns, u"qianzhz_0"_s },
+        .columns = debtor,
+        .title = u"已清帐"_s,
+        .height = 5,
+        .key = { u"lshh"_s },
+        .table = u"qianzhz"_s };
+    return { .title = u"零售欠账管理"_s,
+        .pages = { { .lists = { debts, lines, settled } } },
+        .commands = { { .caption = u"清欠账(&S)"_s, .name = u"clear"_s, .isMain = true },
+            { .caption = u"刷新(&R)"_s, .name = u"query"_s, .startsGroup = true },
+            { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
+        .runsAtOnce = true,
+        .onCommand = [](QueryWindow &window, const QString &) { clearDebt(window); } };
+}

@@ -1,0 +1,44 @@
+#include "client/retail/monitor/DailyClosing.h"
+
+#include "client/shell/Session.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
+
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+TLs_riqing_Frm::TLs_riqing_Frm(Session &session)
+    : Dialog(nullptr, u"零售日清"_s)
+    , m_session(session)
+    , m_state(look::makeLabel(u"准备日清......"_s, look::Text::Message))
+{
+    content()->addWidget(look::makeLabel(u"零售日清结账"_s, look::Text::Heading));
+    content()->addSpacing(look::fieldGap);
+    content()->addWidget(m_state);
+    content()->addStretch();
+    QPushButton *const start = addButton(u"开始零售日清(&S)"_s, [this] { closeDay(); });
+    start->setDefault(true);
+    addCancel(u"退出(&Q)"_s);
+    setMinimumWidth(400);
+}
+
+void TLs_riqing_Frm::closeDay()
+{
+    const QString warning = u"开始数据结帐，冲减库存，数据多就慢，耐心等候，服务器内存越大越快!"_s;
+    if (!ask(this, warning, { .title = u"日清提示"_s }))
+        return;
+    m_state->setText(u"正在进行日清......"_s);
+    try {
+        const Progress progress(this, m_state->text());
+        Values values = m_session.context();
+        values.set(u"jzid"_s, u"***********"_s);
+        m_session.database().callDeclared(u"SBP_ls_rq"_s, values);
+    } catch (...) {
+        m_state->setText(u"日清没有完成，数据没有改变，可以再试一次"_s);
+        throw;
+    }
+    m_state->setText(u"恭喜,日清成功......"_s);
+}
