@@ -15,7 +15,6 @@ Rows answerOf(Database &database, const SideQuery::Question &question)
 {
     Rows rows;
     database.transaction([&] {
-        database.run(u"set local statement_timeout = '%1'"_s.arg(longest));
         if (question.before.isEmpty())
             database.run(u"set transaction read only"_s);
         else
@@ -90,6 +89,7 @@ std::unique_ptr<Database> SideQuery::Worker::connected(std::unique_lock<std::mut
     std::exception_ptr problem;
     try {
         database = std::make_unique<Database>(connection);
+        database->run(u"set statement_timeout = '%1'"_s.arg(longest));
         database->whileWaiting = [this](int) { return !isStopped; };
     } catch (...) {
         problem = std::current_exception();
