@@ -100,7 +100,7 @@ void addGoods(WorkSheet &sheet)
             tell(&sheet, u"记录数不能为零!"_s, Sign::Info);
             continue;
         }
-        if (!pickRecord(&sheet, sheet.session(), found, u"Smart_QuoteGoodsAdd"_s, u"报货中心选择商品"_s))
+        if (!pickRecord(&sheet, sheet.session(), found, u"Smart_QuoteGoodsAdd"_s, u"报货中心选择商品"_s, *typed))
             continue;
         sheet.showOnly({});
         if (sheet.lines().locate({ { u"spid"_s, found.text(u"spid") }, { u"OrderGoodsState"_s, u"1未订货"_s } })) {

@@ -75,6 +75,21 @@ private slots:
         QCOMPARE(goods.rows().currentRow(), 1);
         QVERIFY(sheet->close());
     }
+
+    void emptyOnesRemoved()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);
+        const QString empty = u"select count(*) from Store_pihao_pici where shl = 0 and hw = 'HWI00000001'"_s;
+        sheets.shop.database().run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) "
+                                   "select 'N', 'HWI00000001', min(spid), 0, 'N' from spkfk"_s);
+        QVERIFY(sheets.value(empty) != u"0");
+        sheet->head().setText(u"huowname", sheets.value(u"select huowname from huoweizl where hw = 'HWI00000001'"_s));
+        const Answer told(u":批次数量是零的批号清除完成"_s);
+        for (QAction *const action : sheet->actions())
+            if (action->text() == u"清除批次数量为零的批号")
+                action->trigger();
+        QCOMPARE(sheets.value(empty), u"0"_s);
+    }
 };
 
 QTEST_MAIN(BatchCorrectionsTest)

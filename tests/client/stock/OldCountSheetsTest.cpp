@@ -102,6 +102,14 @@ private slots:
         picture(&sheet, u"old-count-entry"_s);
         QCOMPARE(sheets.value(u"select psshl from pdmx where pdbz = '是'"_s).toDouble(), 1.0);
 
+        sheet.lines().locate({ { u"spbh"_s, code } });
+        press(u"Alt+V"_s); // taken back
+        {
+            const Answer nothing(u"商品全部都没有盘点"_s);
+            press(u"Alt+W"_s);
+        }
+        sheet.lines().enter(u"shpshl", QString::number(book));
+
         const Answer sure(u"盘点表里还有未盘数据"_s, u"Tab, Return"_s);
         const Answer posted(u"盘点记帐完成"_s);
         press(u"Alt+W"_s);

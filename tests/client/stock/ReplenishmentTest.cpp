@@ -63,6 +63,17 @@ private slots:
             press(u"Alt+W"_s);
         }
         QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(wanted));
+
+        // Again, line by line: it is on the list already.
+        {
+            const Answer told(u"库存上下限预警明细生成成功"_s);
+            press(u"Alt+G"_s);
+            QTRY_COMPARE(sheet.lines().count(), 1);
+        }
+        const Answer added(u"已在报货清单中，数量已累加"_s);
+        press(u"F7"_s);
+        QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(2 * wanted));
+        QVERIFY(sheet.lines().isEmpty());
     }
 
     void reported()
@@ -84,6 +95,50 @@ private slots:
         QCOMPARE(sheet.lines().count(), 0);
         QCOMPARE(listed(), u"01110006 10 1未订货,01110008 10 1未订货"_s);
         QCOMPARE(sheets.value(u"select string_agg(is_zx, '') from SmartStockoutRegisterMaster"_s), u"是"_s);
+    }
+
+    // By hand: one more goods, its supplier, what was paid for it before; on its way, and off the list.
+    void edited()
+    {
+        WorkSheet &sheet = page(0);
+        press(u"Alt+R"_s);
+        {
+            int asked = 0;
+            const auto add = [&asked] {
+                if (asked++ == 0)
+                    type(u"01110005"_s);
+                press(asked == 1 ? u"Return"_s : u"Esc"_s);
+            };
+            const Answer first(u"智能报货增加商品"_s, add), second(u"智能报货增加商品"_s, add);
+            press(u"Alt+A"_s);
+        }
+        QCOMPARE(sheet.lines().text(u"spbh"), u"01110005"_s);
+        sheet.grid().setFocus();
+        sheet.grid().setCurrentField(u"bhshl"_s);
+        type(u"12"_s);
+        press(u"Return"_s);
+        const QString partner
+            = sheets.value(u"select danwbh from mchk where beactive = '是' and dwbh <> 'DWI00010000' limit 1"_s);
+        type(partner);
+        press(u"Return"_s);
+        QCOMPARE(
+            sheets.value(u"select trim_scale(bhshl) || dwmch from SmartQuoteGoodsSumList where spbh = '01110005'"_s),
+            u"12"_s + sheets.value(u"select dwmch from mchk where danwbh = '%1'"_s.arg(partner)));
+
+        sheet.lines().locate({ { u"spbh"_s, u"01110005"_s } });
+        const auto command = [&sheet](const QString &caption) {
+            for (QAction *const action : sheet.findChildren<QAction *>())
+                if (action->text() == caption)
+                    action->trigger();
+        };
+        {
+            const Answer history(u"商品历史进价查询"_s, u"Esc"_s);
+            command(u"商品账页查询"_s);
+        }
+        press(u"F8"_s);
+        QVERIFY(listed().contains(u"01110005 12 2已在途"));
+        command(u"删除商品"_s);
+        QVERIFY(!listed().contains(u"01110005"));
     }
 
     void requested()

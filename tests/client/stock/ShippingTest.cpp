@@ -78,6 +78,13 @@ private slots:
         QTRY_COMPARE(centre->lines().dataset()->count(), 1);
         picture(centre.get(), u"shipping"_s);
         {
+            const Answer printed(u"打印预览"_s, [] {
+                picture(QApplication::activeModalWidget(), u"shipment"_s);
+                press(u"Alt+Q"_s);
+            });
+            press(u"Alt+V"_s);
+        }
+        {
             const Answer sure(u"确定要删除发货单"_s, u"Tab, Return"_s);
             const Answer told(u"删除成功!"_s);
             centre->commands().action(u"remove")->trigger();
