@@ -26,6 +26,8 @@ update page set file = 'points' where file is null;
 update page set file = 'receipt' where file is null;
 \copy page (text) from 'record.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'record' where file is null;
+\copy page (text) from 'shipment.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'shipment' where file is null;
 \copy page (text) from 'slip.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'slip' where file is null;
 \copy page (text) from 'topup.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
