@@ -40,6 +40,7 @@ QWidget *DayPicker::makeDays(Kind kind, const QString &title, const QStringList 
     for (const QString &caption : captions) {
         auto *const box = new QCheckBox(caption);
         box->setMinimumSize(look::buttonWidth, look::field);
+        connect(box, &QCheckBox::clicked, this, [this] { m_hasChanged = true; });
         days->addWidget(box, 1 + int(m_days[kind].size()) / inRow, int(m_days[kind].size()) % inRow);
         m_days[kind] += box;
     }

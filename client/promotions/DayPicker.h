@@ -12,6 +12,8 @@ public:
     DayPicker(Database &database, const QString &table, const QString &column);
 
     void store() const; // in the transaction of whoever stores more
+    bool hasChanged() const { return m_hasChanged; } // since it was opened, or taken as stored
+    void setStored() { m_hasChanged = false; }
 
 private:
     enum Kind { OfMonth = 1, OfWeek = 2 }; // youxj
@@ -20,4 +22,5 @@ private:
     Database &m_database;
     QString m_table, m_column;
     QList<QCheckBox *> m_days[3];
+    bool m_hasChanged = false;
 };

@@ -2,6 +2,7 @@
 
 #include "client/basedata/RecordDialog.h"
 #include "client/promotions/SettingBox.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -31,13 +32,21 @@ void enter(WorkSheet &sheet, RecordEntry entry)
     sheet.lines().locate({ { rewards.keyColumn(), id } });
 }
 
+QString newCode(Session &session)
+{
+    const Rows last = session.database().run(u"select max(PromotionCode) as code from "_s + table);
+    const QString code = last.first().text(u"code");
+    return code.isEmpty() ? u"MJ001"_s : NextCodeNumber(code);
+}
+
 void add(WorkSheet &sheet)
 {
     const Dataset &items = SideList::of(sheet).rows();
     if (items.isEmpty())
         throw Refused(u"没有记录被选择！"_s);
     const Values item{ { u"youxj"_s, items.value(u"youxj") },
-        { u"PromotionItemName"_s, items.value(u"PromotionItemName") }, { u"PromotionCode"_s, QString() } };
+        { u"PromotionItemName"_s, items.value(u"PromotionItemName") },
+        { u"PromotionCode"_s, newCode(sheet.session()) } };
     enter(sheet, { .place = items.text(u"PromotionItemName"), .fill = [item](Dataset &row) { row.set(item); } });
 }
 
@@ -79,10 +88,8 @@ WorkSheetKind largeBills(Session &session)
     return { .name = u"TFrmPromotion_MeetMoney"_s,
         .title = u"满一定金额优惠促销设置"_s,
         .owner = WorkSheetKind::Owner::Shop,
-        .head = { { .name = u"margin"_s,
-            .caption = u"低于毛利率设定值不参与促销：设定最低毛利率"_s,
-            .kind = FieldSpec::Number,
-            .width = 5 } },
+        .note = u"毛利率低于设定值的商品不参与促销"_s,
+        .head = { { .name = u"margin"_s, .caption = u"设定最低毛利率(%)"_s, .kind = FieldSpec::Number, .width = 3 } },
         .initial = { { u"margin"_s, session.setting(section, leastMargin, u"0"_s) } },
         .table = table,
         .order = u"t.PromotionCode"_s,

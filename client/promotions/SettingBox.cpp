@@ -2,6 +2,7 @@
 
 #include "client/shell/Session.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
 
 #include <QToolBar>
@@ -22,12 +23,10 @@ SettingBox::SettingBox(Session &session, const QString &caption, const QString &
 void SettingBox::standIn(Page &page)
 {
     auto *const bar = page.findChild<QToolBar *>({}, Qt::FindDirectChildrenOnly);
-    const QString name = u"gap"_s;
-    if (bar->findChild<QWidget *>(name) == nullptr) {
-        auto *const gap = new QWidget;
-        gap->setObjectName(name);
-        gap->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-        bar->addWidget(gap);
-    }
+    const bool isFirst = !bar->findChild<SettingBox *>();
+    auto *const gap = new QWidget;
+    gap->setMinimumWidth(look::fieldGap);
+    gap->setSizePolicy(isFirst ? QSizePolicy::Expanding : QSizePolicy::Fixed, QSizePolicy::Preferred);
+    bar->addWidget(gap);
     bar->addWidget(this);
 }

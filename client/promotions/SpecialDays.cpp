@@ -10,6 +10,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
 
@@ -37,15 +38,27 @@ WorkSheetKind listedGoods(const QString &table, const QString &title, const RowR
         } };
 }
 
-Page *pageOfDays(const QString &save, const std::function<void()> &work)
+class DaysPage : public Page
 {
-    auto *const page = new Page;
-    page->setCommands({ { .caption = save, .name = u"save"_s, .work = work, .isMain = true },
-        { .caption = u"退出(&Q)"_s, .work = [page] { page->leave(); }, .startsGroup = true } });
-    return page;
-}
+public:
+    DaysPage(DayPicker *days, const QString &save, const std::function<void()> &work)
+        : m_days(days)
+    {
+        setCommands({ { .caption = save, .name = u"save"_s, .work = work, .isMain = true },
+            { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    }
 
-void storeMemberDays(QWidget *at, Session &session, const DayPicker &days, Field &rate)
+protected:
+    void closeEvent(QCloseEvent *event) override
+    {
+        event->setAccepted(!m_days->hasChanged() || ask(this, u"选择的日期还没有保存，确定要放弃吗？"_s));
+    }
+
+private:
+    DayPicker *m_days;
+};
+
+void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate)
 {
     bool isWhole = false;
     const int koul = rate.text().toInt(&isWhole);
@@ -57,6 +70,7 @@ void storeMemberDays(QWidget *at, Session &session, const DayPicker &days, Field
         days.store();
         session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, koul } });
     });
+    days.setStored();
     session.readSettings();
     tell(at, u"会员日打折方案保存成功!"_s, Sign::Info);
 }
@@ -145,7 +159,7 @@ WorkSheetKind pointsLevels(const std::function<void()> &save)
         .onOpened = showLevels };
 }
 
-void storePointsRules(QWidget *at, Session &session, const DayPicker &days)
+void storePointsRules(QWidget *at, Session &session, DayPicker &days)
 {
     Database &database = session.database();
     database.transaction([&] {
@@ -159,6 +173,7 @@ void storePointsRules(QWidget *at, Session &session, const DayPicker &days)
         values.set(u"IsNO_JiFenRi"_s, isPointsDay.isEmpty() ? u"否"_s : u"是"_s);
         database.callDeclared(u"SPRetail_CuXiao_jfbs_Rule"_s, values);
     });
+    days.setStored();
     tell(at, u"积分日积分倍数规则设置成功!"_s, Sign::Info);
 }
 
@@ -172,8 +187,8 @@ QWidget *memberDays(Session &session)
     rate->setText(session.setting(u"零售控制"_s, u"会员日全场折扣扣率"_s));
     rate->setFixedWidth(60);
 
-    Page *const first = pageOfDays(
-        u"保存打折方案(&Z)"_s, [pages, &session, days, rate] { storeMemberDays(pages, session, *days, *rate); });
+    auto *const first = new DaysPage(
+        days, u"保存打折方案(&Z)"_s, [pages, &session, days, rate] { storeMemberDays(pages, session, *days, *rate); });
     QHBoxLayout &strip = first->addStrip();
     strip.addWidget(new SettingBox(session, u"启用商品打折"_s));
     strip.addSpacing(look::fieldGap);
@@ -201,7 +216,7 @@ QWidget *pointsRules(Session &session)
     auto *const pages = new SheetPages;
     auto *const days = new DayPicker(session.database(), u"CuXiao_jfr"_s, u"jfr"_s);
     const auto save = [pages, &session, days] { storePointsRules(pages, session, *days); };
-    Page *const first = pageOfDays(u"保存积分规则(&Z)"_s, save);
+    auto *const first = new DaysPage(days, u"保存积分规则(&Z)"_s, save);
     first->setContent(days);
     pages->add(first, u"会员积分日确定"_s);
     auto *const rules = new WorkSheet(session, pointsLevels([pages, save] {
