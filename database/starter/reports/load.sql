@@ -33,12 +33,12 @@ update page set file = 'slip' where file is null;
 \copy page (text) from 'topup.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'topup' where file is null;
 
--- Count sheets and tills print from windows of their own.
+-- Count sheets, tills and settlements print from windows of their own.
 create temp table report as
 select code, t.kind, t.name, t.file, t.without from template t, string_to_table(t.codes, ' ') code where codes <> '*';
 insert into report
 select d.djlx, t.kind, '', t.file, t.without from template t, djlxfa d
-where t.codes = '*' and d.mxactive = 'Y' and d.djlx in (select djlx from mxtable)
+where t.codes = '*' and d.mxactive = 'Y' and d.rv_hz_sql <> '' and d.djlx in (select djlx from mxtable)
   and d.djlx not in ('324', '810', '813', '814') and d.djlx not in (select code from report);
 update report set name = lxmch from djlxfa where djlx = code and name = '';
 
