@@ -48,9 +48,15 @@ Values choose(QWidget *at, Session &session, const QList<Values> &records, const
     if (records.size() == 1)
         return records.first();
     const bool isGoods = lookup == u"CloudGet_ShangPin";
+    // What people know a record by comes first.
     QList<Dataset::Column> columns;
+    for (const QString &name : u"sptm spmch dwmch shpgg dw shengccj pizhwh"_s.split(u' '))
+        if (records.first().contains(name))
+            columns += { name };
     for (const Values::Value &field : records.first())
-        columns += { field.name };
+        if (std::none_of(
+                columns.cbegin(), columns.cend(), [&](const auto &column) { return column.name == field.name; }))
+            columns += { field.name };
     Dataset found(columns);
     for (const Values &record : records) {
         found.append();

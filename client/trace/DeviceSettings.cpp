@@ -19,6 +19,7 @@ namespace {
 
 const QString section = u"器械UDI"_s, inUse = u"启用器械UDI"_s, applyAt = u"器械UDI申请网址"_s,
               testAt = u"器械UDINetTest"_s;
+const QString outside = u"对外接口"_s;
 const QStringList accounts{ u"appID"_s, u"appSecret"_s, u"TYSHXYDM"_s };
 
 class DeviceSettings : public QWidget
@@ -121,6 +122,62 @@ void DeviceSettings::apply()
         throw Refused(u"申请网址不能打开，请检查"_s);
 }
 
+// 对外接口: to whom the shop sends its data. Nothing sends them yet.
+class ExternalInterface : public QWidget
+{
+public:
+    explicit ExternalInterface(Session &session)
+        : m_session(session)
+        , m_form(
+              new FieldForm({ { .name = u"appID"_s, .caption = u"appID:"_s, .width = 2 },
+                                { .name = u"appSecret"_s, .caption = u"appSecret:"_s, .width = 2 },
+                                { .name = u"统一社会信用代码"_s, .caption = u"统一社会信用代码:"_s, .width = 2 },
+                                { .name = u"企业名称"_s, .caption = u"企业名称:"_s, .width = 2 },
+                                { .name = u"接口地址"_s, .caption = u"接口地址:"_s, .width = 2 },
+                                { .name = u"数据接收单位"_s, .caption = u"数据接收单位:"_s, .width = 2 },
+                                { .name = u"自动同步"_s, .caption = u"自动同步"_s, .kind = FieldSpec::Check },
+                                { .name = u"同步间隔"_s, .caption = u"每天间隔(小时):"_s, .kind = FieldSpec::Number } },
+                  FieldForm::Dialog))
+    {
+        setObjectName(u"TExternalInterfacefrm"_s);
+        for (Field *const field : m_form->fields().fields())
+            field->setText(isSecret(*field) ? secretSetting(session, outside, field->name())
+                                            : session.setting(outside, field->name()));
+        static_cast<TextField *>(m_form->field(u"appSecret"))->setEchoMode(QLineEdit::Password);
+        m_form->setMaximumWidth(760);
+        m_form->setFixedHeight(7 * look::dialogStep + 3 * look::dialogEdge);
+        auto *const save = new QPushButton(u"保存设置(&S)"_s);
+        connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { store(); }); });
+        auto *const rows = new QVBoxLayout(this);
+        rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
+        rows->setSpacing(look::windowEdge);
+        rows->addWidget(m_form);
+        rows->addWidget(save, 0, Qt::AlignLeft);
+        rows->addStretch();
+    }
+
+private:
+    static bool isSecret(const Field &field) { return field.name().startsWith(u"app"); }
+
+    void store()
+    {
+        m_form->fields().collect();
+        m_session.database().transaction([this] {
+            for (Field *const field : m_form->fields().fields())
+                if (isSecret(*field))
+                    storeSecretSetting(m_session, outside, field->name(), field->text());
+                else
+                    m_session.changeSetting(outside, field->name(), field->text());
+        });
+        tell(this, u"保存成功!"_s, Sign::Info);
+    }
+
+    Session &m_session;
+    FieldForm *m_form;
+};
+
 } // namespace
 
 QWidget *deviceSettings(Session &session) { return new DeviceSettings(session); }
+
+QWidget *externalInterface(Session &session) { return new ExternalInterface(session); }

@@ -8,7 +8,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 
-#include <QKeyEvent>
+#include <QCloseEvent>
 #include <QLabel>
 #include <QVBoxLayout>
 
@@ -42,6 +42,9 @@ class MovementWindow : public Page
 {
 public:
     MovementWindow(Session &session, const Way &way);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void scan();
@@ -112,6 +115,15 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
     setContent(work);
     setFocusProxy(m_fields->field(u"edt_TraceCode")->widget());
     showUnanswered();
+}
+
+// Codes that no platform has yet aren't lost without a question.
+void MovementWindow::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayClose(this, [this] {
+        if (!m_isUnanswered && !cxm_TraceCode->text().isEmpty())
+            throw Refused(u"扫描的追溯码还没有同步到平台"_s);
+    }));
 }
 
 // A report whose answer never came is finished first, with just what it had.

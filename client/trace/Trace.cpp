@@ -26,5 +26,6 @@ void registerTrace(Modules &modules)
     window(u"msfx_OtherRukufrm"_s, movementsIn);
     window(u"msfx_OtherChukufrm"_s, movementsOut);
     window(u"FrmUDI_CodeRule"_s, deviceSettings);
+    window(u"ExternalInterfacefrm"_s, externalInterface);
     window(u"FrmUDI_TraceCenter"_s, deviceCenter);
 }

@@ -13,4 +13,5 @@ QWidget *movementsOut(Session &session); // 其他出库
 
 // --- medical devices ---
 QWidget *deviceSettings(Session &session); // UDI编码规则设置
+QWidget *externalInterface(Session &session); // 对外接口
 QWidget *deviceCenter(Session &session); // UDI码追溯中心

@@ -102,6 +102,9 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
             from msfx_lsyd_listupout l where clientid = :clientid and bill_code = :djbh order by physic_name)"_s),
         .headLayout = { KeptLayout::OwnColumns, u"msfx_bills"_s, {}, { u"from_ref_user_id"_s } },
         .lineLayout = { KeptLayout::OwnColumns, u"msfx_lsyd_listupout"_s },
+        .headColumns = { { .field = u"djbh"_s, .title = u"单据编号"_s, .width = 200 },
+            { .field = u"from_user_name"_s, .title = u"发货单位"_s, .width = 400 },
+            { .field = u"bill_time"_s, .title = u"日期"_s, .width = 160 } },
         .onField = findSupplier,
         .commands = [](HeadsAndLines &window) -> QList<Command> {
             return { { .caption = u"查询本企业上游企业出库单据信息"_s,

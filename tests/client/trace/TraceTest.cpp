@@ -1,8 +1,10 @@
 #include "client/trace/Trace.h"
 #include "client/documents/commands/Commands.h"
 #include "client/query/QueryWindow.h"
+#include "client/shell/DeviceDatabase.h"
 #include "client/shell/Services.h"
 #include "client/trace/DeviceCodesDialog.h"
+#include "client/trace/TracePlatform.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/documents/KeyedDocument.h"
@@ -329,6 +331,33 @@ private slots:
         const Answer there(u"网络连接测试成功"_s);
         press(u"Alt+T"_s);
         QTest::qWait(200);
+    }
+
+    void whoGetsTheData()
+    {
+        const auto window = show(u"ExternalInterfacefrm"_s);
+        window->findChild<QLineEdit *>(u"appSecret"_s)->setFocus();
+        type(u"secret"_s);
+        const Answer done(u"保存成功"_s);
+        press(u"Alt+S"_s);
+        QTest::qWait(150);
+        QVERIFY(session.setting(u"对外接口"_s, u"appSecret"_s).startsWith(u"rsa:"));
+        picture(window.get(), u"external-interface"_s);
+    }
+
+    // Without addresses the windows can be tried all the same.
+    void simulated()
+    {
+        setUp(u"追溯平台地址"_s, {});
+        setUp(u"器械UDID003"_s, {});
+        placeServices(session);
+        const auto window = show<QueryWindow>(u"Querylistupoutfrm"_s);
+        press(u"Alt+Z"_s);
+        QTRY_COMPARE(window->rows(0).text(u"bill_code"), u"MN0001"_s);
+        fetchDelivery(window.get(), session, u"MN0001"_s, u"2"_s);
+        QCOMPARE(value(u"select code from msfx_temp_lsyd_listupout_detail"_s), firstCode + u',' + secondCode + u',');
+        QCOMPARE(drugOf(window.get(), session, firstCode).value(u"physic_name").toString(), u"示例药品"_s);
+        QCOMPARE(askDeviceDatabase(window.get(), session, u"06901234567892"_s).text(u"scbssfbhph"), u"是"_s);
     }
 };
 
