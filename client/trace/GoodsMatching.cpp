@@ -60,11 +60,15 @@ GoodsMatching::GoodsMatching(Session &session, Member member)
             .startsGroup = true },
         { .caption = u"退出(&Q)"_s, .work = [this] { leave(); } } });
 
-    m_fields = &addFields(QList<FieldSpec>{ { .name = u"code"_s, .caption = u"请扫商品追溯码:"_s, .width = 4 },
-                              { .name = u"goods"_s,
-                                  .caption = member == Full ? u"请扫商品条码:"_s : u"请扫商品条码\\助记码查找:"_s,
-                                  .width = 8 } }
-        + drugFields);
+    auto *const form
+        = new FieldForm(QList<FieldSpec>{ { .name = u"code"_s, .caption = u"请扫商品追溯码:"_s, .width = 4 },
+                            { .name = u"goods"_s,
+                                .caption = member == Full ? u"请扫商品条码:"_s : u"请扫商品条码\\助记码查找:"_s,
+                                .width = 8 } }
+                + drugFields,
+            FieldForm::Head);
+    add(form);
+    m_fields = &form->fields();
     m_fields->field(u"code")->onEdited = [this] { forget(); }; // they belonged to another code
     m_fields->onKey = [this](const Field &field, const QKeyEvent &key) { return keyInBox(field, key); };
 

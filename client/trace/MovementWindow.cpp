@@ -48,7 +48,7 @@ protected:
 
 private:
     void scan();
-    void add(const QString &code);
+    void take(const QString &code);
     void remove(const QString &code);
     void showDrug(const QString &code);
     void report();
@@ -77,7 +77,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
     QStringList kinds;
     for (const auto &[kind, type] : way.kinds)
         kinds += kind;
-    m_fields = &addFields(
+    auto *const form = new FieldForm(
         QList<FieldSpec>{ { .name = u"edt_TraceCode"_s, .caption = u"扫追溯码:"_s, .width = 4 },
             { .name = u"chk_IsNo_Delete"_s, .caption = u"删除追溯码"_s, .kind = FieldSpec::Check, .width = 2 },
             { .name = u"cbb_RuKuWay"_s,
@@ -85,7 +85,10 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
                 .kind = FieldSpec::Choice,
                 .width = 6,
                 .values = kinds } }
-        + drugFields);
+            + drugFields,
+        FieldForm::Head);
+    add(form);
+    m_fields = &form->fields();
     m_fields->onKey = [this](Field &field, QKeyEvent &key) {
         const bool isScanned
             = field.name() == u"edt_TraceCode" && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter);
@@ -152,10 +155,10 @@ void MovementWindow::scan()
     if (m_fields->text(u"chk_IsNo_Delete") == u"是")
         remove(code);
     else
-        add(code);
+        take(code);
 }
 
-void MovementWindow::add(const QString &code)
+void MovementWindow::take(const QString &code)
 {
     const QString codes = cxm_TraceCode->text();
     if (codes.contains(code, Qt::CaseInsensitive))
