@@ -27,9 +27,9 @@ public:
         : m_draw(std::move(draw))
     {
     }
-    QString run(const std::function<void(const QString &key)> &post)
+    QString run(const QString &card, const std::function<void(const QString &key)> &post)
     {
-        if (m_key.isEmpty())
+        if (m_key.isEmpty() || card != std::exchange(m_card, card))
             m_key = m_draw();
         try {
             post(m_key);
@@ -42,7 +42,7 @@ public:
 
 private:
     std::function<QString()> m_draw;
-    QString m_key;
+    QString m_key, m_card;
 };
 
 Values knownTo(CardWindow &window)
@@ -102,7 +102,7 @@ QWidget *topUp(Session &session)
     });
     const auto post = [attempt](CardWindow &window) {
         checkMoney(window);
-        return attempt->run([&](const QString &djbh) {
+        return attempt->run(window.text(u"CardCode"), [&](const QString &djbh) {
             Database &database = window.session().database();
             Values values = knownTo(window);
             values.set({ { u"djbh"_s, djbh }, { u"CashMoney"_s, window.number(u"ye_Add") },
@@ -139,7 +139,7 @@ QWidget *changePoints(Session &session)
             window.refuse(u"jifen_add", u"积分加减数不能填写零,请重新填写！"_s);
         Session &session = window.session();
         QString djbh;
-        attempt->run([&](const QString &key) {
+        attempt->run(window.text(u"CardCode"), [&](const QString &key) {
             Values values = knownTo(window);
             values.set({ { u"djbs"_s, u"LJF"_s }, { u"call_id"_s, key } });
             djbh = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");

@@ -94,7 +94,12 @@ void CardWindow::save()
     fields().collect();
     if (text(u"CardCode").isEmpty())
         refuse(u"CardCode", u"会员卡编号不能为空,请重新填写！"_s);
-    fields().setText(u"djbh", m_work.post(*this));
+    try {
+        fields().setText(u"djbh", m_work.post(*this));
+    } catch (const Refused &) { // perhaps because the card has changed meanwhile
+        showCard(m_session, fields());
+        throw;
+    }
     showCard(m_session, fields());
     if (m_work.onPosted)
         m_work.onPosted(*this);
