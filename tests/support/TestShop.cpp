@@ -28,6 +28,12 @@ void TestShop::loadInvariants()
     m_database->runScript(file.readAll());
 }
 
+void TestShop::warnOfNothing()
+{
+    m_database->run(u"create or replace function GSP_sxrq180(tmpzydengji text, out ZhuangTai text, out MsgCation text) "
+                    "language sql as $$ select '', '' $$"_s);
+}
+
 Connection TestShop::server(const QString &database)
 {
     return { .host = QStringLiteral(TEST_SERVER), .database = database, .user = u"shop"_s, .password = {} };

@@ -11,6 +11,7 @@ public:
 
     Database &database() { return *m_database; }
     void loadInvariants(); // what the books must always say: broken()
+    void warnOfNothing(); // else the main window tells what expires, three seconds after a login
     const Connection &connection() const { return m_connection; }
 
     // The server of the run. As long as its starter shop is connected to, it can't be copied.

@@ -470,6 +470,7 @@ private slots:
     // Whatever the menu has of documents opens.
     void menu()
     {
+        shop.warnOfNothing();
         User user = session.user();
         user.isAdministrator = true;
         session.setUser(user);
@@ -514,6 +515,7 @@ private slots:
         QFETCH(QString, type);
         QFETCH(QString, boxes);
         QFETCH(QString, cells);
+        shop.warnOfNothing();
         User user = session.user();
         user.isAdministrator = true;
         session.setUser(user);

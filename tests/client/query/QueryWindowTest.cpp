@@ -74,9 +74,8 @@ private slots:
         user.level = u"总部"_s;
         user.isAdministrator = true;
         session.setUser(user);
+        shop.warnOfNothing();
         shop.database().runScript(R"(
-            create or replace function GSP_sxrq180(tmpzydengji text, out ZhuangTai text, out MsgCation text)
-                language sql as $$ select '', '' $$; -- no warning meanwhile
             insert into mchk (dwbh, danwbh, dwmch, zjm) values
                 ('DWT1', '0701', '江源医药', 'jyyy'), ('DWT2', '0702', '北岭医药', 'blyy');
             create temp table bought (djbh text, dwbh text, place integer, spbh text, quantity numeric, price numeric);
