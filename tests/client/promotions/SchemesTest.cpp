@@ -83,6 +83,9 @@ private slots:
         QTest::newRow("many boxes") << QString() << QStringList{ {}, {}, {}, {}, u"3"_s, u"90"_s }
                                     << QStringList{ u"01030002"_s }
                                     << QStringList{ u"01030002"_s, u"01030002"_s, u"01030002"_s } << 21.5 * 0.9 * 3;
+        QTest::newRow("in two of them: the lower kind counts")
+            << u"买多逢偶数半价"_s << QStringList() << QStringList{ u"01020001"_s } << QStringList{ u"01020001"_s }
+            << 15.0;
     }
     void soldAsMade()
     {
@@ -152,7 +155,7 @@ private slots:
         payCash();
     }
 
-    // Kept once, a promotion is made again from it. Whichever of an article's promotions has the lower kind counts.
+    // Kept once, a promotion is made again from it.
     void madeAgain()
     {
         const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
