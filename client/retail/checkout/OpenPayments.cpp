@@ -61,8 +61,10 @@ void OpenPayments::follow(const MobileOrder &order)
             return;
         if (order.state == u"入账")
             say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(formatted(-order.money), order.sale));
-        QTimer::singleShot(0, &m_clock, [this, number = order.number, isNews = order.state == u"已付"] {
-            m_followed.erase(number);
+        QTimer::singleShot(0, &m_clock, [this, payment, number = order.number, isNews = order.state == u"已付"] {
+            if (const auto followed = m_followed.find(number);
+                followed != m_followed.end() && followed->second.get() == payment)
+                m_followed.erase(followed);
             if (isNews)
                 guarded(m_at, [this] { look(); });
         });
@@ -120,6 +122,7 @@ void OpenPayments::settleByHand(const QString &number, const QString &payment)
 void OpenPayments::endShift()
 {
     m_postponed.clear();
+    m_followed.clear(); // each is asked for once more, also one that has just been given up
     const Rows late = m_session.database().run(
         u"select * from DAT_MobilePayOrder where ktid = upper(:ktid) and state = '未付' and message = '超时未付' "
         "and CreateDateTime > now() - interval '1 day'"_s,
