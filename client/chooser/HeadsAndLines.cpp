@@ -401,9 +401,8 @@ void HeadsAndLines::remove()
         keys += head.value(m_kind.key).toString().trimmed();
         names += head.value(removal.named.isEmpty() ? m_kind.key : removal.named).toString().trimmed();
     }
-    const QString question
-        = removal.question.contains(u"%1") ? removal.question.arg(names.join(u'、')) : removal.question;
-    if (!ask(this, question, { .buttons = Question::OkCancel }))
+    const auto named = [&names](const QString &text) { return QString(text).replace(u"%1"_s, names.join(u'、')); };
+    if (!ask(this, named(removal.question), { .buttons = Question::OkCancel }))
         return;
     m_session.database().transaction([&] {
         for (const Values &head : heads) {
@@ -418,7 +417,7 @@ void HeadsAndLines::remove()
         if (const QString key = m_headRows.textAt(row, m_kind.key); keys.contains(key))
             throw Refused(key + u" 已被使用，没有删除。"_s);
     if (!removal.done.isEmpty())
-        tell(this, removal.done, Sign::Info);
+        tell(this, named(removal.done), Sign::Info);
 }
 
 Report HeadsAndLines::report() const

@@ -5,6 +5,9 @@
 #include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/monitor/RetailMonitor.h"
 #include "client/retail/redisplay/RetailRedisplay.h"
+#include "client/retail/refunds/Refunds.h"
+#include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipLists.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
@@ -17,6 +20,12 @@ void registerRetail(Modules &modules)
         u"Ls_Pos_Frm"_s, [](Session &session, const ModuleCall &call) { return new TLs_Pos_Frm(session, call); });
     modules.add(
         u"Ls_pos_huajia"_s, [](Session &session, const ModuleCall &call) { return new TLs_pos_huajia(session, call); });
+    modules.add(
+        u"Ls_huajia_jiesuan"_s, [](Session &session, const ModuleCall &) { return new TLs_huajia_jiesuan(session); });
+    modules.add(u"Ls_huajia_jk"_s, [](Session &session, const ModuleCall &) { return slipMonitor(session); });
+    modules.add(u"Ls_huajia_manage"_s, [](Session &session, const ModuleCall &) { return slipManager(session); });
+    modules.add(
+        u"FrmLs_pos_refund"_s, [](Session &session, const ModuleCall &) { return new TFrmLs_pos_refund(session); });
     modules.add(u"caxun_recur_ls"_s,
         [](Session &session, const ModuleCall &call) { return new Tcaxun_recur_ls(session, call.parameter); });
     modules.add(u"Ls_JianKong_Frm"_s,

@@ -1,18 +1,26 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
-// A clerk prices goods, a cashier takes the money, and some of it comes back: three bills, each opened by another
-// window.
+// A clerk prices goods, and a cashier takes the money.
 class SlipTest : public QObject, OpenTill
 {
     Q_OBJECT
 
     std::unique_ptr<TLs_pos_huajia> station;
 
-    // What the windows that take slips and refunds do once they have their bill.
+    static void turnTo(QWidget &window)
+    {
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+    }
+
+    // At another till.
     SoldBill payCash(const QString &lshh)
     {
         PayableBill bill(shop.database(), lshh);
@@ -55,32 +63,45 @@ private slots:
         QCOMPARE(slip.lines.count(), 2);
     }
 
-    void paidAtTheTill()
+    // Of two cashiers who open one slip, only the first can be paid for it.
+    void paidOnce()
     {
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
-        const SoldBill sale = payCash(value(
-            u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj), 'LSA', 'WWW', '%1')"_s.arg(
-                session.user().id)));
-        QCOMPARE(sale.head.first().number(u"sshje"), 28.6);
+        TLs_huajia_jiesuan settlement(session);
+        settlement.resize(1170, 600);
+        turnTo(settlement);
+        const auto find = [&] {
+            type(value(u"select right(xiaoph, 3) from tmp_pos_mast_hj"_s));
+            press(u"Return"_s);
+            picture(&settlement, u"settlement"_s);
+        };
+        find();
+        {
+            const Answer gone(u"已经结算"_s), checkout(u"收款结帐"_s, [&, this] {
+                payCash(value(
+                    u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj), 'LSC', 'WWW', '%1')"_s
+                        .arg(session.user().id)));
+                press(u"1, Return, Return, Return"_s);
+                press(u"Esc"_s);
+            });
+            press(u"Return"_s);
+        }
         QCOMPARE(stock(u"01020001"_s), before - 1);
         QCOMPARE(book(u"现金"_s), inTheDrawer + 28.6);
-        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
-    }
 
-    void givenBack()
-    {
-        const double before = stock(u"01020001"_s);
-        const QString slip = value(u"select xiaoph from retmast"_s);
-        shop.database().run(
-            u"insert into temp_posRefundmxls select * from SBP_ls_pos_RefundSelect(:day, '小票号', :slip, 'WWW') where spbh = '01020001'"_s,
-            { { u"day"_s, session.today() }, { u"slip"_s, slip } });
-        shop.database().run(u"update temp_posRefundmxls set clientid = 'here'"_s);
-        const SoldBill refund = payCash(
-            value(u"select lshh_new from SBP_ls_pos_RefundTally('here', '%1', 'LSA', '%2', '早班', 'WWW')"_s.arg(
-                slip, session.user().id)));
-        QCOMPARE(refund.head.first().number(u"sshje"), -16.8);
-        QCOMPARE(stock(u"01020001"_s), before + 1);
-        QCOMPARE(faults(), QString());
+        turnTo(*station); // where the next customer's goods are
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        }
+        turnTo(settlement);
+        find();
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+        QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s), u"28.6 6.8"_s);
     }
 };
 

@@ -1,0 +1,307 @@
+#include "client/retail/refunds/Refunds.h"
+
+#include "client/retail/checkout/CheckoutDialog.h"
+#include "client/retail/refunds/RefundLines.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSplitter>
+
+using namespace Qt::StringLiterals;
+
+static const QString bySlip = u"小票号"_s, byGoods = u"商品"_s;
+
+TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
+    : m_session(session)
+    , m_settings(readTillSettings(session, {}))
+    , m_receipts(this, session, m_settings, u"XSQ814"_s)
+    , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
+    , m_lines(session.database())
+    , m_tenders(session.database())
+    , m_fields(this)
+    , m_grid(new Grid)
+    , m_lineMenu(m_grid)
+{
+    setWindowTitle(u"零售POS退货"_s);
+    setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
+        { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },
+        { .caption = u"打印设置"_s },
+        { .caption = u"打印设计"_s,
+            .work = [this] { m_receipts.design(lastBill(m_session, m_settings, u"814"_s)); },
+            .parent = u"打印设置"_s },
+        { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    makeSteps();
+    makeSale();
+    makeLists();
+    m_fields.onKey = [this](Field &field, const QKeyEvent &key) { return handleKey(field, key.key()); };
+    m_display.show(u"初始", u"0.00"_s);
+
+    const Values here{ { u"clientid"_s, session.clientId() } };
+    session.database().run(u"delete from temp_posRefundmxls where clientid = :clientid"_s, here);
+    m_lines.open(u"select * from temp_posRefundmxls where clientid = :clientid order by xiaoph, plh"_s, here);
+    m_lines.setTarget(u"temp_posRefundmxls"_s);
+    m_lines.beforePost = [this] { checkLine(); };
+    applyLayout(*m_grid, session, { KeptLayout::Lists, u"temp_posRefundmxls"_s, u"临时表零售退货明细流水"_s });
+}
+
+// --- its parts ---
+
+void TFrmLs_pos_refund::makeSteps()
+{
+    QHBoxLayout &steps = addStrip();
+    const auto add = [&, this](QWidget *before, TextField *field, int width) {
+        field->setFixedWidth(width);
+        m_fields.add(field);
+        steps.addWidget(before);
+        steps.addWidget(field);
+        steps.addSpacing(look::labelGap);
+        return field;
+    };
+    add(look::makeLabel(u"第一步先选小票日期:"_s), new DateField(u"day"_s), 118)->setText(m_session.today());
+    rb_xiaoph = new QRadioButton(u"第二步按小票号退货"_s);
+    rb_ShangPin = new QRadioButton(u"第二步按商品退货"_s);
+    rb_xiaoph->setChecked(true);
+    TextField *const slip = add(rb_xiaoph, new TextField(u"slip"_s), 130);
+    slip->setPlaceholderText(u"小票号末尾数字"_s);
+    add(rb_ShangPin, new TextField(u"goods"_s), 130)->setPlaceholderText(u"商品助记码"_s);
+    auto *const choose = new QPushButton(u"第3步-开始查询"_s);
+    choose->setObjectName(u"btn_Find"_s);
+    connect(choose, &QPushButton::clicked, this, [this] { guarded(this, [this] { chooseLines(); }); });
+    steps.addWidget(choose);
+    steps.addStretch();
+    setFocusProxy(slip);
+}
+
+void TFrmLs_pos_refund::makeSale()
+{
+    QHBoxLayout &sale = addStrip();
+    auto *const team = new ChoiceField(u"team"_s);
+    QStringList teams;
+    for (const Rows rows
+         = m_session.database().run(u"select bzname from Info_banzu where beactive = '是' order by bzname"_s);
+         const Rows::Row row : rows)
+        teams += row.text(u"bzname");
+    team->setValues(teams);
+    team->setListedOnly(true);
+    team->setText(m_session.user().team);
+    team->setFixedWidth(110);
+    m_fields.add(team);
+    sale.addWidget(look::makeLabel(u"选择班组:"_s));
+    sale.addWidget(team);
+    const auto add = [&, this](const QString &caption, const QString &name, int width) {
+        auto *const field = new TextField(name);
+        field->setReadOnly(true);
+        field->setFixedWidth(width);
+        m_fields.add(field);
+        sale.addSpacing(look::labelGap);
+        sale.addWidget(look::makeLabel(caption));
+        sale.addWidget(field);
+    };
+    add(u"退货小票号:"_s, u"xiaoph"_s, 150);
+    add(u"卡号:"_s, u"CardCode"_s, 120);
+    add(u"姓名:"_s, u"CardName"_s, 90);
+    add(u"卡类型:"_s, u"CardType"_s, 90);
+    sale.addSpacing(look::labelGap);
+    sale.addWidget(m_goods = look::makeLabel({}), 1);
+}
+
+void TFrmLs_pos_refund::makeLists()
+{
+    m_grid->setDataset(&m_lines);
+    m_grid->setFooter(true);
+    m_grid->setEmptyText(u"还没有选择退货商品"_s);
+    m_lineMenu.add({ { .caption = u"导出数据(Grid)方法一"_s,
+                         .work = [this] { exportGrid(*m_grid, windowTitle()); },
+                         .shortcut = QKeySequence(Qt::Key_F6) },
+        { .caption = u"删除明细"_s, .work = [this] { removeLine(); } } });
+    lst_djbh = new Grid;
+    lst_djbh->setReadOnly(true);
+    lst_djbh->setFooter(false);
+    lst_djbh->setEmptyText(u"原单收款方式"_s);
+    lst_djbh->setColumns({ { .field = u"jsfsmch"_s, .title = u"原单收款方式"_s, .width = 140 },
+        { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 90, .format = u"0.00"_s },
+        { .field = u"ysje"_s, .title = u"应收金额"_s, .width = 90, .format = u"0.00"_s },
+        { .field = u"moling"_s, .title = u"抹零"_s, .width = 70, .format = u"0.00"_s } });
+    lst_djbh->setDataset(&m_tenders);
+
+    auto *const both = new QSplitter(Qt::Vertical);
+    both->setChildrenCollapsible(false);
+    both->addWidget(m_grid);
+    both->addWidget(lst_djbh);
+    both->setStretchFactor(0, 1);
+    both->setSizes({ 10000, look::titleRow + 4 * look::gridRow });
+    setContent(both);
+}
+
+// --- finding what comes back ---
+
+bool TFrmLs_pos_refund::handleKey(const Field &field, int key)
+{
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (!isEnter || field.name() == u"day" || field.name() == u"team")
+        return false;
+    guarded(this, [&, this] { field.name() == u"goods" ? findGoods() : findSale(); });
+    return true;
+}
+
+Values TFrmLs_pos_refund::known() const
+{
+    Values known = m_session.context();
+    known.set({ { u"ktid"_s, m_settings.ktid }, { u"BeginDate"_s, m_fields.text(u"day") },
+        { u"xiaoph_old"_s, m_fields.text(u"xiaoph") }, { u"bzname"_s, m_fields.text(u"team") } });
+    return known;
+}
+
+Rows TFrmLs_pos_refund::ask(const QString &function, const QString &kind, const QString &wanted) const
+{
+    if (wanted.isEmpty())
+        throw Refused(u"输入值不能为空!"_s);
+    Values values = known();
+    values.set({ { u"SelectItem"_s, kind }, { u"InputParam"_s, wanted } });
+    const Rows found = m_session.database().callDeclared(function, values);
+    if (found.isEmpty())
+        throw Refused(u"记录数为零,请重新选择!"_s);
+    return found;
+}
+
+std::optional<Values> TFrmLs_pos_refund::find(
+    const QString &kind, const QString &wanted, const QString &layout, const QString &title)
+{
+    Dataset found(m_session.database());
+    found.open(ask(u"SBP_ls_pos_Refund"_s, kind, wanted));
+    if (!pickRecord(this, m_session, found, layout, title, wanted))
+        return {};
+    findChild<QPushButton *>(u"btn_Find"_s)->setFocus();
+    return found.values();
+}
+
+void TFrmLs_pos_refund::findSale()
+{
+    if (!rb_xiaoph->isChecked())
+        throw Refused(u"请选择按小票号退货,选择错误!"_s);
+    if (const std::optional<Values> sale
+        = find(bySlip, m_fields.text(u"slip"), u"Ls_pos_refundFindXiaoph"_s, u"零售POS退货查找小票号"_s))
+        m_fields.setText(u"slip", sale->value(u"xiaoph").toString());
+}
+
+void TFrmLs_pos_refund::findGoods()
+{
+    if (!rb_ShangPin->isChecked())
+        throw Refused(u"请选择按商品退货,选择错误"_s);
+    const std::optional<Values> goods
+        = find(byGoods, m_fields.text(u"goods"), u"Ls_pos_refundFindShangPin"_s, u"零售POS退货查找商品"_s);
+    if (!goods)
+        return;
+    m_fields.setText(u"goods", goods->value(u"spid").toString());
+    m_goods->setText(u"商品名称:%1  商品规格:%2  生产厂家:%3"_s.arg(
+        goods->value(u"spmch").toString(), goods->value(u"shpgg").toString(), goods->value(u"shengccj").toString()));
+}
+
+void TFrmLs_pos_refund::chooseLines()
+{
+    m_lines.settle();
+    const bool isSlip = rb_xiaoph->isChecked();
+    if (!chooseRefundLines(this, m_session,
+            ask(u"SBP_ls_pos_RefundSelect"_s, isSlip ? bySlip : byGoods, m_fields.text(isSlip ? u"slip" : u"goods"))))
+        return;
+    m_lines.reopen();
+    showSale();
+    m_grid->setFocus();
+    m_grid->setCurrentField(u"shl"_s);
+}
+
+// The one that the first line comes from; the server refuses others beside it.
+void TFrmLs_pos_refund::showSale()
+{
+    const Values sale{ { u"xiaoph"_s, m_lines.isEmpty() ? QString() : m_lines.textAt(0, u"xiaoph") } };
+    m_tenders.open(uR"(
+        select z.jsfsmch, j.sshje, j.sshje + j.moling as ysje, j.moling
+        from retmast m join retjels j on j.lshh = m.lshh join zhbuzl z on z.jsfsid = j.jsfsid
+        where m.xiaoph = :xiaoph order by j.RowID)"_s,
+        sale);
+    const Rows card = m_session.database().run(uR"(
+        select c.CardCode, c.CardName, c.CardType
+        from retmast m join Base_Info_Card c on c.CardID = m.cardid where m.xiaoph = :xiaoph)"_s,
+        sale);
+    for (const QString &name : { u"CardCode"_s, u"CardName"_s, u"CardType"_s })
+        m_fields.setText(name, card.isEmpty() ? QString() : card.first().text(name));
+    m_fields.setText(u"xiaoph", sale.value(u"xiaoph").toString());
+}
+
+// --- its lines ---
+
+void TFrmLs_pos_refund::checkLine()
+{
+    const double quantity = m_lines.number(u"shl");
+    if (quantity > m_lines.number(u"yshl"))
+        throw Refused(u"退货数量不能大于原数量,请重新填写退货数量!"_s);
+    if (quantity <= 0)
+        throw Refused(u"退货数量必须大于零；不退的商品请用“删除明细”。"_s);
+    m_lines.set({ { u"sshje"_s, rounded(quantity * m_lines.number(u"dj")) },
+        { u"ysje"_s, rounded(quantity * m_lines.number(u"lshj")) } });
+}
+
+void TFrmLs_pos_refund::removeLine()
+{
+    if (m_lines.isEmpty())
+        throw Refused(u"没有记录被选择！"_s);
+    m_lines.cancel(); // what was typed goes with it
+    m_lines.remove();
+    showSale();
+    tell(this, u"删除明细成功!"_s, Sign::Info);
+}
+
+// --- paying back ---
+
+void TFrmLs_pos_refund::refund()
+{
+    m_fields.collect();
+    if (m_fields.text(u"team").isEmpty()) {
+        m_fields.focus(*m_fields.field(u"team"));
+        throw Refused(u"退货班组不能为空,请重新输入！"_s);
+    }
+    m_lines.settle();
+    if (m_lines.isEmpty())
+        throw Refused(u"没有商品需要结账！"_s);
+    showSale();
+    const Rows sale = m_session.database().run(
+        u"select lshh, djbh from retmast where xiaoph = :xiaoph_old and djlx <> '814'"_s, known());
+    if (sale.isEmpty())
+        throw Refused(u"退货小票的原单据编号不能为空!"_s);
+
+    const QString lshh
+        = m_session.database().callDeclared(u"SBP_ls_pos_RefundTally"_s, known()).first().text(u"lshh_new");
+    PayableBill bill(m_session.database(), lshh);
+    bill.mayRebate = m_session.mayDo(u"Ls_Pos"_s, u"20004"_s);
+    bill.refundedSale = sale.first().text(u"djbh");
+    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
+        return;
+    guarded(this, [&, this] {
+        Values done = known();
+        done.set({ { u"lshh"_s, lshh }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
+        m_session.database().callDeclared(u"SBP_ls_pos_RefundClear"_s, done);
+        beginAnew();
+    });
+    m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
+}
+
+void TFrmLs_pos_refund::beginAnew()
+{
+    m_lines.reopen();
+    showSale();
+    m_fields.setText(u"slip", {});
+    m_fields.setText(u"goods", {});
+    m_fields.focus(*m_fields.field(u"slip"));
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "client/retail/bill/CustomerDisplay.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/Receipts.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Page.h"
+
+class Grid;
+class QLabel;
+class QRadioButton;
+class Session;
+
+// Takes goods of a sale back: the day, the sale or the goods, the lines, and the money goes where it came from.
+class TFrmLs_pos_refund : public Page
+{
+public:
+    explicit TFrmLs_pos_refund(Session &session);
+
+private:
+    void makeSteps();
+    void makeSale();
+    void makeLists();
+    bool handleKey(const Field &field, int key);
+    Rows ask(const QString &function, const QString &kind, const QString &wanted) const;
+    std::optional<Values> find(const QString &kind, const QString &wanted, const QString &layout, const QString &title);
+    void findSale();
+    void findGoods();
+    void chooseLines();
+    void showSale();
+    void checkLine();
+    void removeLine();
+    void refund();
+    void beginAnew();
+    Values known() const; // the workstation, the till, who works here
+
+    Session &m_session;
+    const TillSettings m_settings;
+    Receipts m_receipts;
+    CustomerDisplay m_display;
+    Dataset m_lines, m_tenders;
+
+    FieldGroup m_fields;
+    QRadioButton *rb_xiaoph, *rb_ShangPin;
+    QLabel *m_goods;
+    Grid *m_grid, *lst_djbh;
+    Commands m_lineMenu;
+};

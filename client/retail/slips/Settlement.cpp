@@ -1,0 +1,186 @@
+#include "client/retail/slips/Settlement.h"
+
+#include "client/retail/checkout/CheckoutDialog.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QSplitter>
+
+using namespace Qt::StringLiterals;
+
+static const QString slipFunction = u"Ls_pos_huajia813"_s; // its rights count here too
+
+TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
+    : m_session(session)
+    , m_settings(readTillSettings(session, {}))
+    , m_receipts(this, session, m_settings, u"XSL810"_s)
+    , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
+    , m_slips(session.database())
+    , m_lines(session.database())
+{
+    setWindowTitle(u"零售划价单结算"_s);
+    setCommands({ { .caption = u"重复打印小票(&P)"_s, .work = [this] { m_receipts.printLast(); } },
+        { .caption = u"刷新(&R)"_s, .work = [this] { readSlips(); } },
+        { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    makeFinder();
+    makeLists();
+    m_display.show(u"初始", u"0.00"_s);
+    session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' where rq <> :today and is_zx <> '停'"_s,
+        { { u"today"_s, session.today() } });
+    readSlips();
+    showLines(m_slips.text(u"xiaoph"));
+    applyLayout(*m_grid, session, { KeptLayout::Lists, u"Ls_huajia_jiesuan"_s, u"零售划价单结算"_s });
+    SetGridSumFooters(*m_grid);
+    connect(&m_slips, &Dataset::currentRowChanged, this,
+        [this] { guarded(this, [this] { showLines(m_slips.text(u"xiaoph")); }); });
+}
+
+void TLs_huajia_jiesuan::makeFinder()
+{
+    m_fields = &addFields({ { .name = u"xiaoph"_s, .caption = u"请输入单号后几位数字提取划价单"_s } });
+    m_fields->onKey = [this](Field &, const QKeyEvent &key) {
+        return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && (guarded(this, [this] { find(); }), true);
+    };
+    setFocusProxy(m_fields->field(u"xiaoph")->widget());
+
+    QHBoxLayout &amounts = addStrip();
+    const auto add = [&amounts](const QString &caption) {
+        QLabel *const value = look::makeLabel({}, look::Text::TillValue);
+        value->setMinimumWidth(88);
+        amounts.addWidget(look::makeLabel(caption, look::Text::TillLabel));
+        amounts.addWidget(value);
+        amounts.addSpacing(look::fieldGap);
+        return value;
+    };
+    m_number = add(u"小票号："_s);
+    m_listed = add(u"应收金额："_s);
+    m_paid = add(u"实收金额："_s);
+    m_discount = add(u"折扣金额："_s);
+    amounts.addStretch();
+    amounts.addWidget(btn_OK = new QPushButton(u"结  算"_s));
+    btn_OK->setFixedSize(120, look::tillField);
+    btn_OK->setProperty("mainCommand", true);
+    connect(btn_OK, &QPushButton::clicked, this, [this] { guarded(this, [this] { settle(); }); });
+}
+
+void TLs_huajia_jiesuan::makeLists()
+{
+    lst_djbh = new Grid;
+    lst_djbh->setAlwaysMarked(true);
+    lst_djbh->setEmptyText(u"没有等待收款的划价单"_s);
+    lst_djbh->setColumns(
+        { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 170 }, { u"xshy2"_s, u"销售员"_s, 84 } });
+    lst_djbh->setDataset(&m_slips);
+    m_grid = new Grid;
+    m_grid->setDataset(&m_lines);
+
+    auto *const both = new QSplitter;
+    both->setChildrenCollapsible(false);
+    for (Grid *const grid : { lst_djbh, m_grid }) {
+        grid->setReadOnly(true);
+        grid->setFooter(true);
+        both->addWidget(grid);
+    }
+    both->setStretchFactor(1, 1);
+    both->setSizes({ 290, 10000 });
+    setContent(both);
+}
+
+void TLs_huajia_jiesuan::readSlips()
+{
+    const QString current = m_slips.text(u"xiaoph");
+    const Dataset::Quiet quiet(m_slips);
+    m_slips.open(u"select * from tmp_pos_mast_hj where is_zx <> '停' order by xiaoph"_s);
+    m_slips.locate({ { u"xiaoph"_s, current } });
+}
+
+void TLs_huajia_jiesuan::showLines(const QString &slip)
+{
+    m_lines.open(u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s, { { u"xiaoph"_s, slip } });
+}
+
+void TLs_huajia_jiesuan::find()
+{
+    const Rows found = m_session.database().run(uR"(
+        select * from tmp_pos_mast_hj
+        where is_zx <> '停' and right(xiaoph, length(:typed)) = upper(:typed))"_s,
+        { { u"typed"_s, m_fields->text(u"xiaoph") } });
+    if (found.count() != 1) {
+        m_fields->setText(u"xiaoph", {});
+        throw Refused(
+            found.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s : u"找到多个单子，请检查输入单号是否正确！"_s);
+    }
+    show(found.first().values());
+    btn_OK->setFocus();
+}
+
+void TLs_huajia_jiesuan::show(const Values &found)
+{
+    m_found = found;
+    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
+    const double listed = found.value(u"ysje").toDouble(), paid = found.value(u"sshje").toDouble();
+    m_number->setText(found.value(u"xiaoph").toString());
+    m_listed->setText(amount(listed));
+    m_paid->setText(amount(paid));
+    m_discount->setText(amount(listed - paid));
+    showLines(m_number->text());
+}
+
+void TLs_huajia_jiesuan::settle()
+{
+    if (!m_session.mayDo(slipFunction, u"20009"_s))
+        throw Refused(u"对不起，你没有收款权限"_s);
+    if (m_fields->text(u"xiaoph").isEmpty()) {
+        m_fields->focusFirst();
+        throw Refused(u"票号不能为空,请重新输入！"_s);
+    }
+    if (m_number->text().isEmpty())
+        find();
+    showLines(m_number->text()); // others may have been looked at
+    if (m_lines.isEmpty())
+        throw Refused(u"没有商品需要结账！"_s);
+
+    Values slip = m_session.context();
+    slip.set({ { u"lshh"_s, m_found.value(u"lshh") }, { u"ktid"_s, m_settings.ktid } });
+    QString lshh;
+    try {
+        lshh = m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, slip).first().text(u"lshh_new");
+    } catch (const Refused &) {
+        refresh();
+        throw;
+    }
+    PayableBill bill(m_session.database(), lshh);
+    bill.mayRebate = m_session.mayDo(slipFunction, u"20004"_s);
+    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
+        return refresh();
+    guarded(this, [&, this] {
+        m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan_clear"_s,
+            { { u"lshh"_s, lshh }, { u"lshh_hj"_s, slip.value(u"lshh") }, { u"ktid"_s, m_settings.ktid } });
+        refresh();
+        showLines(m_slips.text(u"xiaoph"));
+    });
+    m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
+}
+
+// A slip that is gone is no longer offered for payment, whoever took the money.
+void TLs_huajia_jiesuan::refresh()
+{
+    readSlips();
+    for (int row = 0; row < m_slips.count(); ++row)
+        if (m_slips.textAt(row, u"lshh") == m_found.value(u"lshh").toString())
+            return;
+    m_found = {};
+    for (QLabel *const label : { m_number, m_listed, m_paid, m_discount })
+        label->clear();
+    m_fields->setText(u"xiaoph", {});
+    m_fields->focusFirst();
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "client/retail/bill/CustomerDisplay.h"
+#include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/Receipts.h"
+#include "platform/data/Dataset.h"
+#include "platform/widgets/Page.h"
+
+class Grid;
+class QLabel;
+class QPushButton;
+class Session;
+
+// The cashier finds a priced slip by the end of its number and takes the money for it.
+class TLs_huajia_jiesuan : public Page
+{
+public:
+    explicit TLs_huajia_jiesuan(Session &session);
+
+private:
+    void makeFinder();
+    void makeLists();
+    void readSlips();
+    void showLines(const QString &slip);
+    void find();
+    void show(const Values &found);
+    void settle();
+    void refresh();
+
+    Session &m_session;
+    const TillSettings m_settings;
+    Receipts m_receipts;
+    CustomerDisplay m_display;
+    Dataset m_slips, m_lines;
+    Values m_found; // the slip that will be paid, whichever others are looked at
+
+    FieldGroup *m_fields;
+    QPushButton *btn_OK;
+    Grid *lst_djbh, *m_grid;
+    QLabel *m_number, *m_listed, *m_paid, *m_discount;
+};
