@@ -225,7 +225,8 @@ PricedLine BillLines::asPriced(int row) const
         const bool isNew = m_rows.state() == Dataset::State::Insert && other == m_rows.currentRow();
         if (other == row || isNew)
             continue;
-        if (m_rows.textAt(other, u"is_tjsp") != u"是"_s)
+        const bool isReward = m_rows.valueAt(other, u"youxj").toInt() == SpendAndGet;
+        if (m_rows.textAt(other, u"is_tjsp") != u"是"_s && !isReward)
             line.spent += m_rows.valueAt(other, u"sshje").toDouble();
         if (m_rows.textAt(other, u"spid") != spid)
             continue;
@@ -234,6 +235,7 @@ PricedLine BillLines::asPriced(int row) const
         if (m_rows.valueAt(other, u"plh").toInt() > place)
             continue;
         line.before += quantity;
+        line.rewardsBefore += isReward ? quantity : 0;
         if (m_rows.valueAt(other, u"dj").toDouble() > 0)
             line.paidBefore += quantity;
     }
@@ -405,6 +407,8 @@ void BillLines::discount(double price)
 
 void BillLines::discountAll(double percent)
 {
+    if (percent == 100)
+        return priceAnew(true);
     checkRate(percent);
     Values bill = m_head.inputs();
     bill.set({ { u"koul"_s, percent }, { u"sshje"_s, 0 }, { u"flag"_s, u"ok"_s } });
@@ -455,12 +459,12 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         if (m_rows.textAt(row, u"spid") == spid)
             (m_rows.valueAt(row, u"dj").toDouble() > 0 ? paid : given) += m_rows.valueAt(row, u"shl").toDouble();
     const bool isReached = promotion.quantity > 0 && paid >= promotion.quantity;
-    if (!isReached && given == 0)
+    const double times = isReached ? paid / promotion.quantity : 0;
+    const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
+    if (gifts == rounded(given))
         return;
 
     m_hasChanged = true;
-    const double times = isReached ? paid / promotion.quantity : 0;
-    const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
     const Values what{ { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
     Database &database = m_session.database();
     database.transaction([&] {
@@ -497,8 +501,6 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             { .offers = isSame ? offers : readOffers(m_session, m_rows.textAt(row, u"spid"), m_head.buyer()),
                 .buyer = m_head.buyer(),
                 .now = now(m_session) });
-        if (line.kind == SpendAndGet) // the customer hasn't asked for more of them
-            line.quantity = std::min(line.quantity, before.quantity);
         if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
             changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
                 { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };
@@ -672,32 +674,15 @@ QString BillLines::priceColumn(int row) const
     return hasLevels && !ofLevel.isEmpty() && m_rows.has(ofLevel) ? ofLevel : u"huiytj"_s;
 }
 
-void BillLines::priceForMember()
+void BillLines::priceAnew(bool alsoTyped)
 {
     const QScopedValueRollback pricing(m_isPricingAnew, true);
-    m_rows.eachRow([this] {
+    m_rows.eachRow([&] {
         const int kind = m_rows.integer(u"youxj");
-        if ((kind >= BuyAndGet && kind <= EverySecondHalf) || (kind >= MemberLimit && kind <= SpecialPrice))
+        if (kind == Gift || kind == Bundle || (m_rows.isYes(u"is_gaijia") && !alsoTyped))
             return;
         m_rows.edit();
-        if (m_head.buyer().rate == 100)
-            m_rows.set(u"is_gaijia", u"否"_s);
-        if (!m_rows.isYes(u"is_gaijia"))
-            m_rows.set(u"dj", m_rows.number(priceColumn(m_rows.currentRow())));
-        m_rows.post();
-    });
-    showChanges();
-}
-
-void BillLines::priceWithoutCard()
-{
-    const QScopedValueRollback pricing(m_isPricingAnew, true);
-    m_rows.eachRow([this] {
-        const int kind = m_rows.integer(u"youxj");
-        if (kind == Gift || kind == Bundle || m_rows.isYes(u"is_gaijia"))
-            return;
-        m_rows.edit();
-        m_rows.set(u"dj", m_rows.value(u"lshj"));
+        m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
         m_rows.post();
     });
     showChanges();

@@ -30,16 +30,15 @@ public:
     bool chooseBatch();
     void takePrice(double price); // that the cashier has typed
     void discount(double price); // of the current line
-    void discountAll(double percent);
+    void discountAll(double percent); // 100 takes all discounts back
 
     // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, with a batch, priced and
     // checked as if it had been typed. `also` goes into all of them. When one is refused, none of them stays.
     void add(const QList<Values> &goods, const Values &also = {});
     void add(const Rows &goods, const Values &also = {});
 
-    // After a card was shown: all lines but those whose price a promotion fixes.
-    void priceForMember();
-    void priceWithoutCard(); // it was taken back
+    // After a card was shown or taken back. What the cashier has set may stay.
+    void priceAnew(bool alsoTyped = false);
 
     void remove(); // the current one
     void removeAll();

@@ -104,10 +104,11 @@ void buyAndGet(PricedLine &line, const Promotion &offer)
 // This article is the gift, at a price.
 void spendAndGet(PricedLine &line, const Promotion &offer)
 {
-    if (offer.amount <= 0 || line.spent < offer.amount)
+    const double earned = offer.amount <= 0 ? 0 : std::floor(line.spent / offer.amount) - line.rewardsBefore;
+    if (earned <= 0)
         return;
     if (!line.isPriceKept)
-        line.quantity = std::floor(line.spent / offer.amount);
+        line.quantity = earned;
     takePromotion(line, offer, u"满送促销价"_s);
     line.hint = u"本次消费金额累计满:%1元,加:%2元,送 %3 %4个"_s.arg(
         shown(offer.amount), shown(offer.price), offer.name, shown(line.quantity));
@@ -222,8 +223,12 @@ void findPrice(PricedLine &line, const PriceFacts &facts)
 {
     if (line.kind == Bundle) // its scheme says the price
         return;
+    const bool wasReward = line.kind == SpendAndGet;
+    const double wanted = line.quantity;
     if (line.kind != ListPrice)
         take(line, line.usualPrice, ListPrice, {});
     for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice })
         rule(line, facts);
+    if (wasReward && line.kind == SpendAndGet) // the customer may want fewer
+        line.quantity = std::min(line.quantity, wanted);
 }

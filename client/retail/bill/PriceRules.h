@@ -98,7 +98,8 @@ struct PricedLine
     double others = 0; // of the same article
     double before = 0; // of these, in lines above this one
     double paidBefore = 0; // the same without gifts
-    double spent = 0; // on all but special prices
+    double spent = 0; // on all but special prices, and what that has brought
+    double rewardsBefore = 0; // of this article, that spending has brought in lines above
 
     // --- found besides ---
     QString hint = {}; // for the line below the grid

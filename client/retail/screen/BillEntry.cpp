@@ -130,7 +130,10 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
     const bool asks = !typed.isEmpty() || name == u"pihao"; // an empty one offers all batches
     if (asks && m_lines.hasLookup(name) && !attempt([&] { find(); }))
         return true;
-    return false; // on to the next field
+    if (m_waiting.isEmpty())
+        return false; // on to the next field
+    focusGoods(); // the line is mended
+    return true;
 }
 
 void BillScreen::enterGoods(const QString &typed)
@@ -283,9 +286,24 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
         throw Refused(u"请输入数字"_s);
     if (!isEnter(key))
         return false;
-    if (isCard(field.name()) || !field.text().isEmpty())
+    if (const QString code = field.text(); isScanned(code) && isArticle(code)) {
+        field.setText(m_head.row().text(field.name())); // as it was
+        focusGoods();
+        QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
+    } else if (isCard(field.name()) || !code.isEmpty()) {
         takeHead(field);
+    }
     return true;
+}
+
+// And nobody's card.
+bool BillScreen::isArticle(const QString &code) const
+{
+    return !m_session.database()
+                .run(u"select from spkfk where beactive = '是' and :code in (spbh, sptm) and not exists ("
+                     "select from Base_Info_Card where :code in (CardCode, PhoneNumber))"_s,
+                    { { u"code"_s, code.trimmed() } })
+                .isEmpty();
 }
 
 // What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.
@@ -348,7 +366,7 @@ void BillScreen::takeCard()
         return;
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
-    m_lines.priceForMember();
+    m_lines.priceAnew(!isRate);
     tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
 }
 
@@ -360,5 +378,5 @@ void BillScreen::dropCard()
         return;
     m_lines.dropUnfinished();
     m_lines.store();
-    m_lines.priceWithoutCard();
+    m_lines.priceAnew();
 }

@@ -89,6 +89,7 @@ private:
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
     void takeHead(Field &field);
+    bool isArticle(const QString &code) const;
     bool lookUpHead(const QString &field, const QString &typed, bool takesOnly);
 
     // the bill

@@ -173,6 +173,32 @@ Rows linesOf(Session &session, const QString &day, const QString &number)
     return readAs(session, u"tmp_pos_mxls"_s, all, u"b.plh"_s);
 }
 
+// To the customer who is here; when nobody has shown a card, to who bought it then.
+void sellAgain(BillScreen &screen, const Chosen &bill)
+{
+    BillHead &head = screen.head();
+    const Values before = head.row().values();
+    const Rows card = screen.session().database().run(
+        u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = :code and beactive = '是'"_s,
+        { { u"code"_s, bill.head.value(u"CardCode") } });
+    const bool takesCard = !head.buyer().isMember() && !card.isEmpty();
+    Values customer = bill.head;
+    customer.set({ { u"chfdjbh"_s, before.value(u"chfdjbh") }, { u"copys"_s, 1 } }); // a prescription was filled then
+    for (const QString &column : { u"CardCode"_s, u"CardName"_s, u"jifen"_s })
+        customer.set(column, takesCard ? card.first().value(column) : before.value(column));
+    head.welcomeBack(customer);
+    try {
+        if (takesCard)
+            screen.takeCard();
+        screen.lines().add(asBoughtAgain(bill.lines));
+    } catch (const Refused &) {
+        if (takesCard)
+            screen.dropCard();
+        head.welcomeBack(before);
+        throw;
+    }
+}
+
 ChooserKind pastBills(BillScreen &screen)
 {
     Session &session = screen.session();
@@ -199,20 +225,7 @@ ChooserKind pastBills(BillScreen &screen)
         .note = sums,
         .confirm = u"提取单据"_s,
         .cancel = u"取 消(&X)"_s,
-        .take =
-            [&screen](const Chosen &chosen) {
-                Values customer = chosen.head;
-                customer.set(u"chfdjbh"_s, QString()); // it was filled then
-                customer.set(u"copys"_s, 1);
-                const Values before = screen.head().row().values();
-                screen.head().welcomeBack(customer);
-                try {
-                    screen.lines().add(asBoughtAgain(chosen.lines));
-                } catch (const Refused &) {
-                    screen.head().welcomeBack(before);
-                    throw;
-                }
-            } };
+        .take = [&screen](const Chosen &chosen) { sellAgain(screen, chosen); } };
 }
 
 // --- combinations ---

@@ -318,12 +318,14 @@ private slots:
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
         payCash();
         QThreadPool::globalInstance()->waitForDone();
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
         const Answer list(u"零售提取历史单据"_s, [] {
             show(u"past-bills"_s);
             press(u"Return"_s);
         });
         run(addPastBill);
-        QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
+        QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.5"_s); // for members, though it was bought without a card
     }
 
     // The bill of just now, as it was; and what is brought back of it.

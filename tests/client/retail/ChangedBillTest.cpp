@@ -174,6 +174,25 @@ private slots:
         QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 2.0);
     }
 
+    // The quantity is refused; the next article is scanned before that is mended.
+    void scannedIntoARefusedQuantity()
+    {
+        shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
+        scan(u"01020007"_s);
+        press(u"Up"_s);
+        type(u"4"_s);
+        for (const QString &next : { QString(), u"01020002"_s }) {
+            const Answer tooMany(u"管制特殊药品最大允许销售数量:2"_s);
+            scan(next);
+            QTest::qWait(20);
+        }
+        type(u"2"_s);
+        press(u"Return"_s);
+        QTest::qWait(20);
+        QCOMPARE(lines(), 2);
+        QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 3.0);
+    }
+
     void negativePrice()
     {
         scan(u"01020001"_s);
@@ -198,6 +217,10 @@ private slots:
         scan(u"6999006001361"_s);
         QTest::qWait(0);
         QCOMPARE(lines(), 3);
+        press(u"F3"_s); // no card, after all
+        scan(u"01020003"_s);
+        QTest::qWait(0);
+        QCOMPARE(lines(), 4);
         QCOMPARE(value(u"select max(shl) from tmp_pos_mxls"_s), u"1"_s);
     }
 

@@ -62,6 +62,8 @@ private slots:
         noMemberPrice.quantity = 2;
         PricedLine gift = goods();
         gift.spent = 250;
+        PricedLine thirdGift = gift;
+        thirdGift.rewardsBefore = 2;
 
         add("nothing on offer", goods(), {}, nobody, 10, ListPrice);
         add("member day", goods(), { .isMemberDay = true }, member, 8.8, MemberPrice);
@@ -93,6 +95,8 @@ private slots:
             10, ListPrice);
         add("250 spent, one for each 100", gift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 1,
             SpendAndGet);
+        add("two have been given", thirdGift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 10,
+            ListPrice);
         add("second of two", goods(1, 1), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 5,
             EverySecondHalf);
         add("third of three", goods(1, 2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99,
