@@ -15,7 +15,8 @@ namespace {
 
 // The till looks at the period of the first kind only.
 const QString heads = uR"(
-    select case when youxj <> 1 then '进行中'
+    select case when setting('零售控制', '启用商品促销', '否') <> '是' then '未启用'
+                when youxj <> 1 then '进行中'
                 when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') < cxksrq || cxkssj then '未开始'
                 when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') > cxjsrq || cxjssj then '已结束'
                 else '进行中' end as zhuangtai, *
@@ -115,7 +116,10 @@ HeadsAndLines *monitor(Session &session)
             },
             .onOpened =
                 [&session](HeadsAndLines &hall) {
-                    (new SettingBox(session, u"启用促销"_s, u"启用商品促销"_s))->standIn(hall);
+                    auto *const box = new SettingBox(session, u"启用促销"_s, u"启用商品促销"_s);
+                    box->standIn(hall);
+                    QObject::connect(
+                        box, &SettingBox::clicked, &hall, [&hall] { guarded(&hall, [&] { hall.read(); }); });
                     hall.lines().setReadOnly(true);
                 },
             .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },

@@ -6,9 +6,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView section = u"零售控制";
-
-bool isOn(const Session &session, QStringView name) { return session.isOn(section.toString(), name.toString()); }
+// Read for each line: a manager may have switched something at another workstation.
+QStringList switchedOn(Database &database)
+{
+    QStringList names;
+    for (const Rows rows = database.run(uR"(
+             select shezmc as name from gsetup where shezdm = '零售控制' and shurz = '是'
+             union all select ChildItemName from S_ConfigList where RootItemName = '零售控制' and ChildItemInputValue = '是')"_s);
+         const Rows::Row row : rows)
+        names += row.text(u"name");
+    return names;
+}
 
 Promotion promotionOf(const Rows::Row &row)
 {
@@ -80,15 +88,16 @@ Offers readOffers(const Session &session, const QString &spid, const Buyer &buye
 {
     Database &database = session.database();
     const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() } };
+    const QStringList on = switchedOn(database);
     Offers offers;
-    offers.lowestMemberPriceWins = isOn(session, u"会员日折扣价高于会员价使用会员价");
-    if (buyer.isMember() && isOn(session, u"启用商品打折"))
+    offers.lowestMemberPriceWins = on.contains(u"会员日折扣价高于会员价使用会员价");
+    if (buyer.isMember() && on.contains(u"启用商品打折"))
         offers.isMemberDay = isMemberDay(session);
-    if (buyer.isMember() && isOn(session, u"启用会员限购商品"))
+    if (buyer.isMember() && on.contains(u"启用会员限购商品"))
         offers.dayLimit = dayLimit(database, what);
-    if (isOn(session, u"启用商品促销"))
+    if (on.contains(u"启用商品促销"))
         readPromotions(database, what, offers);
-    if (isOn(session, u"会员按天数设置限购商品数量"))
+    if (on.contains(u"会员按天数设置限购商品数量"))
         offers.daysLimit = daysLimit(database, what);
     return offers;
 }

@@ -12,12 +12,15 @@ class SchemesTest : public QObject, OpenTill
     Q_OBJECT
 
 private:
+    Database desk{ shop.connection() }; // the manager sits elsewhere
+    Session office{ desk, ini };
+
     std::unique_ptr<QWidget> open(const QString &module)
     {
         till->hide();
         Modules modules;
         registerPromotions(modules);
-        std::unique_ptr<QWidget> window(modules.find(module)->make(session, {}));
+        std::unique_ptr<QWidget> window(modules.find(module)->make(office, {}));
         window->resize(1170, 600);
         window->show();
         [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
