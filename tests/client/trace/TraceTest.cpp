@@ -245,12 +245,20 @@ private slots:
             waitFor(*window);
             QTRY_COMPARE(window->rows(0).text(u"IsNo_CheckCode"), u"是"_s);
         }
-        KeyedDocument receipt(session, u"120"_s);
-        receipt.type(u"huowname"_s, u"营业大厅"_s);
-        receipt.command(u"msfx_tqdj"_s);
-        receipt.typeCell(u"hshj"_s, u"10"_s);
-        receipt.document.lines().post();
-        const QString number = receipt.save();
+        // Received, inspected, put into the store.
+        QString number;
+        for (const auto &[type, command] : { std::pair(u"111"_s, u"msfx_tqdj"_s),
+                 std::pair(u"112"_s, u"dj_tiqu_TQ_JHH"_s), std::pair(u"120"_s, u"kpdanjuget"_s) }) {
+            KeyedDocument document(session, type);
+            document.type(u"huowname"_s, u"营业大厅"_s);
+            document.command(command);
+            if (type == u"111")
+                document.typeCell(u"hshj"_s, u"10"_s);
+            document.document.lines().settle();
+            if (type == u"112")
+                document.lines.mark(u"合格"_s, true);
+            number = document.save();
+        }
         QCOMPARE(value(u"select pihao || msfx_TraceCode from ywmxk where djbh = '%1'"_s.arg(number)),
             u"P7"_s + firstCode + u',' + secondCode);
 
