@@ -10,26 +10,23 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // Its number is the time, or the next second that nobody has used.
-Rows written(Session &session, const Movement &movement)
+QString written(Session &session, const Movement &movement)
 {
-    const Values values{ { u"clientid"_s, session.clientId() }, { u"way"_s, movement.way } };
-    const QString open = u"select * from msfx_OtherBillTemp where clientid = :clientid and way = :way"_s;
-    Rows rows = session.database().run(open, values);
-    if (!rows.isEmpty())
-        return rows;
+    QString number;
     session.database().transaction([&] {
         session.database().run(u"lock table msfx_OtherBillTemp in share row exclusive mode"_s);
-        rows = session.database().run(uR"(
+        const Rows rows = session.database().run(uR"(
             insert into msfx_OtherBillTemp (clientid, way, bill_Type, zhy, msfx_TraceCode, bill_code, bill_time)
             select :clientid, :way, :type, :kind, :codes, to_char(t, 'YYYYMMDDHH24MISS'), to_char(t, 'YYYY-MM-DD HH24:MI:SS')
             from generate_series(localtimestamp(0), localtimestamp(0) + interval '1 hour', interval '1 second') t
             where not exists (select from msfx_OtherBillTemp b where b.bill_code = to_char(t, 'YYYYMMDDHH24MISS'))
               and not exists (select from msfx_OtherBillRecord b where b.bill_code = to_char(t, 'YYYYMMDDHH24MISS'))
-            order by t limit 1 returning *)"_s,
+            order by t limit 1 returning bill_code)"_s,
             { { u"clientid"_s, session.clientId() }, { u"way"_s, movement.way }, { u"type"_s, movement.type },
                 { u"kind"_s, movement.kind }, { u"codes"_s, movement.codes } });
+        number = rows.first().text(u"bill_code");
     });
-    return rows;
+    return number;
 }
 
 bool hasArrived(QWidget *at, Session &session, const Rows::Row &report)
@@ -61,14 +58,18 @@ void send(QWidget *at, const Session &session, const Rows::Row &report)
 
 } // namespace
 
-void reportMovement(QWidget *at, Session &session, const Movement &movement)
+void reportMovement(QWidget *at, Session &session, Movement &movement)
 {
     Database &database = session.database();
-    const bool isRepeated = !unansweredMovement(session, movement.way).type.isEmpty();
-    const Rows rows = written(session, movement);
-    const Rows::Row report = rows.first();
-    const Values key{ { u"number"_s, report.text(u"bill_code") }, { u"own"_s, session.headOffice().refEntId },
+    const bool isRepeated = !movement.number.isEmpty();
+    if (!isRepeated)
+        movement.number = written(session, movement);
+    const Values key{ { u"number"_s, movement.number }, { u"own"_s, session.headOffice().refEntId },
         { u"id"_s, NewGuid() } };
+    const Rows rows = database.run(u"select * from msfx_OtherBillTemp where bill_code = :number"_s, key);
+    if (rows.isEmpty()) // another window of this workstation has finished it
+        return;
+    const Rows::Row report = rows.first();
     if (!isRepeated || !hasArrived(at, session, report)) {
         try {
             send(at, session, report);
@@ -77,6 +78,7 @@ void reportMovement(QWidget *at, Session &session, const Movement &movement)
                 throw;
             if (!isRepeated || !hasArrived(at, session, report)) {
                 database.run(u"delete from msfx_OtherBillTemp where bill_code = :number"_s, key);
+                movement.number.clear();
                 throw;
             }
         }
@@ -91,9 +93,9 @@ void reportMovement(QWidget *at, Session &session, const Movement &movement)
 
 Movement unansweredMovement(const Session &session, const QString &way)
 {
-    const Rows rows
-        = session.database().run(u"select * from msfx_OtherBillTemp where clientid = :clientid and way = :way"_s,
-            { { u"clientid"_s, session.clientId() }, { u"way"_s, way } });
+    const Rows rows = session.database().run(
+        u"select * from msfx_OtherBillTemp where clientid = :clientid and way = :way order by bill_code limit 1"_s,
+        { { u"clientid"_s, session.clientId() }, { u"way"_s, way } });
     const Rows::Row row = rows.first();
-    return { way, row.text(u"zhy"), row.text(u"bill_Type"), row.text(u"msfx_TraceCode") };
+    return { way, row.text(u"zhy"), row.text(u"bill_Type"), row.text(u"msfx_TraceCode"), row.text(u"bill_code") };
 }

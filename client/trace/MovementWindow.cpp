@@ -52,7 +52,7 @@ private:
     void remove(const QString &code);
     void showDrug(const QString &code);
     void report();
-    void showUnanswered();
+    void showOpen();
 
     Session &m_session;
     const Way m_way;
@@ -60,7 +60,7 @@ private:
     MemoField *cxm_TraceCode;
     QLabel *m_count, *m_hint;
     int m_asked = 0; // only what is said of the last code counts
-    bool m_isUnanswered = false;
+    Movement m_open; // has a number when nobody has answered
 };
 
 MovementWindow::MovementWindow(Session &session, const Way &way)
@@ -69,6 +69,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
     , cxm_TraceCode(new MemoField(u"cxm_TraceCode"_s))
     , m_count(look::makeLabel({}))
     , m_hint(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note))
+    , m_open(unansweredMovement(session, way.way))
 {
     setObjectName(way.name);
     setWindowTitle(way.title);
@@ -117,28 +118,27 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
     rows->addWidget(cxm_TraceCode, 1);
     setContent(work);
     setFocusProxy(m_fields->field(u"edt_TraceCode")->widget());
-    showUnanswered();
+    showOpen();
 }
 
 // Codes that no platform has yet aren't lost without a question.
 void MovementWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(mayClose(this, [this] {
-        if (!m_isUnanswered && !cxm_TraceCode->text().isEmpty())
+        if (m_open.number.isEmpty() && !cxm_TraceCode->text().isEmpty())
             throw Refused(u"扫描的追溯码还没有同步到平台"_s);
     }));
 }
 
 // A report whose answer never came is finished first, with just what it had.
-void MovementWindow::showUnanswered()
+void MovementWindow::showOpen()
 {
-    const Movement open = unansweredMovement(m_session, m_way.way);
-    m_isUnanswered = !open.type.isEmpty();
-    m_fields->field(u"cbb_RuKuWay")->setReadOnly(m_isUnanswered);
-    if (!m_isUnanswered)
+    const bool isOpen = !m_open.number.isEmpty();
+    m_fields->field(u"cbb_RuKuWay")->setReadOnly(isOpen);
+    if (!isOpen)
         return;
-    m_fields->setText(u"cbb_RuKuWay", open.kind);
-    cxm_TraceCode->Field::setText(open.codes);
+    m_fields->setText(u"cbb_RuKuWay", m_open.kind);
+    cxm_TraceCode->Field::setText(m_open.codes);
     m_hint->setText(u"上次同步没有得到平台应答，请再按“同步信息”确认"_s);
     look::setText(m_hint, look::Text::Wrong);
 }
@@ -149,7 +149,7 @@ void MovementWindow::scan()
     m_fields->setText(u"edt_TraceCode", {});
     if (code.size() != traceCodeLength)
         throw Refused(u"请扫描20位追溯码"_s);
-    if (m_isUnanswered)
+    if (!m_open.number.isEmpty())
         throw Refused(u"上次同步没有得到平台应答，请先按“同步信息”确认，再扫描下一单"_s);
     showDrug(code);
     if (m_fields->text(u"chk_IsNo_Delete") == u"是")
@@ -212,19 +212,22 @@ void MovementWindow::report()
         throw Refused(
             kind.isEmpty() ? u"请先选择%1方式"_s.arg(m_way.way) : u"%1方式选择错误,请重新选择"_s.arg(m_way.way));
     }
+    if (m_open.number.isEmpty())
+        m_open = { m_way.way, kind, chosen->second, cxm_TraceCode->text() };
     try {
-        reportMovement(this, m_session, { m_way.way, kind, chosen->second, cxm_TraceCode->text() });
+        reportMovement(this, m_session, m_open);
     } catch (const Refused &refused) {
-        showUnanswered();
+        showOpen();
         if (refused.text.isEmpty()) // 取消
             throw;
         throw Refused(refused.text + u'\n' + m_way.failed);
     }
+    m_open = {};
     tell(this, u"上传成功"_s, Sign::Info);
     cxm_TraceCode->Field::setText({});
     m_fields->setText(u"cbb_RuKuWay", {});
     m_hint->clear();
-    showUnanswered();
+    showOpen();
     m_fields->focusFirst();
 }
 

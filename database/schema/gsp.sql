@@ -329,14 +329,13 @@ create table if not exists msfx_OtherBillRecord (
 comment on table msfx_OtherBillRecord is 'Other movements reported to the drug-trace platform';
 
 create table if not exists msfx_OtherBillTemp (
-    clientid text,
-    way text,
+    bill_code text primary key,
+    clientid text default '',
+    way text default '',
     bill_Type text default '',
-    bill_code text unique,
     bill_time text default '',
     msfx_TraceCode text default '',
-    zhy text default '',
-    primary key (clientid, way)
+    zhy text default ''
 );
 comment on table msfx_OtherBillTemp is 'Other movements that were sent to the drug-trace platform, and nobody knows whether they arrived';
 

@@ -205,6 +205,42 @@ private slots:
         QCOMPARE(window->findChild<QPlainTextEdit *>(u"cxm_TraceCode"_s)->toPlainText(), QString());
     }
 
+    // Of two windows at one machine the first gets no answer: the other one reports its own codes all the same.
+    void otherBillBesideAnother()
+    {
+        QStringList reported;
+        bool isSilent = true;
+        platform.answer = [&](const QString &function, const QJsonObject &question) -> std::optional<QByteArray> {
+            if (function.endsWith(u"uploadinoutbill") && isSilent)
+                return std::nullopt;
+            if (function.endsWith(u"uploadinoutbill"))
+                reported += question.value(u"trace_codes"_s).toString();
+            return told({});
+        };
+        const auto fill = [](const QString &code) {
+            type(code);
+            press(u"Return, Tab, Tab"_s);
+            type(u"盘盈入库"_s);
+        };
+        const auto other = show(u"msfx_OtherRukufrm"_s), first = show(u"msfx_OtherRukufrm"_s);
+        fill(firstCode);
+        QTimer::singleShot(1300, [] { press(u"Esc"_s); });
+        press(u"Alt+S"_s);
+        QTRY_VERIFY(!QApplication::activeModalWidget());
+        isSilent = false;
+        for (QWidget *const window : { other.get(), first.get() }) {
+            window->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(window));
+            window->setFocus();
+            if (window == other.get())
+                fill(secondCode);
+            const Answer done(u"上传成功"_s);
+            press(u"Alt+S"_s);
+            QTest::qWait(200);
+        }
+        QCOMPARE(reported, (QStringList{ u',' + secondCode, u',' + firstCode }));
+    }
+
     // A drug goes its way by its codes: from the supplier's bill, whose drug the shop doesn't know yet, to the
     // customer.
     void fromSupplierToCustomer()
