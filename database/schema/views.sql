@@ -57,3 +57,14 @@ select o.*, case
     else '人工' end as todo
 from DAT_MobilePayOrder o where o.state in ('待付', '已付')
 order by o.CreateDateTime;
+
+-- Retail bills that were paid, whether or not their goods have left the stock.
+create or replace view sold_bills as
+select lshh, djbh, djlx, xiaoph, rq, cardid, yhje, sshje from retmast
+union all
+select lshh, djbh, djlx, xiaoph, rq, cardid, yhje, sshje from pos_mast;
+
+create or replace view sold_lines as
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, sshje, sale_xiaoph, sale_plh from retmxls
+union all
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, sshje, sale_xiaoph, sale_plh from pos_mxls;

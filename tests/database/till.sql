@@ -63,7 +63,7 @@ select refused(format('select pay(%L)', :'second'), '3', format('划价单 %s �
 select SBP_ls_huajia_jiesuan_clear(:'first', :'slip', 'LSA');
 select expect('waiting slips', (select count(*) from tmp_pos_mast_hj), 0::bigint);
 
--- Two of five boxes come back, then the rest; the card gets its money and loses its points.
+-- Two of five boxes come back, then the rest; the card gets its money, and not more, and loses its points.
 select open_bill() as bill \gset
 select ye, jifen, ljxfe, stock('01020001') as ibuprofen from Base_Info_Card where CardCode = '7WWW00002' \gset
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 1);
@@ -86,9 +86,10 @@ select refused(format('select give_back(%L, 1, 4)', :'xiaoph'), '5', '布洛芬�
 select give_back(:'xiaoph', 1, 3) as refund \gset
 select pay(:'refund', '{"储值卡": -45.6}', '7WWW00002');
 select give_back(:'xiaoph', 2, 1) as refund \gset
-select pay(:'refund', '{}', '7WWW00002');
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8 元，其他方式最多退 9.9 元');
+select pay(:'refund', '{"储值卡": -8}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
-select expect('card after the refund', row(ye, jifen)::text, row(:ye + 30.4 + 45.6 - 84, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
+select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
 
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 select open_bill() as bill \gset

@@ -6,14 +6,28 @@
 #include "client/retail/checkout/PhoneDialogs.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+bool isRefund(const PayableBill &bill) { return bill.head.text(u"djlx") == u"814"; }
+
+// What the refunded sale has taken in this way, and not yet given back.
+Rows owedBack(const PayPlace &place, const QString &method)
+{
+    const Rows owed
+        = place.session.database().run(u"select * from owed_back(:slip) where jsfsid = :method order by money desc"_s,
+            { { u"slip"_s, place.bill.lines.text(u"sale_xiaoph") }, { u"method"_s, method } });
+    if (owed.isEmpty())
+        throw Refused(u"原单没有用这种方式付款，或者已经退完，请选择其他收款方式!"_s);
+    return owed;
+}
+
 // With what a card holds. Each way keeps its own card: two may pay one bill. It changes in the step that books the
-// sale.
+// sale. A refund goes back onto the card that has paid.
 class ByCard : public PayWay
 {
 public:
@@ -25,15 +39,31 @@ public:
 
     double take(double amount) override
     {
+        if (amount < 0)
+            return giveBack(-amount);
         const auto ask = m_method == Tenders::points ? payWithPoints : payWithMoney;
-        const CardPayment payment = ask(m_place.at, m_place.session, amount).value_or(CardPayment());
+        return keep(ask(m_place.at, m_place.session, amount).value_or(CardPayment()));
+    }
+
+private:
+    double giveBack(double amount)
+    {
+        const Rows owed = owedBack(m_place, m_method);
+        const Rows::Row card = owed.first();
+        const double all = card.number(u"money"), money = std::min(amount, all);
+        return keep({ .cardId = card.text(u"cardid"),
+            .money = -money,
+            .points = -rounded(card.number(u"points") * money / all) });
+    }
+
+    double keep(const CardPayment &payment)
+    {
         Dataset &tenders = m_place.bill.tenders;
         tenders.locate({ { u"jsfsid"_s, m_method } });
         tenders.set({ { u"cardid"_s, payment.cardId }, { u"jifen"_s, payment.points } });
         return payment.money;
     }
 
-private:
     const QString m_method;
     PayPlace m_place;
 };
@@ -49,6 +79,8 @@ public:
 
     double take(double amount) override
     {
+        if (amount < 0 && isRefund(m_place.bill)) // what is still owed for the goods grows less
+            return -std::min(-amount, owedBack(m_place, Tenders::credit).first().number(u"money"));
         if (amount <= 0)
             throw Refused(u"实收金额小于等于零，不能收款"_s);
         Dataset &head = m_place.bill.head;
@@ -83,9 +115,9 @@ public:
         const Session &session = m_place.session;
         if (PaymentGateway(session, session.setting(u"支付设置"_s, u"商户支付类型设置"_s)).merchant().isEmpty())
             throw Refused(u"移动支付商户号不允许为空!"_s);
-        if (isRefund() && m_place.bill.refundedSale.isEmpty())
+        if (isRefund(m_place.bill) && m_place.bill.refundedSale.isEmpty())
             throw Refused(u"退款原单号不能为空,请重新退款!"_s);
-        if (!isRefund() && amount <= 0)
+        if (!isRefund(m_place.bill) && amount <= 0)
             throw Refused(u"正常销售移动支付不能为负数,请重新结账!"_s);
         return amount;
     }
@@ -94,11 +126,11 @@ public:
     {
         m_place.prepare();
         const PayableBill &bill = m_place.bill;
-        const int result = isRefund()
+        const int result = isRefund(m_place.bill)
             ? TFrmWXPayRefund(m_place.at, m_place.session, bill.lshh(), bill.refundedSale, origin(), amount).exec()
             : TFrmWXPay(m_place.at, m_place.session, bill.lshh(), bill.djbh(), amount).exec();
         if (result != QDialog::Accepted)
-            throw Refused(isRefund() ? u"取消退款"_s : u"支付失败,请重新支付!"_s);
+            throw Refused(isRefund(m_place.bill) ? u"取消退款"_s : u"支付失败,请重新支付!"_s);
     }
 
     void leave() override
@@ -117,8 +149,6 @@ public:
     }
 
 private:
-    bool isRefund() const { return m_place.bill.head.text(u"djlx") == u"814"; }
-
     // The provider knows the order that was paid; of an older sale, its number.
     QString origin() const
     {

@@ -227,13 +227,15 @@ void TFrmLs_pos_refund::showSale()
 {
     const Values sale{ { u"xiaoph"_s, m_lines.isEmpty() ? QString() : m_lines.textAt(0, u"xiaoph") } };
     m_tenders.open(uR"(
-        select z.jsfsmch, j.sshje, j.sshje + j.moling as ysje, j.moling
-        from retmast m join retjels j on j.lshh = m.lshh join zhbuzl z on z.jsfsid = j.jsfsid
-        where m.xiaoph = :xiaoph order by j.RowID)"_s,
+        select z.jsfsmch, t.sshje, t.sshje + t.moling as ysje, t.moling
+        from sold_bills m
+        join (select lshh, RowID, jsfsid, sshje, moling from retjels
+              union all select lshh, RowID, jsfsid, sshje, moling from pos_jels) t on t.lshh = m.lshh
+        join zhbuzl z on z.jsfsid = t.jsfsid where m.xiaoph = :xiaoph order by t.RowID)"_s,
         sale);
     const Rows card = m_session.database().run(uR"(
         select c.CardCode, c.CardName, c.CardType
-        from retmast m join Base_Info_Card c on c.CardID = m.cardid where m.xiaoph = :xiaoph)"_s,
+        from sold_bills m join Base_Info_Card c on c.CardID = m.cardid where m.xiaoph = :xiaoph)"_s,
         sale);
     for (const QString &name : { u"CardCode"_s, u"CardName"_s, u"CardType"_s })
         m_fields.setText(name, card.isEmpty() ? QString() : card.first().text(name));
@@ -277,7 +279,7 @@ void TFrmLs_pos_refund::refund()
         throw Refused(u"没有商品需要结账！"_s);
     showSale();
     const Rows sale = m_session.database().run(
-        u"select lshh, djbh from retmast where xiaoph = :xiaoph_old and djlx <> '814'"_s, known());
+        u"select lshh, djbh from sold_bills where xiaoph = :xiaoph_old and djlx <> '814'"_s, known());
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 

@@ -23,5 +23,7 @@ begin
     elsif bill.djlx <> '814' and bill.cardid <> '' and not exists (
         select from Base_Info_Card c where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
         perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', bill.CardCode));
+    elsif bill.djlx = '814' then
+        perform check_refund(lshh);
     end if;
 end $$;

@@ -4,7 +4,7 @@ create or replace function SBP_ls_pos_Refund(
 returns table (xiaoph text, spid text, spmch text, shpgg text, shengccj text)
 language sql stable as $$
     select m.xiaoph, null, null, null, null
-    from retmast m
+    from sold_bills m
     where SelectItem = '小票号' and m.rq = BeginDate and m.djlx <> '814'
       and right(m.xiaoph, length(trim(InputParam))) = upper(trim(InputParam))
     union all
@@ -12,7 +12,7 @@ language sql stable as $$
     from spkfk g
     where SelectItem = '商品'
       and (g.spbh = upper(trim(InputParam)) or g.sptm = trim(InputParam) or g.zjm ilike '%' || trim(InputParam) || '%')
-      and exists (select from retmxls l join retmast m on m.lshh = l.lshh
+      and exists (select from sold_lines l join sold_bills m on m.lshh = l.lshh
                   where l.spid = g.spid and l.rq = BeginDate and l.shl > 0 and m.djlx <> '814')
     order by 1 desc, 3;
 $$;

@@ -4,8 +4,8 @@ create or replace function SBP_ls_pos_RefundSelect(
 language sql stable as $$
     select new_guid(), '', m.xiaoph, l.plh, l.spbh, l.spmch, coalesce(g.shpchd, ''), l.shpgg, f.shl, p.dj, round(p.dj * f.shl, 2),
            l.lshj, round(l.lshj * f.shl, 2), f.sold
-    from retmast m
-    join retmxls l on l.lshh = m.lshh
+    from sold_bills m
+    join sold_lines l on l.lshh = m.lshh
     join lateral refundable(m.xiaoph) f on f.plh = l.plh
     left join spkfk g on g.spid = l.spid
     cross join lateral (select case when m.yhje = 0 then l.dj else round(paid_share(m.lshh) * l.dj, 4) end as dj) p

@@ -6,7 +6,11 @@ language plpgsql as $$
 declare
     sale retmast;
     line record;
+    paid numeric;   -- for the sale, less what was paid back
+    back numeric;   -- now
 begin
+    -- A refund goes back into what the sale took out of the stock.
+    perform post_bill(m.lshh) from pos_mast m where m.xiaoph = SBP_ls_pos_RefundTally.xiaoph_old and m.djlx <> '814';
     select * into sale from retmast m where m.xiaoph = SBP_ls_pos_RefundTally.xiaoph_old and m.djlx <> '814';
     if not found then
         perform refuse(2, format('没有小票号为 %s 的销售，请重新选择小票', xiaoph_old));
@@ -38,6 +42,15 @@ begin
     delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl = 0;
     perform number_till_lines(lshh_new);
     perform price_till_line(lshh_new);
+    -- Cash has no cents. The last part takes what is left to the cent.
+    paid := (select sum(b.sshje) from sale_and_refunds(sale.xiaoph) b);
+    back := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = lshh_new);
+    if exists (select from refundable(sale.xiaoph) f
+               where f.shl > (select coalesce(-sum(l.shl), 0) from tmp_pos_mxls l where (l.lshh, l.sale_plh) = (lshh_new, f.plh))) then
+        paid := least(paid, round(back, 1));
+    end if;
+    update tmp_pos_mxls l set sshje = l.sshje + back - paid, zhkje = l.zhkje - back + paid
+    where l.RowID = (select t.RowID from tmp_pos_mxls t where t.lshh = lshh_new order by t.sshje limit 1);
 
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,

@@ -1,3 +1,6 @@
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
 #include "client/retail/refunds/Refunds.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -8,56 +11,91 @@ class RefundTest : public QObject, OpenTill
 
     std::unique_ptr<TFrmLs_pos_refund> window;
 
-    // Takes so many of the first line that can still come back.
-    void bringBack(const QString &slip, const QString &quantity)
+    // Takes so many of the only line back; the ways to pay are chosen one after the other.
+    void bringBack(const QString &quantity, const QStringList &ways)
     {
         window->setFocus();
-        type(slip.right(4));
+        type(value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
         press(u"Return"_s);
         {
-            const Answer lines(u"零售退货选择"_s, [] {
-                picture(QApplication::activeModalWidget(), u"refund-lines"_s);
-                press(u"Space, Return"_s);
-            });
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
             press(u"Return"_s);
         }
         press(u"F2"_s);
         type(quantity);
         press(u"Return"_s);
         picture(window.get(), u"refund"_s);
-    }
-
-    void payBack(const QString &keys)
-    {
-        const Answer checkout(u"收款结帐"_s, keys);
+        const Answer checkout(u"收款结帐"_s, [&, this] {
+            for (const QString &way : ways) {
+                press(value(u"select RowID from tmp_pos_jels where jsfsmch = '%1' limit 1"_s.arg(way)));
+                press(u"Return, Return"_s);
+            }
+            picture(QApplication::activeModalWidget(), u"refund-checkout"_s);
+            press(u"Return"_s);
+        });
         press(u"Alt+R"_s);
     }
 
+    QString cards()
+    {
+        return value(u"select string_agg(CardCode || ' ' || ye || ' ' || jifen, ', ' order by CardCode) "
+                     "from Base_Info_Card where CardCode in ('7WWW00002', '6WWW00002')"_s);
+    }
+    QString cardId(const QString &code)
+    {
+        return value(u"select CardID from Base_Info_Card where CardCode = '%1'"_s.arg(code));
+    }
+
 private slots:
-    void cashOnce()
+    void initTestCase()
     {
         setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
         setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"printer"_s));
         open();
+    }
+
+    // A sale with a rebate, paid with the money of one card, the points of another, and cash. It comes back in two
+    // parts, which bring the same to the cent; then nothing is left of it.
+    void wholeSaleInParts()
+    {
+        const QString before = cards();
+        const double left = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
         scan(u"01020001"_s);
         press(u"Up"_s);
         type(u"3"_s);
         press(u"Return"_s);
-        payCash();
+        till->store();
+        {
+            PayableBill bill(shop.database(), till->head().lshh());
+            Tenders tenders(bill.tenders, 50.4, 50.4);
+            tenders.setRebate(1.05);
+            tenders.choose(u"储值卡"_s, 20);
+            bill.tenders.set(u"cardid", cardId(u"7WWW00002"_s));
+            tenders.choose(u"积分兑现"_s, 1);
+            bill.tenders.set({ { u"cardid"_s, cardId(u"6WWW00002"_s) }, { u"jifen"_s, 100 } });
+            tenders.choose(u"现金"_s, 28.35);
+            tenders.settle();
+            BillPosting(session, till->settings(), bill).post(tenders);
+        }
         till.reset();
-        QCOMPARE(number(u"select sshje from retmast"_s), 50.4);
-        const QString slip = value(u"select xiaoph from retmast"_s);
-        const double left = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
+        QCOMPARE(book(u"现金"_s), inTheDrawer + 28.35);
 
         window = std::make_unique<TFrmLs_pos_refund>(session);
         window->resize(1170, 600);
         window->show();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
-        bringBack(slip, u"2"_s);
-        payBack(u"1, Return, Return, Return"_s);
-        QCOMPARE(stock(u"01020001"_s), left + 2);
-        QCOMPARE(book(u"现金"_s), inTheDrawer - 33.6);
-        QCOMPARE(value(u"select count(*) from temp_posRefundmxls"_s), u"0"_s);
+        bringBack(u"1"_s, { u"储值卡"_s });
+        QCOMPARE(stock(u"01020001"_s), left - 2);
+        bringBack(u"2"_s, { u"储值卡"_s, u"积分兑现"_s, u"现金"_s });
+        QCOMPARE(stock(u"01020001"_s), left);
+        QCOMPARE(cards(), before);
+        QCOMPARE(book(u"现金"_s), inTheDrawer);
+        QCOMPARE(faults(), QString());
+
+        type(value(u"select xiaoph from retmast where djlx = '810'"_s));
+        press(u"Return"_s);
+        const Answer nothing(u"记录数为零,请重新选择!"_s);
+        press(u"Return"_s);
     }
 };
 

@@ -1,0 +1,27 @@
+-- Refuses to pay back more than was paid, or otherwise than it was paid where that matters.
+create or replace function check_refund(lshh text) returns void
+language plpgsql as $$
+declare
+    slip constant text := (select max(l.sale_xiaoph) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
+    open constant numeric := (select sum(b.sshje) from sale_and_refunds(slip) b);
+    back constant numeric := (select -sum(j.sshje) from tmp_pos_jels j where j.lshh = check_refund.lshh);
+    bound numeric;
+    wrong text;
+begin
+    if back > open then
+        perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
+    end if;
+    select j.jsfsmch into wrong
+    from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))
+    where j.lshh = check_refund.lshh and j.sshje < 0 and j.jsfsid in ('DJS00000100', 'DJS00000103', 'DJS00000109')
+      and -j.sshje > coalesce(o.money, 0) limit 1;
+    if wrong is not null then
+        perform refuse(5, format('小票 %s 没有用“%s”付过这么多，请重新选择退款方式', slip, wrong));
+    end if;
+    select coalesce(sum(o.money), 0), string_agg(format('“%s”%s 元', z.jsfsmch, trim_scale(o.money)), '、')
+    into bound, wrong from owed_back(slip) o join zhbuzl z on z.jsfsid = o.jsfsid;
+    if (select -sum(j.sshje) from tmp_pos_jels j
+        where j.lshh = check_refund.lshh and j.jsfsid not in ('DJS00000100', 'DJS00000103', 'DJS00000109')) > open - bound then
+        perform refuse(5, format('小票 %s 要按原方式退回%s，其他方式最多退 %s 元', slip, wrong, trim_scale(open - bound)));
+    end if;
+end $$;
