@@ -43,7 +43,8 @@ QStringList cashListValues(Session &session, const CashList &list)
     return values;
 }
 
-// Adds a value, or gives an old one another name. Its entries follow an account, not its name.
+// Adds a value, or gives an old one another name. Its entries follow an account, not its name; those of a deleted one
+// belong to no other.
 static void store(Session &session, const CashList &list, const QString &old, const QString &value)
 {
     if (value.isEmpty())
@@ -52,7 +53,8 @@ static void store(Session &session, const CashList &list, const QString &old, co
         throw Refused(u"输入名称重复，请重新输入！"_s);
     const QString add = isAccounts(list)
         ? u"insert into lsz_account (AccountIndex, AccountName, AccountBase, AccountType, AccountPower, je) "
-          "select coalesce(max(AccountIndex), 0) + 1, :value, 0, 2, '出纳', 0 from lsz_account"_s
+          "select greatest(max(AccountIndex), (select max(MoneyAccount) from lsz_moneytable), 0) + 1, "
+          ":value, 0, 2, '出纳', 0 from lsz_account"_s
         : u"insert into lsz_baseinfo (BaseInfoIndex, BaseInfoType, BaseInfoValue) "
           "select coalesce(max(BaseInfoIndex), 0) + 1, :type, :value from lsz_baseinfo"_s;
     const QString rename = isAccounts(list)
