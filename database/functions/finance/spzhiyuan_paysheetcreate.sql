@@ -13,14 +13,12 @@ begin
     insert into temp_ZhiYuan_PaySheetMaster (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark)
     values (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark);
     insert into temp_ZhiYuan_PaySheetDetail (clientid, dj_sn, zjm, ZhyID, ZhyCode, ZhyName, suoshubumen, BasePay, PostPay, Allowance,
-                                             SocialInsurance, TiChengRate, SaleMoney, Remark)
+                                             SocialInsurance, TiChengRate, Remark)
     select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode, p.ZhyName, p.suoshubumen,
-           p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate,
-           coalesce((select sum(l.xshje) from splsk l where p.TiChengRate <> 0 and l.ywy = p.ZhyName
-                     and l.rq between StartDate and EndDate), 0), p.Remark
+           p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate, p.Remark
     from DAT_ZhiYuan_Pay p where p.beactive = '是';
     if not found then
         perform refuse(2, '员工工资管理里没有职员，请先提取员工资料');
     end if;
-    perform sum_pay(clientid);
+    perform SPZhiYuan_PaySheetSum(clientid);
 end $$;

@@ -33,8 +33,7 @@ private slots:
 
     void sheetOfTheMonth()
     {
-        value(
-            u"update DAT_ZhiYuan_Pay set BasePay = 3000, Allowance = 200, SocialInsurance = 350.5, TiChengRate = 2 returning 1"_s);
+        value(u"update DAT_ZhiYuan_Pay set BasePay = 3000, Allowance = 200, SocialInsurance = 350.5 returning 1"_s);
         value(
             u"insert into splsk (plh, ywy, rq, xshje) select 'Z1', ZhyName, '%1', 1234.56 from DAT_ZhiYuan_Pay returning 1"_s
                 .arg(shop.session.today()));
@@ -48,6 +47,12 @@ private slots:
             press(u"Alt+A"_s);
         }
         QCOMPARE(sheet->lines().count(), 1);
+        QCOMPARE(sheet->lines().number(u"TotalPay"), 3200.0);
+        sheet->lines().enter(u"TiChengRate", 2); // a share in this month's sales
+        {
+            const Answer sure(u"确定要开始汇总工资表吗？"_s, u"Alt+O"_s);
+            press(u"Alt+H"_s);
+        }
         QCOMPARE(sheet->lines().number(u"TotalPay"), 3224.69);
         QCOMPARE(sheet->lines().number(u"RealPay"), 2874.19);
         sheet->grid().setFocus();
