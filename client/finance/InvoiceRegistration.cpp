@@ -35,6 +35,8 @@ void choosePartner(WorkSheet &sheet)
 void add(WorkSheet &sheet, const Values &document)
 {
     sheet.settle();
+    if (document.value(u"djbh").toString().isEmpty())
+        throw Refused(u"请先在左边选择单据"_s);
     if (sheet.lines().locate({ { u"djbh"_s, document.value(u"djbh") } }))
         throw Refused(u"添加单据编号重复,请重新添加！"_s);
     const double rest = document.value(u"hsje").toDouble() - document.value(u"IssueInvoiceAmount").toDouble();

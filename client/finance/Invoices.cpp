@@ -10,6 +10,7 @@
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -193,21 +194,19 @@ Report report(WorkSheet &sheet)
     const Rows lines = database.run(
         u"select * from temp_fapiao_mx where clientid = :clientid and xzflag = 1 order by djbh, dj_sn"_s, mine(sheet));
     report.data.setRows(u"mx"_s, RowSource::of(lines), u"发票明细"_s);
-    const Rows::Row sums
-        = database
-              .run(u"select coalesce(sum(shl), 0) as shl, coalesce(sum(je), 0) as je, coalesce(sum(she), 0) as she, "
-                   "coalesce(sum(hsje), 0) as hsje from temp_fapiao_mx where clientid = :clientid and xzflag = 1"_s,
-                  mine(sheet))
-              .first();
+    const Rows sums = database.run(
+        u"select coalesce(sum(shl), 0) as shl, coalesce(sum(je), 0) as je, coalesce(sum(she), 0) as she, "
+        "coalesce(sum(hsje), 0) as hsje from temp_fapiao_mx where clientid = :clientid and xzflag = 1"_s,
+        mine(sheet));
     const auto give
         = [&report](const QString &name, const QString &text) { report.data.setVariable(u"单据变量"_s, name, text); };
     give(u"danwbh"_s, sheet.head().text(u"danwbh"));
     give(u"dwmch"_s, sheet.head().text(u"dwmch"));
     give(u"fapiaohao"_s, sheet.head().text(u"fapiaoh"));
     give(u"fapiaodaima"_s, sheet.head().text(u"fapiaodm"));
-    give(u"cap_hsje"_s, MoneyToChineseCapital(sums.number(u"hsje")));
+    give(u"cap_hsje"_s, MoneyToChineseCapital(sums.first().number(u"hsje")));
     for (const QString &sum : { u"shl"_s, u"je"_s, u"she"_s, u"hsje"_s })
-        give(sum, sums.text(sum));
+        give(sum, sums.first().text(sum));
     return report;
 }
 
@@ -221,13 +220,12 @@ void save(WorkSheet &sheet)
     }
     if (!ask(&sheet, u"请检查：税率、发票号码、发票代码、金额、税额是否填写正确？"_s, { .yesIsDefault = true }))
         return;
+    Report invoice = report(sheet);
     sheet.callOnly(u"save_invoice"_s, { { u"fx"_s, isSale(sheet) ? u"销"_s : u"进"_s } });
     if (ask(&sheet, u"是/否打印发票"_s))
-        report(sheet).preview(&sheet);
-    sheet.session().database().run(u"delete from temp_fapiao_hz where clientid = :clientid"_s, mine(sheet));
+        guarded(&sheet, [&] { invoice.preview(&sheet); });
     sheet.head().setValues({ { u"danwbh"_s, QString() }, { u"dwmch"_s, QString() }, { u"dwbh"_s, QString() },
         { u"fapiaoh"_s, QString() }, { u"beizhu"_s, QString() } });
-    sheet.clear();
     sheet.reload();
     SideList::of(sheet).read();
     if (sheet.head().text(u"counts") == u"是")
@@ -249,11 +247,22 @@ void removeDocument(WorkSheet &sheet)
     SideList::of(sheet).read();
 }
 
+// An invoice that was left goes on with its partner.
+void showBegun(WorkSheet &sheet)
+{
+    const Rows begun = sheet.session().database().run(
+        u"select case when h.djbh like 'X%' then :sales else :purchases end as direction, m.danwbh, m.dwmch, m.dwbh "
+        "from temp_fapiao_hz h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s,
+        { { u"sales"_s, sales }, { u"purchases"_s, purchases }, { u"clientid"_s, sheet.key().value(u"clientid") } });
+    if (!begun.isEmpty())
+        sheet.head().setValues(begun.first().values());
+}
+
 SideListKind chosenDocuments(Session &session)
 {
     const auto amount = [](const QString &field, const QString &title) {
         return GridColumn{
-            .field = field, .title = title, .width = 82, .format = u"0.00"_s, .footer = GridColumn::Footer::Sum
+            .field = field, .title = title, .width = 78, .format = u"0.00"_s, .footer = GridColumn::Footer::Sum
         };
     };
     return { .name = u"temp_fapiao_hz"_s,
@@ -271,27 +280,32 @@ SideListKind chosenDocuments(Session &session)
                        const Values &document) { OpenBillRedisplay(&sheet, document.value(u"djbh").toString()); } };
 }
 
+// All that is typed is in sight beside the documents.
 QList<GridColumn> lineColumns()
 {
-    const QColor yellow(255, 255, 0);
-    const auto typed = [&](const QString &field, const QString &title, int width, const QString &format) {
-        return GridColumn{
-            .field = field, .title = title, .width = width, .format = format, .editable = true, .colour = yellow
-        };
+    const auto typed = [](const QString &field, const QString &title, int width) {
+        return GridColumn{ .field = field,
+            .title = title,
+            .width = width,
+            .format = field == u"shl" ? u"0.##"_s : u"0.00"_s,
+            .editable = true,
+            .colour = QColor(255, 255, 0),
+            .footer = GridColumn::Footer::Sum };
     };
+    GridColumn rate = typed(u"shlv"_s, u"税率"_s, 42);
+    rate.format = u"0.##"_s;
+    rate.footer = GridColumn::Footer::None;
     return { { .field = u"xzflag"_s,
                  .title = u"选择"_s,
-                 .width = 44,
+                 .width = 40,
                  .editable = true,
                  .ticked = u"1"_s,
                  .unticked = u"0"_s },
-        { u"djbh"_s, u"单据编号"_s, 106 }, { u"spbh"_s, u"药品编号"_s, 80 }, { u"spmch"_s, u"药品名称"_s, 130 },
-        { u"shpgg"_s, u"药品规格"_s, 90 }, { u"dw"_s, u"单位"_s, 40 },
-        { u"yikfapsl"_s, u"已开票数量"_s, 80, u"0.##"_s }, typed(u"shl"_s, u"数量"_s, 60, u"0.##"_s),
-        { u"hshj"_s, u"含税价"_s, 70, u"0.00##"_s }, typed(u"hsje"_s, u"含税金额"_s, 84, u"0.00"_s),
-        typed(u"shlv"_s, u"税率"_s, 50, u"0.##"_s), { u"dj"_s, u"单价"_s, 100, u"0.0000######"_s },
-        typed(u"je"_s, u"金额"_s, 84, u"0.00"_s), typed(u"she"_s, u"税额"_s, 76, u"0.00"_s),
-        { u"shpchd"_s, u"产地"_s, 80 } };
+        { u"djbh"_s, u"单据编号"_s, 106 }, { u"spmch"_s, u"药品名称"_s, 130 }, { u"shpgg"_s, u"药品规格"_s, 88 },
+        { u"dw"_s, u"单位"_s, 40 }, { u"yikfapsl"_s, u"已开票数量"_s, 80, u"0.##"_s }, typed(u"shl"_s, u"数量"_s, 46),
+        { u"hshj"_s, u"含税价"_s, 56, u"0.00##"_s }, typed(u"hsje"_s, u"含税金额"_s, 72), rate,
+        { u"dj"_s, u"单价"_s, 80, u"0.0000##"_s }, typed(u"je"_s, u"金额"_s, 64), typed(u"she"_s, u"税额"_s, 56),
+        { u"spbh"_s, u"药品编号"_s, 80 }, { u"shpchd"_s, u"产地"_s, 80 } };
 }
 
 } // namespace
@@ -358,5 +372,6 @@ WorkSheetKind invoices(Session &session)
                 { .caption = u"全不选"_s, .work = [&sheet] { markAll(sheet, 0); } } };
         },
         .side = [&session](WorkSheet &sheet) { return new SideList(sheet, chosenDocuments(session)); },
-        .sideWidth = 380 };
+        .sideWidth = 266,
+        .onOpened = showBegun };
 }

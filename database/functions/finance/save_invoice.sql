@@ -1,9 +1,12 @@
 -- Stores the workstation's invoice (fx: 进 from a supplier, 销 to a customer) and what is invoiced of each line now.
-create or replace function save_invoice(clientid text, fapiaoh text, fx text, kaiprq text, beizhu text default '') returns void
+create or replace function save_invoice(clientid text, fapiaoh text, fx text, kaiprq text, beizhu text default '', call_id text default '') returns void
 language plpgsql as $$
 declare
     line record;
 begin
+    if call_once(call_id) is not null then
+        return;
+    end if;
     if coalesce(fapiaoh, '') = '' then
         perform refuse(1, '发票号码不能为空');
     elsif not exists (select from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1) then
@@ -16,7 +19,9 @@ begin
     perform from cwk c where c.djbh in (select h.djbh from temp_fapiao_hz h where h.clientid = save_invoice.clientid) order by c.djbh for update;
     for line in select l.djbh, l.spmch, l.shl, r.shl - r.yikfapsl as open
                 from temp_fapiao_mx l join ywmxk r using (djbh, dj_sn) where l.clientid = save_invoice.clientid and l.xzflag = 1 loop
-        if line.shl * line.open < 0 or abs(line.shl) > abs(line.open) then
+        if (fx = '销') <> (line.djbh like 'X%') then
+            perform refuse(1, format('单据 %s 不是%s单据，请更改业务类型或移除单据', line.djbh, case fx when '销' then '销售' else '购进' end));
+        elsif line.shl * line.open < 0 or abs(line.shl) > abs(line.open) then
             perform refuse(3, format('单据 %s 的“%s”只有 %s 没有开票，不能开 %s', line.djbh, line.spmch, trim_scale(line.open), trim_scale(line.shl)));
         end if;
     end loop;
@@ -35,4 +40,6 @@ begin
     update cwk c set yikaifp = '是',
                      is_fpwc = case when exists (select from ywmxk r where r.djbh = c.djbh and r.yikfapsl <> r.shl) then '否' else '是' end
     where c.djbh in (select l.djbh from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1);
+    delete from temp_fapiao_mx l where l.clientid = save_invoice.clientid;
+    delete from temp_fapiao_hz h where h.clientid = save_invoice.clientid;
 end $$;

@@ -14,6 +14,8 @@ update page set file = 'counted' where file is null;
 update page set file = 'delivery' where file is null;
 \copy page (text) from 'document.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'document' where file is null;
+\copy page (text) from 'invoice.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'invoice' where file is null;
 \copy page (text) from 'labels.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'labels' where file is null;
 \copy page (text) from 'list.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
