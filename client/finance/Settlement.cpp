@@ -47,6 +47,7 @@ Tdj_xsjsd_frm::Tdj_xsjsd_frm(Session &session, const QString &type)
     : m_session(session)
     , m_definition(session, type)
     , m_owner(session.clientId() + u'-' + type)
+    , m_hold(session.database())
     , m_head(boxesOf(m_definition))
     , m_payments(session.database())
     , m_settled(session.database())
@@ -60,6 +61,8 @@ Tdj_xsjsd_frm::Tdj_xsjsd_frm(Session &session, const QString &type)
 {
     setObjectName(u"Tdj_xsjsd_frm"_s);
     setWindowTitle(m_definition.title());
+    if (!m_hold.take(u"tmp_jsmxk "_s + m_owner))
+        throw Refused(u"“%1”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s.arg(m_definition.title()));
     setCommands(m_definition.commands());
     commands().run = [this](const QString &name) { run(name); };
     m_head.append();
@@ -262,13 +265,17 @@ void Tdj_xsjsd_frm::reload()
     showTotals();
 }
 
+double Tdj_xsjsd_frm::sum(QStringView column) const
+{
+    double sum = 0;
+    for (int row = 0; row < m_payments.count(); ++row)
+        sum += m_payments.valueAt(row, column).toDouble();
+    return sum;
+}
+
 void Tdj_xsjsd_frm::showTotals()
 {
-    double settled = 0, received = 0;
-    for (int row = 0; row < m_payments.count(); ++row) {
-        settled += m_payments.valueAt(row, u"cysyfk").toDouble();
-        received += m_payments.valueAt(row, u"sjsz").toDouble();
-    }
+    const double settled = sum(u"cysyfk"), received = sum(u"sjsz");
     m_totals->show({ { u"words"_s, MoneyToChineseCapital(received) }, { u"rest"_s, m_head.number(u"yfka") - settled },
         { u"cysyfk"_s, settled }, { u"sjsz"_s, received } });
 }
@@ -334,6 +341,8 @@ Report Tdj_xsjsd_frm::report()
     PrintedDocument settlement{ .definition = m_definition, .head = {}, .lines = m_paymentGrid, .keptLike = {} };
     for (const Field *const box : m_form->fields().fields())
         settlement.head += { box->name(), box->caption(), m_head.text(box->name()) };
+    settlement.head += { u"username"_s, u"制单人"_s, m_session.user().name };
+    settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
     return documentReport(m_session, settlement, Templates::Ordinary);
 }
 

@@ -4,6 +4,7 @@
 #include "client/definitions/Definition.h"
 #include "client/definitions/LookUp.h"
 #include "client/shell/Report.h"
+#include "client/worksheet/Hold.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
 
@@ -33,6 +34,7 @@ private:
     void showOwed();
     void settle(By by);
     void chooseBook(const QString &typed);
+    double sum(QStringView column) const; // of the payments
     void showTotals();
     void run(const QString &command);
     void save();
@@ -41,6 +43,7 @@ private:
     Session &m_session;
     Definition m_definition;
     const QString m_owner; // of the work rows: this workstation, and this type
+    Hold m_hold;
     Dataset m_head; // in memory
     Dataset m_payments; // a line for each account book
     Dataset m_settled; // the documents or lines that were ticked

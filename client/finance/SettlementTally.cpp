@@ -2,6 +2,7 @@
 
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -162,7 +163,7 @@ void SettlementTally::makeGrid()
 
 std::optional<QVariant> SettlementTally::take(const QString &column, const QVariant &typed)
 {
-    const double open = m_rows.number(u"hsje") - m_rows.number(u"yisfje");
+    const double open = rounded(m_rows.number(u"hsje") - m_rows.number(u"yisfje"), 2);
     if (column == u"jieqing") {
         const double settled = typed.toString() == u"1" ? open : 0;
         m_rows.set({ { u"cysyfk"_s, settled }, { u"sjsz"_s, settled }, { u"jieqing"_s, typed } });

@@ -43,6 +43,7 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     , m_menu(m_grid)
     , m_note(look::makeLabel(kind.note, look::Text::Note))
     , m_state(look::makeLabel({}))
+    , m_hold(session.database())
     , m_call(NewGuid())
 {
     setObjectName(kind.name);
@@ -73,12 +74,6 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     prepareGrid();
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
-}
-
-WorkSheet::~WorkSheet()
-{
-    guarded(
-        nullptr, [this] { hold({}); }); // else the next one to open it would have to wait for the end of the program
 }
 
 // --- its parts ---
@@ -320,25 +315,8 @@ void WorkSheet::drawKey()
     hold(key);
 }
 
-// Whoever has a sheet open holds its name, until the program ends in whatever way. False when somebody else does.
-bool WorkSheet::hold(const QString &name)
-{
-    if (name == m_held)
-        return true;
-    const auto lock = [this](const QString &function, const QString &name) {
-        return m_session.database()
-            .run(u"select %1(hashtext(:sheet))"_s.arg(function), { { u"sheet"_s, m_kind.table + u' ' + name } })
-            .first()
-            .value(0)
-            .toBool();
-    };
-    if (!name.isEmpty() && !lock(u"pg_try_advisory_lock"_s, name))
-        return false;
-    if (!m_held.isEmpty())
-        lock(u"pg_advisory_unlock"_s, m_held);
-    m_held = name;
-    return true;
-}
+// Whoever has a sheet open holds its name. False when somebody else does.
+bool WorkSheet::hold(const QString &name) { return m_hold.take(m_kind.table + u' ' + name); }
 
 // One that this user was writing when the program ended.
 bool WorkSheet::takeAbandoned()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/worksheet/Hold.h"
 #include "client/worksheet/WorkSheetKind.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
@@ -14,7 +15,6 @@ class WorkSheet : public Page
 {
 public:
     WorkSheet(Session &session, const WorkSheetKind &kind);
-    ~WorkSheet() override;
 
     Session &session() const { return m_session; }
     const WorkSheetKind &kind() const { return m_kind; }
@@ -81,7 +81,7 @@ private:
     QWidget *m_finder = nullptr;
     QLabel *m_note, *m_state;
     Values m_key;
-    QString m_held;
+    Hold m_hold;
     QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened
     bool m_isSearched = false; // a finder hides some

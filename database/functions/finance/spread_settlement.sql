@@ -3,11 +3,9 @@
 create or replace function spread_settlement(clientid text, jsdjbh text, by_line boolean default false) returns void
 language plpgsql as $$
 declare
-    document tmp_dj_jsmx;
-    line mxysyf;
-    side integer;
-    is_whole boolean;
-    rest numeric;
+    line record;
+    document bigint;
+    rest numeric; -- of what is settled of the document
     part numeric;
 begin
     delete from tmp_jsmxk m where m.clientid = spread_settlement.clientid;
@@ -16,21 +14,23 @@ begin
     select spread_settlement.clientid, coalesce(sum(t.cysyfk), 0), coalesce(sum(t.sjsz), 0)
     from tmp_dj_jsmx t where t.clientid = spread_settlement.clientid and t.jieqing = 1;
 
-    for document in select * from tmp_dj_jsmx t where t.clientid = spread_settlement.clientid and t.jieqing = 1
-                    order by t.djbh, t.recnum loop
-        rest := document.cysyfk;
-        side := case when rest < 0 then -1 else 1 end;
-        is_whole := side * (document.hsje - document.yisfje - document.cysyfk) < 1;
-        for line in select * from mxysyf o where o.djbh = document.djbh and o.jieqing = '否'
-                                             and (not by_line or o.dj_sn = document.dj_sn) order by o.dj_sn loop
-            part := line.hsje - line.yisfje;
-            if not is_whole and side * part > side * rest then
-                part := rest;
-            end if;
-            rest := rest - part;
-            insert into tmp_js_mxls (clientid, jsdjbh, djbh, recnum, spid, rq, dwbh, ywy, bm, hsje, yisfje, jiesje)
-            values (spread_settlement.clientid, spread_settlement.jsdjbh, line.djbh, line.dj_sn, line.spid, line.rq, line.dwbh,
-                    document.ywy, document.bm, line.hsje, line.yisfje, part);
-        end loop;
+    for line in select t.RowID as document, t.cysyfk, t.ywy, t.bm, t.side, t.side * (t.hsje - t.yisfje - t.cysyfk) < 1 as is_whole,
+                       o.djbh, o.dj_sn, o.spid, o.rq, o.dwbh, o.hsje, o.yisfje
+                from (select *, sign(d.hsje - d.yisfje) as side from tmp_dj_jsmx d
+                      where d.clientid = spread_settlement.clientid and d.jieqing = 1) t
+                join mxysyf o on o.djbh = t.djbh and o.jieqing = '否' and (not by_line or o.dj_sn = t.dj_sn)
+                order by t.djbh, t.recnum, t.RowID, o.dj_sn loop
+        if document is distinct from line.document then
+            document := line.document;
+            rest := line.cysyfk;
+        end if;
+        part := line.hsje - line.yisfje;
+        if not line.is_whole and line.side * part > line.side * rest then
+            part := rest;
+        end if;
+        rest := rest - part;
+        insert into tmp_js_mxls (clientid, jsdjbh, djbh, recnum, spid, rq, dwbh, ywy, bm, hsje, yisfje, jiesje)
+        values (spread_settlement.clientid, spread_settlement.jsdjbh, line.djbh, line.dj_sn, line.spid, line.rq, line.dwbh,
+                line.ywy, line.bm, line.hsje, line.yisfje, part);
     end loop;
 end $$;

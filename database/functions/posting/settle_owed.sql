@@ -22,6 +22,9 @@ begin
         insert into DAT_js_mxls as s (jsdjbh, djbh, dj_sn, jiesje)
         values (settle_owed.jsdjbh, line.djbh, line.dj_sn, line.jiesje)
         on conflict on constraint dat_js_mxls_pkey do update set jiesje = s.jiesje + excluded.jiesje;
-        perform change_balance(line.djbh, jsdjbh, owed.dwbh, settled => line.jiesje);
     end loop;
+    perform change_balance(s.side, jsdjbh, s.dwbh, settled => s.settled)
+    from (select left(o.djbh, 1) as side, o.dwbh, sum(l.jiesje) as settled
+          from jsonb_to_recordset(lines) l(djbh text, dj_sn integer, jiesje numeric) join mxysyf o using (djbh, dj_sn)
+          group by left(o.djbh, 1), o.dwbh order by o.dwbh) s;
 end $$;

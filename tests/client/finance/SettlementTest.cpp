@@ -2,12 +2,15 @@
 #include "client/chooser/Chooser.h"
 #include "client/chooser/HeadsAndLines.h"
 #include "client/finance/Finance.h"
+#include "client/query/DefinedQuery.h"
 #include "client/query/QueryWindow.h"
 #include "client/worksheet/SideList.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
+#include <QElapsedTimer>
 #include <QFile>
+#include <QLabel>
 #include <QPushButton>
 
 // What customers owe is settled, with real keys.
@@ -36,6 +39,40 @@ private:
         [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
         window->setFocus();
         return window;
+    }
+    // A colleague settles so much of a document, as her window does.
+    QString settleElsewhere(const QString &number, double amount, const QString &book = u"102"_s)
+    {
+        Database &database = shop.shop.database();
+        const Values known{ { u"number"_s, number }, { u"amount"_s, amount }, { u"book"_s, book } };
+        database.run(u"select offer_to_settle('PC9', 'XSJ', (select dwbh from cwk where djbh = :number))"_s, known);
+        database.run(
+            u"update tmp_dj_jsmx set jieqing = 1, cysyfk = :amount, sjsz = :amount where clientid = 'PC9' and djbh = :number"_s,
+            known);
+        database.run(u"select spread_settlement('PC9', 'XSJ草')"_s);
+        database.run(
+            u"update tmp_jsmxk set jsfsid = z.jsfsid from zhbuzl z where clientid = 'PC9' and z.jsfsbh = :book"_s,
+            known);
+        const QString settlement = value(u"select djbh_new from SBP_js_dj('240', 'XSJ', clientid => 'PC9')"_s);
+        database.run(u"delete from tmp_jsmxk where clientid = 'PC9'"_s);
+        return settlement;
+    }
+    QString takeBack(const QString &sale, int quantity)
+    {
+        return value(uR"(select save('223', jsonb_build_object('dwbh', '%1'), jsonb_build_array(
+            jsonb_build_object('spid', 'SPH00000001', 'shl', %3, 'hshj', 20, 'hw', 'HWI00000001', 'xgdjbh', '%2', 'recnum', 1,
+                               'guidpici', (select GuidPiCi from ywmxk where djbh = '%2' and dj_sn = 1)))))"_s
+                         .arg(customer, sale)
+                         .arg(quantity));
+    }
+    // The template of a new shop asks for nothing that it doesn't get.
+    static void readPrint(const QString &name)
+    {
+        QWidget *const preview = QApplication::activeModalWidget();
+        picture(preview, name);
+        for (const QLabel *const label : preview->findChildren<QLabel *>())
+            QVERIFY2(!label->text().contains(u"没有这个字段或变量"), qPrintable(label->text()));
+        press(u"Escape"_s);
     }
     QString faults() { return value(u"select string_agg(fault::text, '; ') from broken() fault"_s); }
 
@@ -79,9 +116,13 @@ private slots:
         picture(window.get(), u"settlement"_s);
         const Answer next(u"结算单退出"_s, [] {
             picture(QApplication::activeModalWidget(), u"settlement-next"_s);
-            for (QPushButton *const button : QApplication::activeModalWidget()->findChildren<QPushButton *>())
-                if (button->text().startsWith(u"新开单据"))
-                    button->click();
+            const Answer seen(u"打印预览"_s, [] { readPrint(u"settlement-print"_s); });
+            for (const QString &caption : { u"打印预览"_s, u"新开单据"_s })
+                for (QPushButton *const button : QApplication::activeModalWidget()->findChildren<QPushButton *>())
+                    if (button->text().startsWith(caption)) {
+                        button->click();
+                        break;
+                    }
         });
         press(u"Alt+S"_s);
         QCOMPARE(
@@ -106,30 +147,121 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // Lines of one document; a colleague has settled one of them meanwhile.
+    // Lines of one document, of which a colleague has settled a part meanwhile: what is left is offered again.
     void byLines()
     {
         const QString number = sell(7);
         const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
         type(code);
         press(u"Return"_s);
-        const Answer tallied(u"按单据明细勾兑"_s, [number] {
-            press(u"Alt+N"_s);
-            type(number);
+        const auto tally = [&] {
+            const Answer tallied(u"按单据明细勾兑"_s, [number] {
+                press(u"Alt+N"_s);
+                type(number);
+                press(u"Return"_s);
+                picture(QApplication::activeModalWidget(), u"settlement-lines"_s);
+                press(u"Space"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            });
+            press(u"F8"_s);
+            type(u"101"_s);
             press(u"Return"_s);
-            picture(QApplication::activeModalWidget(), u"settlement-lines"_s);
-            press(u"Space"_s);
-            press(u"Alt+Z"_s);
-            QTest::qWait(150);
-        });
-        press(u"F8"_s);
-        type(u"101"_s);
-        press(u"Return"_s);
-        value(u"update mxysyf set yisfje = 1 where djbh = '%1' returning djbh"_s.arg(number));
-        const Answer refused(u"未结金额已经变动，请重新勾兑"_s), leaves(u"您确定要退出单据吗？"_s, u"Alt+Y"_s);
+        };
+        tally();
+        settleElsewhere(number, 20);
+        {
+            const Answer refused(u"未结金额已经变动，请重新勾兑"_s);
+            press(u"Alt+S"_s);
+        }
+        tally();
+        const Answer next(u"结算单退出"_s, u"Alt+N"_s);
         press(u"Alt+S"_s);
-        value(u"update mxysyf set yisfje = 0 where djbh = '%1' returning djbh"_s.arg(number));
-        window->close();
+        QCOMPARE(value(u"select jieqing || yisfje::numeric(14, 2) from mxysyf where djbh = '%1'"_s.arg(number)),
+            u"是140.00"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // Who leaves the tally begins anew. Another client of this computer would take the same rows.
+    void leavesTheTally()
+    {
+        sell(1);
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        type(code);
+        press(u"Return"_s);
+        {
+            const Answer tallied(u"请填写结算金额"_s, u"Space, Alt+Z"_s);
+            press(u"F7"_s);
+        }
+        const QString left
+            = u"select count(*) from (select clientid from tmp_jsmxk union all select clientid from tmp_js_mxls "
+              "union all select clientid from tmp_dj_jsmx) l where clientid <> 'PC9'"_s;
+        QVERIFY(value(left).toInt() > 2);
+        Database database(shop.shop.connection());
+        Session second(database, shop.ini);
+        QVERIFY_THROWS_EXCEPTION(Refused, Tdj_xsjsd_frm(second, u"240"_s));
+        const Answer tallied(u"请填写结算金额"_s, u"Space, Escape"_s);
+        press(u"F7"_s);
+        QCOMPARE(value(left), u"0"_s);
+    }
+
+    // Whoever asks what a customer owes at the end of a month gets the same sum.
+    void month()
+    {
+        const auto owed
+            = [this] { return value(u"select yshye from mchk where dwbh = '%1'"_s.arg(customer)).toDouble(); };
+        const double before = owed();
+        const QString first = sell(10), second = sell(5), returned = takeBack(first, 2);
+        const QString part = settleElsewhere(second, 60);
+        settleElsewhere(first, 200);
+        settleElsewhere(returned, -40);
+        value(u"select SBP_jsd_ch(next_number('XSJ'), '%1', 'XSJ')"_s.arg(part));
+        settleElsewhere(second, 30);
+        value(u"select add_to_invoice('PC9', '%1')"_s.arg(second));
+        value(u"select save_invoice('PC9', 'FP77', '销', '%1')"_s.arg(shop.session.today()));
+        QCOMPARE(owed(), before + 70);
+        QCOMPARE(faults(), QString());
+
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        type(code);
+        press(u"Return"_s);
+        QCOMPARE(window->findChild<QLineEdit *>(u"yfka"_s)->text().toDouble(), owed());
+        QCOMPARE(value(u"select sum(zengjje - jiansje) from zhbuzhye join zhbuzl using (jsfsid) "
+                       "where jsfsbh = '113' and dwbh = '%1'"_s.arg(customer))
+                     .toDouble(),
+            owed());
+        QueryWindow balances(shop.session, definedQuery(shop.session, u"CW_WL"_s, {}));
+        balances.run();
+        QTRY_VERIFY(!balances.isBusy() && balances.rows(0).locate({ { u"danwbh"_s, code } }));
+        QCOMPARE(balances.rows(0).number(u"yshye"), owed());
+    }
+
+    // A customer with 5,000 open documents is settled at once.
+    void thousands()
+    {
+        const Rows many = shop.shop.database().run(
+            u"update mchk set xsxde = 0 where dwbh = (select max(dwbh) from mchk where beactive = '是' and dwbh <> 'DWI00010000') returning *"_s);
+        const Values partner{ { u"dwbh"_s, many.first().text(u"dwbh") } };
+        shop.shop.database().run(uR"(
+            insert into mxysyf (djbh, dj_sn, dj_sort, rq, dwbh, ywy, spid, shl, hshj, hsje)
+            select 'XSA9' || to_char(n, 'FM0000000'), line, line, '2026-12-01', :dwbh, '孙悦', 'SPH00000001', 1, 10, 10
+            from generate_series(1, 5000) n, generate_series(1, 3) line)"_s,
+            partner);
+        shop.shop.database().run(u"select change_balance('XSA', 'XSA90000001', :dwbh, 150000)"_s, partner);
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        type(many.first().text(u"danwbh"));
+        press(u"Return"_s);
+        QElapsedTimer clock;
+        clock.start();
+        const Answer tallied(u"请填写结算金额"_s, u"Alt+A, Alt+Z"_s);
+        press(u"F7"_s);
+        type(u"102"_s);
+        press(u"Return"_s);
+        const Answer next(u"结算单退出"_s, u"Alt+N"_s);
+        press(u"Alt+S"_s);
+        QVERIFY2(clock.elapsed() < 8000, qPrintable(QString::number(clock.elapsed())));
+        QCOMPARE(value(u"select count(*) from mxysyf where djbh like 'XSA9%' and jieqing = '是'"_s), u"15000"_s);
+        QCOMPARE(faults(), QString());
     }
 
     // A part of a document is invoiced, later the rest, never more.
@@ -209,7 +341,8 @@ private slots:
         sheet->lines().enter(u"shlv", 13);
         sheet->lines().enter(u"shl", 3);
         QCOMPARE(sheet->lines().number(u"je") + sheet->lines().number(u"she"), 60.0);
-        const Answer checked(u"是否填写正确？"_s), unprinted(u"是/否打印发票"_s, u"Alt+N"_s), done(u"发票存盘完成！"_s);
+        const Answer checked(u"是否填写正确？"_s), printed(u"是/否打印发票"_s, u"Alt+Y"_s),
+            seen(u"打印预览"_s, [] { readPrint(u"invoice-print"_s); }), done(u"发票存盘完成！"_s);
         save(u"FP9"_s);
         QCOMPARE(
             value(
@@ -237,6 +370,7 @@ private slots:
         QTest::newRow("the oldest lines first") << u"100,50,30"_s << 120.0 << u"100.00,20.00,0.00"_s;
         QTest::newRow("less than 1 is let go") << u"100,50"_s << 149.5 << u"100.00,50.00"_s;
         QTest::newRow("a credit") << u"-100,-50"_s << -120.0 << u"-100.00,-20.00"_s;
+        QTest::newRow("nothing of a credit") << u"-100,-50"_s << 0.0 << u"0.00,0.00"_s;
         QTest::newRow("goods taken back in between") << u"100,-30,60"_s << 110.0 << u"100.00,-30.00,40.00"_s;
     }
     void spread()
