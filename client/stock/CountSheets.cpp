@@ -159,33 +159,35 @@ void count(Dataset &line, bool isCounted)
         { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s } });
 }
 
-// Two may have the same line before them. What the other has counted is changed only knowingly.
+// Two may have the same line before them. What the other has counted since is changed only knowingly.
 void mustBeOurs(WorkSheet &sheet)
 {
     const Dataset &line = sheet.lines();
-    if (line.isYes(u"IsNo_PanDian"))
-        return;
+    const QString now = line.text(u"shpshl").isEmpty() ? u"未盘点"_s : line.text(u"shpshl");
     const Rows others = sheet.session().database().run(uR"(
         select shpshl from temp_PanDian_Input_Records
         where djbh = :djbh and dj_sn = :dj_sn and clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
-        union all select shpshl from Base_PanDian_New_mx where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是')"_s,
+          and counted_at > :counted_at
+        union all select shpshl from Base_PanDian_New_mx
+        where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是' and counted_at > :counted_at)"_s,
         line.values());
     if (!others.isEmpty()
         && !ask(&sheet,
-            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(
-                line.text(u"spmch"), others.first().text(u"shpshl"), line.text(u"shpshl"))))
+            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(line.text(u"spmch"), others.first().text(u"shpshl"), now)))
         throw Refused();
 }
 
 // The shop goes on selling: a count is held against the stock of its own moment.
 void countNow(WorkSheet &sheet)
 {
-    mustBeOurs(sheet);
     Dataset &line = sheet.lines();
-    const Rows stock = sheet.session().database().run(
-        u"select zhmshl, zhmje, chbdj from stock_to_count(:hw) where spid = :spid and pihao = :pihao"_s,
-        { { u"hw"_s, line.text(u"hw") }, { u"spid"_s, line.text(u"spid") }, { u"pihao"_s, line.text(u"pihao") } });
-    line.set(stock.isEmpty() ? Values{ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 } } : stock.first().values());
+    mustBeOurs(sheet);
+    const Rows stock = sheet.session().database().run(uR"(
+        select coalesce(s.zhmshl, 0) as zhmshl, coalesce(s.zhmje, 0) as zhmje, coalesce(s.chbdj, :chbdj) as chbdj, n.counted_at
+        from (select cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at) n
+        left join stock_to_count(:hw) s on s.spid = :spid and s.pihao = :pihao)"_s,
+        line.values());
+    line.set(stock.first().values());
     count(line, !line.text(u"shpshl").isEmpty());
 }
 
@@ -203,13 +205,13 @@ QString progress(WorkSheet &sheet)
     return figure(1) == u"0" ? u"已盘 %1 行"_s.arg(figure(0)) : u"已盘 %1 行，还有 %2 行"_s.arg(figure(0), figure(1));
 }
 
-void takeBack(Dataset &line)
+void takeBack(WorkSheet &sheet)
 {
+    Dataset &line = sheet.lines();
     line.settle(); // what is still being typed would count again
-    if (line.isEmpty())
+    if (line.isEmpty() || !line.isYes(u"IsNo_PanDian"))
         return;
-    line.set(u"shpshl", 0);
-    count(line, false);
+    line.enter(u"shpshl", QString());
     line.post();
 }
 
@@ -337,7 +339,7 @@ WorkSheetKind countEntry(Session &session, const QString &)
         return { { .caption = u"打开新盘点表(&O)"_s, .work = [&sheet] { openToCount(sheet); } },
             { .caption = u"保存盘点数据(S)"_s, .name = u"save"_s, .isMain = true },
             { .caption = u"删除盘点表(&D)"_s, .work = [&sheet] { deleteSheets(sheet); } },
-            { .caption = u"取消盘点标记(&V)"_s, .work = [&sheet] { takeBack(sheet.lines()); }, .startsGroup = true },
+            { .caption = u"取消盘点标记(&V)"_s, .work = [&sheet] { takeBack(sheet); }, .startsGroup = true },
             { .caption = u"清空临时表(&P)"_s, .name = u"clear"_s },
             { .caption = u"网格宽度设置(W)"_s, .name = u"layout"_s, .startsGroup = true },
             { .caption = u"退出(&Q)"_s, .name = u"close"_s } };

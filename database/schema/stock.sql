@@ -96,6 +96,7 @@ create table if not exists Base_PanDian_New_mx (
     psshl numeric default 0,  -- book minus counted
     psje numeric default 0,
     IsNo_PanDian text default '否',
+    counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
     primary key (djbh, dj_sn)
 );
 comment on table Base_PanDian_New_mx is 'Their lines';
@@ -157,7 +158,8 @@ create table if not exists temp_PanDian_Input_Records (
     xlh integer default 0,
     jwhID text default '',
     IsNo_PanDian text default '否',  -- 是 counted, 否 taken back
-    PanDian_Flag text default '否'  -- 是 = not saved yet
+    PanDian_Flag text default '否',  -- 是 = not saved yet
+    counted_at bigint default 0
 );
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);

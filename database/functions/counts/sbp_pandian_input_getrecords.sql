@@ -11,8 +11,8 @@ begin
       and (m.zhmshl, m.zhmje) is distinct from (coalesce(s.zhmshl, 0), coalesce(s.zhmje, 0));
     delete from temp_PanDian_Input_Records r where r.clientid = SBP_PanDian_Input_GetRecords.clientid and r.djbh = sheet.djbh;
     insert into temp_PanDian_Input_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
-                                            zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag)
+                                            zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag, counted_at)
     select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, m.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj, m.shpchd, m.dw,
-           m.zhmshl, m.zhmje, m.shpshl, m.shpje, m.psshl, m.psje, m.chbdj, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh, m.jwhID, m.IsNo_PanDian, '否'
+           m.zhmshl, m.zhmje, m.shpshl, m.shpje, m.psshl, m.psje, m.chbdj, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh, m.jwhID, m.IsNo_PanDian, '否', m.counted_at
     from Base_PanDian_New_mx m where m.djbh = sheet.djbh and (pdmx_all = '是' or m.IsNo_PanDian <> '是');
 end $$;

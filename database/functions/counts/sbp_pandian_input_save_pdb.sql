@@ -7,7 +7,8 @@ declare
 begin
     for sheet in select distinct r.djbh from temp_PanDian_Input_Records r left join Base_PanDian_New_mx m on (m.djbh, m.dj_sn) = (r.djbh, r.dj_sn)
                  where r.clientid = SBP_PanDian_Input_Save_pdb.clientid and r.PanDian_Flag = '是'
-                   and (r.shpshl, r.IsNo_PanDian) is distinct from (m.shpshl, m.IsNo_PanDian) order by 1 loop
+                   and (r.shpshl, r.IsNo_PanDian) is distinct from (m.shpshl, m.IsNo_PanDian)
+                   and r.counted_at >= coalesce(m.counted_at, 0) order by 1 loop
         perform open_sheet(sheet);
         perform keep_counts(sheet, clientid);
     end loop;

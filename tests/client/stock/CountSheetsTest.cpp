@@ -120,8 +120,18 @@ private slots:
             type(u"8"_s);
             press(u"Return"_s);
         }
-        press(u"Esc, Esc"_s);
+        press(u"Esc"_s);
+        {
+            const Answer yes(u"确定要改为 8 吗？"_s, u"Y"_s);
+            type(u"8"_s);
+            press(u"Return"_s);
+        }
+        press(u"Up, Alt+V"_s); // my own
+        type(u"9"_s);
+        press(u"Return"_s);
         QVERIFY(mine->close());
+        QVERIFY(theirs->close()); // saved later, but counted earlier
+        QCOMPARE(sheets.value(u"select shpshl from Base_PanDian_New_mx where dj_sn = 3"_s), u"9"_s);
         sheets.shop.database().run(u"delete from temp_PanDian_Input_Records"_s);
     }
 
@@ -154,7 +164,7 @@ private slots:
             const Answer chosen(u"提取录入盘点表"_s);
             press(u"Alt+O"_s);
         }
-        QCOMPARE(sheet->lines().count(), 3);
+        QCOMPARE(sheet->lines().count(), 4);
         picture(sheet.get(), u"count-posting"_s);
         const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
         press(u"Alt+S"_s);
