@@ -25,12 +25,19 @@ const QString differs
 const QString hasNegative
     = u"exists (select from Store_pihao_pici p where (p.hw, p.spid) = (s.hw, s.spid) and p.shl < 0)"_s;
 
+// What the location holds and what its batches come to, at this moment: tills go on selling.
+Rows sums(WorkSheet &sheet)
+{
+    return sheet.session().database().run(uR"(
+        select stock, batches, stock = batches as agree from (
+            select coalesce((select hwshl from hwsp where (hw, spid) = (:hw, :spid)), 0) as stock,
+                   coalesce((select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)), 0) as batches) s)"_s,
+        sheet.known());
+}
+
 void mustAddUp(WorkSheet &sheet, const QString &complaint)
 {
-    const QString sums = uR"(
-        select coalesce((select hwshl from hwsp where (hw, spid) = (:hw, :spid)), 0)
-            = coalesce((select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)), 0))"_s;
-    if (sheet.session().database().run(sums, sheet.known()).first().value(0).toBool())
+    if (sums(sheet).first().value(2).toBool())
         return;
     sheet.grid().setFocus();
     throw Refused(complaint);
@@ -91,11 +98,11 @@ WorkSheetKind correction(const QString &table, const QString &complaint)
         .typed = { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s },
         .state =
             [](WorkSheet &sheet) {
-                double held = 0;
-                for (int row = 0; row < sheet.lines().count(); ++row)
-                    held += sheet.lines().valueAt(row, u"shl").toDouble();
-                const double stock = SideList::of(sheet).rows().number(u"hwshl");
-                return held == stock ? QString() : u"货位数量 %1，批次合计 %2"_s.arg(stock).arg(held);
+                const Rows found = sums(sheet);
+                const Rows::Row now = found.first();
+                return now.value(2).toBool()
+                    ? QString()
+                    : u"货位数量 %1，批次合计 %2"_s.arg(now.text(u"stock"), now.text(u"batches"));
             },
         .onField = [](WorkSheet &sheet, Field &) { SideList::of(sheet).read(); },
         .afterLine =

@@ -27,6 +27,14 @@ void count(WorkSheet &sheet, const QString &column)
         { u"psje"_s, rounded(cost * missing, 2) }, { u"pdbz"_s, u"是"_s } });
 }
 
+// It may have been posted from another workstation.
+void mustBeOpen(WorkSheet &sheet)
+{
+    const QString open = u"select from pdhz where djbh = :djbh and pdbz = '否'"_s;
+    if (sheet.session().database().run(open, sheet.known()).isEmpty())
+        throw Refused(u"盘点表已经记账或删除，不能再录入"_s);
+}
+
 void takeBack(WorkSheet &sheet)
 {
     sheet.settle();
@@ -112,6 +120,7 @@ WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
         .reportFolder = { u"print_report/PanDian_Report"_s, u"PanDian_shipan"_s },
         .printed = printed,
         .onTyped = count,
+        .beforeLine = mustBeOpen,
         .beforePost = mayPost,
         .onPosted
         = [](WorkSheet &sheet,

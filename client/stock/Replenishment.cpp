@@ -102,7 +102,7 @@ void addGoods(WorkSheet &sheet)
         }
         if (!pickRecord(&sheet, sheet.session(), found, u"Smart_QuoteGoodsAdd"_s, u"报货中心选择商品"_s, *typed))
             continue;
-        sheet.showOnly({});
+        sheet.reload(); // a colleague may have listed it meanwhile
         if (sheet.lines().locate({ { u"spid"_s, found.text(u"spid") }, { u"OrderGoodsState"_s, u"1未订货"_s } })) {
             tell(&sheet, found.text(u"spmch") + u" 已在报货清单中，请直接修改报货数量。"_s);
             continue;

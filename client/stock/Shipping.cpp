@@ -137,8 +137,8 @@ WorkSheetKind newShipment(Session &session)
         .onField =
             [](WorkSheet &sheet, Field &changed) {
                 const auto *const driver = dynamic_cast<LookupField *>(&changed);
-                if (changed.name() == u"sjName" && !driver->row().isEmpty())
-                    sheet.head().setText(u"PhoneNumber", driver->row().at(1));
+                if (changed.name() == u"sjName") // the phone of another one is worse than none
+                    sheet.head().setText(u"PhoneNumber", driver->row().value(1));
             },
         .commands = [](WorkSheet &) -> QList<Command> {
             return { { .caption = u"保存(&S)"_s, .name = u"post"_s, .isMain = true },
@@ -148,8 +148,12 @@ WorkSheetKind newShipment(Session &session)
             [](WorkSheet &sheet) {
                 sheet.setWindowTitle(u"填写发货单"_s);
                 sheet.head().setText(u"lshh", sheet.key().value(u"lshh").toString());
-                sheet.session().database().run(
-                    u"delete from wlgl_add_dj where clientid = :clientid and lshh <> :lshh"_s, sheet.known());
+                // What was left at this workstation. A second client there holds its own.
+                sheet.session().database().run(uR"(
+                    delete from wlgl_add_dj where lshh in (
+                        select lshh from (select distinct lshh from wlgl_add_dj where clientid = :clientid and lshh <> :lshh) l
+                        where pg_try_advisory_xact_lock(hashtext('wlgl_add_dj ' || lshh))))"_s,
+                    sheet.known());
             } };
 }
 

@@ -46,6 +46,12 @@ select SPSmart_AutoOrderGoods(:'warning', '测试');
 select expect('list', (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
               'SPH00000001914.00 SPH00000002900.00');
 
+-- A goods that was on its way, and isn't after all, stands there twice. What is reported then is ordered once.
+insert into SmartQuoteGoodsSumList (spid, bhshl, OrderGoodsState) values ('SPH00000003', 1, '1未订货'), ('SPH00000003', 1, '1未订货');
+select quote_goods('again', 'SPH00000003', 5);
+select expect('added once', (select sum(bhshl) from SmartQuoteGoodsSumList where spid = 'SPH00000003'), 7::numeric);
+delete from SmartQuoteGoodsSumList where spid = 'SPH00000003';
+
 -- Requested from the other store, by one workstation only.
 select SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsImport('PC2', 'ALL');
 select refused('select SPSmart_PleaseGoodsBillTally(''PC1'', '''', '''', ''总店'', '''', '''')', '6', '本店');

@@ -11,7 +11,7 @@ begin
         return false;
     end if;
     update SmartQuoteGoodsSumList q set bhshl = q.bhshl + quote_goods.bhshl
-    where q.spid = quote_goods.spid and q.OrderGoodsState = '1未订货';
+    where q.RowID = (select min(o.RowID) from SmartQuoteGoodsSumList o where o.spid = quote_goods.spid and o.OrderGoodsState = '1未订货');
     if found then
         return true;
     end if;

@@ -115,6 +115,12 @@ private slots:
         press(u"Alt+W"_s);
         QCOMPARE(sheets.value(u"select pdbz from pdhz"_s), u"是"_s);
         QTRY_VERIFY(sheet.isHidden());
+
+        // A colleague who still has it open is told.
+        sheet.reload();
+        sheet.lines().enter(u"shpshl", QString::number(book + 5));
+        QVERIFY_THROWS_EXCEPTION(Refused, sheet.lines().post());
+        sheet.lines().cancel();
     }
 };
 

@@ -65,6 +65,31 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(centre.get()));
     }
 
+    // A second client at this workstation keeps its lines, and nobody gets the phone of another driver.
+    void begun()
+    {
+        Database second(sheets.shop.connection());
+        second.run(u"select pg_advisory_lock(hashtext('wlgl_add_dj OPEN'))"_s);
+        sheets.shop.database().run(u"insert into wlgl_add_dj (lshh, clientid, djbh, dj_sort) "
+                                   "values ('OPEN', :clientid, 'A', 1), ('LEFT', :clientid, 'B', 1)"_s,
+            sheets.session.context());
+        const Answer entry(u"填写发货单"_s, [] {
+            QWidget *const window = QApplication::activeModalWidget();
+            press(u"Return, Return"_s);
+            type(u"马师傅"_s);
+            press(u"Return, Return"_s);
+            auto *const phone = window->findChild<QLineEdit *>(u"PhoneNumber"_s);
+            QCOMPARE(phone->text(), u"13800000000"_s);
+            press(u"Shift+Tab"_s);
+            type(u"李师傅"_s);
+            press(u"Return"_s);
+            QCOMPARE(phone->text(), QString());
+            press(u"Alt+Q"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(sheets.value(u"select string_agg(lshh, ' ') from wlgl_add_dj"_s), u"OPEN"_s);
+    }
+
     // A delivery is in one shipment, until that is taken apart.
     void shippedOnce()
     {
