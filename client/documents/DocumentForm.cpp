@@ -1,8 +1,8 @@
 #include "client/documents/DocumentForm.h"
 
 #include "client/documents/DeviceStrip.h"
-#include "client/documents/Signatures.h"
 #include "client/documents/ShownTotals.h"
+#include "client/documents/Signatures.h"
 #include "client/files/Files.h"
 #include "client/query/GoodsLedger.h"
 #include "client/shell/GridRows.h"
@@ -170,15 +170,20 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
 }
 
-// The lines come back in the next window of this type, with the one that is being typed. An approval is lost.
+// The lines come back in the next window of this type, with the one that is being typed. An approval is lost, and so
+// are lines that only change or take back a saved document: it is free for others at once.
 void Tdj_design_frm::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(mayClose(this, [this] {
-        if (m_definition.hasLines())
+    const bool comesBack
+        = m_definition.hasLines() && m_document.xiugai_djbh.isEmpty() && m_document.chonghong_djbh.isEmpty();
+    event->setAccepted(mayClose(this, [&] {
+        if (comesBack)
             m_document.lines().settle();
         else if (!m_document.isBlank())
             throw Refused(m_definition.title());
     }));
+    if (event->isAccepted() && !comesBack && !m_document.gzid().isEmpty())
+        guarded(this, [this] { m_document.deletedata(); });
 }
 
 // Later, since the rule that sends her there may run while the focus changes.

@@ -25,7 +25,8 @@ QList<Dataset::Column> boxesOf(const Definition &definition)
     return columns;
 }
 
-// Those of this client. What else this workstation has in the database was lost with its window.
+// Those of this client. What else this workstation has in the database was lost with its window, unless another client
+// runs there, too.
 QStringList &openDocuments()
 {
     static QStringList open;
@@ -65,6 +66,7 @@ void OpenDocument::begin(bool isFirst)
     database.transaction([&] {
         const Rows number = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, u"LGZ"_s }, { u"addflag"_s, 3 } });
         m_gzid = number.first().text(u"maxbh");
+        hold();
         m_guid = QUuid::createUuid().toString();
         if (isFirst)
             clearUp();
@@ -83,10 +85,26 @@ void OpenDocument::begin(bool isFirst)
     down_hsje_hz();
 }
 
+// Until it is done with, or the program ends in whatever way. With the connection the hold is lost, too.
+void OpenDocument::hold()
+{
+    m_session.database().run(u"select pg_try_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
+                             "where not document_is_open(:gzid)"_s,
+        { { u"gzid"_s, m_gzid } });
+}
+
 Values OpenDocument::ofLostOnes() const
 {
-    return { { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_gzid },
-        { u"open"_s, u'{' + openDocuments().join(u',') + u'}' } };
+    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_gzid } };
+    QStringList open = openDocuments();
+    const Rows others = m_session.database().run(
+        u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key "
+        "and not pg_try_advisory_xact_lock(hashtext('dj_gzrec'), hashtext(gzid))"_s, // nor a closed window of this one
+        values);
+    for (const Rows::Row other : others)
+        open += other.text(u"gzid");
+    values.set(u"open"_s, u'{' + open.join(u',') + u'}');
+    return values;
 }
 
 // What lost windows of this type have left at this workstation. Lines must not come back that are stored: by a save, or
@@ -216,6 +234,9 @@ void OpenDocument::deletedata()
         for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
             m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
     });
+    m_session.database().run(u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
+                             "where document_is_open(:gzid)"_s,
+        { { u"gzid"_s, m_gzid } });
     xiugai_djbh.clear();
     chonghong_djbh.clear();
     djbh_tiqu.clear();
@@ -241,6 +262,7 @@ void OpenDocument::Kpdj_DeleteData()
 
 void OpenDocument::SaveValue_tmp_dj_mast()
 {
+    hold();
     QJsonObject values;
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)

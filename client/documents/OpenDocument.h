@@ -44,6 +44,7 @@ public:
 
 private:
     void begin(bool isFirst);
+    void hold();
     Values ofLostOnes() const;
     void clearUp();
     void writeHead();

@@ -187,10 +187,22 @@ QString SaveRoute::save()
     }
 }
 
+// What a lost connection let somebody else change meanwhile isn't overwritten.
+void SaveRoute::checkChangedAlone()
+{
+    const QString &replaced = m_document.xiugai_djbh;
+    const Values lock = ofDocument({ { u"number"_s, replaced } });
+    if (!replaced.isEmpty()
+        && m_database.run(u"select from tmp_dj_baohu where xgdjbh = :number and gzid = :gzid for update"_s, lock)
+               .isEmpty())
+        throw Refused(replaced + u"已由别人修改，请保存草稿后重新提取单据核对"_s);
+}
+
 QString SaveRoute::store()
 {
     QString number;
     m_database.transaction([&] {
+        checkChangedAlone();
         number = m_database
                      .call(u"store_document"_s,
                          ofDocument({ { u"djlx"_s, m_definition.type() }, { u"fdbs"_s, m_session.branch().id },

@@ -23,6 +23,7 @@ private:
     QString whereTyped(const QString &column) const;
     void verify();
 
+    void checkChangedAlone();
     QString store();
 
     [[noreturn]] void refuseAt(const QString &box, const QString &text, const QString &title = {}) const;

@@ -10,14 +10,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Nobody else changes it meanwhile. A lock whose window was lost holds no longer than the window's traces.
+// Nobody else changes it meanwhile. A lock ends with its window, also when that was lost with its program.
 void lock(OpenDocument &document, const QString &number)
 {
     Database &database = document.session().database();
     const Values values{ { u"number"_s, number }, { u"gzid"_s, document.gzid() },
         { u"clientid"_s, document.session().clientId() } };
-    database.run(u"delete from tmp_dj_baohu b where b.xgdjbh = :number "
-                 "and not exists (select from dj_gzrec r where r.gzid = b.gzid) or b.gzid = :gzid"_s,
+    database.run(u"delete from tmp_dj_baohu b where b.gzid = :gzid or b.xgdjbh = :number "
+                 "and not (document_is_open(b.gzid) and exists (select from dj_gzrec r where r.gzid = b.gzid))"_s,
         values);
     const Rows locked = database.run(u"insert into tmp_dj_baohu (xgdjbh, dj_sn, gzid, clientid) "
                                      "values (:number, 1, :gzid, :clientid) on conflict do nothing"_s,
@@ -49,7 +49,14 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
                 session.database().call(u"refuse_taken"_s, { { u"djbh"_s, number } });
-                pullInto(document, saved.head(number), chosen.lines, { .also = [&] { lock(document, number); } });
+                const Values head = saved.head(number); // as it is now: somebody may have changed it since the list
+                if (head.isEmpty())
+                    throw Refused(number + u" 已被别人删除，请重新选择！"_s);
+                QList<Values> lines;
+                if (definition.hasLines())
+                    for (const Rows rows = saved.lines(number); const Rows::Row line : rows)
+                        lines += line.values();
+                pullInto(document, head, lines, { .also = [&] { lock(document, number); } });
                 document.head().set(u"djbh", number);
                 document.xiugai_djbh = number;
                 document.SaveValue_tmp_dj_mast(); // what it has taken itself is open for its lines

@@ -32,6 +32,7 @@ begin
     end if;
 
     if reversal then
+        perform check_reversed_head(number, head);
         lines := array(select reversed_line(number, l) from unnest(lines) l);
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head);

@@ -48,6 +48,15 @@ private:
         QVERIFY2(broken.isEmpty(), qPrintable(broken.first().text(u"rule") + broken.first().text(u"what")));
     }
 
+    // It has a document open.
+    std::unique_ptr<Database> otherClient(const QString &gzid)
+    {
+        auto client = std::make_unique<Database>(shop.connection());
+        client->run(
+            u"select pg_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text)))"_s, { { u"gzid"_s, gzid } });
+        return client;
+    }
+
 private slots:
     void initTestCase()
     {
@@ -148,7 +157,8 @@ private slots:
         QTest::newRow("location") << u"huowname="_s << u"请先确定货位，然后再填写商品"_s << u"huowname"_s;
         QTest::newRow("required") << u"ywy="_s << u"采购员不能为空"_s << u"ywy"_s;
         QTest::newRow("paid from nowhere") << u"isjs=是"_s << u"现结时请先选择结算方式"_s << u"jsfsmch"_s;
-        QTest::newRow("paid nothing") << u"isjs=是 jsfsbh=101 sjsz=0"_s << u"结算时实际收支不能为零，请重新确定"_s << u"sjsz"_s;
+        QTest::newRow("paid nothing") << u"isjs=是 jsfsbh=101 sjsz=0"_s << u"结算时实际收支不能为零，请重新确定"_s
+                                      << u"sjsz"_s;
         QTest::newRow("year") << u"rq=2060-01-01"_s << QString() << u"rq"_s;
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
         QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
@@ -230,6 +240,12 @@ private slots:
         KeyedDocument second(session, u"110"_s);
         fill(second, u"40"_s);
         second.document.xiugai_djbh = number;
+        QVERIFY_THROWS_EXCEPTION(Refused, second.save()); // somebody else may have changed it
+        const auto lock = [this, &number](KeyedDocument &keyed) {
+            run(u"insert into tmp_dj_baohu (xgdjbh, gzid) values (:number, :gzid)"_s,
+                { { u"number"_s, number }, { u"gzid"_s, keyed.document.gzid() } });
+        };
+        lock(second);
         second.clerk.answer = false;
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"60"_s);
@@ -254,6 +270,7 @@ private slots:
         KeyedDocument third(session, u"110"_s);
         fill(third);
         third.document.xiugai_djbh = number;
+        lock(third);
         QVERIFY_THROWS_EXCEPTION(Refused, third.save());
         QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
         checkBooks();
@@ -307,13 +324,36 @@ private slots:
         const Values lock{ { u"number"_s, first.save() } };
         run(u"insert into dj_gzrec (gzid) values ('other')"_s);
         run(u"insert into tmp_dj_baohu (xgdjbh, gzid) values (:number, 'other')"_s, lock);
+        std::unique_ptr<Database> other = otherClient(u"other"_s);
         KeyedDocument second(session, u"110"_s);
         fill(second, u"7"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, second.command(u"kpdanjuxg"_s));
         QCOMPARE(second.document.lines().text(u"shl"), u"7"_s);
-        run(u"delete from dj_gzrec where gzid = 'other'"_s);
+        other.reset();
+        QTRY_COMPARE(one(u"select document_is_open('other')"_s), u"false"_s);
+        second.clerk.suits = [this](const Rows::Row &row) { // she has changed it after this list was read
+            run(u"update jxddmx set shl = 61 where djbh = :djbh"_s, row.values());
+            return true;
+        };
         second.command(u"kpdanjuxg"_s);
-        QCOMPARE(second.document.lines().text(u"shl"), u"60"_s);
+        QCOMPARE(second.document.lines().text(u"shl"), u"61"_s);
+    }
+
+    // A second client at the same workstation leaves the first one what is typed there, until that one is gone.
+    void twoClientsAtOnce()
+    {
+        std::unique_ptr<Database> other = otherClient(u"hers"_s);
+        run(u"insert into dj_gzrec (gzid, clientid, djbhbs) values ('hers', :client, 'JHF110')"_s,
+            { { u"client"_s, session.clientId() } });
+        run(u"insert into tmp_dj_JHF110 (gzid, clientid, dj_sn) values ('hers', :client, 1)"_s,
+            { { u"client"_s, session.clientId() } });
+        KeyedDocument mine(session, u"110"_s);
+        QCOMPARE(mine.document.lines().count(), 0);
+        other.reset();
+        QTRY_COMPARE(one(u"select document_is_open('hers')"_s), u"false"_s);
+        KeyedDocument next(session, u"110"_s);
+        QCOMPARE(next.document.lines().count(), 1);
+        next.document.deletedata();
     }
 
     // A change whose window was lost doesn't come back as a second document.
@@ -386,6 +426,21 @@ private slots:
         QCOMPARE(
             one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),
             u"是60 是-60"_s);
+        checkBooks();
+    }
+
+    // What is taken back was another partner's, whatever the head says by now.
+    void reversedForAnother()
+    {
+        KeyedDocument first(session, u"120"_s);
+        fill(first);
+        first.save();
+        KeyedDocument back(session, u"120"_s);
+        back.command(u"jxdjchongh"_s);
+        back.type(u"danwbh"_s, u"01010002"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, back.save());
+        back.type(u"danwbh"_s, u"01010001"_s);
+        back.save();
         checkBooks();
     }
 
