@@ -1,6 +1,8 @@
 #include "client/retail/Retail.h"
 
 #include "client/query/QueryWindow.h"
+#include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/clinic/MedicalRecords.h"
 #include "client/retail/monitor/CreditSales.h"
 #include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/monitor/RetailMonitor.h"
@@ -26,6 +28,9 @@ void registerRetail(Modules &modules)
     modules.add(u"Ls_huajia_manage"_s, [](Session &session, const ModuleCall &) { return slipManager(session); });
     modules.add(
         u"FrmLs_pos_refund"_s, [](Session &session, const ModuleCall &) { return new TFrmLs_pos_refund(session); });
+    modules.add(u"FrmClinicDiagnose"_s,
+        [](Session &session, const ModuleCall &call) { return new TFrmClinicDiagnose(session, call); });
+    modules.add(u"BingLi_gl_Frm"_s, [](Session &session, const ModuleCall &) { return new TBingLi_gl_Frm(session); });
     modules.add(u"caxun_recur_ls"_s,
         [](Session &session, const ModuleCall &call) { return new Tcaxun_recur_ls(session, call.parameter); });
     modules.add(u"Ls_JianKong_Frm"_s,

@@ -119,11 +119,11 @@ void TLs_huajia_jiesuan::find()
         throw Refused(
             found.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
-    show(found.first().values());
+    showFound(found.first().values());
     btn_OK->setFocus();
 }
 
-void TLs_huajia_jiesuan::show(const Values &found)
+void TLs_huajia_jiesuan::showFound(const Values &found)
 {
     m_found = found;
     const auto amount = [](double number) { return formatted(number, u"0.00"_s); };

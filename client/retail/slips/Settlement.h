@@ -23,7 +23,7 @@ private:
     void readSlips();
     void showLines(const QString &slip);
     void find();
-    void show(const Values &found);
+    void showFound(const Values &found);
     void settle();
     void refresh();
 

@@ -2,6 +2,7 @@
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipLists.h"
 #include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -102,6 +103,34 @@ private slots:
         }
         QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
         QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s), u"28.6 6.8"_s);
+    }
+
+    // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
+    void stoppedSlips()
+    {
+        for (const QString &slip : { u"LSA1"_s, u"LSA2"_s })
+            shop.database().run(u"insert into tmp_pos_mast_hj (xiaoph, lshh, rq) values (:slip, :slip, '2020-01-01')"_s,
+                { { u"slip"_s, slip } });
+        const TLs_huajia_jiesuan settlement(session);
+        const std::unique_ptr<QWidget> manager(slipManager(session));
+        manager->resize(1170, 600);
+        turnTo(*manager);
+        picture(manager.get(), u"slip-manager"_s);
+        {
+            const Answer sure(u"确定要恢复划价单吗？"_s, u"Tab, Return"_s), done(u"日期已经改到今天"_s);
+            press(u"Alt+E"_s);
+        }
+        {
+            const Answer sure(u"确定要删除全部单据吗？"_s, u"Tab, Return"_s), done(u"停售单据删除成功"_s);
+            press(u"Alt+V"_s);
+        }
+        QCOMPARE(value(u"select string_agg(xiaoph || is_zx || rq, ',') from tmp_pos_mast_hj"_s),
+            u"LSA1否"_s + session.today());
+
+        const std::unique_ptr<QWidget> monitor(slipMonitor(session));
+        monitor->resize(1170, 600);
+        turnTo(*monitor);
+        picture(monitor.get(), u"slip-monitor"_s);
     }
 };
 

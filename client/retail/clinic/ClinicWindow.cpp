@@ -1,0 +1,349 @@
+#include "client/retail/clinic/ClinicWindow.h"
+
+#include "client/basedata/MemberCards.h"
+#include "client/basedata/RecordDialog.h"
+#include "client/retail/slips/SlipStation.h"
+#include "client/shell/GridLayouts.h"
+#include "client/shell/Modules.h"
+#include "client/shell/RecordPicker.h"
+#include "client/shell/Report.h"
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
+
+#include <QAbstractItemView>
+#include <QCloseEvent>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int patientWidth = 336;
+
+// The patient stands at the left, and nobody waits for change here.
+BillScreenKind prescriptions()
+{
+    BillScreenKind kind = slipScreen(u"Ls_pos_huajia813"_s);
+    kind.keys = { u"act_ZhengDanZheKou"_s, u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"act_Delete_one_mxsp"_s };
+    kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"pihao"_s, u"cxtype"_s };
+    kind.results = {};
+    return kind;
+}
+
+const QStringList yesOrNo{ u"是"_s, u"否"_s };
+
+// Columns of the case, in the order in which a visit goes.
+const QList<FieldSpec> caseFields{
+    { .name = u"FaBingShiJian"_s, .caption = u"发病时间"_s, .kind = FieldSpec::Date, .width = 3 },
+    { .name = u"IsNo_ChuZhen"_s, .caption = u"是否初诊"_s, .kind = FieldSpec::Choice, .width = 3, .values = yesOrNo },
+    { .name = u"IsNo_ChuanRanBing"_s,
+        .caption = u"是否传染病"_s,
+        .kind = FieldSpec::Choice,
+        .width = 3,
+        .values = yesOrNo },
+    { .name = u"XueXing"_s, .caption = u"血型"_s, .width = 3 },
+    { .name = u"TiWen"_s, .caption = u"体温(℃)"_s, .width = 3 },
+    { .name = u"XinLv"_s, .caption = u"心率(次/分)"_s, .width = 3 },
+    { .name = u"HuXi"_s, .caption = u"呼吸(次/分)"_s, .width = 3 },
+    { .name = u"XueYa"_s, .caption = u"血压(mmHg)"_s, .width = 3 },
+    { .name = u"XueTang"_s, .caption = u"血糖(mmol/L)"_s, .width = 3 },
+    { .name = u"LiaoXiao"_s,
+        .caption = u"疗效"_s,
+        .kind = FieldSpec::Choice,
+        .width = 3,
+        .values = { u"治愈"_s, u"有效"_s, u"无效"_s } },
+    { .name = u"ShenHeRen"_s, .caption = u"审核人"_s, .width = 3 },
+    { .name = u"ZhuSu"_s, .caption = u"主诉"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"XianBingShi"_s, .caption = u"现病史"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"JiWangShi"_s, .caption = u"既往史"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"GeRenShi"_s, .caption = u"个人史"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"TiGeJianCha"_s, .caption = u"体格检查"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"ShiYanShiJianCha"_s, .caption = u"实验室检查"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"LinChuangZhenDuan"_s, .caption = u"临床诊断"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"ChuLiYiJian"_s, .caption = u"处理意见"_s, .kind = FieldSpec::Memo, .width = 6 },
+    { .name = u"Remark"_s, .caption = u"备注"_s, .kind = FieldSpec::Memo, .width = 12 },
+};
+
+// Columns of the card.
+const QList<FieldSpec> patientFields{
+    { .name = u"chfdjbh"_s, .caption = u"处方号："_s, .width = 2, .readOnly = true },
+    { .name = u"CardCode"_s, .caption = u"会员卡号："_s, .width = 2 },
+    { .name = u"CardName"_s, .caption = u"姓名："_s, .readOnly = true },
+    { .name = u"SexID"_s, .caption = u"性别："_s, .readOnly = true },
+    { .name = u"age"_s, .caption = u"年龄："_s, .readOnly = true },
+    { .name = u"marriage"_s, .caption = u"婚姻："_s, .readOnly = true },
+    { .name = u"birthday"_s, .caption = u"出生日期："_s, .width = 2, .readOnly = true },
+    { .name = u"profession"_s, .caption = u"职业："_s, .width = 2, .readOnly = true },
+    { .name = u"PhoneNumber"_s, .caption = u"联系电话："_s, .width = 2, .readOnly = true },
+    { .name = u"HomeAddress"_s, .caption = u"地址："_s, .width = 2, .readOnly = true },
+    { .name = u"Remark"_s, .caption = u"备注："_s, .width = 2, .readOnly = true },
+};
+
+void clear(FieldGroup &fields)
+{
+    for (Field *const field : fields.fields())
+        field->setText({});
+}
+
+} // namespace
+
+TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
+    : m_session(session)
+    , m_history(session.database())
+    , m_patient(new FieldForm(patientFields, FieldForm::Dialog))
+    , m_case(new FieldForm(caseFields, FieldForm::Head))
+{
+    BillScreenKind kind = prescriptions();
+    kind.onNext = [this](BillScreen &) { writeHead(); }; // one case may take several
+    kind.close = [this] { close(); };
+    m_prescription = new BillScreen(session, kind);
+    setProperty("fillsWindow", true);
+    m_pages = new QTabWidget;
+    m_pages->addTab(m_prescription, u"门诊处方"_s);
+    m_pages->addTab(makeCase(), u"门诊病例"_s);
+    auto *const columns = new QHBoxLayout(this);
+    columns->setContentsMargins({});
+    columns->setSpacing(0);
+    columns->addWidget(makePatient());
+    columns->addWidget(look::makeLine(Qt::Vertical));
+    columns->addWidget(m_pages, 1);
+    beginCase();
+    m_case->fields().setValues({ { u"IsNo_ChuZhen"_s, u"是"_s }, { u"IsNo_ChuanRanBing"_s, u"否"_s } });
+    writeHead();
+}
+
+// --- its parts ---
+
+QWidget *TFrmClinicDiagnose::makePatient()
+{
+    auto *const side = new QWidget;
+    side->setFixedWidth(patientWidth);
+    auto *const rows = new QVBoxLayout(side);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(m_patient);
+    patient().onKey = [this](Field &field, const QKeyEvent &key) {
+        return field.name() == u"CardCode" && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
+            && (guarded(this, [this] { findPatient(); }), true);
+    };
+    setFocusProxy(patient().field(u"CardCode")->widget());
+
+    auto *const cards = new QHBoxLayout;
+    cards->setContentsMargins(look::dialogEdge, 0, look::dialogEdge, look::windowEdge);
+    cards->setSpacing(look::buttonGap);
+    cards->addStretch();
+    for (const bool isNew : { true, false }) {
+        auto *const button = new QPushButton(isNew ? u"建卡"_s : u"修改卡"_s);
+        connect(button, &QPushButton::clicked, this, [=, this] { guarded(this, [=, this] { enterCard(isNew); }); });
+        cards->addWidget(button);
+    }
+    rows->addLayout(cards);
+    rows->addWidget(makeHistory(), 1);
+    return side;
+}
+
+QWidget *TFrmClinicDiagnose::makeHistory()
+{
+    m_cases = new Grid;
+    m_cases->setObjectName(u"cases"_s);
+    m_cases->setReadOnly(true);
+    m_cases->setFooter(false);
+    m_cases->setEmptyText(u"病人病例历史"_s);
+    m_cases->setDataset(&m_history);
+    readHistory({});
+    applyLayout(
+        *m_cases, m_session, { KeptLayout::Lists, u"Clinic_PatientcaseHistory_Master"_s, u"门诊病人历史病例"_s });
+    m_cases->onTaken = [this] { copyCase(); };
+    connect(m_cases->view(), &QAbstractItemView::clicked, this, [this] { guarded(this, [this] { copyCase(); }); });
+    return m_cases;
+}
+
+QWidget *TFrmClinicDiagnose::makeCase()
+{
+    auto *const page = new Page;
+    page->setCommands(
+        { { .caption = u"新开单据"_s, .work = [this] { startAnew(); }, .shortcut = QKeySequence(Qt::CTRL | Qt::Key_N) },
+            { .caption = u"保存病例"_s,
+                .work = [this] { saveCase(); },
+                .shortcut = QKeySequence(Qt::CTRL | Qt::Key_S),
+                .isMain = true },
+            { .caption = u"打印病例"_s,
+                .work = [this] { printCase(false); },
+                .shortcut = QKeySequence(Qt::CTRL | Qt::Key_P),
+                .startsGroup = true },
+            { .caption = u"打印设计"_s, .work = [this] { printCase(true); } },
+            { .caption = u"退出"_s, .work = [this] { close(); }, .startsGroup = true } });
+    page->setContent(m_case);
+    return page;
+}
+
+// --- the patient ---
+
+void TFrmClinicDiagnose::findPatient()
+{
+    const QString typed = patient().text(u"CardCode");
+    Dataset cards(m_session.database());
+    cards.open(uR"(
+        select * from Base_Info_Card where beactive = '是' and IsNo_blocked = '否'
+        and (zjm ilike '%' || :typed || '%' or CardCode = upper(:typed) or PhoneNumber like '%' || :typed || '%') order by CardName)"_s,
+        { { u"typed"_s, typed } });
+    if (cards.isEmpty())
+        throw Refused(u"记录数为零,请重新查找"_s);
+    if (!pickRecord(this, m_session, cards, u"Card_jifen_Manage"_s, u"会员卡积分管理"_s, typed))
+        return;
+    takePatient(cards.values());
+    readHistory(cards.text(u"CardCode"));
+    if (m_pages->currentWidget() == m_prescription)
+        m_prescription->focusGoods();
+    else
+        m_case->fields().focusFirst();
+}
+
+void TFrmClinicDiagnose::takePatient(const Values &card)
+{
+    m_card = card;
+    patient().setValues(card);
+    if (prescribesForAnother())
+        return m_prescription->hint(u"此处方是上一位病人的，请先收款"_s);
+    m_prescription->dropCard();
+    writeHead();
+    m_prescription->takeCard();
+}
+
+// The patient before has left, and her goods aren't handed over yet.
+bool TFrmClinicDiagnose::prescribesForAnother()
+{
+    return !m_prescription->lines().rows().isEmpty()
+        && m_prescription->head().row().text(u"chfdjbh") != patient().text(u"chfdjbh");
+}
+
+void TFrmClinicDiagnose::writeHead()
+{
+    m_prescription->head().row().set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") },
+        { u"CardCode"_s, m_card.value(u"CardCode").toString() },
+        { u"CardName"_s, m_card.value(u"CardName").toString() }, { u"jifen"_s, m_card.value(u"jifen").toDouble() } });
+}
+
+void TFrmClinicDiagnose::enterCard(bool isNew)
+{
+    const QString code = patient().text(u"CardCode");
+    const QString find = u"select * from Base_Info_Card where %1 = :wanted"_s;
+    MasterListKind kind = memberCards();
+    kind.beforeSave = [](const Dataset &row) {
+        if (row.text(u"PhoneNumber").isEmpty())
+            throw Refused(u"联系电话不能为空"_s);
+    };
+    MasterTable cards(m_session, kind);
+    RecordEntry entry;
+    if (isNew) {
+        entry.to = cards.classOf(u"6"_s);
+    } else {
+        if (code.isEmpty())
+            throw Refused(u"会员卡号不允许为空，请先建卡再开处方！"_s);
+        const Rows known = m_session.database().run(find.arg(u"CardCode"_s), { { u"wanted"_s, code } });
+        if (known.isEmpty())
+            throw Refused(u"没有会员卡 %1，请先查找病人或建卡"_s.arg(code));
+        entry.id = known.first().text(u"CardID");
+    }
+    const QString id = enterRecord(this, m_session, cards, entry);
+    if (!id.isEmpty())
+        takePatient(m_session.database().run(find.arg(u"CardID"_s), { { u"wanted"_s, id } }).first().values());
+}
+
+void TFrmClinicDiagnose::readHistory(const QString &card)
+{
+    m_history.open(
+        u"select * from Clinic_PatientcaseHistory_Master where CardCode = :card and CardCode <> '' order by chfdjbh"_s,
+        { { u"card"_s, card } });
+}
+
+// --- the case ---
+
+void TFrmClinicDiagnose::beginCase()
+{
+    Values number = m_session.context();
+    number.set({ { u"biaoshi"_s, u"CHF"_s }, { u"addflag"_s, 3 } });
+    patient().setText(
+        u"chfdjbh", m_session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, number).first().text(u"maxbh"));
+    m_case->fields().setValues({ { u"FaBingShiJian"_s, m_session.today() }, { u"LiaoXiao"_s, u"治愈"_s },
+        { u"ShenHeRen"_s, m_session.user().name } });
+}
+
+void TFrmClinicDiagnose::startAnew()
+{
+    if (!mayLoseCase())
+        return;
+    clear(patient());
+    clear(m_case->fields());
+    m_card = {};
+    beginCase();
+    readHistory({});
+    if (!prescribesForAnother()) {
+        m_prescription->dropCard();
+        writeHead();
+    }
+    patient().focus(*patient().field(u"CardCode"));
+}
+
+void TFrmClinicDiagnose::copyCase()
+{
+    if (m_history.isEmpty() || !mayLoseCase())
+        return;
+    m_case->fields().setValues(m_history.values());
+    m_pages->setCurrentIndex(1);
+}
+
+void TFrmClinicDiagnose::saveCase()
+{
+    m_case->fields().collect();
+    Values written = m_session.context();
+    written.set(m_case->fields().values());
+    written.set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") }, { u"CardCode"_s, patient().text(u"CardCode") } });
+    const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
+    for (Field *const field : m_case->fields().fields())
+        field->setModified(false);
+    tell(this, answer.first().text(u"strresult"), Sign::Info);
+}
+
+bool TFrmClinicDiagnose::isWritten()
+{
+    const QList<Field *> &fields = m_case->fields().fields();
+    return std::any_of(fields.cbegin(), fields.cend(), [](const Field *field) { return field->isModified(); });
+}
+
+bool TFrmClinicDiagnose::mayLoseCase()
+{
+    return !isWritten() || ask(this, u"当前病例填写的内容还没有保存，确定要放弃吗？"_s, { .sign = Sign::Warning });
+}
+
+void TFrmClinicDiagnose::printCase(bool designs)
+{
+    m_case->fields().collect();
+    const QString category = u" 单据变量"_s;
+    Report report(m_session, ReportCode{ u"815"_s, u"基础信息"_s });
+    report.data.setVariable(category, u"rq#日期"_s, m_session.today());
+    for (const auto &[name, caption] : { std::pair(u"CardName"_s, u"会员名称"_s), { u"CardCode"_s, u"会员卡号"_s },
+             { u"PhoneNumber"_s, u"联系方法"_s } })
+        report.data.setVariable(category, name + u'#' + caption, patient().text(name));
+    for (const Field *const field : m_case->fields().fields())
+        report.data.setVariable(category, field->name() + u'#' + field->caption().section(u'(', 0, 0), field->text());
+    report.data.setRows(u"case"_s,
+        RowSource::of(
+            m_session.database().run(u"select * from Clinic_PatientcaseHistory_Master where chfdjbh = :number"_s,
+                { { u"number"_s, patient().text(u"chfdjbh") } })),
+        u"门诊病人历史病例"_s);
+    designs ? report.design(this) : void(report.preview(this));
+}
+
+void TFrmClinicDiagnose::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayLoseCase());
+    if (event->isAccepted())
+        m_prescription->putAway();
+}

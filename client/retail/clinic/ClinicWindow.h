@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/data/Dataset.h"
+#include "platform/widgets/FieldForm.h"
+
+#include <QTabWidget>
+
+class BillScreen;
+class Grid;
+class MasterTable;
+class Session;
+struct ModuleCall;
+
+// A doctor sees a patient, writes the case and prescribes. The patient stays in sight at the left; the prescription is
+// a priced slip, which is paid at a till.
+class TFrmClinicDiagnose : public QWidget
+{
+public:
+    TFrmClinicDiagnose(Session &session, const ModuleCall &call);
+
+    BillScreen &prescription() { return *m_prescription; }
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+
+private:
+    QWidget *makePatient();
+    QWidget *makeCase();
+    QWidget *makeHistory();
+    FieldGroup &patient() { return m_patient->fields(); }
+
+    void findPatient();
+    void takePatient(const Values &card);
+    bool prescribesForAnother();
+    void writeHead(); // of the prescription: which case, and whose
+    void enterCard(bool isNew);
+    void readHistory(const QString &card);
+
+    void beginCase();
+    void startAnew(); // 新开单据
+    void copyCase(); // from the history
+    void saveCase();
+    void printCase(bool designs);
+    bool isWritten(); // and not stored yet
+    bool mayLoseCase();
+
+    Session &m_session;
+    Dataset m_history;
+    BillScreen *m_prescription;
+    FieldForm *m_patient, *m_case;
+    Grid *m_cases;
+    QTabWidget *m_pages;
+    Values m_card; // of the patient; empty until one is found
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Page.h"
+
+class Session;
+
+// What a doctor of Chinese medicine finds at a member and advises.
+class TBingLi_gl_Frm : public Page
+{
+public:
+    explicit TBingLi_gl_Frm(Session &session);
+
+private:
+    void begin();
+    void findMember();
+    void store();
+
+    Session &m_session;
+    FieldForm *m_form;
+};

@@ -1,0 +1,128 @@
+#include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/clinic/MedicalRecords.h"
+#include "client/retail/screen/BillScreen.h"
+#include "client/retail/slips/Settlement.h"
+#include "platform/widgets/Grid.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QTabWidget>
+
+// A doctor sees a patient, prescribes and keeps the case; the patient pays at a till.
+class ClinicTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    std::unique_ptr<TFrmClinicDiagnose> clinic;
+
+private slots:
+    void prescribed()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->resize(1366, 626);
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        type(u"12000001000"_s); // her phone number
+        press(u"Return"_s);
+        scan(u"01010001"_s); // sold on prescription only, and this is one
+        scan(u"01020011"_s);
+        scan(u"01040007"_s);
+        const double prescribed
+            = number(u"select coalesce(nullif(huiytj, 0), lshj) from spkfk where spbh = '01010001'"_s);
+        QCOMPARE(clinic->prescription().lines().totals().paid, prescribed + 12.0 + 11.2); // for members
+        picture(clinic.get(), u"clinic"_s);
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        }
+        QCOMPARE(value(u"select CardCode from tmp_pos_mast_hj"_s), u"6WWW00001"_s);
+        QVERIFY(value(u"select chfdjbh from tmp_pos_mast_hj"_s).startsWith(u"CHF"));
+        scan(u"01020011"_s); // more for the same patient
+        QCOMPARE(clinic->prescription().lines().totals().paid, 12.0);
+    }
+
+    // The case keeps its number and patient; the next one begins without them, and may start from what was written.
+    void caseKept()
+    {
+        auto *const pages = clinic->findChild<QTabWidget *>();
+        press(u"Ctrl+Tab"_s);
+        QCOMPARE(pages->currentIndex(), 1);
+        const auto write = [&](const QString &field, const QString &text) {
+            pages->currentWidget()->findChild<QWidget *>(field)->setFocus();
+            type(text);
+        };
+        write(u"ZhuSu"_s, u"headache"_s);
+        write(u"TiWen"_s, u"38.5"_s);
+        picture(clinic.get(), u"clinic-case"_s);
+        {
+            const Answer kept(u"保存成功"_s);
+            press(u"Ctrl+S"_s);
+        }
+        const QString first = value(u"select chfdjbh from tmp_pos_mast_hj"_s),
+                      stored = u"select CardCode || ' ' || ZhuSu || ' ' || TiWen from Clinic_PatientcaseHistory_Master "
+                               "where chfdjbh %1 '"_s
+            + first + u'\'';
+        QCOMPARE(value(stored.arg(u"="_s)), u"6WWW00001 headache 38.5"_s);
+
+        press(u"Ctrl+N"_s); // her goods are still there, and hers
+        type(u"6WWW00002"_s);
+        press(u"Return"_s);
+        QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00001"_s);
+        QCOMPARE(clinic->prescription().head().row().text(u"chfdjbh"), first);
+        press(u"Ctrl+N"_s);
+        type(u"6WWW00001"_s);
+        press(u"Return"_s);
+        picture(clinic.get(), u"clinic-history"_s);
+        clinic->findChild<Grid *>(u"cases"_s)->onTaken();
+        {
+            const Answer kept(u"保存成功"_s);
+            press(u"Ctrl+S"_s);
+        }
+        QCOMPARE(value(stored.arg(u"<>"_s)), u"6WWW00001 headache 38.5"_s);
+        QVERIFY(clinic->close());
+    }
+
+    void paidAtTheTill()
+    {
+        const QString number = value(u"select chfdjbh from tmp_pos_mast_hj"_s);
+        clinic.reset();
+        TLs_huajia_jiesuan cashier(session);
+        cashier.show();
+        QVERIFY(QTest::qWaitForWindowActive(&cashier));
+        cashier.setFocus();
+        type(value(u"select right(xiaoph, 4) from tmp_pos_mast_hj"_s));
+        press(u"Return"_s);
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select CardCode || chfdjbh from retmast"_s), u"6WWW00001"_s + number);
+        QCOMPARE(faults(), QString());
+    }
+
+    void medicalRecord()
+    {
+        shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否'), "
+                            "('C2', '1302', 'Li', '是')"_s);
+        TBingLi_gl_Frm window(session);
+        window.resize(1170, 600);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        type(u"1302"_s);
+        {
+            const Answer frozen(u"此卡已冻结"_s);
+            press(u"Alt+A"_s);
+        }
+        press(u"Ctrl+A"_s);
+        type(u"130"_s);
+        press(u"Return"_s);
+        picture(&window, u"medical-record"_s);
+        const Answer kept(u"保存成功"_s);
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select cardid || dj_sn from binglimxls"_s), u"C11"_s);
+    }
+};
+
+QTEST_MAIN(ClinicTest)
+#include "ClinicTest.moc"
