@@ -147,13 +147,15 @@ BillLines::Totals BillLines::totals() const
 
 void BillLines::priceAndCheck()
 {
-    checkCopies();
+    if (!m_isMultiplying)
+        checkCopies();
     if (m_rows.text(u"spid").isEmpty())
         return m_rows.cancel();
     if (m_rows.integer(u"youxj") == Gift)
         throw Withdrawn(u"赠品不能修改,只能删除后重新设置赠品!"_s);
 
     PricedLine line = asPriced(m_rows.currentRow());
+    line.isQuantityKept = (m_isPricingAnew || m_isMultiplying) && line.kind != SpendAndGet;
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
     findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = now(m_session) });
     m_others = line.others;
@@ -427,6 +429,32 @@ void BillLines::discountAll(double percent)
     open();
 }
 
+void BillLines::setCopies(double copies)
+{
+    const double before = m_head.copies();
+    const QString lines = keptLines();
+    Values bill = m_head.inputs();
+    bill.set({ { u"copys"_s, copies }, { u"oldcopys"_s, before } });
+    m_session.database().callDeclared(u"SBP_ls_rq_copys"_s, bill);
+    m_head.row().reopen();
+    open();
+    const QScopedValueRollback multiplying(m_isMultiplying, true);
+    try {
+        m_rows.eachRow([this] {
+            if (m_rows.integer(u"youxj") == Gift)
+                return;
+            m_rows.edit();
+            m_rows.post();
+        });
+    } catch (const Refused &) {
+        putBack(lines);
+        m_head.row().set(u"copys", before);
+        m_head.row().post();
+        throw;
+    }
+    showChanges();
+}
+
 QString BillLines::traceCodes() const
 {
     QString codes;
@@ -440,8 +468,12 @@ QString BillLines::traceCodes() const
 void BillLines::afterStored()
 {
     m_isBatchChosen = false;
-    if (!m_isGift)
-        m_changed.insert(m_rows.text(u"spid"), m_offers);
+    if (m_isGift)
+        return;
+    const QString spid = m_rows.text(u"spid");
+    m_changed.insert(spid, m_offers);
+    if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
+        m_rewards.insert(spid);
 }
 
 void BillLines::follow(const QString &spid, const Offers &offers)
@@ -490,17 +522,27 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
 {
     const bool countsArticle = offers.promotion && dependsOnOthers(offers.promotion->kind);
     QJsonArray changed;
+    QMap<QString, double> rewards; // given in lines above
+    double notSpent = 0; // on what has just become a reward
     for (int row = 0; row < m_rows.count(); ++row) {
         const int kind = m_rows.valueAt(row, u"youxj").toInt();
-        const bool isSame = m_rows.textAt(row, u"spid") == spid;
-        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : kind == SpendAndGet))
+        const QString article = m_rows.textAt(row, u"spid");
+        const bool isSame = article == spid, isReward = kind == SpendAndGet;
+        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : isReward || m_rewards.contains(article)))
             continue;
         PricedLine line = asPriced(row);
+        line.isQuantityKept = !isReward;
+        line.rewardsBefore = rewards.value(article);
+        line.spent -= notSpent;
         const PricedLine before = line;
         findPrice(line,
-            { .offers = isSame ? offers : readOffers(m_session, m_rows.textAt(row, u"spid"), m_head.buyer()),
+            { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
                 .buyer = m_head.buyer(),
                 .now = now(m_session) });
+        if (line.kind == SpendAndGet) {
+            rewards[article] += line.quantity;
+            notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
+        }
         if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
             changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
                 { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };

@@ -31,6 +31,8 @@ public:
     void takePrice(double price); // that the cashier has typed
     void discount(double price); // of the current line
     void discountAll(double percent); // 100 takes all discounts back
+    // Doses of what is on the bill. When a line may not become so many, all stays as it was.
+    void setCopies(double copies);
 
     // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, with a batch, priced and
     // checked as if it had been typed. `also` goes into all of them. When one is refused, none of them stays.
@@ -101,6 +103,8 @@ private:
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     bool m_isGift = false; // the cashier has said so
     bool m_isBatchChosen = false; // by her
+    QSet<QString> m_rewards; // articles that cost less once enough is spent
     bool m_isPricingAnew = false; // quantities and batches stay
+    bool m_isMultiplying = false; // the quantities have just been made
     bool m_hasChanged = false; // rows behind the ones shown
 };

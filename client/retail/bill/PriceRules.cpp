@@ -105,9 +105,9 @@ void buyAndGet(PricedLine &line, const Promotion &offer)
 void spendAndGet(PricedLine &line, const Promotion &offer)
 {
     const double earned = offer.amount <= 0 ? 0 : std::floor(line.spent / offer.amount) - line.rewardsBefore;
-    if (earned <= 0)
+    if (earned <= 0 || (line.isQuantityKept && line.quantity > earned))
         return;
-    if (!line.isPriceKept)
+    if (!line.isPriceKept && !line.isQuantityKept)
         line.quantity = earned;
     takePromotion(line, offer, u"满送促销价"_s);
     line.hint = u"本次消费金额累计满:%1元,加:%2元,送 %3 %4个"_s.arg(

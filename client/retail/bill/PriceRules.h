@@ -93,6 +93,7 @@ struct PricedLine
     int kind = ListPrice;
     QString kindText = {};
     bool isPriceKept = false; // the cashier has set it
+    bool isQuantityKept = false; // the customer has them already
 
     // --- the bill's other lines ---
     double others = 0; // of the same article

@@ -80,24 +80,19 @@ void act_Chang_hykExecute(BillScreen &screen)
     screen.log(u"更新会员卡"_s);
 }
 
-// A prescription for several doses: the server multiplies what is on the bill.
+// A prescription for several doses.
 void act_copysExecute(BillScreen &screen)
 {
     screen.log(u"购买多份"_s);
     screen.store();
-    const double before = screen.head().copies();
-    const std::optional<QString> copies
-        = askText(&screen, u"填写购买份数"_s, u"购买商品份数："_s, formatted(before), [](const QString &typed) {
-              if (typed.toInt() < 1)
-                  throw Refused(u"请输入数字"_s);
-          });
+    const std::optional<QString> copies = askText(
+        &screen, u"填写购买份数"_s, u"购买商品份数："_s, formatted(screen.head().copies()), [](const QString &typed) {
+            if (typed.toInt() < 1)
+                throw Refused(u"请输入数字"_s);
+        });
     if (!copies)
         return;
-    Values bill = screen.head().inputs();
-    bill.set({ { u"copys"_s, copies->toInt() }, { u"oldcopys"_s, before } });
-    screen.session().database().callDeclared(u"SBP_ls_rq_copys"_s, bill);
-    screen.head().row().reopen();
-    screen.lines().open();
+    screen.lines().setCopies(copies->toInt());
     screen.focusGoods();
 }
 

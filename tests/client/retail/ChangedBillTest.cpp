@@ -88,6 +88,79 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // This article costs 1 yuan for each 30 that are spent. The customer took some of it first.
+    void rewardScannedEarly_data()
+    {
+        QTest::addColumn<QString>("first");
+        QTest::addColumn<double>("paid");
+        QTest::newRow("one, as many as are earned") << u"1"_s << 2 * 16.8 + 1 + 6.8;
+        QTest::newRow("three, which stay three") << u"3"_s << 2 * 16.8 + 3 * 6.8 + 1;
+    }
+    void rewardScannedEarly()
+    {
+        QFETCH(QString, first);
+        offer(5, u"1, 0, 30, 100"_s);
+        scan(u"01020003"_s);
+        press(u"Up"_s);
+        type(first);
+        press(u"Return"_s);
+        for (const QString &next : { u"01020001"_s, u"01020001"_s, u"01020003"_s })
+            scan(next);
+        QTest::qWait(20);
+        QFETCH(double, paid);
+        QCOMPARE(this->paid(), rounded(paid));
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
+    // One is allowed, five aren't; neither the law nor the offer asks how they came onto the bill.
+    void tooManyByCopies_data()
+    {
+        QTest::addColumn<QString>("refusal");
+        QTest::newRow("controlled drug") << u"管制特殊药品最大允许销售数量:2"_s;
+        QTest::newRow("limited offer") << u"限购数量为：2"_s;
+    }
+    void tooManyByCopies()
+    {
+        QFETCH(QString, refusal);
+        shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
+        offer(2, u"1, 2, 0, 100"_s);
+        scan(u"01020001"_s);
+        scan(refusal.startsWith(u"管制") ? u"01020007"_s : u"01020003"_s);
+        const Answer copies(u"填写购买份数"_s, [] {
+            press(u"Ctrl+A"_s);
+            type(u"5"_s);
+            press(u"Return"_s);
+        });
+        const Answer refused(refusal);
+        press(u"Ctrl+F5"_s);
+        QTest::qWait(20);
+        QCOMPARE(value(u"select concat_ws(' ', copys, (select sum(shl) from tmp_pos_mxls where spid <> '')) "
+                       "from tmp_pos_mast where lshh = '%1'"_s.arg(till->head().lshh())),
+            u"1 2"_s);
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
+    // Ten percent off everything: what is on offer for less doesn't become dearer, and the amount is the one agreed on.
+    void billDiscountWithAnOffer()
+    {
+        offer(2, u"1, 2, 0, 100"_s);
+        scan(u"01020003"_s);
+        scan(u"01020001"_s);
+        for (const auto &[keys, sum] : { std::pair(u"90"_s, 1 + 15.12), std::pair(u"\t16"_s, 16.0) }) {
+            const Answer discount(u"零售整单折扣"_s, [&keys] {
+                if (keys.startsWith(u'\t'))
+                    press(u"Tab"_s);
+                type(keys.trimmed());
+                press(u"Return, Return"_s);
+            });
+            const Answer done(u"整单打折完成!"_s);
+            press(u"F7"_s);
+            QTest::qWait(20);
+            QCOMPARE(paid(), sum);
+        }
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
     // 6WWW00001 is typed over 6WWW00002, and nobody waits for Enter.
     void cardTypedOverAnother()
     {
