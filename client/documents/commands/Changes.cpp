@@ -57,7 +57,9 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
                     for (const Rows rows = saved.lines(number); const Rows::Row line : rows)
                         lines += line.values();
                 pullInto(document, head, lines, { .also = [&] { lock(document, number); } });
-                document.head().set(u"djbh", number);
+                for (const QString &box : { u"djbh"_s, u"rq"_s, u"username"_s, u"zydengji"_s }) // it stays whose it is
+                    if (document.head().has(box) && head.contains(box))
+                        document.head().set(box, head.value(box).toString().trimmed());
                 document.xiugai_djbh = number;
                 document.SaveValue_tmp_dj_mast(); // what it has taken itself is open for its lines
             } };

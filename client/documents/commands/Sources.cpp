@@ -183,12 +183,18 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .title = u"提取"_s + sources.definition().title(),
         .heads =
             [&](const Values &known) {
-                return sources.list(u"h.djbs = '%1' and h.is_zx = '否' and h.zydengji like :zydengji || '%' "
-                                    "and (%2 or to_jsonb(h) ->> 'shenhe' = '是')"_s.arg(
-                                        sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s),
+                return sources.list(
+                    u"h.djbs = '%1' and h.is_zx = '否' and h.zydengji like :zydengji || '%' "
+                    "and (%2 or to_jsonb(h) ->> 'shenhe' = '是') and h.djbh ilike '%' || :number || '%' "
+                    "and ( :partner = '' or exists (select from mchk m where m.dwbh = to_jsonb(h) ->> 'dwbh' "
+                    "and concat_ws(' ', m.zjm, m.danwbh, m.dwmch) ilike '%' || :partner || '%'))"_s.arg(
+                        sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s),
                     known);
             },
         .headLayout = { KeptLayout::OwnColumns, u"Tdj_ttgetkpdjbh_frm"_s + sources.definition().type() },
+        .fields = { { .name = u"partner"_s, .caption = u"助记码"_s, .width = 4 },
+            { .name = u"number"_s, .caption = u"单据编号"_s, .width = 4 } },
+        .initial = { { u"partner"_s, QString() }, { u"number"_s, QString() } },
         .none = u"没有单子可以选择！"_s,
         .take =
             [&](const Chosen &chosen) {
@@ -224,8 +230,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .none = u"没有单子可以选择！"_s,
         .take = [&](const Chosen &chosen) {
             const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };
-            const Rows head = session.database().run(
-                uR"(
+            const Rows head = session.database().run(uR"(
                 select a.djbh as bhdjbh, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.*, a.fdbs as to_fdbs, f.fdmch as to_fdmch
                 from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
                 where a.djbh = :djbh)"_s,

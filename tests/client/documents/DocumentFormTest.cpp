@@ -355,6 +355,38 @@ private slots:
         press(u"F8"_s);
     }
 
+    // A change that is closed away is lost, so she is asked; then others can change the document at once.
+    void closedWhileChanging()
+    {
+        KeyedDocument order(session, u"110"_s);
+        order.type(u"danwbh"_s, u"01010001"_s);
+        order.document.lines().append();
+        order.typeCell(u"spbh"_s, u"01010001"_s);
+        order.typeCell(u"shl"_s, u"60"_s);
+        order.document.lines().post();
+        order.save();
+        Tdj_design_frm form(session, u"110"_s);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        {
+            const Answer documents(u"开票单据修改"_s, u"Return"_s);
+            form.findChild<QAction *>(u"kpdanjuxg"_s)->trigger();
+        }
+        {
+            const Answer stays(u"没有保存，仍要退出吗？"_s, u"N"_s);
+            QVERIFY(!form.close());
+        }
+        QCOMPARE(form.document().lines().count(), 1);
+        {
+            const Answer leaves(u"没有保存，仍要退出吗？"_s, u"Y"_s);
+            QVERIFY(form.close());
+        }
+        KeyedDocument next(session, u"110"_s);
+        next.command(u"kpdanjuxg"_s);
+        QCOMPARE(next.document.lines().count(), 1);
+        next.document.deletedata();
+    }
+
     // Of a receipt, only what goes back to the supplier.
     void returned()
     {

@@ -333,10 +333,12 @@ private slots:
         QTRY_COMPARE(one(u"select document_is_open('other')"_s), u"false"_s);
         second.clerk.suits = [this](const Rows::Row &row) { // she has changed it after this list was read
             run(u"update jxddmx set shl = 61 where djbh = :djbh"_s, row.values());
+            run(u"update jxddhz set rq = '2026-12-01', zydengji = '总部东店' where djbh = :djbh"_s, row.values());
             return true;
         };
         second.command(u"kpdanjuxg"_s);
         QCOMPARE(second.document.lines().text(u"shl"), u"61"_s);
+        QCOMPARE(second.document.text(u"rq") + second.document.text(u"zydengji"), u"2026-12-01总部东店"_s);
     }
 
     // A second client at the same workstation leaves the first one what is typed there, until that one is gone.
