@@ -21,8 +21,8 @@ bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearc
     found.open(uR"(
         select %1 from Base_Info_Card
         where beactive = '是' and IsNo_blocked = '否'
-          and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber = :typed)
-        order by CardName, CardCode limit 500)"_s.arg(columns),
+          and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
+        order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s.arg(columns),
         { { u"typed"_s, typed }, { u"part"_s, u'%' + likePart(typed) + u'%' } });
     if (found.isEmpty())
         throw Refused(search.none);

@@ -113,7 +113,7 @@ private slots:
     {
         const double before = number(u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s);
         const std::unique_ptr<QWidget> window = open(session, u"FrmCard_jifen_Manage"_s);
-        scan(u"6WWW00001"_s);
+        scan(u"01000"_s); // the end of her phone number
         scan(u"2.5"_s);
         {
             const Answer next(u"会员卡积分管理"_s, u"Esc"_s);
