@@ -172,7 +172,7 @@ void BillPosting::moveCards()
     }
 }
 
-// Which goods a member has bought at a price for members that comes only so often.
+// Which goods a member has bought at a price for members that comes only so often. What comes back wasn't bought.
 void BillPosting::rememberLimits()
 {
     const QString card = m_bill.head.text(u"cardid");
@@ -183,7 +183,9 @@ void BillPosting::rememberLimits()
         return;
     m_session.database().run(uR"(
         insert into Retail_Promotion_hyxgspsl as bought (CardID, spid, rq, xsshl)
-        select :card, l.spid, :day, sum(l.shl) from tmp_pos_mxls l where l.lshh = :lshh and l.youxj = 96 group by l.spid
+        select :card, l.spid, coalesce(sale.rq, :day), sum(l.shl)
+        from tmp_pos_mxls l left join retmast sale on sale.xiaoph = l.sale_xiaoph and l.sale_xiaoph <> ''
+        where l.lshh = :lshh and l.youxj = 96 group by l.spid, sale.rq
         on conflict (CardID, spid, rq) do update set xsshl = bought.xsshl + excluded.xsshl)"_s,
         { { u"card"_s, card }, { u"day"_s, m_bill.head.text(u"rq") }, { u"lshh"_s, m_bill.lshh() } });
 }

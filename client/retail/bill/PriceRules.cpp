@@ -97,7 +97,9 @@ void buyAndGet(PricedLine &line, const Promotion &offer)
     if (offer.quantity <= 0 || line.paidBefore + line.quantity < offer.quantity)
         return;
     line.hint = u"此商品正在执行买赠促销"_s;
-    takePromotion(line, offer, u"买赠促销价"_s);
+    Promotion usual = offer; // without a price of its own the gift is all that it gives
+    usual.price = offer.price > 0 ? offer.price : line.price;
+    takePromotion(line, usual, u"买赠促销价"_s);
     line.kind = BuyAndGet;
 }
 
@@ -179,7 +181,7 @@ void promotion(PricedLine &line, const PriceFacts &facts)
 void daysLimit(PricedLine &line, const PriceFacts &facts)
 {
     const std::optional<DaysLimit> &limit = facts.offers.daysLimit;
-    if (!limit || line.isPriceKept)
+    if (!limit || limit->price <= 0 || line.isPriceKept) // without a price it is still being set up
         return;
     if (!facts.buyer.isMember()) {
         line.warnings += u"会员限购商品，非会员不能享受限购价,按零售价购买!"_s;

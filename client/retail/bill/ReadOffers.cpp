@@ -58,7 +58,7 @@ std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
 {
     const Rows limits = database.run(uR"(
         select l.cxts, l.cxshl, l.cxjg, (select max(b.rq) from Retail_Promotion_hyxgspsl b
-                                         where (b.CardID, b.spid) = (:card, l.spid) and :card <> '') as last
+                                         where (b.CardID, b.spid) = (:card, l.spid) and b.xsshl > 0 and :card <> '') as last
         from Promotion_hyxg l where l.spid = :spid)"_s,
         what);
     if (limits.isEmpty())

@@ -74,6 +74,9 @@ private slots:
         QTest::newRow("buy two, get one")
             << u"买赠"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01020003 6"_s }
             << QStringList{ u"01020003"_s, u"01020003"_s } << 12.8;
+        QTest::newRow("buy two, get one, at the usual price")
+            << u"买赠"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01040010"_s }
+            << QStringList{ u"01040010"_s, u"01040010"_s } << 2 * 18.6;
         QTest::newRow("spend, add, get a gift")
             << u"满加钱送礼"_s << QStringList{ u"28"_s } << QStringList{ u"01040007 11"_s }
             << QStringList{ u"01020009"_s, u"01040007"_s } << 28.0 + 11;

@@ -91,6 +91,8 @@ private slots:
             QuantityLimited);
         add("buy 2 get 1", goods(2), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody, 9.5,
             BuyAndGet);
+        add("buy 2 get 1, no price made", goods(2), offer({ .kind = BuyAndGet, .quantity = 2, .gift = 1 }), nobody, 10,
+            BuyAndGet);
         add("buy 1 get none", goods(1), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody,
             10, ListPrice);
         add("250 spent, one for each 100", gift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 1,
@@ -124,6 +126,7 @@ private slots:
         add("again after a month", goods(), { .daysLimit = monthly }, member, 3, MemberLimit);
         add("a day too soon", goods(), { .daysLimit = tooSoon }, member, 9, ListPrice);
         add("two at once", goods(2), { .daysLimit = monthly }, member, 9, ListPrice);
+        add("no price made yet", goods(), { .daysLimit = DaysLimit{ .days = 30 } }, member, 10, ListPrice);
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
         add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);

@@ -11,6 +11,15 @@ class RefundTest : public QObject, OpenTill
 
     std::unique_ptr<TFrmLs_pos_refund> window;
 
+    void openRefunds()
+    {
+        till.reset();
+        window = std::make_unique<TFrmLs_pos_refund>(session);
+        window->resize(1170, 600);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    }
+
     // Takes so many of the only line back; the ways to pay are chosen one after the other.
     void bringBack(const QString &quantity, const QStringList &ways)
     {
@@ -77,13 +86,9 @@ private slots:
             tenders.settle();
             BillPosting(session, till->settings(), bill).post(tenders);
         }
-        till.reset();
         QCOMPARE(book(u"现金"_s), inTheDrawer + 28.35);
 
-        window = std::make_unique<TFrmLs_pos_refund>(session);
-        window->resize(1170, 600);
-        window->show();
-        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        openRefunds();
         bringBack(u"1"_s, { u"储值卡"_s });
         QCOMPARE(stock(u"01020001"_s), left - 2);
         bringBack(u"2"_s, { u"储值卡"_s, u"积分兑现"_s, u"现金"_s });
@@ -96,6 +101,36 @@ private slots:
         press(u"Return"_s);
         const Answer nothing(u"记录数为零,请重新选择!"_s);
         press(u"Return"_s);
+    }
+
+    // Once a month at this price: what she brought back doesn't count.
+    void limitedGoodsAgain()
+    {
+        setUp(u"会员按天数设置限购商品数量"_s, u"是"_s);
+        session.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
+                               "select spid, spbh, 30, 1, 20 from spkfk where spbh = '01020009'"_s);
+        const auto openTill = [this] {
+            window.reset();
+            open();
+        };
+        const auto buy = [this] {
+            press(u"F3"_s);
+            type(u"6WWW00001"_s);
+            press(u"Return"_s);
+            scan(u"01020009"_s);
+            const double price = till->lines().totals().paid;
+            payCash();
+            return price;
+        };
+        {
+            const Answer earlier(u"已经收款成功"_s);
+            openTill();
+        }
+        QCOMPARE(buy(), 20.0);
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        openTill();
+        QCOMPARE(buy(), 20.0);
     }
 };
 
