@@ -16,7 +16,8 @@ struct CardSearch
     QString none = QStringLiteral("记录数为零,请重新查找");
 };
 
-// Looks for what stands as CardCode: a number, a part of the phone or of the mnemonic. False when the user leaves the list.
+// Looks for what stands as CardCode: a number, a part of the phone or of the mnemonic. False when the user leaves the
+// list.
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
 // The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
 void showCard(Session &session, FieldGroup &fields);

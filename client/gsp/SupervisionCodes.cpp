@@ -3,6 +3,7 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "client/worksheet/Hold.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -33,6 +34,7 @@ private:
     void clear();
 
     Session &m_session;
+    Hold m_hold; // codes of one workstation
     Dataset m_codes, m_lines;
     FieldGroup *m_head;
     TextField *m_code;
@@ -41,11 +43,14 @@ private:
 
 TFrmdzjgtm_import::TFrmdzjgtm_import(Session &session)
     : m_session(session)
+    , m_hold(session.database())
     , m_codes(session.database())
     , m_lines(session.database())
     , m_code(new TextField(u"dzjgm"_s))
     , m_isSpecial(new CheckField(u"is_ty"_s, u"是否特药"_s))
 {
+    if (!m_hold.take(u"GSP_dzjgm_tmp "_s + session.clientId()))
+        throw Refused(u"“电子监管码录入”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s);
     setObjectName(u"TFrmdzjgtm_import"_s);
     setCommands({ { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
     m_head = &addFields({ { .name = u"number"_s, .caption = u"输入出入库单据编号查询"_s, .width = 4 },

@@ -25,6 +25,7 @@ static const QString bySlip = u"小票号"_s, byGoods = u"商品"_s;
 
 TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     : m_session(session)
+    , m_hold(session.database())
     , m_settings(readTillSettings(session, {}))
     , m_receipts(this, session, m_settings, u"XSQ814"_s)
     , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
@@ -34,6 +35,8 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     , m_grid(new Grid)
     , m_lineMenu(m_grid)
 {
+    if (!m_hold.take(u"temp_posRefundmxls "_s + session.clientId()))
+        throw Refused(u"“零售POS退货”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s);
     setWindowTitle(u"零售POS退货"_s);
     setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
         { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },

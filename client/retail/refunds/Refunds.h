@@ -3,6 +3,7 @@
 #include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/retail/checkout/Receipts.h"
+#include "client/worksheet/Hold.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
 
@@ -35,6 +36,7 @@ private:
     Values known() const; // the workstation, the till, who works here
 
     Session &m_session;
+    Hold m_hold; // lines of one workstation
     const TillSettings m_settings;
     Receipts m_receipts;
     CustomerDisplay m_display;
