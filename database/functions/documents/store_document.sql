@@ -17,6 +17,9 @@ begin
     djbh := case when replaces <> '' then replaces else (SOF_getmaxbh_fdbs(fdbs, rule.djbs, 3, mkbh)).maxbh end;
     stored := case when reverses <> '' then reverses else djbh end;
 
+    if replaces <> '' then
+        perform check_changeable(replaces, rule);
+    end if;
     if replaces <> '' and rule.linetb <> '' then        -- head first: deleted lines give back what they had taken from their source
         for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx in ('H', 'M') order by s.lx, s.beizhu loop
             execute format('delete from %I where djbh = $1', lower(step.tbname)) using replaces;
