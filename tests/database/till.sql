@@ -91,6 +91,17 @@ select pay(:'refund', '{"储值卡": -8}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
 
+-- What was never paid isn't paid back: the debt grows less.
+select open_bill() as bill \gset
+select scan(:'bill', '01050001', 3);
+select pay(:'bill', '{"欠款": 50}', '6WWW00001');
+select xiaoph from retmast where lshh = :'bill' \gset
+select give_back(:'xiaoph', 1, 1) as refund \gset
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“欠款”50 元，其他方式最多退 5.8 元');
+select pay(:'refund', '{"欠款": -18.6}');
+select expect('debt after the refund', (select qianzhje from qianzhz where lshh = :'bill'), 31.40);
+update qianzhz set qianzhje = 0 where lshh = :'bill';
+
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 select open_bill() as bill \gset
 select stock('990001') as loose, stock('01020001') as packs, book('库存商品') + book('商品销售成本') as worth \gset

@@ -41,9 +41,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
         { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },
         { .caption = u"打印设置"_s },
-        { .caption = u"打印设计"_s,
-            .work = [this] { m_receipts.design(lastBill(m_session, m_settings, u"814"_s)); },
-            .parent = u"打印设置"_s },
+        { .caption = u"打印设计"_s, .work = [this] { designReceipt(); }, .parent = u"打印设置"_s },
         { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
     makeSteps();
     makeSale();
@@ -300,6 +298,14 @@ void TFrmLs_pos_refund::refund()
         beginAnew();
     });
     m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
+}
+
+void TFrmLs_pos_refund::designReceipt()
+{
+    const SoldBill last = lastBill(m_session, m_settings, u"814"_s);
+    if (last.head.isEmpty())
+        throw Refused(u"先做一张退货单才能进行设计,不然退货单单据编号为空!"_s);
+    m_receipts.design(last);
 }
 
 void TFrmLs_pos_refund::beginAnew()

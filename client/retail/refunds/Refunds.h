@@ -33,6 +33,7 @@ private:
     void removeLine();
     void refund();
     void beginAnew();
+    void designReceipt();
     Values known() const; // the workstation, the till, who works here
 
     Session &m_session;

@@ -86,6 +86,7 @@ private slots:
             tenders.settle();
             BillPosting(session, till->settings(), bill).post(tenders);
         }
+        till->begin();
         QCOMPARE(book(u"现金"_s), inTheDrawer + 28.35);
 
         openRefunds();
@@ -122,15 +123,51 @@ private slots:
             payCash();
             return price;
         };
-        {
-            const Answer earlier(u"已经收款成功"_s);
-            openTill();
-        }
+        openTill();
         QCOMPARE(buy(), 20.0);
         openRefunds();
         bringBack(u"1"_s, { u"现金"_s });
         openTill();
         QCOMPARE(buy(), 20.0);
+    }
+
+    // Two cashiers have the same goods on their lists, of a sale that waits for the day's closing.
+    void twoCashiers()
+    {
+        window.reset();
+        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        open();
+        const double left = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
+        scan(u"01020001"_s);
+        payCash();
+        QCOMPARE(stock(u"01020001"_s), left);
+        const QString slip = value(u"select xiaoph from pos_mast"_s);
+
+        openRefunds();
+        window->setFocus();
+        type(slip);
+        press(u"Return"_s);
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return"_s);
+        }
+        const Answer late(u"只剩 0 可退"_s), checkout(u"收款结帐"_s, [&, this] {
+            shop.database().run(u"insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, shl) "
+                                "select 'X', 'X', xiaoph, plh, shl from temp_posRefundmxls"_s);
+            PayableBill bill(shop.database(),
+                value(u"select lshh_new from SBP_ls_pos_RefundTally('X', '%1', 'LSC', '', '', 'WWW')"_s.arg(slip)));
+            Tenders cash(bill.tenders, -16.8, -16.8);
+            cash.choose(u"现金"_s);
+            cash.settle();
+            BillPosting(session, readTillSettings(session, {}), bill).post(cash);
+            press(u"1, Return, Return, Return"_s);
+            press(u"Esc"_s);
+        });
+        press(u"Alt+R"_s);
+        QCOMPARE(book(u"现金"_s), inTheDrawer);
+        shop.database().run(u"select SBP_ls_rq('*', '')"_s);
+        QCOMPARE(stock(u"01020001"_s), left);
+        QCOMPARE(faults(), QString());
     }
 };
 
