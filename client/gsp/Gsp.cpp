@@ -26,6 +26,7 @@ void registerGsp(Modules &modules)
     add(u"FrmGSP_DocDetailRecord"_s, onePaper);
     add(u"TraceCodeCheckFrm"_s, traceCodeCheck);
     add(u"Frmdzjgtm_import"_s, supervisionCodes);
+    add(u"Frmdzjgtm_export"_s, savedSupervisionCodes);
 
     // The main window opens it after a login; the parameter is what GSP_sxrq180 has said.
     modules.add(

@@ -75,6 +75,11 @@ TFrmdzjgtm_import::TFrmdzjgtm_import(Session &session)
         return finds;
     };
 
+    m_head->onLeave = [this](Field &field, bool changed) {
+        if (changed && field.name() == u"number") // else the codes would go to the document before
+            findDocument(field.text());
+    };
+
     m_codes.open(u"select * from GSP_dzjgm_tmp where clientid = :clientid order by RowID desc"_s,
         { { u"clientid"_s, session.clientId() } });
     auto *const both = new QSplitter;
@@ -138,6 +143,7 @@ Grid *TFrmdzjgtm_import::makeList(Dataset &rows, const QString &scheme, const QS
 // What the head says of an earlier document never stays.
 void TFrmdzjgtm_import::findDocument(const QString &number)
 {
+    m_head->setText(u"number", number); // it has been looked for
     Database &database = m_session.database();
     const Values key{ { u"djbh"_s, number } };
     const Rows document = database.call(u"gsp_dzjgtm_djhz"_s, key);

@@ -1,6 +1,7 @@
 #include "client/chooser/HeadsAndLines.h"
 #include "client/gsp/Gsp.h"
 #include "client/gsp/RemindsCenter.h"
+#include "client/query/QueryWindow.h"
 #include "client/shell/Passwords.h"
 #include "platform/widgets/Grid.h"
 #include "shared/parcel/Files.h"
@@ -205,7 +206,8 @@ private slots:
         Session elsewhere(other, shop.ini);
         QVERIFY_THROWS_EXCEPTION(Refused, shop.modules.find(u"Frmdzjgtm_import"_s)->make(elsewhere, {}));
         type(number);
-        press(u"Return"_s);
+        press(u"Alt+M"_s); // as good as Enter
+        QTest::qWait(0);
         type(u"81000000000000000001"_s);
         press(u"Return"_s);
         type(u"81000000000000000001"_s);
@@ -222,6 +224,10 @@ private slots:
         QTest::qWait(150);
         QCOMPARE(value(u"select count(*) from DAT_dzjgm where CorpOrderID = '%1'"_s.arg(number)), u"2"_s);
         QCOMPARE(value(u"select count(*) from GSP_dzjgm_tmp"_s), u"0"_s);
+
+        const auto kept = open<QueryWindow>(u"Frmdzjgtm_export"_s);
+        QTRY_COMPARE(kept->rows(0).count(), 2);
+        picture(kept.get(), u"supervision-codes-saved"_s);
     }
 
     void drugsWithoutResourceCode()
