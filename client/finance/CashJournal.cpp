@@ -105,7 +105,13 @@ QWidget *TCW_LiuShuiZhang_Frm::makeAccounts()
     m_accounts->setSpacing(look::buttonGap);
     rows->addLayout(m_accounts);
     rows->addStretch();
-    rows->addWidget(m_total = look::makeLabel({}, look::Text::Total), 0, Qt::AlignRight);
+    auto *const below = new QHBoxLayout;
+    rows->addLayout(below);
+    auto *const exit = new QPushButton(u"退出(&T)"_s);
+    connect(exit, &QPushButton::clicked, this, &Page::leave);
+    below->addWidget(exit);
+    below->addStretch();
+    below->addWidget(m_total = look::makeLabel({}, look::Text::Total));
     return page;
 }
 

@@ -65,7 +65,8 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
                 known.set(fields);
                 known.set(u"pattern"_s, pattern);
                 return session.database().run(uR"(
-                select a.yikaifp, a.is_fpwc, a.djbh, a.rq, m.dwmch, a.je, a.she, a.hsje, a.username, a.bm, a.ywy, a.beizhu
+                select a.yikaifp, a.is_fpwc, case when a.djbh in (select h.djbh from temp_fapiao_hz h) then '是' else '' end as zhengzaikp,
+                       a.djbh, a.rq, m.dwmch, a.je, a.she, a.hsje, a.username, a.bm, a.ywy, a.beizhu
                 from cwk a join mchk m using (dwbh)
                 where a.rq between :start_rq and :end_rq and a.djbh ~ :pattern and (:dwbh = '' or a.dwbh = :dwbh)
                   and not exists (select from temp_fapiao_hz h where h.clientid = :clientid and h.djbh = a.djbh)

@@ -17,6 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QColor yellow(255, 255, 0), aqua(0, 255, 255);
+constexpr int taken = 65535; // the colour of what is being settled at another workstation
 
 QList<GridColumn> columns(bool byLine)
 {
@@ -51,13 +52,11 @@ QList<GridColumn> columns(bool byLine)
         amount(u"sjsz"_s, u"实际收支"_s), tick };
 }
 
-QList<Total> totals(bool byLine)
+QList<Total> totals()
 {
-    QList<Total> totals{ { .name = u"count"_s, .caption = u"勾选"_s, .format = u"0"_s },
+    return { { .name = u"hint"_s, .caption = u"注意"_s, .isText = true },
+        { .name = u"count"_s, .caption = u"勾选"_s, .format = u"0"_s },
         { .name = u"cysyfk"_s, .caption = u"结算金额合计"_s } };
-    if (!byLine)
-        totals.prepend({ .name = u"hint"_s, .caption = u"分期付款"_s, .isText = true });
-    return totals;
 }
 
 } // namespace
@@ -67,16 +66,22 @@ SettlementTally::SettlementTally(QWidget *at, Session &session, const QString &o
     , m_session(session)
     , m_owner(owner)
     , m_byLine(byLine)
+    , m_hint(byLine ? u"没有勾选结清的明细不结算"_s : u"先点击结清才能修改结算金额，分期付款时候"_s)
     , m_rows(session.database())
     , m_grid(new Grid)
-    , m_totals(new TotalsPanel(totals(byLine)))
+    , m_totals(new TotalsPanel(totals()))
 {
     setObjectName(byLine ? u"Tdj_xsjsd_djmxjq"_s : u"Tdj_xsjsd_jieqing"_s);
     setEdges(0);
-    m_rows.open(u"select * from tmp_dj_jsmx where clientid = :owner order by %1"_s.arg(
-                    byLine ? u"djbh, dj_sn"_s : u"djbh, rq"_s),
+    m_rows.open(
+        u"select t.*, case when djbh in (select djbh from tmp_dj_jsmx where clientid <> :owner and jieqing = 1) "
+        "then %1 end as _bcolor from tmp_dj_jsmx t where clientid = :owner order by djbh, %2"_s.arg(taken)
+            .arg(byLine ? u"dj_sn"_s : u"rq"_s),
         { { u"owner"_s, owner } });
     m_rows.setTarget(u"tmp_dj_jsmx"_s, { u"RowID"_s });
+    for (int row = m_rows.count() - 1; row >= 0; --row)
+        if (!m_rows.textAt(row, u"_bcolor").isEmpty())
+            m_hint = u"黄色的单据正在另一台电脑上结算，如 "_s + m_rows.textAt(row, u"djbh");
     if (byLine)
         content()->addWidget(makeFinder());
     makeGrid();
@@ -208,6 +213,6 @@ void SettlementTally::showTotals()
                             { { u"owner"_s, m_owner } })
                         .first()
                         .values();
-    totals.set(u"hint"_s, u"先点击结清才能修改结算金额"_s);
+    totals.set(u"hint"_s, m_hint);
     m_totals->show(totals);
 }

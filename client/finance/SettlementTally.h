@@ -27,6 +27,7 @@ private:
     Session &m_session;
     const QString m_owner;
     const bool m_byLine;
+    QString m_hint;
     Dataset m_rows;
     Grid *m_grid;
     TotalsPanel *m_totals;

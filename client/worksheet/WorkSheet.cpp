@@ -114,9 +114,18 @@ void WorkSheet::makeHead()
         if (hasChanged)
             changed(field);
     };
-    for (Field *const field : head().fields())
-        if (auto *const choice = dynamic_cast<ChoiceField *>(field)) // with the mouse nobody leaves it
-            connect(choice, &QComboBox::activated, this, [=, this] { guarded(this, [&] { changed(*choice); }); });
+    for (Field *const field : head().fields()) { // with the mouse nobody leaves these
+        const auto clicked = [=, this] {
+            guarded(this, [&] {
+                changed(*field);
+                field->setModified(false);
+            });
+        };
+        if (auto *const choice = dynamic_cast<ChoiceField *>(field))
+            connect(choice, &QComboBox::activated, this, clicked);
+        else if (auto *const check = dynamic_cast<CheckField *>(field))
+            connect(check, &QCheckBox::clicked, this, clicked);
+    }
     head().onEnd = [this] {
         if (m_kind.mayAppend)
             startLine();

@@ -154,8 +154,11 @@ private slots:
         const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
         type(code);
         press(u"Return"_s);
+        bool isTaken = false;
         const auto tally = [&] {
-            const Answer tallied(u"按单据明细勾兑"_s, [number] {
+            const Answer tallied(u"按单据明细勾兑"_s, [&] {
+                for (const QLabel *const label : QApplication::activeModalWidget()->findChildren<QLabel *>())
+                    isTaken |= label->text().contains(u"正在另一台电脑上结算"_s);
                 press(u"Alt+N"_s);
                 type(number);
                 press(u"Return"_s);
@@ -169,12 +172,14 @@ private slots:
             press(u"Return"_s);
         };
         tally();
+        QVERIFY(!isTaken);
         settleElsewhere(number, 20);
         {
             const Answer refused(u"未结金额已经变动，请重新勾兑"_s);
             press(u"Alt+S"_s);
         }
         tally();
+        QVERIFY(isTaken);
         const Answer next(u"结算单退出"_s, u"Alt+N"_s);
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select jieqing || yisfje::numeric(14, 2) from mxysyf where djbh = '%1'"_s.arg(number)),
@@ -338,6 +343,13 @@ private slots:
         };
         pick();
         QCOMPARE(sheet->lines().text(u"hsje").toDouble(), 80.0);
+        sheet->head().field(u"counts")->widget()->setFocus();
+        press(u"Space"_s);
+        const QString drawn = sheet->head().text(u"fapiaoh");
+        QVERIFY(drawn.startsWith(u"FPH"_s));
+        sheet->grid().setFocus();
+        QTest::qWait(20);
+        QCOMPARE(sheet->head().text(u"fapiaoh"), drawn); // leaving the box draws no other
         sheet->lines().enter(u"shlv", 13);
         sheet->lines().enter(u"shl", 3);
         QCOMPARE(sheet->lines().number(u"je") + sheet->lines().number(u"she"), 60.0);
