@@ -373,6 +373,17 @@ private slots:
         save(u"FP10"_s);
     }
 
+    // A book without money that postings need stays all the same.
+    void neededBook()
+    {
+        const auto books = open<QWidget>(u"FrmInfo_ZhangBo"_s, u"zhbuzl"_s);
+        type(u"106"_s);
+        press(u"Return"_s);
+        const Answer sure(u"确定要删除"_s, u"Alt+O"_s), refused(u"系统记账要用这个账簿，不能删除"_s);
+        press(u"Alt+D"_s);
+        QCOMPARE(value(u"select beactive from zhbuzl where jsfsbh = '106'"_s), u"是"_s);
+    }
+
     // Amounts that leave documents open, and what each line gets.
     void spread_data()
     {
