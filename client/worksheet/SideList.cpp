@@ -41,10 +41,12 @@ SideList::SideList(WorkSheet &sheet, const SideListKind &kind)
     m_grid->setDataset(&m_rows);
     applyLayout(*m_grid, sheet.session(), kind.layout);
     m_grid->onTaken = [this] {
-        if (m_kind.onTaken && !m_rows.isEmpty())
+        if (m_kind.onTaken && !m_rows.isEmpty()) {
             m_kind.onTaken(m_sheet, m_rows.values());
-        else if (m_kind.opens)
+        } else if (m_kind.opens) {
+            follow(); // keys may be faster than the list
             m_sheet.grid().setFocus();
+        }
     };
     m_rest.setSingleShot(true);
     m_rest.setInterval(restOfKeys);

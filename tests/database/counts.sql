@@ -27,8 +27,9 @@ select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jso
     jsonb_build_object('spid', :'pack', 'shl', 4, 'hshj', 20, 'hw', :'hall', 'guidpici', (select GuidPiCi from Store_pihao_pici where pihao = 'N1'))));
 select SBP_PanDian_Tally_GetRecords(:'sheet', 'PC1');
 select expect('lines to post', (select count(*) from temp_PanDian_Tally_Records), 2::bigint);
-select SBP_PanDian_Tally_pdb('PC1', :'sheet', '', '', '', '测试');
+select SBP_PanDian_Tally_pdb('PC1', :'sheet', '2026-01-31', '', '', '测试');
 select after('count posted');
+select expect('of the day that the keeper names', (select rq from cwk where djbh = :'sheet'), '2026-01-31');
 select expect('batches', (select string_agg(pihao || shl, ' ' order by pihao) from Store_pihao_pici where pihao in ('N1', 'N2')), 'N13.00 N212.00');
 select refused(format('select SBP_PanDian_Tally_pdb(%L, %L, %L, %L, %L, %L)', 'PC1', :'sheet', '', '', '', '测试'), '3', '已经记账');
 select refused(format('select SBP_PanDian_Input_GetRecords(%L, %L, %L)', :'sheet', 'PC1', '是'), '3', '已经记账');

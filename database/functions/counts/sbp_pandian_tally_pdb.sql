@@ -10,6 +10,6 @@ begin
                                where r.clientid = SBP_PanDian_Tally_pdb.clientid and (r.djbh, r.dj_sn, r.shpshl) = (m.djbh, m.dj_sn, m.shpshl))) then
         perform refuse(3, '打开以后又有人录入了盘点数量，请重新打开盘点表核对');
     end if;
-    perform post_count(djbh, username, bm, bgy, fdbs);
+    perform post_count(djbh, username, bm, bgy, fdbs, case when rq <> '' then picked_day(rq) end);
     update Base_PanDian_New_hz h set is_zx = '是' where h.djbh = SBP_PanDian_Tally_pdb.djbh;
 end $$;

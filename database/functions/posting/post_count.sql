@@ -1,7 +1,8 @@
 -- Posts a count sheet of either kind: what was counted too little leaves the stock at the sheet's amount, what was too much
 -- comes in. Today's stock changes by the difference, so what was sold since the count stays right. Lines that nobody
 -- counted change nothing.
-create or replace function post_count(djbh text, username text default '', bm text default '', ywy text default '', fdbs text default '') returns void
+create or replace function post_count(djbh text, username text default '', bm text default '', ywy text default '', fdbs text default '',
+                                      rq text default '') returns void
 language plpgsql as $$
 declare
     line record;
@@ -41,7 +42,8 @@ begin
         perform refuse(1, format('盘点单 %s 还没有录入实盘数量，请先录入', djbh));
     end if;
     insert into cwk (djbh, djbs, djlx, rq, zhy, je, hsje, chbje, ml, bm, ywy, username, fdbs, zydengji)
-    select djbh, 'CPD', case when old then '324' else '323' end, to_char(clock_timestamp(), 'yyyy-mm-dd'), '盘点记账',
+    select djbh, 'CPD', case when old then '324' else '323' end,
+           coalesce(nullif(post_count.rq, ''), to_char(clock_timestamp(), 'yyyy-mm-dd')), '盘点记账',
            total, total, cost, -cost, bm, ywy, username, fdbs, data_level(username);
     perform write_log(username, '商品盘点', '盘点记账 ' || djbh, fdbs);
 end $$;
