@@ -126,6 +126,8 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     WorkSheetKind kind = correction(u"Store_pihao_pici"_s, complaint);
     kind.name = u"TFrmupdate_pihao_pici"_s;
     kind.title = u"进货批次表"_s;
+    kind.rows
+        = u"select t.*, t.shl as shl_before, d.dwmch from Store_pihao_pici t left join mchk d on d.dwbh = t.pici_dwID"_s;
     kind.order = u"t.pihao, t.GuidPiCi"_s;
     kind.layout = { KeptLayout::Lists, u"pici_pcsp"_s, u"批次表"_s };
     kind.onNewLine = [](WorkSheet &sheet) {

@@ -201,7 +201,8 @@ QString progress(WorkSheet &sheet)
     const Rows found = sheet.session().database().run(sums, sheet.key());
     const Rows::Row row = found.first();
     const auto figure = [&row](int column) { return row.value(column).toString(); };
-    sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(figure(2), figure(3)));
+    const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
+    sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(money(2), money(3)));
     return figure(1) == u"0" ? u"已盘 %1 行"_s.arg(figure(0)) : u"已盘 %1 行，还有 %2 行"_s.arg(figure(0), figure(1));
 }
 

@@ -52,8 +52,9 @@ QString totals(WorkSheet &sheet)
                                          "coalesce(sum(psje), 0) from pdmx where djbh = :djbh and pdbz = '是'"_s,
             sheet.known());
     const Rows::Row row = found.first();
+    const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
     return u"已盘 %1 行　帐面金额 %2　实盘金额 %3　差异金额 %4"_s.arg(
-        row.value(0).toString(), row.value(1).toString(), row.value(2).toString(), row.value(3).toString());
+        row.value(0).toString(), money(1), money(2), money(3));
 }
 
 // Lines that nobody has counted go with the posting.

@@ -35,6 +35,13 @@ QByteArray cellText(Rows::Kind kind, const QVariant &value)
     return typed.size() > 15 ? typed.toLatin1() : serverText(number); // a double would lose the last digits
 }
 
+// The next article, scanned before the quantity of this one was typed. No number is as long, or begins like that.
+bool isScannedCode(const QString &typed)
+{
+    const bool isCode = typed.size() >= 10 || (typed.size() >= 6 && typed.startsWith(u'0'));
+    return isCode && std::all_of(typed.cbegin(), typed.cend(), [](QChar each) { return each.isDigit(); });
+}
+
 // 12.8 isn't a change of 12.80.
 bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
 {
@@ -705,6 +712,10 @@ void Dataset::takeOut()
 void Dataset::enter(QStringView name, const QVariant &typed)
 {
     allowChanges();
+    const int at = column(name);
+    const Rows::Kind kind = at < 0 ? Rows::Kind::Text : columns().at(at).kind;
+    if ((kind == Rows::Kind::Number || kind == Rows::Kind::Integer) && isScannedCode(typed.toString()))
+        throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(typed.toString()));
     std::optional<QVariant> taken = typed;
     if (onTyped)
         taken = onTyped(name.toString(), typed);

@@ -88,6 +88,12 @@ private slots:
         press(u"Alt+F"_s);
         type(barcode);
         press(u"Return"_s);
+        {
+            const Answer refused(u"刚才扫入的是条码"_s);
+            type(barcode); // the next one, too early
+            press(u"Return"_s);
+        }
+        press(u"Esc"_s);
         type(u"5"_s);
         press(u"Return"_s);
         QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
