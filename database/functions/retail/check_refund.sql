@@ -5,11 +5,14 @@ declare
     slip constant text := (select max(l.sale_xiaoph) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
     open constant numeric := (select sum(b.sshje) from sale_and_refunds(slip) b);
     back constant numeric := (select -sum(j.sshje) from tmp_pos_jels j where j.lshh = check_refund.lshh);
+    goods constant numeric := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
     bound numeric;
     wrong text;
 begin
     if back > open then
         perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
+    elsif back > goods then
+        perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', trim_scale(goods), trim_scale(back)));
     end if;
     select j.jsfsmch into wrong
     from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))
