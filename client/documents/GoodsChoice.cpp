@@ -214,6 +214,7 @@ void GoodsChoice::takeLastPrice()
     m_lines.set(u"dj", last.first().value(u"lastshj"));
 }
 
+// Lines that a lost window has left were priced for somebody unknown.
 void GoodsChoice::changePartner(const QString &before)
 {
     if (!m_kind.sells() || m_document.definition().switchValue(u"ZHSHJ") != u"是")
@@ -226,7 +227,7 @@ void GoodsChoice::changePartner(const QString &before)
             left join %2 t on t.dwbh = :partner and t.spid = l.spid
             cross join lateral (select coalesce(t.lasthshsj, g.hshsj) as price) n
             where l.gzid = :gzid and coalesce(l.xgdjbh, '') = '' and n.price > 0 and n.price <> l.hshj
-              and n.price <> coalesce(o.lasthshsj, g.hshsj) order by l.dj_sn)"_s.arg(
+              and ( :before = '' or n.price <> coalesce(o.lasthshsj, g.hshsj)) order by l.dj_sn)"_s.arg(
             m_document.definition().workTable(), lastPrices()),
         { { u"before"_s, before }, { u"partner"_s, m_document.text(u"dwbh") }, { u"gzid"_s, m_document.gzid() },
             { u"level"_s, m_document.session().user().level } });

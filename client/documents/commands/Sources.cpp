@@ -186,8 +186,8 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 return sources.list(
                     u"h.djbs = '%1' and h.is_zx = '否' and h.zydengji like :zydengji || '%' "
                     "and (%2 or to_jsonb(h) ->> 'shenhe' = '是') and h.djbh ilike '%' || :number || '%' "
-                    "and ( :partner = '' or exists (select from mchk m where m.dwbh = to_jsonb(h) ->> 'dwbh' "
-                    "and concat_ws(' ', m.zjm, m.danwbh, m.dwmch) ilike '%' || :partner || '%'))"_s.arg(
+                    "and concat_ws(' ', h.djbh, (select concat_ws(' ', m.zjm, m.danwbh, m.dwmch) from mchk m "
+                    "where m.dwbh = to_jsonb(h) ->> 'dwbh')) ilike '%' || :partner || '%'"_s.arg(
                         sources.definition().prefix(), onlyReviewed ? u"false"_s : u"true"_s),
                     known);
             },

@@ -272,10 +272,32 @@ private slots:
         QCOMPARE(keyed.document.lines().number(u"dj"), 7.0);
     }
 
+    // Lines come back after their window was closed, and may then be for somebody else.
+    void lastPriceOfAnother()
+    {
+        run(u"delete from tmp_dj_XSG212"_s);
+        {
+            KeyedDocument closed(session, u"212"_s);
+            closed.type(u"danwbh"_s, u"01010001"_s);
+            closed.document.lines().append();
+            closed.typeCell(u"spbh"_s, u"01010001"_s);
+            closed.clerk.answer = false; // a low price stops nothing
+            closed.typeCell(u"shl"_s, u"2"_s);
+            closed.document.lines().post();
+            QCOMPARE(closed.document.lines().number(u"hshj"), 7.91);
+        }
+        KeyedDocument next(session, u"212"_s);
+        next.type(u"danwbh"_s, u"01010002"_s);
+        QCOMPARE(next.document.lines().number(u"hshj"),
+            run(u"select hshsj from spkfk where spbh = '01010001'"_s).first().number(u"hshsj"));
+        next.document.deletedata();
+    }
+
     // What is there already is priced for the new customer, and refused when that one may not have it.
     void customerChanged()
     {
-        run(u"insert into tejia (dwbh, spid, lasthshsj, lastshj) select m.dwbh, g.spid, 20 + right(danwbh, 1)::integer, 20 "
+        run(u"insert into tejia (dwbh, spid, lasthshsj, lastshj) select m.dwbh, g.spid, 20 + right(danwbh, "
+            u"1)::integer, 20 "
             "from mchk m, spkfk g where m.danwbh in ('02010001', '02010002') and g.spbh = '01020001'"_s);
         KeyedDocument keyed(session, u"212"_s);
         keyed.type(u"danwbh"_s, u"02010001"_s);
