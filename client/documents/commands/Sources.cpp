@@ -106,9 +106,18 @@ void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
     const RowReader head = rowsFor(document, scheme.text(u"m_sql"));
+    kind.none.clear(); // she may look further back
     askForPeriod(kind, document.session(), 30);
     if (!document.definition().hasLines()) {
         kind.name = u"Tdjgsp_dj_select"_s;
+        kind.heads = rowsFor(document,
+            uR"(
+            select s.* from (%1) s
+            where concat_ws(' ', to_jsonb(s) ->> 'spmch', to_jsonb(s) ->> 'dwmch') ilike '%' || :mch || '%')"_s.arg(
+                scheme.text(u"sql_text")));
+        kind.fields += { .name = u"mch"_s, .caption = u"名称"_s, .width = 5 };
+        const QString drug = document.text(u"spmch");
+        kind.initial.set(u"mch"_s, drug.isEmpty() ? document.text(u"dwmch") : drug);
         kind.take = [&document, head](const Chosen &chosen) {
             takeStage(document, head(chosen.head).first().values(), chosen.head.value(u"djbh").toString());
         };

@@ -402,12 +402,18 @@ private slots:
             receipt.document.lines().post();
         }
         const QString number = receipt.save();
+        shop.database().run( // longer ago than what the list begins with
+            u"update cwk set rq = to_char(current_date - 60, 'yyyy-mm-dd') where djbs = 'JHA'"_s);
         Tdj_design_frm form(session, u"121"_s);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
         {
             const Answer receipts(u"选择采购入库单"_s, [] {
+                QApplication::activeModalWidget()->findChild<QWidget *>(u"start_rq"_s)->setFocus();
+                press(u"Ctrl+A"_s);
+                type(u"2026-01-01"_s);
+                press(u"Return"_s);
                 press(u"Tab, Down, Space"_s);
                 picture(QApplication::activeModalWidget(), u"document-return"_s);
                 press(u"Return"_s);
