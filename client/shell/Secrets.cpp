@@ -35,9 +35,16 @@ RsaKeys keysFor(Session &session)
 
 } // namespace
 
-QString secretSetting(const Session &session, const QString &section, const QString &name)
+QString enciphered(Session &session, const QString &text)
 {
-    const QString stored = session.setting(section, name);
+    if (text.isEmpty())
+        return {};
+    const RsaKeys keys = keysFor(session);
+    return mark + QString::fromLatin1(RsaEncrypt(text.toUtf8(), keys.publicExponent, keys.modulus));
+}
+
+QString deciphered(const Session &session, const QString &stored)
+{
     if (!stored.startsWith(mark))
         return stored; // typed into the table by hand
     const std::optional<RsaKeys> keys = keysOf(session);
@@ -46,12 +53,14 @@ QString secretSetting(const Session &session, const QString &section, const QStr
         : QString();
 }
 
+QString secretSetting(const Session &session, const QString &section, const QString &name)
+{
+    return deciphered(session, session.setting(section, name));
+}
+
 void storeSecretSetting(Session &session, const QString &section, const QString &name, const QString &text)
 {
-    const RsaKeys keys = keysFor(session);
-    const QString stored = text.isEmpty()
-        ? QString()
-        : mark + QString::fromLatin1(RsaEncrypt(text.toUtf8(), keys.publicExponent, keys.modulus));
+    const QString stored = enciphered(session, text);
     session.database().run(uR"(
         insert into S_ConfigList (RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue, ChildItemType)
         values (:section, :name, :text, :text, '字符型')

@@ -1,5 +1,6 @@
 #include "client/retail/checkout/PaymentGateway.h"
 
+#include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 
 #include <QJsonDocument>
@@ -49,8 +50,8 @@ PaymentGateway::PaymentGateway(const Session &session, const QString &provider)
             u"select * from S_ConfigPay_shouqianba where clientid = :id"_s, { { u"id"_s, session.clientId() } });
         const Rows::Row till = rows.first();
         m_merchant = till.text(u"shouqianba_store_sn");
-        for (const QString &key : { u"terminal_sn"_s, u"terminal_key"_s })
-            m_account.set(key, till.text(u"shouqianba_"_s + key));
+        m_account = { { u"terminal_sn"_s, till.text(u"shouqianba_terminal_sn") },
+            { u"terminal_key"_s, deciphered(session, till.text(u"shouqianba_terminal_key")) } };
         m_till.set(u"device_id"_s, till.text(u"shouqianba_device_id"));
     } else {
         const Rows rows = session.database().run(

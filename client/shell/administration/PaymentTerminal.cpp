@@ -2,6 +2,7 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
@@ -183,9 +184,11 @@ void TFrmshouqianba_Options::btn2Click()
     for (const QString &name : { u"app_id"_s, u"device_id"_s, u"remark"_s })
         keep(name, m_fields->text(name));
     for (const Line &line : given) {
-        keep(line.name, reply.text(line.name));
-        if (line.name != u"terminal_key")
-            mmo1->appendPlainText(line.name + u"："_s + reply.text(line.name));
+        const QString text = reply.text(line.name);
+        const bool isSecret = line.name == u"terminal_key";
+        keep(line.name, isSecret ? enciphered(m_session, text) : text);
+        if (!isSecret)
+            mmo1->appendPlainText(line.name + u"："_s + text);
     }
     Database &database = m_session.database();
     database.transaction([&] {

@@ -1,4 +1,5 @@
 #include "client/shell/Login.h"
+#include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
 #include "client/shell/administration/About.h"
 #include "client/shell/administration/Backup.h"
@@ -82,6 +83,10 @@ private slots:
         QCOMPARE(one(u"select shouqianba_terminal_sn || shouqianba_store_sn || shouqianba_remark as value "
                      "from S_ConfigPay_shouqianba where clientid = '%1'"_s.arg(session.clientId())),
             u"1000药店pos0013000大厅收款台"_s);
+        const QString key = one(u"select shouqianba_terminal_key as value from S_ConfigPay_shouqianba "
+                                "where clientid = '%1'"_s.arg(session.clientId()));
+        QVERIFY(key.startsWith(u"rsa:"));
+        QCOMPARE(deciphered(session, key), u"模拟"_s);
     }
 
     void theFirmIsKnownToTheTracePlatform()
