@@ -114,7 +114,13 @@ void openToCount(WorkSheet &sheet)
     const std::optional<Chosen> chosen = choose(&sheet, sheet.session(), kind);
     if (!chosen)
         return;
-    sheet.save(); // what was counted before
+    try {
+        sheet.save(); // what was counted before
+    } catch (const Refused &refused) { // posted meanwhile, say
+        if (!ask(&sheet, refused.text + u"\n还没有保存的盘点数量将被放弃，仍要打开另一张盘点表吗？"_s))
+            throw Refused();
+    }
+    sheet.clear();
     sheet.call(u"SBP_PanDian_Input_GetRecords"_s,
         { { u"djbh"_s, chosen->head.value(u"djbh") }, { u"pdmx_all"_s, chosen->fields.value(u"pdmx_all") } });
     showSheet(sheet, chosen->head);

@@ -163,6 +163,30 @@ private slots:
         sheets.shop.database().run(u"delete from temp_PanDian_Input_Records"_s);
     }
 
+    // The sheet is posted while its window still has counts: one gets on to the next sheet.
+    void countedOn()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Input"_s);
+        {
+            const Answer chosen(u"提取盘点准备表"_s);
+            press(u"Alt+O"_s);
+        }
+        sheet->lines().enter(u"shpshl", u"7"_s);
+        sheets.shop.database().runScript("update Base_PanDian_New_hz set is_zx = '是';"
+                                         "insert into Base_PanDian_New_hz (djbh) values ('CPD2')");
+        for (const QString &answer : { u"Escape"_s, u"Y"_s }) {
+            QVERIFY(!sheet->lines().isEmpty());
+            const Answer chosen(u"提取盘点准备表"_s);
+            const Answer lost(u"仍要打开另一张盘点表吗"_s, answer);
+            press(u"Alt+O"_s);
+        }
+        QCOMPARE(sheet->head().text(u"djbh"), u"CPD2"_s);
+        QVERIFY(sheet->lines().isEmpty());
+        QVERIFY(sheet->close());
+        sheets.shop.database().runScript("delete from Base_PanDian_New_hz where djbh = 'CPD2';"
+                                         "update Base_PanDian_New_hz set is_zx = '否';");
+    }
+
     void posted()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"FrmPanDian_Tally"_s, u"PanDian_Tally"_s);
