@@ -109,8 +109,10 @@ void Database::connect()
                      password = text(m_connection.password);
     const char *keys[] = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout",
         "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
+    // The server, too, notices within a minute when this computer has lost its power, and lets go what it held.
     const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
-        "-c datestyle=ISO,YMD -c client_min_messages=warning", nullptr };
+        "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=10 "
+        "-c tcp_keepalives_count=3", nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
