@@ -122,6 +122,16 @@ void OpenDocument::clearUp()
                     or exists (select from tmp_dj_mast m where m.gzid = r.gzid and m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''))))"_s
                          .arg(m_definition.workTable(), which),
             lost);
+    if (m_definition.hasLines()) { // the files that wait for a number come back with their lines
+        Values files = lost;
+        files.set(u"guid"_s, m_guid);
+        database.run(uR"(
+            update S_PictureLibrary_File set ObjectID = :guid where ObjectID in (
+                select m.fieldvalue from tmp_dj_mast m where m.fieldname = 'guid'
+                    and m.gzid in (select gzid from dj_gzrec where %2)
+                    and exists (select from %1 l where l.gzid = m.gzid)))"_s.arg(m_definition.workTable(), which),
+            files);
+    }
     database.run(u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost);
     database.run(u"delete from dj_gzrec where "_s + which, lost);
 }

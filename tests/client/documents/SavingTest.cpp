@@ -507,6 +507,8 @@ private slots:
         {
             KeyedDocument lost(session, u"120"_s);
             fill(lost);
+            run(u"insert into S_PictureLibrary_File (ObjectID, CertificateName) values (:guid, '随货同行单')"_s,
+                { { u"guid"_s, lost.document.guid() } });
         }
         {
             KeyedDocument found(session, u"120"_s);
@@ -516,7 +518,8 @@ private slots:
             found.document.lines().append();
             QCOMPARE(found.document.lines().integer(u"dj_sn"), 1);
             found.document.lines().cancel();
-            SaveRoute(found.document, found.clerk).save();
+            const QString number = SaveRoute(found.document, found.clerk).save();
+            QCOMPARE(one(u"select ObjectID from S_PictureLibrary_File where CertificateName = '随货同行单'"_s), number);
         }
         KeyedDocument next(session, u"120"_s);
         QCOMPARE(next.document.lines().count(), 0);
