@@ -103,6 +103,20 @@ select pay(:'refund', '{"欠款": -18.6}');
 select expect('debt after the refund', (select qianzhje from qianzhz where lshh = :'bill'), 31.40);
 update qianzhz set qianzhje = 0 where lshh = :'bill';
 
+-- A gift comes back for nothing, and the goods for what they cost.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001'), scan(:'bill', '01050001');
+update tmp_pos_mxls set dj = 0, youxj = 98 where lshh = :'bill' and plh = 2;
+select price_till_line(:'bill');
+select pay(:'bill');
+select xiaoph, book('现金') as cash, stock('01050001') as gifts from retmast where lshh = :'bill' \gset
+select give_back(:'xiaoph', 2, 1) as refund \gset
+select pay(:'refund');
+select expect('gift', stock('01050001') - :gifts, 1.00), expect('for nothing', book('现金'), :cash::numeric);
+select give_back(:'xiaoph', 1, 1) as refund \gset
+select pay(:'refund');
+select expect('goods', :cash - book('现金'), 16.80);
+
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 select open_bill() as bill \gset
 select stock('990001') as loose, stock('01020001') as packs, book('库存商品') + book('商品销售成本') as worth \gset
