@@ -393,6 +393,7 @@ create table if not exists temp_PleaseGoodsDetail (
     dw text default '',
     shengccj text default '',
     bhshl numeric default 0,
+    listed numeric default 0,  -- what was to be ordered when it was taken
     beizhu text default ''
 );
 comment on table temp_PleaseGoodsDetail is 'Lines of a requisition being written';

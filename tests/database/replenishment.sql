@@ -55,7 +55,10 @@ delete from SmartQuoteGoodsSumList where spid = 'SPH00000003';
 -- Requested from the other store, by one workstation only.
 select SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsImport('PC2', 'ALL');
 select refused('select SPSmart_PleaseGoodsBillTally(''PC1'', '''', '''', ''总店'', '''', '''')', '6', '本店');
+select quote_goods('late', 'SPH00000002', 3);
 select SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
+select expect('reported meanwhile', (select string_agg(spid || trim_scale(bhshl), ' ') from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货'), 'SPH000000023');
+delete from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货';
 select expect('seen by both stores', (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
 select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
 \o
