@@ -1,5 +1,6 @@
 -- Spreads what the workstation settles over the lines of the ticked documents, and begins the line that says into which
--- account book the money goes. A document of which less than 1 would stay open is settled whole.
+-- account book the money goes. A document of which less than 1 would stay open is settled whole. What was taken back within
+-- a document counts first, so that all of the money finds its lines.
 create or replace function spread_settlement(clientid text, jsdjbh text, by_line boolean default false) returns void
 language plpgsql as $$
 declare
@@ -19,7 +20,7 @@ begin
                 from (select *, sign(d.hsje - d.yisfje) as side from tmp_dj_jsmx d
                       where d.clientid = spread_settlement.clientid and d.jieqing = 1) t
                 join mxysyf o on o.djbh = t.djbh and o.jieqing = '否' and (not by_line or o.dj_sn = t.dj_sn)
-                order by t.djbh, t.recnum, t.RowID, o.dj_sn loop
+                order by t.djbh, t.recnum, t.RowID, t.side * (o.hsje - o.yisfje) >= 0, o.dj_sn loop
         if document is distinct from line.document then
             document := line.document;
             rest := line.cysyfk;

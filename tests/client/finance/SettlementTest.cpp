@@ -394,6 +394,7 @@ private slots:
         QTest::newRow("less than 1 is let go") << u"100,50"_s << 149.5 << u"100.00,50.00"_s;
         QTest::newRow("a credit") << u"-100,-50"_s << -120.0 << u"-100.00,-20.00"_s;
         QTest::newRow("nothing of a credit") << u"-100,-50"_s << 0.0 << u"0.00,0.00"_s;
+        QTest::newRow("goods taken back last") << u"100,-30"_s << 60.0 << u"90.00,-30.00"_s;
         QTest::newRow("goods taken back in between") << u"100,-30,60"_s << 110.0 << u"100.00,-30.00,40.00"_s;
     }
     void spread()
