@@ -55,6 +55,9 @@ private slots:
         }
         QCOMPARE(sheet->lines().number(u"TotalPay"), 3224.69);
         QCOMPARE(sheet->lines().number(u"RealPay"), 2874.19);
+        const auto shares = shop.open(u"FrmInfo_ZhiYuan_PaySheet_xishu"_s);
+        sheet->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(sheet.get()));
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"OtherAdd"_s);
         type(u"100"_s); // still being typed when it is saved
@@ -62,6 +65,9 @@ private slots:
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select RealPay::numeric(14, 2) from DAT_ZhiYuan_PaySheetDetail"_s), u"2974.19"_s);
         picture(sheet.get(), u"pay-sheet"_s);
+        shares->head().setText(u"Remark", u"年终"_s); // its window knows no number yet
+        shares->save();
+        QCOMPARE(value(u"select count(*) || max(Remark) from DAT_ZhiYuan_PaySheetMaster"_s), u"1年终"_s);
 
         const QString number = value(u"select djbh from DAT_ZhiYuan_PaySheetMaster"_s);
         QCOMPARE(sheet->head().text(u"djbh"), number);
