@@ -339,6 +339,7 @@ private slots:
         second.command(u"kpdanjuxg"_s);
         QCOMPARE(second.document.lines().text(u"shl"), u"61"_s);
         QCOMPARE(second.document.text(u"rq") + second.document.text(u"zydengji"), u"2026-12-01总部东店"_s);
+        QVERIFY(second.document.lines().number(u"kcshl") > 0); // what is in stock now
         run(u"update jxddhz set is_zx = '作废' where djbh = :number"_s, lock); // withdrawn meanwhile
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         QCOMPARE(one(u"select is_zx from jxddhz where djbh = :number"_s, lock), u"作废"_s);
