@@ -71,6 +71,8 @@ void BillLines::showChanges()
     }
     if (std::exchange(m_hasChanged, false))
         m_rows.refresh();
+    if (std::exchange(m_hasBundleChanged, false))
+        dissolveBundles();
 }
 
 // --- the line under way ---
@@ -115,6 +117,7 @@ void BillLines::remove()
 {
     const QString spid = m_rows.text(u"spid");
     const bool counts = m_rows.number(u"dj") > 0; // a gift may go by itself
+    m_hasBundleChanged = m_rows.integer(u"youxj") == Bundle;
     m_rows.remove();
     if (!counts || spid.isEmpty())
         return;
@@ -472,6 +475,7 @@ void BillLines::afterStored()
         return;
     const QString spid = m_rows.text(u"spid");
     m_changed.insert(spid, m_offers);
+    m_hasBundleChanged = m_hasBundleChanged || (m_rows.integer(u"youxj") == Bundle && !m_isAdding && !m_isMultiplying);
     if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
         m_rewards.insert(spid);
 }
@@ -506,8 +510,13 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         insert into tmp_pos_mxls select gift.*
         from (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1) bought,
              (select max(plh) + 1 as plh from tmp_pos_mxls where lshh = :lshh) next,
-             (select cast(:gifts as numeric) as shl) given,
-             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || jsonb_build_object(
+             (select cast(:gifts as numeric) as shl) given
+             left join lateral ( -- the same batch, if it holds enough
+                 select b.GuidPiCi, b.hw, b.pihao, b.sxrq from usable_batches('till', :spid) b
+                 where b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
+                                         where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) >= given.shl
+                 order by b.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(b.sxrq), ''), b.rq limit 1) lot on true,
+             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || coalesce(to_jsonb(lot), '{}') || jsonb_build_object(
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', next.plh, 'shl', given.shl,
                  'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
@@ -560,6 +569,37 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             what);
         m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
     });
+}
+
+// Its price is for all of its articles together.
+void BillLines::dissolveBundles()
+{
+    const QString beyond = uR"(
+        with sold as (select spid, sum(shl) as shl from tmp_pos_mxls where lshh = :lshh and youxj = 4 group by spid),
+             sets as (select c.cxfabh, min(trunc(coalesce(s.shl, 0) / c.cxshl)) as times
+                      from cuxfamx c left join sold s using (spid) where c.youxj = 4 and c.cxshl > 0 group by c.cxfabh)
+        select s.spid from sold s
+        where s.shl > coalesce((select sum(c.cxshl * b.times) from cuxfamx c join sets b using (cxfabh)
+                                where c.youxj = 4 and c.spid = s.spid), 0))"_s;
+    const QScopedValueRollback pricing(m_isPricingAnew, true);
+    for (;;) {
+        QStringList articles;
+        for (const Rows rows = m_session.database().run(beyond, { { u"lshh"_s, m_head.lshh() } });
+             const Rows::Row row : rows)
+            articles += row.text(u"spid");
+        if (articles.isEmpty())
+            break;
+        m_rows.eachRow([&] {
+            if (m_rows.integer(u"youxj") != Bundle || !articles.contains(m_rows.text(u"spid")))
+                return;
+            m_rows.edit();
+            m_rows.set({ { u"youxj"_s, int(ListPrice) }, { u"cxtype"_s, QString() },
+                { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) } });
+            m_rows.post();
+        });
+        m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
+    }
+    showChanges();
 }
 
 // --- finding goods and batches ---
@@ -655,6 +695,7 @@ void BillLines::take(const Values &found, bool isGoods)
 void BillLines::add(const QList<Values> &goods, const Values &also)
 {
     store();
+    const QScopedValueRollback adding(m_isAdding, true);
     const QString before = keptLines();
     QString name;
     try {

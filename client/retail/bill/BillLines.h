@@ -80,6 +80,7 @@ private:
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
     void priceOthers(const QString &spid, const Offers &offers);
+    void dissolveBundles(); // that aren't whole any more
     // finding
     bool asksFunction() const; // and not the stored statements
     Found find(const QString &field, const QString &typed);
@@ -105,6 +106,8 @@ private:
     bool m_isBatchChosen = false; // by her
     QSet<QString> m_rewards; // articles that cost less once enough is spent
     bool m_isPricingAnew = false; // quantities and batches stay
+    bool m_isAdding = false; // several lines that belong together
+    bool m_hasBundleChanged = false;
     bool m_isMultiplying = false; // the quantities have just been made
     bool m_hasChanged = false; // rows behind the ones shown
 };

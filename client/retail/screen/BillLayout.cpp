@@ -243,6 +243,7 @@ QWidget *BillScreen::makeResults()
         QLabel *const amount = look::makeLabel({}, look::Text::TillValue);
         amount->setForegroundRole(look::softRole);
         amount->setMinimumWidth(100);
+        amount->setAlignment(Qt::AlignRight);
         amounts->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         amounts->addWidget(amount, row, 1, Qt::AlignRight);
         m_results += amount;

@@ -186,10 +186,12 @@ void BillScreen::requireBuyer()
         isControlled = isControlled || controlled.contains(rows.textAt(row, u"gsp_yshshx"));
     if (!isControlled)
         return;
-    const std::optional<BuyerIdentity> buyer = askBuyer(this);
+    Dataset &head = m_head.row();
+    const std::optional<BuyerIdentity> buyer // typed already, when the checkout was left
+        = askBuyer(this, { head.text(u"idcard"), head.text(u"idcardName"), head.text(u"lxrdh") });
     if (!buyer)
         throw Refused();
-    m_head.row().set(
+    head.set(
         { { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
 }
 

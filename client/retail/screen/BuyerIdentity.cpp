@@ -9,7 +9,7 @@
 
 using namespace Qt::StringLiterals;
 
-std::optional<BuyerIdentity> askBuyer(QWidget *at)
+std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
 {
     Dialog dialog(at, u"检查身份证号"_s);
     auto *const form = new FieldForm({ { .name = u"idcard"_s, .caption = u"请输入身份证号："_s, .width = 2 },
@@ -18,6 +18,8 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at)
         FieldForm::Dialog);
     dialog.content()->addWidget(look::makeLabel(u"购买管制商品，请出示身份证存档"_s, look::Text::Heading));
     dialog.content()->addWidget(form);
+    form->fields().setValues(
+        { { u"idcard"_s, known.idNumber }, { u"idcardName"_s, known.name }, { u"lxrdh"_s, known.phone } });
     BuyerIdentity buyer;
     dialog.addConfirm(u"确 定"_s, [&] {
         const FieldGroup &fields = form->fields();

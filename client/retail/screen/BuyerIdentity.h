@@ -13,4 +13,4 @@ struct BuyerIdentity
 };
 
 // Who buys drugs that are controlled. Nothing comes back when the cashier leaves.
-std::optional<BuyerIdentity> askBuyer(QWidget *at);
+std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known);

@@ -140,6 +140,47 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // Forty of a batch of fifty are bought; the twenty that come with them are in the next batch.
+    void giftsFromAnotherBatch()
+    {
+        setUp(u"允许零售负库存"_s, u"否"_s);
+        shop.database().run(u"update Store_pihao_pici set sxrq = '2029-01-01' "
+                            "where spid = (select spid from spkfk where spbh = '01020004')"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
+                            "select 'CX1', 1, spid, 3, lshj, 2, 1 from spkfk where spbh = '01020004'"_s);
+        scan(u"01020004"_s);
+        press(u"Up"_s);
+        type(u"40"_s);
+        press(u"Return"_s);
+        payCash();
+        QCOMPARE(lines(), 0);
+        QCOMPARE(faults(), QString());
+        shop.database().run(u"delete from cuxfamx"_s);
+        setUp(u"允许零售负库存"_s, u"是"_s);
+    }
+
+    // The customer goes back for one more box. Nobody types his eighteen digits again.
+    void buyerKnownAlready()
+    {
+        shop.database().run(u"update spkfk set gsp_yshshx = '含麻黄碱类' where spbh = '01020001'"_s);
+        scan(u"01020001"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, u"Esc"_s);
+            const Answer buyer(u"检查身份证号"_s, [] {
+                for (const QString &text : { u"110101199001011234"_s, u"王秀英"_s, u"13800000000"_s }) {
+                    type(text);
+                    press(u"Return"_s);
+                }
+                press(u"Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        const Answer buyer(u"检查身份证号"_s, u"Return, Return, Return, Return"_s);
+        payCash();
+        QCOMPARE(value(u"select idcard from retmast order by lshh desc limit 1"_s), u"110101199001011234"_s);
+        shop.database().run(u"update spkfk set gsp_yshshx = '' where spbh = '01020001'"_s);
+    }
+
     // Ten percent off everything: what is on offer for less doesn't become dearer, and the amount is the one agreed on.
     void billDiscountWithAnOffer()
     {
