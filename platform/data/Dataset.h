@@ -118,6 +118,7 @@ public:
     Hook afterOpen;
     // A typed value before it is taken: return it, changed or not, or nothing when the hook has stored it itself.
     std::function<std::optional<QVariant>(const QString &column, const QVariant &typed)> onTyped;
+    bool takesScans = false; // onTyped knows what a code means that is scanned over a number; else it is refused
 
     // --- order and choice of the rows already read; both stay when they are read again ---
     void sortBy(const QList<SortKey> &keys);

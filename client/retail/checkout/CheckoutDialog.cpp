@@ -146,6 +146,7 @@ void TLs_Pos_ShouKuan::makeGrid()
             return look::inkOff;
         return field == u"sshje" ? QColor(Qt::darkGreen) : QColor();
     };
+    m_bill.tenders.takesScans = true; // nobody gives that much
     m_bill.tenders.onTyped = [this](const QString &column, const QVariant &typed) { return takeTyped(column, typed); };
     m_grid->onEnter = [this](const QString &) {
         if (askForTheRest())

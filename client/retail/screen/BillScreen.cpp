@@ -78,6 +78,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     addLineMenu();
     Setup_GongNeng();
 
+    m_lines.rows().takesScans = true; // the article is sold
     m_lines.rows().onTyped
         = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
     connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
