@@ -1,48 +1,19 @@
 #include "client/ServerLogin.h"
 
-#include "platform/data/DataFolder.h"
+#include "client/shell/KeyFile.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "shared/parcel/Rsa.h"
 
-#include <QFile>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QSaveFile>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString section = u"数据库登录"_s, enciphered = u"rsa:"_s;
-
-QString keyPath()
-{
-    return dataFolder() + u"/Software_Set.key"_s;
-}
-
-std::optional<RsaKeys> storedKeys()
-{
-    QFile file(keyPath());
-    if (!file.open(QFile::ReadOnly))
-        return std::nullopt;
-    const QList<QByteArray> lines = file.readAll().split('\n');
-    return RsaKeys { lines.value(0), lines.value(1), lines.value(2) };
-}
-
-RsaKeys keys()
-{
-    if (const auto stored = storedKeys())
-        return *stored;
-    const RsaKeys made = newRsaKeys();
-    QSaveFile file(keyPath());
-    if (!file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
-        || file.write(made.modulus + '\n' + made.publicExponent + '\n' + made.privateExponent + '\n') < 0 || !file.commit())
-        throw Refused(u"不能保存服务器密码，请检查文件夹权限："_s + dataFolder());
-    return made;
-}
+const QString section = u"数据库登录"_s, enciphered = u"rsa:"_s, keyFile = u"Software_Set.key"_s;
 
 } // namespace
 
@@ -52,7 +23,7 @@ Connection serverOf(const IniFile &ini)
     const QString server = ini.value(section, u"servername");
     QString password = ini.value(section, u"password");
     if (password.startsWith(enciphered)) {
-        const auto keys = storedKeys();
+        const auto keys = keysIn(keyFile);
         password = keys ? QString::fromUtf8(RsaDecrypt(
                        password.mid(enciphered.size()).toLatin1(), keys->privateExponent, keys->modulus))
                         : QString();
@@ -70,7 +41,7 @@ void setServer(IniFile &ini, const Connection &connection)
         connection.port == 5432 ? connection.host : connection.host + u':' + QString::number(connection.port));
     ini.set(section, u"aliasesname"_s, connection.database);
     ini.set(section, u"username"_s, connection.user);
-    const RsaKeys pair = connection.password.isEmpty() ? RsaKeys() : keys();
+    const RsaKeys pair = connection.password.isEmpty() ? RsaKeys() : keysMadeIn(keyFile);
     ini.set(section, u"password"_s,
         connection.password.isEmpty() ? QString()
                                       : enciphered + QString::fromLatin1(RsaEncrypt(

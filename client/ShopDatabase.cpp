@@ -1,23 +1,56 @@
 #include "client/ShopDatabase.h"
 
+#include "client/NewShop.h"
 #include "client/ServerLogin.h"
 #include "platform/data/DatabaseInstaller.h"
 #include "platform/widgets/Progress.h"
 
+#include <QThread>
+
 using namespace Qt::StringLiterals;
 
-ShopDatabase::ShopDatabase(const IniFile &settings)
+ShopDatabase::ShopDatabase(IniFile &settings)
 {
+    connect(serverOf(settings));
+    Progress::watch(*m_database);
+    DatabaseInstaller installer(*m_database, QDir(u":/database"_s));
+    NewShop shop(settings);
+    if (installer.isNew()) {
+        if (shop.exec() != QDialog::Accepted)
+            throw Refused();
+        if (!shop.isExample())
+            installer.completeNew = [&] { shop.name(*m_database); };
+    }
+    if (installer.isUpToDate())
+        return;
     Progress progress(nullptr, u"正在准备数据库..."_s);
-    const Connection server = serverOf(settings);
+    installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });
+}
+
+void ShopDatabase::connect(const Connection &server)
+{
     if (server.host.isEmpty()) {
+        Progress progress(nullptr, u"正在准备数据库..."_s);
         m_server.emplace(PrivateServer::usualFolder(), [&] { progress.step(0, 0); });
         m_database.emplace(m_server->connection());
     } else {
-        m_database.emplace(server);
+        waitFor(server);
     }
-    Progress::watch(*m_database);
-    DatabaseInstaller installer(*m_database, QDir(u":/database"_s));
-    if (!installer.isUpToDate())
-        installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });
+}
+
+// After a power cut the workstations are often up before the server.
+void ShopDatabase::waitFor(const Connection &server)
+{
+    Progress progress(nullptr, u"数据库服务器正在启动，请稍候..."_s, Progress::CanCancel);
+    for (;;) {
+        try {
+            m_database.emplace(server);
+            return;
+        } catch (const ConnectionLost &lost) {
+            if (!lost.isStarting)
+                throw;
+            progress.step(0, 0);
+            QThread::msleep(100);
+        }
+    }
 }

@@ -10,11 +10,14 @@ class IniFile;
 class ShopDatabase
 {
 public:
-    explicit ShopDatabase(const IniFile &settings);
+    explicit ShopDatabase(IniFile &settings);
 
     Database &database() { return *m_database; }
 
 private:
+    void connect(const Connection &server);
+    void waitFor(const Connection &server);
+
     std::optional<PrivateServer> m_server; // has to outlive the connection
     std::optional<Database> m_database;
 };

@@ -99,7 +99,14 @@ int workWith(IniFile &ini, SystemLog &log)
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)
         return 0;
-    if (TFrmLogin(session).exec() != QDialog::Accepted)
+    TFrmLogin login(session);
+    login.offerServer([&] {
+        if (TFrmServerConfigTools(ini, &login).exec() == QDialog::Accepted) {
+            qApp->setProperty("startsAgain", true);
+            login.reject();
+        }
+    });
+    if (login.exec() != QDialog::Accepted)
         return 0;
 
     placeServices(session);

@@ -1,7 +1,8 @@
-# Writes the day on which a folder last changed: cmake -DFOLDER=... -DFILE=... -P LastChange.cmake
-execute_process(COMMAND git log -1 --format=%cs -- . WORKING_DIRECTORY ${FOLDER}
-  OUTPUT_VARIABLE day OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
-if(NOT day) # a copy without its history
-  string(TIMESTAMP day %Y-%m-%d)
+# Writes when a folder last changed: cmake -DFOLDER=... -DFILE=... -P LastChange.cmake
+set(ENV{TZ} UTC)
+execute_process(COMMAND git log -1 --date=format-local:%Y-%m-%dT%H:%M --format=%cd -- . WORKING_DIRECTORY ${FOLDER}
+  OUTPUT_VARIABLE time OUTPUT_STRIP_TRAILING_WHITESPACE ERROR_QUIET)
+if(NOT time) # a copy without its history
+  string(TIMESTAMP time %Y-%m-%dT%H:%M UTC)
 endif()
-file(WRITE ${FILE} ${day})
+file(WRITE ${FILE} ${time})

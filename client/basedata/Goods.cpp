@@ -192,6 +192,7 @@ void addOriginSearch(TPublicInfo &list)
 void onOpened(TPublicInfo &list)
 {
     addMissingStock(list.session().database());
+    list.grid().setFilterRow(true);
     list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' '));
     addOriginSearch(list);
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
@@ -218,9 +219,11 @@ MasterListKind goods(Session &session)
     const int levels = makeLevelColumns(session.database());
     return { .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
+        .afterEntry = MasterListKind::AfterEntry::SameList,
         .onlyHeadOfficeDeletes = true,
         .needsRequired = true,
         .storesColumns = false,
+        .staysAfterMove = true,
         .followsRow = true,
         .entersSeveral = false,
         .withheld = { { u"10009"_s, u"jj"_s }, { u"10010"_s, u"hshjj"_s } },

@@ -134,6 +134,9 @@ void afterGoodsField(TPublicInfoGridAdd &dialog, const QString &field)
         matchPrice(row, u"hshsj"_s);
     }
     matchPrice(row, column);
+    if (column.startsWith(u"huiytj")) // the till asks this before it looks at them
+        row.set(u"is_hysp",
+            row.number(u"huiytj") > 0 || row.number(u"huiytj2") > 0 || row.number(u"huiytj3") > 0 ? u"是"_s : u"否"_s);
     if (row.text(column).isEmpty())
         return;
     if (column == u"sptm")

@@ -44,6 +44,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
     setContent(middle);
     makeBottom();
     setFocusProxy(m_wanted);
+    onClose = [this] { m_rows.settle(); };
 
     connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPlace(); });
     showPlace();
@@ -229,6 +230,8 @@ void TPublicInfo::moveTo(const QString &classId)
     for (const int row : m_grid->selectedRows())
         ids += m_rows.textAt(row, m_table.keyColumn());
     m_table.move(ids, classId);
+    if (m_table.kind().staysAfterMove)
+        return m_rows.refresh();
     m_shownClass.clear();
     m_tree->select(classId);
     m_tree->currentItem()->setExpanded(true);
@@ -315,6 +318,7 @@ void TPublicInfo::remove()
         m_table.kind().beforeDelete(m_rows);
     if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s, { .buttons = Question::OkCancel }))
         return;
+    m_session.log(m_table.caption(), u"删除: %1 %2"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn())));
     m_table.remove(m_rows);
     m_rows.refresh();
     tell(this, u"删除成功!"_s, Sign::Info);

@@ -30,6 +30,7 @@ struct MasterListKind
     QString adds = QStringLiteral("增加(&A)"); // the caption of its first command
     bool prints = true;
     bool storesColumns = true; // by a command in the toolbar, not only in the menu of the list
+    bool staysAfterMove = false; // the same rows are listed when some were dropped on a class
     bool followsRow = false; // a new row goes to the class of the current one
     bool entersSeveral = true; // its dialog can go on with another new row
     QHash<QString, QString> withheld = {}; // columns of the list by the operation code that hides them

@@ -240,8 +240,10 @@ QString MasterTable::store(Dataset &row)
 {
     m_placeholders = {};
     m_notice.clear();
+    const QString done = row.state() == Dataset::State::Insert ? u"增加"_s : u"修改"_s;
     try {
         m_session.database().transaction([&] { row.post(); });
+        m_session.log(caption(), u"%1: %2 %3"_s.arg(done, row.text(m_code), row.text(m_name)));
     } catch (...) {
         if (row.isEditing()) // others may get the numbers now
             row.set(m_placeholders);

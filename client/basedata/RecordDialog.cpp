@@ -100,7 +100,10 @@ void TPublicInfoGridAdd::addCommands()
     if (isNew && !m_entry.fill && m_table.kind().entersSeveral)
         commands += { .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } };
     if (!m_table.kind().newRowCommands)
-        commands += { .caption = u"保存(&S)"_s, .work = [this] { save(); } };
+        commands += { .caption = u"保存(&S)"_s, .work = [this] {
+                         save();
+                         tell(this, u"保存成功!"_s, Sign::Info);
+                     } };
     else if (isNew)
         commands += m_table.kind().newRowCommands(*this);
     commands += { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = !commands.isEmpty() };

@@ -11,6 +11,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -216,6 +217,12 @@ void TInfo_shpchlsz::removePair()
         u"delete from chlspdymx where zhhsp_spid = :pack"_s, { { u"pack"_s, m_pairs.text(u"zhhsp_spid") } });
     m_pairs.reopen();
     tell(this, u"删除商品成功!"_s, Sign::Info);
+}
+
+void TInfo_shpchlsz::reject()
+{
+    if (mayClose(this, [this] { m_pairs.settle(); }))
+        Dialog::reject();
 }
 
 void TInfo_shpchlsz::openPack()

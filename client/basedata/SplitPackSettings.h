@@ -15,6 +15,8 @@ class TInfo_shpchlsz : public Dialog
 public:
     TInfo_shpchlsz(QWidget *at, Session &session);
 
+    void reject() override;
+
 private:
     QWidget *makeGoods(const QString &title, const QString &suffix, FieldForm *&form);
     QWidget *makePair();

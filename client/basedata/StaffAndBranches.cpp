@@ -25,6 +25,32 @@ void refuseOwnShop(Session &session, const QString &id)
         throw Refused(u"总店和本店不允许删除!"_s);
 }
 
+// Every document, location and number series carries a branch's mark.
+void checkBranch(Session &session, const Dataset &row)
+{
+    const QString mark = row.text(u"fdbs");
+    if (mark.isEmpty())
+        throw Refused(u"分店标识不能为空!"_s);
+    const Rows answer = session.database().run(uR"(
+        with old as (select fdbs from Chain_Info_FenDian where fdID = :id and fdbs <> :mark)
+        select exists (select from Chain_Info_FenDian where fdID <> :id and fdbs = :mark) as istaken,
+            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_BenDian = '是' and :own = '是') as hasown,
+            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是' and :main = '是') as hasmain,
+            exists (select from old join cwk using (fdbs)) or exists (select from old join retmast using (fdbs))
+                or exists (select from old join huoweizl using (fdbs)) as isused)"_s,
+        { { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark }, { u"own"_s, row.text(u"IsNo_BenDian") },
+            { u"main"_s, row.text(u"IsNo_ZongDian") } });
+    const Rows::Row found = answer.first();
+    if (found.value(u"istaken").toBool())
+        throw Refused(u"分店标识 %1 已被另一家分店使用，请重新填写！"_s.arg(mark));
+    if (found.value(u"isused").toBool())
+        throw Refused(u"这家分店已经有单据或货位，分店标识不能再修改!"_s);
+    if (found.value(u"hasown").toBool())
+        throw Refused(u"连锁店信息表里本店不能大于1个"_s);
+    if (found.value(u"hasmain").toBool())
+        throw Refused(u"连锁店信息表里总店不能大于1个"_s);
+}
+
 void addFromStaff(TPublicInfo &list)
 {
     Session &session = list.session();
@@ -50,6 +76,13 @@ MasterListKind staff(Session &session)
 {
     return { .codes = MasterListKind::Codes::AtOnce,
         .afterEntry = MasterListKind::AfterEntry::ChangedRowAlone,
+        // Documents belong to the level of who made them; those of nobody's level are found by nobody.
+        .onNewRow = [&session](Dataset &row) { row.set(u"InfoLevel", session.user().level); },
+        .beforeSave =
+            [](Dataset &row) {
+                if (row.text(u"InfoLevel").isEmpty())
+                    throw Refused(u"资料级别不能为空，否则同事看不到其单据!"_s);
+            },
         .alsoDelete = [&session](const QString &id) { takeLogin(session, id); } };
 }
 
@@ -57,6 +90,7 @@ MasterListKind branches(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove,
         .onNewRow = [](Dataset &row) { row.set(u"fdbs", QString()); }, // its own mark, for the user to give
+        .beforeSave = [&session](Dataset &row) { checkBranch(session, row); },
         .alsoDelete = [&session](const QString &id) { refuseOwnShop(session, id); } };
 }
 

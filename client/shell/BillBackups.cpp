@@ -22,16 +22,25 @@ QString billBackupFolder(const QString &day)
     return backupFolder() + u'/' + QString(day).remove(u'-');
 }
 
+// Bills hold what nobody else may read, as the identity numbers of buyers.
+static bool makePrivate(const QString &folder)
+{
+    return QDir().mkpath(folder)
+        && QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+}
+
 void makeBillBackupFolder(const QString &day)
 {
-    if (!QDir().mkpath(billBackupFolder(day)))
+    if (!makePrivate(backupFolder()) || !makePrivate(billBackupFolder(day)))
         throw Refused(u"不能创建： "_s + billBackupFolder(day));
 }
 
 bool backUpBill(const QString &day, const QString &number, const QString &part, const Dataset &rows)
 {
     const QString folder = billBackupFolder(day), name = u"%1_%2_%3.txt"_s.arg(QString(day).remove(u'-'), number, part);
-    return QDir().mkpath(folder) && SaveDataSetToJsonFile(rows, folder + u'/' + name);
+    const QString file = folder + u'/' + name;
+    return makePrivate(folder) && SaveDataSetToJsonFile(rows, file)
+        && QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
 }
 
 void removeOldBillBackups(const QDate &today)

@@ -4,6 +4,7 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -52,6 +53,9 @@ void TFrmChangePassword::save()
         throw Refused(u"两次输入的新密码不一致,请重新填写!"_s);
     if (m_whom == LoggedInUser)
         checkedLogin(m_session, m_session.user().loginName, m_old->text());
-    storePassword(m_session.database(), m_staff, m_new->text());
+    if (m_whom != NewAdministrator)
+        storePassword(m_session.database(), m_staff, m_new->text());
+    else if (!storeFirstPassword(m_session.database(), m_new->text()))
+        return tell(this, u"管理员密码刚才已在另一台电脑上设置，请用那个密码登录。"_s);
     m_session.log(windowTitle(), u"密码已更换:"_s + m_staff);
 }

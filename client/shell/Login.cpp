@@ -49,6 +49,26 @@ void storePassword(Database &database, const QString &staffId, const QString &pa
         { { u"pass"_s, storedPassword(password) }, { u"id"_s, staffId } });
 }
 
+bool storeFirstPassword(Database &database, const QString &password)
+{
+    bool isFirst = false;
+    database.transaction([&] {
+        isFirst = !database.run(u"select from S_Info_ZhiYuan where ZhyID = 'admin' and trim(pass) = '' for update"_s).isEmpty();
+        if (isFirst)
+            storePassword(database, u"admin"_s, password);
+    });
+    return isFirst;
+}
+
+void checkStillAllowed(const Session &session)
+{
+    const Rows taken = session.database().run(
+        u"select from S_Info_ZhiYuan where ZhyID = :id and (beactive <> '是' or trim(LoginName) = '')"_s,
+        { { u"id"_s, session.user().id } });
+    if (!taken.isEmpty())
+        throw Refused(u"您的登录已被取消，不能再打开窗口。请与系统管理员联系。"_s);
+}
+
 bool lacksAdministratorPassword(Database &database)
 {
     return !database.run(u"select from S_Info_ZhiYuan where ZhyID = 'admin' and beactive = '是' and trim(pass) = ''"_s)
@@ -110,6 +130,12 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_ses
         below->addWidget(website);
     }
 
+    server = new QLabel(u"<a href='server'>服务器设置</a>"_s);
+    server->setFocusPolicy(Qt::NoFocus);
+    server->hide();
+    connect(server, &QLabel::linkActivated, this, [this] { guarded(this, m_changeServer); });
+    below->addWidget(server);
+
     auto *const right = new QVBoxLayout;
     right->setContentsMargins(32, 28, 32, 16);
     right->setSpacing(4);
@@ -137,6 +163,12 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_ses
     connect(edt_Password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
 }
 
+void TFrmLogin::offerServer(const std::function<void()> &change)
+{
+    m_changeServer = change;
+    server->show();
+}
+
 void TFrmLogin::say(const QString &text, QLineEdit *wrongField)
 {
     lbl_tishi->setText(text);
@@ -160,6 +192,7 @@ void TFrmLogin::btn_LoginClick()
     try {
         m_session.setUser(checkedLogin(m_session, edt_UserName->text(), edt_Password->text()));
     } catch (const LoginRefused &refused) {
+        m_session.log(windowTitle(), u"登录失败: "_s + edt_UserName->text().trimmed());
         return say(refused.text, refused.field == LoginRefused::Name ? edt_UserName : edt_Password);
     }
     m_session.log(windowTitle(), u"登陆成功"_s);

@@ -18,13 +18,18 @@ User checkedLogin(Session &session, const QString &loginName, const QString &pas
 // A password for somebody who has proved to be entitled to set it.
 void storePassword(Database &database, const QString &staffId, const QString &password);
 
+// Refuses when the login has been taken from somebody who is still at work.
+void checkStillAllowed(const Session &session);
+
 // A new shop has an administrator without a password; the first start asks for one.
 bool lacksAdministratorPassword(Database &database);
+bool storeFirstPassword(Database &database, const QString &password); // false: another workstation was first
 
 class TFrmLogin : public QDialog
 {
 public:
     explicit TFrmLogin(Session &session, QWidget *parent = nullptr);
+    void offerServer(const std::function<void()> &change); // by a link
 
 private:
     void btn_LoginClick();
@@ -35,4 +40,6 @@ private:
     QLineEdit *edt_UserName;
     QLineEdit *edt_Password;
     QLabel *lbl_tishi;
+    QLabel *server;
+    std::function<void()> m_changeServer;
 };

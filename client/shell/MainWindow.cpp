@@ -3,6 +3,8 @@
 #include "client/shell/BillBackups.h"
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Emblem.h"
+#include "client/shell/Login.h"
+#include "client/shell/Manual.h"
 #include "client/shell/ModuleLibrary.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
@@ -20,7 +22,6 @@
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDialog>
-#include <QFileInfo>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
@@ -148,14 +149,14 @@ QWidget *TClientMainFrm::makeBand()
         ->setCheckable(true);
     modes->actions().first()->setChecked(true);
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
-    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); });
-    button(u"操作日志"_s, [this] { openModule(u"FrmSystemOperationLog"_s, u"系统操作日志"_s); });
+    // Both show or take away everything: for whom the menu has the log.
+    const bool mayOversee = hasInMenu(u"FrmSystemOperationLog"_s);
+    button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
+    button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
     QList<QAction *> ofMaker;
-    ofMaker += entry(help, u"帮助文件"_s, [] {
-        const QString file = QCoreApplication::applicationDirPath() + u"/帮助文档.pdf"_s;
-        if (!QFileInfo::exists(file) || !QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
-            throw Refused(u"无法打开文档: "_s + file);
+    ofMaker += entry(help, u"帮助文件"_s, [this] {
+        showManual(this);
     });
     ofMaker += entry(help, u"官方网站"_s, [this] {
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
@@ -191,6 +192,7 @@ QWidget *TClientMainFrm::makeMenuPanel()
     title->setContentsMargins(12, 0, 0, 0);
     tvMenuTree = new Tree(look::menuTreeRow);
     tvMenuTree->setObjectName(u"tvMenuTree"_s);
+    tvMenuTree->setExpandsOnDoubleClick(false); // activating a group does it
     column->addWidget(title);
     column->addWidget(look::makeLine(Qt::Horizontal));
     column->addWidget(tvMenuTree, 1);
@@ -236,12 +238,17 @@ QWidget *TClientMainFrm::makeStatusBar()
     row->setContentsMargins(12, 0, 12, 0);
     row->setSpacing(28);
     const auto say = [&](const QString &text) {
-        if (!text.isEmpty())
-            row->addWidget(look::makeLabel(text, look::Text::Small));
+        QLabel *const label = look::makeLabel(text, look::Text::Small);
+        label->setHidden(text.isEmpty());
+        row->addWidget(label);
+        return label;
     };
     const QString phone = m_session.setting(u"系统信息"_s, u"技术服务电话"_s);
     say(u"当前用户: "_s + m_session.user().name);
-    say(u"日期: "_s + m_session.today());
+    QLabel *const day = say(u"日期: "_s + m_session.today());
+    auto *const clock = new QTimer(day); // some clients run through the night
+    connect(clock, &QTimer::timeout, day, [this, day] { day->setText(u"日期: "_s + m_session.today()); });
+    clock->start(60'000);
     say(m_session.isDeviceEdition() ? u"技术服务中心"_s : phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
     say(u"网络状态: 正常"_s);
     row->addStretch();
@@ -249,6 +256,17 @@ QWidget *TClientMainFrm::makeStatusBar()
     say(u"版本号: V202411"_s);
     say(u"我们一直在努力..."_s);
     return bar;
+}
+
+bool TClientMainFrm::hasInMenu(const QString &function) const
+{
+    return m_session.user().isAdministrator
+        || !m_session.database()
+                .run(uR"(
+        select from S_MainMenu m join S_PermissionMenu p using (ID) join S_JueSe_QuanXianList r using (qxID)
+        join S_JueSe_UserList u using (jsID) where m.gnbh = :function and u.ZhyID = :user limit 1)"_s,
+                    { { u"function"_s, function }, { u"user"_s, m_session.user().id } })
+                .isEmpty();
 }
 
 // The tree puts parents first by itself and leaves out what hangs on nothing, so one bad row costs nobody the menu.
@@ -269,6 +287,8 @@ void TClientMainFrm::LoadMenuTree()
                 "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
     for (const QString &orphan : tvMenuTree->fill(treeRows(rows, u"ID", u"PID", u"MenuName")))
         m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
+    if (tvMenuTree->topLevelItemCount() == 0)
+        tellSoon(this, u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s);
     if (tvMenuTree->topLevelItemCount() > 0) {
         tvMenuTree->setCurrentItem(tvMenuTree->topLevelItem(0));
         tvMenuTree->setFocus();
@@ -278,7 +298,9 @@ void TClientMainFrm::LoadMenuTree()
 void TClientMainFrm::runMenuItem()
 {
     const QTreeWidgetItem *const item = tvMenuTree->currentItem();
-    if (item && item->childCount() == 0 && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
+    if (item && item->childCount() > 0)
+        tvMenuTree->setExpanded(tvMenuTree->currentIndex(), !item->isExpanded());
+    else if (item && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
         open(Tree::hidden(item).value(u"gnbh").toString().trimmed());
 }
 
@@ -299,6 +321,7 @@ bool TClientMainFrm::open(const QString &function)
     if (m_isOpening) // a second double click while a window is being made
         return false;
     const QScopedValueRollback opening(m_isOpening, true);
+    checkStillAllowed(m_session);
 
     const Rows found = m_session.database().run(
         u"select * from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
@@ -398,6 +421,10 @@ void TClientMainFrm::ShowGspWarnings()
         connect(
             rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); },
             Qt::SingleShotConnection);
+        return;
+    }
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || m_session.database().isBusy()) {
+        QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
         return;
     }
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });

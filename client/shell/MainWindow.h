@@ -30,6 +30,7 @@ private:
     void focusPage();
     QWidget *makeStatusBar();
     void LoadMenuTree();
+    bool hasInMenu(const QString &function) const;
     void ShowGspWarnings();
     bool rzpgcntrl_MainClose(int page);
     void runMenuItem();

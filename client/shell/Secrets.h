@@ -4,9 +4,9 @@
 
 class Session;
 
-// Accounts at services outside, which the database keeps enciphered, so that nobody reads them in passing. The shop's
-// key is made when it is first needed, and kept with the settings. Staff passwords are no business of this: see
-// Passwords.h.
+// Accounts at services outside, which the database keeps enciphered. The key isn't in the database but in Settings.key, in
+// the data folder of the workstation where the first secret was typed; the others need a copy. Staff passwords are no
+// business of this: see Passwords.h.
 QString enciphered(Session &session, const QString &text);
 QString deciphered(const Session &session, const QString &stored);
 

@@ -4,6 +4,7 @@
 #include "platform/widgets/Guard.h"
 
 #include <QCryptographicHash>
+#include <QThread>
 #include <QtGlobal>
 
 using namespace Qt::StringLiterals;
@@ -27,13 +28,30 @@ Branch branchOf(const Rows::Row &row)
 Session::Session(Database &database, IniFile &ini, const QString &computer)
     : m_database(database), m_ini(ini), m_computer(computer)
 {
-    m_clientId = QString::fromLatin1(
-        QCryptographicHash::hash(m_computer.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));
+    takeClientId();
     const QString serverTime = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s)
                                    .first().text(u"now");
     m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
     readSettings();
     readBranches();
+}
+
+// The first that no living client has. One that has just been killed still has its own for a moment.
+void Session::takeClientId()
+{
+    const auto isFree = [this](int place) {
+        const QString name = place == 1 ? m_computer : m_computer + u' ' + QString::number(place);
+        m_clientId = QString::fromLatin1(
+            QCryptographicHash::hash(name.toLocal8Bit(), QCryptographicHash::Md5).toHex().first(16));
+        return m_database.hold(u"workstation "_s + m_clientId);
+    };
+    for (int attempt = 0; attempt < 5; ++attempt) {
+        if (isFree(1))
+            return;
+        QThread::msleep(50);
+    }
+    for (int place = 2; !isFree(place);)
+        ++place;
 }
 
 void Session::readBranches()

@@ -68,7 +68,8 @@ public:
     QString today() const; // yyyy-mm-dd
     QString time() const; // HH:MM:SS
 
-    const QString &clientId() const { return m_clientId; } // this workstation, in tables keyed by it
+    // This workstation, in tables keyed by it. Of several clients on computers of one name each has its own.
+    const QString &clientId() const { return m_clientId; }
     const QString &computer() const { return m_computer; }
     static QString moduleCode() { return QStringLiteral("A"); } // mkbh
     const QString &title() const { return m_title; } // of every message
@@ -80,6 +81,8 @@ public:
     Values context() const;
 
 private:
+    void takeClientId();
+
     Database &m_database;
     IniFile &m_ini;
     User m_user;

@@ -109,13 +109,20 @@ void Database::connect()
                      password = text(m_connection.password);
     const char *keys[] = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout",
         "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
-    // The server, too, notices within a minute when this computer has lost its power, and lets go what it held.
+    // The server, too, notices when the client's machine is gone, and frees what it held.
     const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
-        "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=10 "
-        "-c tcp_keepalives_count=3", nullptr };
+        "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=5 "
+        "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min",
+        nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
+        if (PQpingParams(keys, values, 0) == PQPING_REJECT) {
+            ConnectionLost starting(
+                u"数据库服务器正在启动，请稍候再试。"_s, QString::fromUtf8(PQerrorMessage(server())).trimmed());
+            starting.isStarting = true;
+            throw starting;
+        }
         const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
         static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s);
         const QRegularExpressionMatch refused = refusal.match(said);
@@ -148,9 +155,44 @@ void Database::ensureAlive()
         m_broken = true;
         throw ConnectionLost(notSaved, u"lost in a transaction"_s);
     }
+    const int before = PQbackendPID(server());
     if (m_connection.wake)
         m_connection.wake();
     connect();
+    takeOver(before);
+}
+
+// After a cut the server may go on with the lost connection for a while, and with all that it holds.
+void Database::takeOver(int lostProcess)
+{
+    const QByteArray lost = QByteArray::number(lostProcess);
+    for (const QString &each : std::as_const(m_held)) {
+        const QByteArray name = each.toUtf8();
+        const char *const values[] = { lost.constData(), name.constData() };
+        for (const char *const sql : { R"(
+                select pg_terminate_backend(pid, 2000) from pg_locks where locktype = 'advisory' and pid = $1::integer
+                    and (classid::bigint << 32 | objid::bigint) = hashtextextended($2, 0))",
+                 "select pg_try_advisory_lock(hashtextextended($2, 0)) where $1 <> ''" })
+            PQclear(PQexecParams(server(), sql, 2, nullptr, values, nullptr, nullptr, 0));
+    }
+}
+
+bool Database::hold(const QString &name)
+{
+    if (!m_held.contains(name)
+        && !run(u"select pg_try_advisory_lock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } })
+             .first()
+             .value(0)
+             .toBool())
+        return false;
+    m_held += name;
+    return true;
+}
+
+void Database::letGo(const QString &name)
+{
+    if (m_held.removeOne(name) && !m_held.contains(name))
+        run(u"select pg_advisory_unlock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } });
 }
 
 std::shared_ptr<pg_result> Database::answer()

@@ -59,9 +59,15 @@ public:
 
     const Connection &connection() const { return m_connection; }
 
+    // Takes a name for itself as long as it is connected, and again after a lost connection. False: another one has it.
+    // Two windows may hold the same; it is free when both have let it go.
+    bool hold(const QString &name);
+    void letGo(const QString &name);
+
 private:
     class Call;
     void connect();
+    void takeOver(int lostProcess);
     void ensureAlive();
     bool isLost();
     pg_conn *server() const { return m_server.get(); }
@@ -71,6 +77,7 @@ private:
     Connection m_connection;
     std::unique_ptr<pg_conn, void (*)(pg_conn *)> m_server;
     QHash<QString, QStringList> m_inputs;
+    QStringList m_held;
     int m_depth = 0;
     bool m_busy = false;
     bool m_committing = false;

@@ -1,7 +1,7 @@
 #include "platform/data/DatabaseInstaller.h"
 
 #include <QCryptographicHash>
-#include <QDate>
+#include <QDateTime>
 #include <QDirIterator>
 #include <QRegularExpression>
 
@@ -35,11 +35,14 @@ DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
           filesIn(folder.filePath(u"schema"_s), u"*.sql"_s) + filesIn(folder.filePath(u"functions"_s), u"*.sql"_s))
 {
     for (const QString &script : filesIn(folder.filePath(u"starter"_s), u"*.sql"_s))
-        (script.contains(u"/starter/shop/") ? m_example : m_definitions) += script;
+        (script.contains(u"/starter/shop/")           ? m_first
+                : script.contains(u"/starter/example/") ? m_example
+                                                        : m_definitions)
+            += script;
 
     const QString version = folder.filePath(u"version"_s); // only where the program carries the scripts
     m_version = QFile::exists(version) ? QString::fromUtf8(content(version)).trimmed()
-                                       : QDate::currentDate().toString(Qt::ISODate);
+                                       : QDateTime::currentDateTimeUtc().toString(u"yyyy-MM-ddTHH:mm"_s);
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (const QString &part : { u"schema"_s, u"functions"_s, u"starter"_s, u"update"_s }) {
         for (const QString &file : filesIn(folder.filePath(part), u"*"_s)) {
@@ -48,6 +51,11 @@ DatabaseInstaller::DatabaseInstaller(Database &database, const QDir &folder)
         }
     }
     m_fingerprint = QString::fromLatin1(hash.result().toHex());
+}
+
+bool DatabaseInstaller::isNew()
+{
+    return m_database.run(u"select from pg_tables where schemaname = 'public' limit 1"_s).isEmpty();
 }
 
 bool DatabaseInstaller::isUpToDate()
@@ -73,7 +81,7 @@ bool DatabaseInstaller::isUpToDate()
 void DatabaseInstaller::bringUpToDate(const Progress &progress)
 {
     int done = 0;
-    const int steps = int(m_structure.size() + m_definitions.size() + m_example.size());
+    const int steps = int(m_structure.size() + m_definitions.size() + m_first.size() + m_example.size());
     m_afterScript = [&] {
         if (progress)
             progress(qMin(++done, steps), steps);
@@ -100,7 +108,11 @@ void DatabaseInstaller::install()
         comment on table installed_program is 'the program that has last brought this database up to date')");
     run(m_structure + m_definitions);
     runScript(m_folder.filePath(u"update/rows.sql"_s));
-    run(m_example);
+    run(m_first);
+    if (completeNew)
+        completeNew();
+    else
+        run(m_example);
 }
 
 // The new program's database is made beside the old one, in a schema of its own, and compared with it.

@@ -13,6 +13,10 @@ public:
 
     DatabaseInstaller(Database &database, const QDir &folder);
 
+    // A new database gets the example rows, unless this completes it without them.
+    std::function<void()> completeNew;
+    bool isNew(); // nothing is in it yet
+
     // Refuses a database that a newer program has brought up to date, and one that isn't a shop's.
     bool isUpToDate();
     // Of several clients that start at once, the first does it and the others wait.
@@ -28,8 +32,8 @@ private:
     QDir m_folder;
     QStringList m_structure; // scripts
     QStringList m_definitions; // rows that follow the program
-    QStringList m_example; // rows for a new shop only
-    QString m_version; // the day of the last change, yyyy-mm-dd
+    QStringList m_first, m_example; // rows for a new shop only
+    QString m_version; // the time of the last change, yyyy-mm-ddThh:mm
     QString m_fingerprint; // of all files
     std::function<void()> m_afterScript;
 };

@@ -53,6 +53,8 @@ class ConnectionLost : public DatabaseFault
 {
 public:
     using DatabaseFault::DatabaseFault;
+
+    bool isStarting = false; // the server is there and will soon answer
 };
 
 // Somebody else has changed or deleted the row meanwhile; nothing was overwritten.

@@ -26,19 +26,22 @@ IniFile::IniFile(const QString &path)
     , m_lineEnd(u"\r\n"_s)
     , m_encoding(utf8)
 {
-    QFile file(path);
+    read();
+}
+
+void IniFile::read()
+{
+    QFile file(m_path);
     if (!file.exists())
         return;
     if (!file.open(QIODevice::ReadOnly))
-        throw Refused(u"不能读取设置文件 %1：%2"_s.arg(path, file.errorString()));
+        throw Refused(u"不能读取设置文件 %1：%2"_s.arg(m_path, file.errorString()));
     const QByteArray bytes = file.readAll();
     m_marked = bytes.startsWith("\xEF\xBB\xBF");
-    if (!QByteArrayView(bytes).isValidUtf8())
-        m_encoding = gbk;
+    m_encoding = QByteArrayView(bytes).isValidUtf8() ? utf8 : gbk;
     QStringDecoder decode(m_encoding.constData());
     const QString text = decode(bytes);
-    if (!text.contains(u"\r\n") && text.contains(u'\n'))
-        m_lineEnd = u"\n"_s;
+    m_lineEnd = text.contains(u"\r\n") || !text.contains(u'\n') ? u"\r\n"_s : u"\n"_s;
     m_lines = text.split(m_lineEnd);
     if (m_lines.last().isEmpty())
         m_lines.removeLast();
@@ -91,6 +94,13 @@ Values IniFile::section(QStringView section) const
 
 void IniFile::set(const QString &section, const QString &key, const QString &value)
 {
+    m_changes += { section, key, value };
+    put(m_changes.constLast());
+}
+
+void IniFile::put(const Change &change)
+{
+    const auto &[section, key, value] = change;
     const QString line = key + u'=' + QString(value).replace(u'\r', u' ').replace(u'\n', u' ');
     const qsizetype at = keyLine(section, key);
     if (at >= 0) {
@@ -108,12 +118,16 @@ void IniFile::set(const QString &section, const QString &key, const QString &val
     m_lines.insert(end, line);
 }
 
-void IniFile::save() const
+void IniFile::save()
 {
+    read();
+    for (const Change &change : std::as_const(m_changes))
+        put(change);
     QStringEncoder encode(
         m_encoding.constData(), m_marked ? QStringConverter::Flag::WriteBom : QStringConverter::Flag::Default);
     QSaveFile file(m_path);
     const QByteArray bytes = encode(m_lines.join(m_lineEnd) + m_lineEnd);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
         throw Refused(u"不能保存设置文件 %1：%2"_s.arg(m_path, file.errorString()));
+    m_changes.clear();
 }

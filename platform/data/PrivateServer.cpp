@@ -166,6 +166,8 @@ void PrivateServer::waitForServer()
             if (started > 0 && (time.elapsed() > 10000 || !said.contains(u"shared memory block"_s)))
                 throw cannotStart(said);
             started = startServer();
+        } else if (hasLostItsSocket()) { // somebody has tidied up, and nobody can reach it any more
+            kill(serverProcess(), SIGINT);
         }
         QThread::msleep(10);
         if (m_whileWaiting)
@@ -224,6 +226,14 @@ bool PrivateServer::isServerAlive() const
 {
     const QString folder = workingFolder(serverProcess());
     return !folder.isEmpty() && folder == QFileInfo(m_data).canonicalFilePath();
+}
+
+// It makes the socket within a moment after its start.
+bool PrivateServer::hasLostItsSocket() const
+{
+    const QFileInfo process(m_data + u"/postmaster.pid"_s);
+    return isServerAlive() && !QFile::exists(m_socketFolder + u"/.s.PGSQL.5432"_s)
+        && process.lastModified().msecsTo(QDateTime::currentDateTime()) > 3000;
 }
 
 // A server refuses to start while the number of the last one belongs to any living process. So the number becomes one

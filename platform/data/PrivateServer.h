@@ -41,6 +41,7 @@ private:
     void makeData();
     int serverProcess() const;
     bool isServerAlive() const;
+    bool hasLostItsSocket() const;
     void forgetDeadServer();
     void prepare(QProcess &process, const QString &program, const QStringList &arguments) const;
 

@@ -4,6 +4,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QCloseEvent>
 #include <QDialog>
 #include <QPointer>
 #include <QToolBar>
@@ -90,6 +91,8 @@ void Page::leave()
             whole = each->parentWidget();
     whole->close();
 }
+
+void Page::closeEvent(QCloseEvent *event) { event->setAccepted(!onClose || mayClose(this, onClose)); }
 
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {

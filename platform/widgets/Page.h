@@ -22,6 +22,11 @@ public:
     void setContent(QWidget *content); // the one that grows
 
     void leave(); // closes the whole window, also from a page inside it
+    // Stores what is still being typed before the window goes; what can't be stored, the user is asked about.
+    std::function<void()> onClose;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     Commands m_commands;

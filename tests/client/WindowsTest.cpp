@@ -1,6 +1,10 @@
+#include "client/NewShop.h"
 #include "client/Windows.h"
+#include "client/shell/Login.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
+#include "client/shell/ShopCheck.h"
+#include "platform/data/DatabaseInstaller.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
@@ -9,6 +13,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTest>
@@ -73,6 +78,34 @@ private slots:
         user.level = u"总部"_s;
         user.isAdministrator = true;
         session.setUser(user);
+    }
+
+    // All that stays of the example is what a shop can't do without.
+    void aShopOfOnesOwn()
+    {
+        TestShop empty(u"template0"_s);
+        Database &database = empty.database();
+        NewShop dialog(ini);
+        const QList<QLineEdit *> boxes = dialog.findChildren<QLineEdit *>();
+        boxes.at(0)->setText(u"松汀大药房"_s);
+        boxes.at(1)->setText(u"STD"_s);
+        DatabaseInstaller installer(database, QDir(u":/database"_s));
+        QVERIFY(installer.isNew());
+        installer.completeNew = [&] { dialog.name(database); };
+        installer.bringUpToDate();
+
+        Session own(database, ini);
+        QCOMPARE(checkShop(own), QStringList());
+        QCOMPARE(own.branch().id + own.branch().name, u"STD松汀大药房"_s);
+        QVERIFY(lacksAdministratorPassword(database));
+        QCOMPARE(database
+                     .run(u"select concat_ws(' ', (select count(*) from spkfk), (select count(*) from ywmxk), "
+                          "(select count(*) from S_Info_ZhiYuan), (select count(*) from huoweizl where fdbs = 'STD'), "
+                          "(select jsfsmch from zhbuzl where fdbs = 'STD' order by RowID limit 1))"_s)
+                     .first()
+                     .value(0)
+                     .toString(),
+            u"0 0 1 3 现金"_s);
     }
 
     // Also those of commands that can't be used at once.

@@ -50,6 +50,7 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
                          storeLayout(*m_linkGrid, m_session, { KeptLayout::Lists, m_kind.layout, m_kind.title }); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } };
     setCommands(commands);
+    onClose = [this] { m_links.settle(); };
 
     const auto button = [this](const QString &caption, void (LinkMap::*work)()) {
         auto *const button = new QPushButton(caption);

@@ -88,13 +88,8 @@ void TInfo_BaseData_Frm::addCommands()
             .startsGroup = true },
         { .caption = u"打印设置"_s, .work = [this] { report().design(this); } },
         { .caption = u"保存宽度"_s, .work = [this] { storeWidths(); } },
-        { .caption = u"关闭(&C)"_s,
-            .work =
-                [this] {
-                    m_rows.settle();
-                    close();
-                },
-            .startsGroup = true } });
+        { .caption = u"关闭(&C)"_s, .work = [this] { close(); }, .startsGroup = true } });
+    onClose = [this] { m_rows.settle(); };
 }
 
 void TInfo_BaseData_Frm::makeBottom()

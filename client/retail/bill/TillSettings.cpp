@@ -6,6 +6,7 @@
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
+#include "shared/parcel/Files.h"
 
 #include <QFile>
 
@@ -26,6 +27,47 @@ QString freeTill(Database &database)
     return u"LSZ"_s;
 }
 
+// Whoever sets up a till reads it there.
+constexpr auto explained = R"(; 收款台的设置。修改以后重新打开收款窗口生效。行首有分号的是说明。
+[系统控制]
+; 三位，每个收款台不同，例如 LSA、LSB
+款台标识=
+; 显示在收款窗口和小票上的店名
+客户名称=
+缺省记帐ID=
+
+[业务控制]
+; 超过时不能录入，防止把条码扫到数量或单价里
+最大数量保护=
+最大单价保护=
+收款后焦点去向=
+; 以下填写 是 或 否
+打印小票=
+打印前提示=
+; 是：用报表模板打印；否：用文本小票打印
+使用万能打印=
+自动提交=
+取消回车自动收款=
+
+[打印机]
+; LPT1、COM1、/dev/usb/lp0，或系统里打印机的名称（用 lpstat -e 查看）
+端口=
+
+[钱箱]
+; 留空表示没有钱箱。钱箱接在小票打印机上时，端口与打印机相同
+设备类型=
+端口=LPT1
+
+[顾客显示牌]
+; 留空表示没有
+设备类型=
+端口=COM1
+
+[默认值]
+; 部门管理里的名称
+部门=
+)";
+
 // So that a new till sells and prints at once.
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
 {
@@ -35,7 +77,9 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
         provideSlipTemplates(folder, key, shop);
     provideReceiptTemplates(folder, shop);
     provideReportTemplates(folder, key, shop);
-    IniFile ini(folder + u"/POSdevice.INI"_s);
+    const QString file = folder + u"/POSdevice.INI"_s;
+    writeFile(file, explained);
+    IniFile ini(file);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);
     };

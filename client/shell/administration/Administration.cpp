@@ -6,6 +6,7 @@
 #include "client/shell/administration/Backup.h"
 #include "client/shell/administration/OperationLog.h"
 #include "client/shell/administration/PaymentTerminal.h"
+#include "client/shell/administration/ShopSettings.h"
 #include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
 
@@ -18,6 +19,7 @@ void registerAdministration(Modules &modules)
         [](Session &session, const ModuleCall &) { return new TFrmSystemOperationLog(session); });
     modules.add(u"Frmshouqianba_Options"_s,
         [](Session &session, const ModuleCall &) { return new TFrmshouqianba_Options(session); });
+    modules.add(u"ShopSettings"_s, [](Session &session, const ModuleCall &) { return new ShopSettings(session); });
     modules.add(u"Frmmsfx_set"_s, [](Session &session, const ModuleCall &) { return new TFrmmsfx_set(session); });
     modules.add(u"FrmChangePassword"_s,
         [](Session &session, const ModuleCall &) { return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser); },

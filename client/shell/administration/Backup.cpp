@@ -53,6 +53,7 @@ QString backUp(const Connection &connection, const QString &folder, const std::f
         throw Refused(u"备份数据库失败!\n刚才已经有一次备份，请稍后再试。"_s);
 
     const auto tidy = qScopeGuard([&] { QFile::remove(unfinished); });
+    QFile(unfinished).open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner); // the whole shop is in it
     QProcess dump; // its end kills the program
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"PGPASSWORD"_s, connection.password); // arguments can be read by everybody

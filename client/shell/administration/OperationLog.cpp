@@ -4,10 +4,12 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLineEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -32,6 +34,13 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session
     };
     m_from = day(u"开始日期"_s, u"StartDate"_s);
     m_to = day(u"结束日期"_s, u"EndDate"_s);
+    QLabel *const label = look::makeLabel(u"操作员(&P)"_s);
+    m_person = new QLineEdit;
+    m_person->setFixedWidth(130);
+    label->setBuddy(m_person);
+    connect(m_person, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
+    days.addWidget(label);
+    days.addWidget(m_person);
     days.addStretch();
 
     grid->setReadOnly(true);
@@ -49,6 +58,7 @@ void TFrmSystemOperationLog::read()
 {
     m_from->tidy();
     m_to->tidy();
-    m_log.open(u"select * from S_Logs where OperationDate between :first and :last order by RowID"_s,
-        { { u"first"_s, m_from->text() }, { u"last"_s, m_to->text() } });
+    m_log.open(u"select * from S_Logs where OperationDate between :first and :last "
+               "and UserName ilike '%' || :person || '%' order by RowID desc"_s,
+        { { u"first"_s, m_from->text() }, { u"last"_s, m_to->text() }, { u"person"_s, m_person->text().trimmed() } });
 }

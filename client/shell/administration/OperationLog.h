@@ -5,6 +5,7 @@
 
 class DateField;
 class Grid;
+class QLineEdit;
 class Session;
 
 // What was done by whom, for a range of days.
@@ -18,4 +19,5 @@ private:
 
     Dataset m_log;
     DateField *m_from, *m_to;
+    QLineEdit *m_person;
 };

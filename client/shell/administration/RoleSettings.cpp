@@ -109,7 +109,6 @@ private:
             return;
         m_session.database().transaction([&] {
             m_grid->eachSelectedRow([&] { unlink(u" and "_s + m_kind.key + u" = :key"_s, m_rows.text(m_kind.key)); });
-            checkAdministrators();
         });
         read(m_rows, true);
     }
@@ -120,7 +119,6 @@ private:
             return;
         m_session.database().transaction([&] {
             unlink({}, {});
-            checkAdministrators();
         });
         read(m_rows, true);
     }
@@ -129,13 +127,6 @@ private:
     {
         m_session.database().run(u"delete from "_s + m_kind.linkTable + u" where jsID = :role"_s + which,
             { { u"role"_s, m_role }, { u"key"_s, key } });
-    }
-
-    // Without one, nobody could give rights again.
-    void checkAdministrators()
-    {
-        if (m_session.database().run(u"select from S_JueSe_UserList where jsID = 'admin'"_s).isEmpty())
-            throw Refused(u"至少要保留一位系统管理员!"_s);
     }
 
     Session &m_session;

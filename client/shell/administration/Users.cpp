@@ -123,6 +123,11 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     row(u"登  录 名："_s, edt_LoginName);
     row(u"口      令："_s, edt_Password);
     row(u"确认口令："_s, edt_Confirm);
+    row(u"角      色："_s, m_role = new ChoiceField(u"role"_s));
+    QStringList roles;
+    for (const Rows::Row role : session.database().run(u"select jsName from S_Info_JueSe order by jsCode"_s))
+        roles += role.text(u"jsName");
+    m_role->setValues(roles);
     content()->addLayout(form);
     QPushButton *const btn_OK = addConfirm(u"确 定"_s, [this] { save(); });
     addCancel(u"取 消"_s);
@@ -136,6 +141,12 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     cxlkpcmbx_ZhyName->onEdited = [this] {
         if (!cxlkpcmbx_ZhyName->row().isEmpty())
             edt_LoginName->Field::setText(GetPinyinInitials(cxlkpcmbx_ZhyName->row().first()));
+        m_role->Field::setText(m_session.database()
+                                   .run(u"select jsName from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = :id "
+                                        "order by jsCode limit 1"_s,
+                                       { { u"id"_s, cxlkpcmbx_ZhyName->row().value(3) } })
+                                   .first()
+                                   .text(u"jsName"));
     };
 }
 
@@ -160,6 +171,10 @@ void TFrmRights_User_Add::save()
     const QStringList chosen = cxlkpcmbx_ZhyName->row();
     if (chosen.isEmpty())
         refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
+    if (m_role->text().isEmpty()) {
+        m_role->setFocus();
+        throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
+    }
 
     database.transaction([&] {
         const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "
@@ -168,6 +183,9 @@ void TFrmRights_User_Add::save()
         if (staff.isEmpty())
             refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
         storePassword(database, staff.first().text(u"ZhyID"), edt_Password->text());
+        database.run(u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
+                     "on conflict do nothing"_s,
+            { { u"id"_s, chosen.value(3) }, { u"role"_s, m_role->text() } });
     });
     m_session.log(windowTitle(), u"增加用户:"_s + chosen.first());
 }

@@ -5,6 +5,7 @@
 #include "platform/widgets/Page.h"
 
 class Grid;
+class ChoiceField;
 class LookupField;
 class QLineEdit;
 class Session;
@@ -42,4 +43,5 @@ private:
     TextField *edt_LoginName;
     TextField *edt_Password;
     TextField *edt_Confirm;
+    ChoiceField *m_role;
 };

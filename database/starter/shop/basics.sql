@@ -1,4 +1,4 @@
--- The shop itself: branch, people, places, ways to pay. Keys follow from the codes, so that a line here changes one row there.
+-- What every shop begins with: branch, administrator, places, ways to pay. Keys follow from the codes, so that a line here changes one row there.
 insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, fdbh, IsNo_BenDian, IsNo_ZongDian, CompanyName, CompanyAddress, PhoneNumber, GuidLock)
 values ('FDIWWW00001000', 'WWW', '总店', 'zd', 'FD000', '是', '是', '澜川安和药房有限公司', '澜川市湖滨路18号', '12000000000', 'FDIWWW00001000')
 on conflict do nothing;
@@ -13,11 +13,6 @@ create temp table new_location (hw text, hwbh text, huowname text, zjm text, hwl
 insert into huoweizl (hw, hwbh, huowname, zjm, hwlx, zydengji, fdbs, is_gsp)
 select hw, hwbh, huowname, zjm, hwlx, zydengji, 'WWW', case when hw >= 'HWI00001000' then '是' else '否' end from new_location;
 
-create temp table new_shelf (jwhCode text, jwhName text, zjm text);
-\copy new_shelf from 'shelves.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
-insert into Base_Info_jwh (jwhID, jwhCode, jwhName, zjm, fdbs, GuidLock)
-select 'JWI00000' || right(jwhCode, 3), jwhCode, jwhName, zjm, 'WWW', 'JWI00000' || right(jwhCode, 3) from new_shelf;
-
 create temp table new_book (jsfsid text, jsfsbh text, jsfsmch text, zjm text, iskzf text, isno_yfk text, IsNo_MobilePay text, PrintCopies integer, RowID integer);
 \copy new_book from 'books.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, isnode, fdbs, GuidLock)
@@ -29,31 +24,15 @@ insert into Info_banzu (bzid, bzcode, bzname, zjm, fdbs, GuidLock) values
 insert into Chain_FenDianVSBanZu (fdbs, bzid) select 'WWW', bzid from Info_banzu;
 
 -- Nobody has a password yet: the administrator sets the first one.
-create temp table new_staff (
-    ZhyCode text, ZhyName text, zjm text, LoginName text, SexID text, suoshubumen text, Post text, jsName text,
-    custom_bzname text, InfoLevel text, isno_xshy text, isno_shky text, isno_ywy text, isno_bgy text, isno_fhy text,
-    PermissionType text, Education text, JobTitle text, HireDate text, PhoneNumber text, LicenseNo text, LicenseValidDate integer);
-\copy new_staff from 'staff.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, LoginName, isno_czy, isno_xshy, isno_shky, suoshubumen, InfoLevel, fdbs, GuidLock)
 values ('admin', 'ZYWWW0000', '系统管理员', 'xtgly', 'admin', '是', '是', '是', '总经办', '总部', 'WWW', 'admin')
 on conflict do nothing;
-insert into S_Info_ZhiYuan (
-    ZhyID, ZhyCode, ZhyName, zjm, LoginName, SexID, suoshubumen, Post, custom_bzname, InfoLevel, isno_xshy, isno_shky,
-    isno_ywy, isno_bgy, isno_fhy, PermissionType, Education, JobTitle, HireDate, PhoneNumber, LicenseNo,
-    LicenseValidDate, isno_czy, fdbs, GuidLock)
-select 'ZYI0000' || right(ZhyCode, 4), ZhyCode, ZhyName, zjm, LoginName, SexID, suoshubumen, Post, custom_bzname, InfoLevel,
-       isno_xshy, isno_shky, isno_ywy, isno_bgy, isno_fhy, PermissionType, Education, JobTitle, HireDate, PhoneNumber,
-       LicenseNo, coalesce(to_char(current_date + LicenseValidDate, 'yyyy-mm-dd'), ''), '是', 'WWW', 'ZYI0000' || right(ZhyCode, 4)
-from new_staff;
-insert into S_JueSe_UserList (jsID, ZhyID)
-select r.jsID, 'ZYI0000' || right(s.ZhyCode, 4) from new_staff s join S_Info_JueSe r using (jsName) on conflict do nothing;
 insert into Chain_FenDianVSZhiYuan (fdbs, ZhyID) select 'WWW', ZhyID from S_Info_ZhiYuan;
-insert into Base_Info_wjy (wjy, from_mll, to_mll) values ('陆子安', -1000, 20), ('苗素芳', 20, 40), ('周瑞宁', 40, 1000);
 
-create temp table new_doctor (YshCode text, YshName text, zjm text, kebie text, yljgname text, PhoneNumber text, koul numeric);
-\copy new_doctor from 'doctors.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
-insert into Base_Info_YiShi (YshID, YshCode, YshName, zjm, kebie, yljgname, PhoneNumber, koul, fdbs, GuidLock)
-select 'YSI00000' || right(YshCode, 3), YshCode, YshName, zjm, kebie, yljgname, PhoneNumber, koul, 'WWW', 'YSI00000' || right(YshCode, 3)
-from new_doctor;
+-- The partner of everything that comes from nobody: opening stock, surpluses, batches added by hand.
+insert into mchk (dwbh, danwbh, dwmch, zjm, OperationMode, fdbs, GuidLock, FlfaID)
+select 'DWI00010000', '040001', '本店库存', 'bdkc', '零售', 'WWW', 'DWI00010000',
+       coalesce((select ID from S_Info_Flfamx where (FlfaCode, FlCode) = ('mchk', '04')), '');
+do $$ begin perform setval(number_series('DWI'), 10000); end $$;
 
-drop table new_department, new_location, new_shelf, new_book, new_staff, new_doctor;
+drop table new_department, new_location, new_book;

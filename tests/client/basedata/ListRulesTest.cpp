@@ -108,6 +108,52 @@ private slots:
         press(u"Alt+A"_s);
     }
 
+    void aPartnerWithOpenDebtsStays()
+    {
+        const QString id = value(u"select min(dwbh) from mchk where beactive = '是'"_s);
+        shop.database().run(u"update mchk set yfye = 12.5 where dwbh = :id"_s, { { u"id"_s, id } });
+        const auto list = open(u"FrmInfo_DanWei"_s, u"mchk"_s);
+        QVERIFY(list->rows().locate({ { u"dwbh"_s, id } }));
+        const Answer sure(u"确定要删除"_s, u"Tab, Return"_s);
+        const Answer refused(u"结清以后才能删除"_s);
+        press(u"Alt+D"_s);
+    }
+
+    void marksOfBranches_data()
+    {
+        QTest::addColumn<QString>("id");
+        QTest::addColumn<QString>("column");
+        QTest::addColumn<QString>("text");
+        QTest::addColumn<QString>("said");
+        const QString own = u"FDIWWW00001000"_s, other = u"FDITEST"_s, mark = u"fdbs"_s;
+        QTest::newRow("that of a shop with data") << own << mark << u"ABC"_s << u"不能再修改"_s;
+        QTest::newRow("somebody else's") << other << mark << u"WWW"_s << u"已被另一家分店使用"_s;
+        QTest::newRow("none") << other << mark << QString() << u"分店标识不能为空"_s;
+        QTest::newRow("a second own shop") << other << u"IsNo_BenDian"_s << u"是"_s << u"本店不能大于1个"_s;
+        QTest::newRow("a free one") << other << mark << u"ABC"_s << QString();
+    }
+    void marksOfBranches()
+    {
+        QFETCH(QString, id);
+        QFETCH(QString, column);
+        QFETCH(QString, text);
+        QFETCH(QString, said);
+        shop.database().run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch, beactive, IsNo_BenDian, IsNo_ZongDian) "
+                            "values ('FDITEST', 'TST', 'FD900', '试验店', '是', '否', '否') on conflict do nothing"_s);
+        const auto list = open(u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s);
+        Dataset row(session.database());
+        list->table().openOne(row, id);
+        list->table().prepare(row, [] { return MasterClass(); });
+        row.set(column, text);
+        QString told;
+        try {
+            list->table().store(row);
+        } catch (const Refused &refused) {
+            told = refused.text;
+        }
+        QVERIFY2(said.isEmpty() ? told.isEmpty() : told.contains(said), qPrintable(told));
+    }
+
     void staffLoseTheirLogin()
     {
         const QString id = value(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s);

@@ -124,6 +124,39 @@ private slots:
         QCOMPARE(session.user().loginName, loginNameOf(u"收银员"_s));
     }
 
+    void everyClientHasItsOwnWorkstation()
+    {
+        const QString own = session.clientId();
+        Database second(shop.connection());
+        QString other;
+        {
+            other = Session(second, ini).clientId();
+            QVERIFY(other != own);
+            QCOMPARE(Session(second, ini).clientId(), other);
+        }
+        Database third(shop.connection());
+        const QString last = Session(third, ini).clientId();
+        QVERIFY(last != own && last != other);
+    }
+
+    void whoLosesTheLoginOpensNothingMore()
+    {
+        session.setUser(logIn(u"会计"_s));
+        const Values user{ { u"id"_s, session.user().id } };
+        checkStillAllowed(session);
+        shop.database().run(u"update S_Info_ZhiYuan set LoginName = '' where ZhyID = :id"_s, user);
+        QVERIFY_THROWS_EXCEPTION(Refused, checkStillAllowed(session));
+        shop.database().run(u"update S_Info_ZhiYuan set LoginName = 'kj' where ZhyID = :id"_s, user);
+    }
+
+    void theFirstPasswordOfTheAdministratorStays()
+    {
+        QVERIFY(lacksAdministratorPassword(shop.database()));
+        QVERIFY(storeFirstPassword(shop.database(), u"first"_s));
+        QVERIFY(!storeFirstPassword(shop.database(), u"second"_s));
+        QCOMPARE(checkedLogin(session, u"admin"_s, u"first"_s).id, u"admin"_s);
+    }
+
     // What each role sees is what modules.tsv promises it.
     void menuOfRole_data()
     {

@@ -21,6 +21,7 @@ private slots:
     void ignoredFailureIsNotCommitted();
     void lostConnection_data();
     void lostConnection();
+    void holdsANameAlone();
     void secondCallWhileOneIsUnderWay();
     void cancelledStatement();
     void saysWhyItCannotConnect();
@@ -177,6 +178,18 @@ void DatabaseTest::lostConnection()
     QVERIFY2(told.isEmpty() ? text.isEmpty() : text.contains(told), qPrintable(text));
     QCOMPARE(it(u"select count(*) as it from notes"_s), whileSaving ? u"0"_s : inStatement ? u"1"_s : u"2"_s);
     database().transaction([&] { database().run(u"insert into notes values ('third')"_s); });
+}
+
+void DatabaseTest::holdsANameAlone()
+{
+    Database other(m_shop->connection());
+    QVERIFY(database().hold(u"till 1"_s));
+    QVERIFY(!other.hold(u"till 1"_s) && other.hold(u"till 2"_s));
+    cutConnection();
+    database().run(u"select 1"_s);
+    QVERIFY(!other.hold(u"till 1"_s));
+    database().letGo(u"till 1"_s);
+    QVERIFY(other.hold(u"till 1"_s));
 }
 
 void DatabaseTest::secondCallWhileOneIsUnderWay()

@@ -13,6 +13,7 @@ class IniFileTest : public QObject
 private slots:
     void changesOnlyWhatItIsTold_data();
     void changesOnlyWhatItIsTold();
+    void keepsWhatWasWrittenMeanwhile();
     void readsNamesInAnyCaseAndWholeValues();
     void saysWhenItCannotSave();
 };
@@ -48,6 +49,21 @@ void IniFileTest::changesOnlyWhatItIsTold()
     QVERIFY(file.open(QIODevice::ReadOnly));
     QCOMPARE(file.readAll(), after);
     QCOMPARE(IniFile(file.fileName()).value(u"数据库登录", u"SERVERNAME"), u"总店,1"_s);
+}
+
+void IniFileTest::keepsWhatWasWrittenMeanwhile()
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.ini"_s);
+    IniFile ini(path), other(path);
+    ini.set(u"A"_s, u"x"_s, u"1"_s);
+    ini.save();
+    other.set(u"A"_s, u"y"_s, u"2"_s);
+    other.save();
+    ini.set(u"A"_s, u"z"_s, u"3"_s);
+    ini.save();
+    const IniFile now(path);
+    QCOMPARE(now.value(u"A", u"x") + now.value(u"A", u"y") + now.value(u"A", u"z"), u"123"_s);
 }
 
 void IniFileTest::readsNamesInAnyCaseAndWholeValues()

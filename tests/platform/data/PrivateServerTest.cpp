@@ -62,6 +62,7 @@ private slots:
     void clientKilledWhileMakingTheData();
     void serverKilledAndItsNumberTaken();
     void clientOutlivesTheServer();
+    void socketGone();
     void deepFolder();
 
 private:
@@ -160,6 +161,18 @@ void PrivateServerTest::clientOutlivesTheServer()
     killServer(SIGQUIT);
     QTRY_VERIFY(!QFile::exists(pidFile()));
     QCOMPARE(database.run(u"select from notes"_s).count(), 1);
+}
+
+// As after somebody has tidied up temporary files.
+void PrivateServerTest::socketGone()
+{
+    Client first(m_folder->path());
+    QVERIFY(first.isHere());
+    QVERIFY(QFile::remove(m_folder->filePath(u".s.PGSQL.5432"_s)));
+    Client second(m_folder->path());
+    QVERIFY(second.isHere());
+    first.kill();
+    QVERIFY(second.leave());
 }
 
 // A socket's path has a limit that a folder's hasn't.

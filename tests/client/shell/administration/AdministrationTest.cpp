@@ -7,6 +7,7 @@
 #include "client/shell/administration/OperationLog.h"
 #include "client/shell/administration/PaymentTerminal.h"
 #include "client/shell/administration/RoleSettings.h"
+#include "client/shell/administration/ShopSettings.h"
 #include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
 #include "platform/data/IniFile.h"
@@ -138,10 +139,16 @@ private slots:
                 press(u"Tab"_s);
                 type(u"two"_s);
                 const Answer different(u"密码输入不一致"_s);
-                press(u"Return"_s);
+                press(u"Return, Return"_s); // by way of the role
                 type(u"one"_s);
                 press(u"Tab"_s);
                 type(u"one"_s);
+                press(u"Return"_s);
+                {
+                    const Answer missing(u"请选择角色"_s);
+                    press(u"Return"_s);
+                }
+                dialog->findChild<ChoiceField *>(u"role"_s)->Field::setText(u"收银员"_s);
                 press(u"Return"_s);
             });
             press(u"Alt+A"_s);
@@ -149,6 +156,34 @@ private slots:
         picture(&users, u"users"_s);
         QCOMPARE(one(u"select count(*) as value from S_Info_ZhiYuan where LoginName = 'lm' and ZhyID = 'ZHY2'"_s), u"1"_s);
         QCOMPARE(checkedLogin(session, u"lm"_s, u"one"_s).name, u"李明"_s);
+        QCOMPARE(one(u"select jsName as value from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = 'ZHY2'"_s),
+            u"收银员"_s);
+    }
+
+    void theLastAdministratorStays()
+    {
+        for (const QString &removal : { u"delete from S_JueSe_UserList where jsID = 'admin'"_s,
+                 u"update S_Info_ZhiYuan set isno_czy = '否' where ZhyID = 'admin'"_s,
+                 u"update S_Info_ZhiYuan set beactive = '清' where ZhyID = 'admin'"_s })
+            QVERIFY_THROWS_EXCEPTION(Refused, shop.database().run(removal));
+        shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', 'ZHY2')"_s);
+        shop.database().run(u"delete from S_JueSe_UserList where jsID = 'admin' and ZhyID = 'ZHY2'"_s);
+    }
+
+    void settingsOfTheShop()
+    {
+        ShopSettings settings(session);
+        open(settings);
+        type(u""_s);
+        press(u"Alt+F"_s);
+        type(u"启用商品打折"_s);
+        picture(&settings, u"shop-settings"_s);
+        const Answer choice(u"修改设置"_s, [] {
+            QApplication::activeModalWidget()->findChild<ChoiceField *>()->Field::setText(u"是"_s);
+            press(u"Return"_s);
+        });
+        press(u"Alt+E"_s);
+        QVERIFY(session.isOn(u"零售控制"_s, u"启用商品打折"_s));
     }
 
     void rolesAndRights()

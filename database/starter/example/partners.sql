@@ -20,10 +20,4 @@ select key, danwbh, dwmch, zjm, EnterpriseType, OperationMode, quyufl, kehudengj
 from (select 'DWI' || lpad(row_number() over (order by danwbh)::text, 8, '0') as key, * from new_partner) n
 left join S_Info_Flfamx c on (c.FlfaCode, c.FlCode) = ('mchk', left(danwbh, 4));
 
--- The partner of everything that comes from nobody: opening stock, surpluses, batches added by hand.
-insert into mchk (dwbh, danwbh, dwmch, zjm, OperationMode, fdbs, GuidLock, FlfaID)
-select 'DWI00010000', '040001', '本店库存', 'bdkc', '零售', 'WWW', 'DWI00010000',
-       coalesce((select ID from S_Info_Flfamx where (FlfaCode, FlCode) = ('mchk', '04')), '');
-do $$ begin perform setval(number_series('DWI'), 10000); end $$;
-
 drop table new_partner;

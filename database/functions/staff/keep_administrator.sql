@@ -1,0 +1,16 @@
+-- Without an administrator who can log in, nobody could give rights again, however the last one would go.
+create or replace function keep_administrator() returns trigger
+language plpgsql as $$
+begin
+    if not exists (
+        select from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID)
+        where u.jsID = 'admin' and z.beactive = '是' and z.isno_czy = '是') then
+        perform refuse(1, '至少要保留一位系统管理员!');
+    end if;
+    return null;
+end $$;
+
+create or replace trigger keep_administrator after update or delete on S_JueSe_UserList
+for each statement execute function keep_administrator();
+create or replace trigger keep_administrator after update of beactive, isno_czy or delete on S_Info_ZhiYuan
+for each statement execute function keep_administrator();
