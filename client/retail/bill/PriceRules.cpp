@@ -97,9 +97,7 @@ void buyAndGet(PricedLine &line, const Promotion &offer)
     if (offer.quantity <= 0 || line.paidBefore + line.quantity < offer.quantity)
         return;
     line.hint = u"此商品正在执行买赠促销"_s;
-    Promotion usual = offer; // without a price of its own the gift is all that it gives
-    usual.price = offer.price > 0 ? offer.price : line.price;
-    takePromotion(line, usual, u"买赠促销价"_s);
+    takePromotion(line, offer, u"买赠促销价"_s);
     line.kind = BuyAndGet;
 }
 
@@ -134,7 +132,7 @@ void buyAndSave(PricedLine &line, const Promotion &offer)
     line.hint = u"此商品正在执行促销买X盒立减Y元"_s;
     const double complete = qint64(line.others + line.quantity) / needed * needed;
     const double saving = std::clamp(complete - line.before, 0.0, std::max(line.quantity, 0.0));
-    const double reduced = (offer.price * offer.quantity - offer.amount) / offer.quantity;
+    const double reduced = std::max(offer.price - offer.amount / offer.quantity, 0.0);
     const double price = saving > 0
         ? rounded((saving * reduced + (line.quantity - saving) * line.price) / line.quantity, 5)
         : line.price;
@@ -157,20 +155,24 @@ void manyBoxes(PricedLine &line, const PriceFacts &facts)
 
 void promotion(PricedLine &line, const PriceFacts &facts)
 {
-    const std::optional<Promotion> &offer = facts.offers.promotion;
-    switch (offer ? offer->kind : ListPrice) {
+    if (!facts.offers.promotion)
+        return;
+    Promotion offer = *facts.offers.promotion;
+    if (offer.price <= 0 && offer.kind != SpendAndGet) // nobody has made a price; only gifts are free
+        offer.price = line.price;
+    switch (offer.kind) {
     case TimeLimited:
-        return timeLimited(line, *offer, facts);
+        return timeLimited(line, offer, facts);
     case QuantityLimited:
-        return quantityLimited(line, *offer);
+        return quantityLimited(line, offer);
     case BuyAndGet:
-        return buyAndGet(line, *offer);
+        return buyAndGet(line, offer);
     case SpendAndGet:
-        return spendAndGet(line, *offer);
+        return spendAndGet(line, offer);
     case BuyAndSave:
-        return buyAndSave(line, *offer);
+        return buyAndSave(line, offer);
     case EverySecondHalf:
-        return everySecondHalf(line, *offer);
+        return everySecondHalf(line, offer);
     case ManyBoxes:
         return manyBoxes(line, facts);
     }

@@ -91,6 +91,10 @@ private slots:
             QuantityLimited);
         add("buy 2 get 1", goods(2), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody, 9.5,
             BuyAndGet);
+        add("price was cleared", goods(), offer({ .kind = QuantityLimited, .quantity = 3 }), nobody, 10,
+            QuantityLimited);
+        add("saves more than it costs", goods(2),
+            offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 50 }), nobody, 0, BuyAndSave);
         add("buy 2 get 1, no price made", goods(2), offer({ .kind = BuyAndGet, .quantity = 2, .gift = 1 }), nobody, 10,
             BuyAndGet);
         add("buy 1 get none", goods(1), offer({ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 }), nobody,
