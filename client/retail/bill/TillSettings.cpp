@@ -1,7 +1,7 @@
 #include "client/retail/bill/TillSettings.h"
 
-#include "client/retail/bill/FirstTemplates.h"
 #include "client/definitions/Definition.h"
+#include "client/retail/bill/FirstTemplates.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
@@ -78,7 +78,8 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     provideReceiptTemplates(folder, shop);
     provideReportTemplates(folder, key, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
-    writeFile(file, explained);
+    const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
+    writeFile(file, explained + receipts);
     IniFile ini(file);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);

@@ -201,10 +201,6 @@ private slots:
     {
         const QString number = value(u"select max(djbh) from ywmxk"_s);
         const auto window = open<QWidget>(u"Frmdzjgtm_import"_s);
-        Database other(
-            shop.shop.connection()); // a second client of this computer would save and clear these codes, too
-        Session elsewhere(other, shop.ini);
-        QVERIFY_THROWS_EXCEPTION(Refused, shop.modules.find(u"Frmdzjgtm_import"_s)->make(elsewhere, {}));
         type(number);
         press(u"Alt+M"_s); // as good as Enter
         QTest::qWait(0);

@@ -363,7 +363,7 @@ private slots:
     {
         scan(u"01020011"_s);
         const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
-        const Answer card(u"卡信息快速录入维护"_s, [] {
+        const Answer saved(u"保存成功!"_s), card(u"卡信息快速录入维护"_s, [] {
             type(u"赵六"_s);
             show(u"new-card"_s);
             press(u"Alt+S"_s);

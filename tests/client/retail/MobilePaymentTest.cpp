@@ -226,10 +226,13 @@ private slots:
                             "$$ begin perform pg_sleep(1); return new; end $$"_s);
         shop.database().run(
             u"create trigger interruption after insert on pos_mast for each row execute function interrupt()"_s);
+        const QString workstation = u"workstation "_s + session.clientId();
+        shop.database().letGo(workstation); // the other one is this till
         QProcess other;
         other.start(QCoreApplication::applicationFilePath(),
             { code, shop.connection().host, shop.connection().database, folder.path() });
         QVERIFY(other.waitForFinished());
+        QVERIFY(QTest::qWaitFor([&] { return shop.database().hold(workstation); }));
         QVERIFY2(other.exitCode() == SIGKILL, other.readAllStandardError());
         shop.database().run(u"drop trigger interruption on pos_mast"_s);
         QCOMPARE(stock(article), before);
@@ -329,10 +332,13 @@ private slots:
         const double before = stock(article);
         if (dies) {
             till.reset();
+            const QString workstation = u"workstation "_s + session.clientId();
+            shop.database().letGo(workstation); // the other one is this till
             QProcess other;
             other.start(QCoreApplication::applicationFilePath(),
                 { sale, shop.connection().host, shop.connection().database, folder.path() });
             QVERIFY(other.waitForFinished());
+            QVERIFY(QTest::qWaitFor([&] { return shop.database().hold(workstation); }));
             QVERIFY2(other.exitCode() == SIGKILL, other.readAllStandardError());
             QVERIFY(orders() != u"入账-16.8"_s);
             placeServices(session); // the provider may have heard of it, or not

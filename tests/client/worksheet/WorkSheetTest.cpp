@@ -118,7 +118,8 @@ private slots:
 
         Database second(sheets.shop.connection());
         Session session(second, sheets.ini);
-        QVERIFY_THROWS_EXCEPTION(Refused, WorkSheet(session, paySheet()));
+        QVERIFY(session.clientId() != sheets.session.clientId());
+        QCOMPARE(WorkSheet(session, paySheet(u"2"_s)).lines().text(u"ZhyName"), QString()); // not the other's line
         one->close();
     }
 
