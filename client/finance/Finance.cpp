@@ -17,20 +17,11 @@ using namespace Qt::StringLiterals;
 
 static MasterListKind accountBooks(Session &session)
 {
-    return { .onlyHeadOfficeDeletes = true,
-        .alsoDelete = [&session](const QString &id) {
-            // Documents and tills post to these by themselves: cash, cards, points, debts, stock ...
-            const Rows found = session.database().run(
-                u"select bqye <> 0 as holds, jsfsbh in ('113', '135', '203', '511') or jsfsid in ('DJS00000001', "
-                "'DJS00000100', 'DJS00000103', 'DJS00000109', 'DJS00000110') as isneeded from zhbuzl where jsfsid = :id"_s,
-                { { u"id"_s, id } });
-            if (found.isEmpty())
-                return;
-            if (found.first().value(u"holds").toBool())
-                throw Refused(u"账簿还有余额，不能删除"_s);
-            if (found.first().value(u"isneeded").toBool())
-                throw Refused(u"系统记账要用这个账簿，不能删除"_s);
-        } };
+    return { .onlyHeadOfficeDeletes = true, .alsoDelete = [&session](const QString &id) {
+                const Values book{ { u"id"_s, id } };
+                if (!session.database().run(u"select from zhbuzl where jsfsid = :id and bqye <> 0"_s, book).isEmpty())
+                    throw Refused(u"账簿还有余额，不能删除"_s);
+            } };
 }
 
 void registerFinance(Modules &modules)

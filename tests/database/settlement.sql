@@ -68,10 +68,20 @@ select after('use of the prepayment reversed');
 select expect('prepaid again', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
 select clear();
 
--- An invoice covers no more than the document.
+-- Books that postings need stay under their codes; others may change.
+select refused($c$update zhbuzl set jsfsbh = '1130' where jsfsbh = '113'$c$, '1', '系统记账要用这个账簿');
+select refused($c$delete from zhbuzl where jsfsbh = '203'$c$, '1', '系统记账要用这个账簿');
+insert into zhbuzl (jsfsid, jsfsbh) values ('own', '900');
+update zhbuzl set jsfsbh = '901' where jsfsid = 'own';
+select expect('a book of the shop', (select jsfsbh from zhbuzl where jsfsid = 'own'), '901'::text);
+delete from zhbuzl where jsfsid = 'own';
+select expect('and gone', (select count(*) from zhbuzl where jsfsid = 'own'), 0::bigint);
+
+-- An invoice covers no more than the document, and has a number of its own.
 insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmount) values ('PC1', :'third', :'two', 100, 60);
 select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', :'two', 'F1', '', '测试');
 insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmount) values ('PC1', :'third', :'two', 100, 60);
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F2', '', '测试')$c$, :'two'), '3', '未开票金额不足');
+select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F1', '', '测试')$c$, :'two'), '3', '发票号重复');
 \o
 select * from faults;

@@ -18,6 +18,12 @@ begin
         end if;
         return;
     end if;
+    lock table DAT_InvoiceMaster in share row exclusive mode; -- two who type the same number
+    if exists (select from DAT_InvoiceMaster m join DAT_InvoiceDetail d using (djbh)
+               join temp_Invoice_Records r on left(r.djbh, 1) = left(d.xgdjbh, 1)
+               where m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo and r.clientid = SBP_InvoiceRecord_Save.clientid) then
+        perform refuse(3, '发票号重复，请重新填写');
+    end if;
     djbh_new := next_number(coalesce(nullif(djbs, ''), 'FPH'));
     for line in select r.djbh, r.dwbh, r.NoIssueInvoiceAmount as amount from temp_Invoice_Records r
                 where r.clientid = SBP_InvoiceRecord_Save.clientid order by r.djbh loop

@@ -204,7 +204,8 @@ private slots:
         QVERIFY(value(left).toInt() > 2);
         Database database(shop.shop.connection());
         Session second(database, shop.ini);
-        QVERIFY_THROWS_EXCEPTION(Refused, Tdj_xsjsd_frm(second, u"240"_s));
+        const Tdj_xsjsd_frm elsewhere(second, u"240"_s); // another client on this computer leaves them alone
+        QVERIFY(value(left).toInt() > 2);
         const Answer tallied(u"请填写结算金额"_s, u"Space, Escape"_s);
         press(u"F7"_s);
         QCOMPARE(value(left), u"0"_s);
