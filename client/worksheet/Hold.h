@@ -17,8 +17,6 @@ public:
     bool take(const QString &name); // instead of the one before; empty: none. False when another client has it
 
 private:
-    bool call(const QString &function, const QString &name);
-
     Database &m_database;
     QString m_name;
 };
