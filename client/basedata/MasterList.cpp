@@ -81,10 +81,11 @@ void TPublicInfo::fillGrid()
 void TPublicInfo::addCommands()
 {
     QList<Command> all{
-          { .caption = m_table.kind().adds, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
-            { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
-            { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
-            { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true } };
+        { .caption = m_table.kind().adds, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
+        { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
+        { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
+        { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true }
+    };
     if (m_table.kind().commands)
         all += m_table.kind().commands(*this);
     all += { .caption = u"删除(&D)"_s, .work = [this] { remove(); } };
@@ -94,8 +95,7 @@ void TPublicInfo::addCommands()
             { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); } }
         };
     if (m_table.kind().storesColumns)
-        all += { .caption = u"网格宽度设置(&W)"_s,
-            .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
+        all += { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
     all += { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(all);
     if (m_table.hasClasses())
@@ -318,8 +318,9 @@ void TPublicInfo::remove()
         m_table.kind().beforeDelete(m_rows);
     if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    m_session.log(m_table.caption(), u"删除: %1 %2"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn())));
     m_table.remove(m_rows);
+    m_session.log(
+        m_table.caption(), u"删除: %1 %2"_s.arg(m_rows.text(m_table.codeColumn()), m_rows.text(m_table.nameColumn())));
     m_rows.refresh();
     tell(this, u"删除成功!"_s, Sign::Info);
 }
