@@ -379,16 +379,28 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
+// Into a further line of its own: only the first one names what was rejected.
+void LineEntry::copyOf(const Values &line, double quantity)
+{
+    m_lines.append();
+    copyLine(m_lines, line);
+    if (m_lines.has(u"jshshl"))
+        m_lines.set(u"jshshl", 0);
+    resize(quantity);
+}
+
+void LineEntry::resize(double quantity)
+{
+    m_lines.set(followingFrom(m_kind, u"shl"_s, quantity, numbers()));
+    m_lines.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity + m_lines.number(u"jshshl") } });
+    m_lines.post();
+}
+
 void LineEntry::copyCurrent()
 {
     m_lines.settle();
-    if (m_lines.isEmpty())
-        return;
-    const Values copied = m_lines.values();
-    m_lines.append();
-    copyLine(m_lines, copied);
-    m_lines.set({ { u"shl"_s, 1 }, { u"dhshl"_s, 1 } });
-    m_lines.post();
+    if (!m_lines.isEmpty())
+        copyOf(m_lines.values(), 1);
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.
@@ -399,15 +411,8 @@ void LineEntry::splitCurrent()
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)
         return;
-    const auto take = [this](double part) {
-        m_lines.set({ { u"shl"_s, part }, { u"dhshl"_s, part } });
-        m_lines.post();
-    };
     const Values copied = m_lines.values();
-    take(1);
-    for (int part = 2; part <= parts; ++part) {
-        m_lines.append();
-        copyLine(m_lines, copied);
-        take(part < parts ? 1 : quantity - parts + 1);
-    }
+    resize(1);
+    for (int part = 2; part <= parts; ++part)
+        copyOf(copied, part < parts ? 1 : quantity - parts + 1);
 }

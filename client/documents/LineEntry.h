@@ -23,6 +23,8 @@ public:
     bool lacksPartner() const;
 
 private:
+    void copyOf(const Values &line, double quantity);
+    void resize(double quantity);
     void Ado_mxtableNewRecord();
     void takePlace(const QString &box, const QString &id);
     void takeShelf();

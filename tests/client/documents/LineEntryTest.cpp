@@ -387,12 +387,18 @@ private slots:
         lines.append();
         keyed.typeCell(u"spbh"_s, u"01010001"_s);
         keyed.typeCell(u"shl"_s, u"3.5"_s);
+        lines.set({ { u"jshshl"_s, 2 }, { u"dhshl"_s, 5.5 } });
         lines.post();
+        const double retail = lines.number(u"lshje");
         keyed.lines.splitCurrent();
         QStringList parts;
-        for (int row = 0; row < lines.count(); ++row)
-            parts += lines.textAt(row, u"shl");
-        QCOMPARE(parts, (QStringList{ u"1"_s, u"1"_s, u"1"_s, u"0.5"_s }));
+        double retailOfParts = 0;
+        for (int row = 0; row < lines.count(); ++row) {
+            parts += lines.textAt(row, u"shl") + u'+' + lines.textAt(row, u"jshshl");
+            retailOfParts += lines.valueAt(row, u"lshje").toDouble();
+        }
+        QCOMPARE(parts, (QStringList{ u"1+2"_s, u"1+0"_s, u"1+0"_s, u"0.5+0"_s }));
+        QCOMPARE(retailOfParts, retail);
         keyed.lines.mark(u"不合格"_s, true);
         lines.moveTo(2);
         keyed.lines.mark(u"合格"_s, false);
