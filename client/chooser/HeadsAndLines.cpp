@@ -416,6 +416,9 @@ void HeadsAndLines::remove()
     for (int row = 0; row < m_headRows.count(); ++row)
         if (const QString key = m_headRows.textAt(row, m_kind.key); keys.contains(key))
             throw Refused(key + u" 已被使用，没有删除。"_s);
+    if (removal.then)
+        for (const Values &head : heads)
+            removal.then(head);
     if (!removal.done.isEmpty())
         tell(this, named(removal.done), Sign::Info);
 }

@@ -1,6 +1,7 @@
 #include "client/documents/OpenDocument.h"
 
 #include "client/documents/HeadWords.h"
+#include "client/files/Files.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 
@@ -232,7 +233,7 @@ bool OpenDocument::isBlank() const
         if (box.name != u"ontime" && m_head.text(box.name) != box.value.toString())
             return false;
     const bool isBegun = m_lines.count() == 1 && m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
-    return m_lines.isEmpty() || isBegun;
+    return (m_lines.isEmpty() || isBegun) && !hasFiles(m_session, m_guid);
 }
 
 void OpenDocument::deletedata()
@@ -244,6 +245,7 @@ void OpenDocument::deletedata()
         for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
             m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
     });
+    removeFiles(m_session, m_guid); // those of a saved one have its number by now
     m_session.database().run(u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
                              "where document_is_open(:gzid)"_s,
         { { u"gzid"_s, m_gzid } });

@@ -18,6 +18,8 @@ public:
     const Definition &definition() const { return m_definition; }
     const QString &gzid() const { return m_gzid; }
     const QString &guid() const { return m_guid; }
+    // What its files are kept under: its number, as soon as it has one.
+    const QString &filedUnder() const { return xiugai_djbh.isEmpty() ? m_guid : xiugai_djbh; }
 
     Dataset &head() { return m_head; } // one row in memory, a column for each box
     QString text(QStringView field) const { return m_head.text(field); }

@@ -26,7 +26,19 @@ QString kindOf(const QString &path)
     return kind;
 }
 
-bool isInFolder(const QString &place) { return place.contains(u'/'); }
+// Rows once held whole paths. Only the name counts, so no row leads out of the store.
+QString nameIn(const QString &place)
+{
+    static const QRegularExpression separators(u"[/\\\\]"_s);
+    return place.section(separators, -1);
+}
+
+// Of a file in the shared folder; empty when there is none.
+QString pathOf(const Session &session, const QString &name)
+{
+    const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s);
+    return folder.isEmpty() ? QString() : QDir::fromNativeSeparators(folder) + u"/file/"_s + name;
+}
 
 QByteArray read(const QString &path)
 {
@@ -52,35 +64,39 @@ QString storeFile(Session &session, const QString &path)
 {
     const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'.' + kindOf(path);
     const QByteArray content = read(path);
-    const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s);
-    if (!folder.isEmpty()) {
-        const QString place = QDir::fromNativeSeparators(folder) + u"/file/"_s + name;
-        write(place, content);
-        return place;
-    }
-    session.database().run(u"insert into S_StoredFile (FileName, FileData) values (:name, :content)"_s,
-        { { u"name"_s, name }, { u"content"_s, content } });
+    if (const QString shared = pathOf(session, name); !shared.isEmpty())
+        write(shared, content);
+    else
+        session.database().run(u"insert into S_StoredFile (FileName, FileData) values (:name, :content)"_s,
+            { { u"name"_s, name }, { u"content"_s, content } });
     return name;
 }
 
 QByteArray storedFile(Session &session, const QString &place)
 {
     kindOf(place);
-    if (isInFolder(place))
-        return read(place);
+    const QString name = nameIn(place), shared = pathOf(session, name);
+    if (QFile::exists(shared))
+        return read(shared);
     const Rows rows = session.database().run(
-        u"select FileData from S_StoredFile where FileName = :name"_s, { { u"name"_s, place } });
+        u"select FileData from S_StoredFile where FileName = :name"_s, { { u"name"_s, name } });
     if (rows.isEmpty())
-        throw Refused(u"文件不存在!"_s);
+        throw Refused(u"文件不存在!"_s + shared);
     return rows.first().value(u"FileData").toByteArray();
 }
 
 void removeFile(Session &session, const QString &place)
 {
-    if (isInFolder(place))
-        QFile::remove(place);
-    else
-        session.database().run(u"delete from S_StoredFile where FileName = :name"_s, { { u"name"_s, place } });
+    const Values file{ { u"name"_s, nameIn(place) } };
+    const Rows named = session.database().run(uR"(
+        select from S_PictureLibrary_File where right(PictureName, length(:name)) = :name
+        union all
+        select from S_InfoFileLibrary where right(InfoFileName, length(:name)) = :name)"_s,
+        file);
+    if (!named.isEmpty() || file.value(u"name").toString().isEmpty())
+        return;
+    QFile::remove(pathOf(session, file.value(u"name").toString()));
+    session.database().run(u"delete from S_StoredFile where FileName = :name"_s, file);
 }
 
 void openStoredFile(Session &session, const QString &place, const QString &name)

@@ -153,10 +153,17 @@ private:
 
     void store(const QString &certificate, const QString &path)
     {
-        m_rows.set(
-            { { u"ObjectID"_s, m_object.id }, { u"ObjectName"_s, m_object.name }, { u"CertificateName"_s, certificate },
-                { m_shelf.place, storeFile(m_session, path) }, { u"LastModifyDateTime"_s, m_session.now() } });
-        m_rows.post();
+        QString place;
+        try {
+            place = storeFile(m_session, path);
+            m_rows.set({ { u"ObjectID"_s, m_object.id }, { u"ObjectName"_s, m_object.name },
+                { u"CertificateName"_s, certificate }, { m_shelf.place, place },
+                { u"LastModifyDateTime"_s, m_session.now() } });
+            m_rows.post();
+        } catch (...) {
+            m_rows.cancel();
+            throw;
+        }
         showPicture();
     }
 
@@ -168,12 +175,7 @@ private:
         m_rows.append();
         if (m_shelf.key == u"RowGuid")
             m_rows.set(m_shelf.key, QUuid::createUuid().toString(QUuid::WithoutBraces));
-        try {
-            store(file->first, file->second);
-        } catch (...) {
-            m_rows.cancel();
-            throw;
-        }
+        store(file->first, file->second);
     }
 
     void replace()
@@ -182,12 +184,7 @@ private:
         const auto file = ask(m_rows.text(u"CertificateName"));
         if (!file)
             return;
-        try {
-            store(file->first, file->second);
-        } catch (...) {
-            m_rows.cancel();
-            throw;
-        }
+        store(file->first, file->second);
         removeFile(m_session, old);
     }
 
@@ -263,6 +260,32 @@ void showBatchFiles(QWidget *at, Session &session, const Dataset &line)
         throw Refused(u"药品批号不能为空!"_s);
     showFiles(
         at, session, { FiledObject::Batch, line.text(u"spid") + u'&' + line.text(u"pihao"), line.text(u"spmch") });
+}
+
+// The rows stay while they are copied, so whoever deletes them meanwhile leaves the files.
+void shareFiles(Session &session, const QString &from, const QString &to)
+{
+    session.database().run(uR"(
+        with shared as (select * from S_PictureLibrary_File where ObjectID = :from order by RowID for share)
+        insert into S_PictureLibrary_File (ObjectID, ObjectName, CertificateName, PictureName, PicturePath)
+        select :to, ObjectName, CertificateName, PictureName, PicturePath from shared s
+        where not exists (select from S_PictureLibrary_File f where f.ObjectID = :to and f.PictureName = s.PictureName))"_s,
+        { { u"from"_s, from }, { u"to"_s, to } });
+}
+
+bool hasFiles(Session &session, const QString &document)
+{
+    return !session.database()
+                .run(u"select from S_PictureLibrary_File where ObjectID = :id limit 1"_s, { { u"id"_s, document } })
+                .isEmpty();
+}
+
+void removeFiles(Session &session, const QString &document)
+{
+    const Rows rows = session.database().run(
+        u"delete from S_PictureLibrary_File where ObjectID = :id returning PictureName"_s, { { u"id"_s, document } });
+    for (const Rows::Row row : rows)
+        removeFile(session, row.text(u"PictureName"));
 }
 
 void registerFiles(Modules &modules)

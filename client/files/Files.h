@@ -24,5 +24,10 @@ void showFiles(QWidget *at, Session &session, const FiledObject &object);
 // Inspection reports of the batch in a line; refuses one without goods or batch.
 void showBatchFiles(QWidget *at, Session &session, const Dataset &line);
 
+// What was scanned for a document belongs to what is made of it, too: a draft, another document.
+void shareFiles(Session &session, const QString &from, const QString &to);
+bool hasFiles(Session &session, const QString &document);
+void removeFiles(Session &session, const QString &document);
+
 // FrmInfoFile_ShangPin, by "ShangPin&id&name".
 void registerFiles(Modules &modules);

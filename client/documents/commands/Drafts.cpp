@@ -4,6 +4,7 @@
 #include "client/documents/DocumentCommand.h"
 #include "client/documents/Pull.h"
 #include "client/documents/commands/Commands.h"
+#include "client/files/Files.h"
 #include "client/shell/Session.h"
 
 #include <QJsonDocument>
@@ -61,6 +62,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
                 u"select copy_rows(:work, 'caogaomx', 'gzid', :gzid, jsonb_build_object('plh', cast(:number as text)))"_s,
                 { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.gzid() },
                     { u"number"_s, number } });
+        shareFiles(session, document.filedUnder(), number);
     });
     clerk.tell(u"草稿保存能完成！"_s, Sign::Info);
 }
@@ -82,14 +84,17 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             .question = u"你确定要删除草稿%1吗？"_s,
             .statements
             = { u"delete from %1 where plh = :plh"_s.arg(table), u"delete from caogaomx where plh = :plh"_s },
-            .done = u"单据已经删除"_s },
+            .done = u"单据已经删除"_s,
+            .then = [&](const Values &draft) { removeFiles(session, draft.value(u"plh").toString()); } },
         .cancel = u"退出(&X)"_s,
         .nothing = u"你没有选择单据，请重新选择"_s,
         .take = [&](const Chosen &chosen) {
             const Rows head = session.database().run(u"select * from %1 where plh = :plh"_s.arg(table), chosen.head);
             if (head.isEmpty())
                 throw Refused(u"草稿已被别人删除！"_s);
-            pullInto(document, head.first().values(), chosen.lines);
+            const QString number = head.first().text(u"plh");
+            pullInto(document, head.first().values(), chosen.lines,
+                { .also = [&] { shareFiles(session, number, document.guid()); } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
         } };
     if (document.definition().hasLines()) {

@@ -7,11 +7,9 @@ using namespace Qt::StringLiterals;
 
 void addFiles()
 {
-    // Until the document has its number, its files wait under its guid.
     addDocumentCommand(u"get_dj_file"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
-        const QString &saved = document.xiugai_djbh;
         showFiles(clerk.window(), document.session(),
-            { FiledObject::Document, saved.isEmpty() ? document.guid() : saved, document.definition().title() });
+            { FiledObject::Document, document.filedUnder(), document.definition().title() });
     });
     addDocumentCommand(u"get_danweitp"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
         if (document.text(u"dwbh").isEmpty())

@@ -1,4 +1,5 @@
 #include "client/documents/commands/Commands.h"
+#include "client/files/Files.h"
 #include "platform/data/IniFile.h"
 #include "tests/client/documents/KeyedDocument.h"
 #include "tests/support/TestShop.h"
@@ -397,10 +398,19 @@ private slots:
     // A draft serves everybody; one that somebody deletes meanwhile leaves the document of the other as it is.
     void draftOfTwo()
     {
+        const auto scansOf = [this](const QString &document) {
+            return one(
+                u"select count(*) from S_PictureLibrary_File where ObjectID = :document and PictureName = 'a.pdf'"_s,
+                { { u"document"_s, document } });
+        };
         KeyedDocument mine(session, u"110"_s);
         fill(mine);
+        run(u"insert into S_StoredFile (FileName) values ('a.pdf')"_s);
+        run(u"insert into S_PictureLibrary_File (ObjectID, PictureName) values (:guid, 'a.pdf')"_s,
+            { { u"guid"_s, mine.document.guid() } });
         mine.command(u"savecaogao"_s);
         KeyedDocument hers(session, u"110"_s), his(session, u"110"_s);
+        hers.command(u"restcaogao"_s);
         hers.command(u"restcaogao"_s);
         hers.document.lines().first();
         QCOMPARE(hers.document.lines().text(u"shl") + hers.document.text(u"danwbh"), u"6001010001"_s);
@@ -411,7 +421,10 @@ private slots:
         };
         QVERIFY_THROWS_EXCEPTION(Refused, his.command(u"restcaogao"_s));
         QCOMPARE(his.document.lines().text(u"shl"), u"5"_s);
-        QVERIFY(hers.save() != mine.save());
+        removeFiles(session, one(u"select ObjectID from S_PictureLibrary_File where ObjectID like 'CAO%'"_s));
+        mine.document.deletedata();
+        QCOMPARE(scansOf(hers.save()), u"1"_s);
+        QCOMPARE(one(u"select FileName from S_StoredFile"_s), u"a.pdf"_s);
     }
 
     // A reversal becomes further lines of the document that it takes back.

@@ -52,12 +52,17 @@ private slots:
             { { u"folder"_s, folder.filePath(u"shared"_s) } });
         session.readSettings();
         const QString second = storeFile(session, scan);
-        QVERIFY(second.startsWith(folder.path()));
+        QVERIFY(QFile::exists(folder.filePath(u"shared/file/"_s + second)));
         QCOMPARE(storedFile(session, second), QByteArray("a licence"));
         QCOMPARE(storedFile(session, first), QByteArray("a licence"));
         removeFile(session, second);
         QVERIFY_THROWS_EXCEPTION(Refused, storedFile(session, second));
 
+        for (const QString &outside : { scan, folder.filePath(u"shared/file/../../scan.PDF"_s), u"../../scan.PDF"_s }) {
+            QVERIFY_THROWS_EXCEPTION(Refused, storedFile(session, outside));
+            removeFile(session, outside);
+            QVERIFY(QFile::exists(scan));
+        }
         shop.database().run(u"update gsetup set shurz = '' where shezmc = '图片存储路径'"_s);
         session.readSettings();
     }
