@@ -19,32 +19,6 @@ FieldSpec number(const QString &name, const QString &caption, bool readOnly = fa
 
 const FieldSpec remark{ .name = u"Remark"_s, .caption = u"备注"_s, .width = 2 };
 
-// With what an answer that got lost must not do twice: the same key until there was one.
-class Attempt
-{
-public:
-    explicit Attempt(std::function<QString()> draw)
-        : m_draw(std::move(draw))
-    {
-    }
-    QString run(const QString &card, const std::function<void(const QString &key)> &post)
-    {
-        if (m_key.isEmpty() || card != std::exchange(m_card, card))
-            m_key = m_draw();
-        try {
-            post(m_key);
-        } catch (const Refused &refused) {
-            m_key.clear();
-            throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
-        }
-        return std::exchange(m_key, {});
-    }
-
-private:
-    std::function<QString()> m_draw;
-    QString m_key, m_card;
-};
-
 Values knownTo(CardWindow &window)
 {
     Values known = window.session().context();
@@ -95,16 +69,15 @@ QString storePassword(CardWindow &window)
 
 QWidget *topUp(Session &session)
 {
-    const auto attempt = std::make_shared<Attempt>([&session] {
-        Values series = session.context();
-        series.set(u"biaoshi"_s, u"LCZ"_s);
-        return session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, series).first().text(u"maxbh");
-    });
-    const auto post = [attempt](CardWindow &window) {
+    const auto post = [](CardWindow &window) {
         checkMoney(window);
-        return attempt->run(window.text(u"CardCode"), [&](const QString &djbh) {
-            Database &database = window.session().database();
-            Values values = knownTo(window);
+        Database &database = window.session().database();
+        Values values = knownTo(window);
+        const auto draw = [&] {
+            values.set(u"biaoshi"_s, u"LCZ"_s);
+            return database.callDeclared(u"SOF_getmaxbh_fdbs"_s, values).first().text(u"maxbh");
+        };
+        return window.postOnce(draw, [&](const QString &djbh) {
             values.set({ { u"djbh"_s, djbh }, { u"CashMoney"_s, window.number(u"ye_Add") },
                 { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });
             database.transaction([&] {
@@ -131,15 +104,14 @@ QWidget *topUp(Session &session)
 
 QWidget *changePoints(Session &session)
 {
-    const auto attempt = std::make_shared<Attempt>(NewGuid);
-    const auto post = [attempt](CardWindow &window) {
+    const auto post = [](CardWindow &window) {
         if (window.text(u"CardID").isEmpty())
             throw Refused(u"会员卡内码不能为空,请重新填写！"_s);
         if (window.number(u"jifen_add") == 0)
             window.refuse(u"jifen_add", u"积分加减数不能填写零,请重新填写！"_s);
         Session &session = window.session();
         QString djbh;
-        attempt->run(window.text(u"CardCode"), [&](const QString &key) {
+        window.postOnce(NewGuid, [&](const QString &key) {
             Values values = knownTo(window);
             values.set({ { u"djbs"_s, u"LJF"_s }, { u"call_id"_s, key } });
             djbh = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");

@@ -79,8 +79,23 @@ void CardWindow::refuse(QStringView field, const QString &text)
     throw Refused(text);
 }
 
+QString CardWindow::postOnce(const std::function<QString()> &draw, const std::function<void(const QString &key)> &post)
+{
+    if (m_key.isEmpty() || text(u"CardCode") != m_keyCard)
+        m_key = draw();
+    m_keyCard = text(u"CardCode");
+    try {
+        post(m_key);
+    } catch (const Refused &refused) {
+        m_key.clear();
+        throw Refused(u"错误号："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
+    }
+    return m_key;
+}
+
 void CardWindow::empty()
 {
+    m_key.clear();
     for (const FieldSpec &spec : m_work.fields)
         if (!spec.readOnly)
             fields().setText(spec.name, m_work.initial.value(spec.name).toString());

@@ -33,13 +33,17 @@ public:
     QString text(QStringView field) { return fields().text(field); }
     double number(QStringView field) { return text(field).toDouble(); }
     [[noreturn]] void refuse(QStringView field, const QString &text); // and goes there
-    void empty(); // what was typed besides the card
+    // Posts under a key that stays the same until the amounts are gone from the window. Pressed again after an answer,
+    // or the card after it, got lost, it counts once. What it returns is the key.
+    QString postOnce(const std::function<QString()> &draw, const std::function<void(const QString &key)> &post);
 
 private:
     void save();
+    void empty(); // what was typed besides the card
     Report report();
 
     Session &m_session;
     const CardWork m_work;
     FieldForm *m_form;
+    QString m_key, m_keyCard; // for postOnce()
 };

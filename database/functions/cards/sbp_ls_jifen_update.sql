@@ -11,8 +11,8 @@ begin
     djbh_new := call_once(call_id);
     if djbh_new is null then
         djbh_new := next_number(djbs);
-        perform move_card(CardID, djbh_new, '调整', jifen => jifen_add, Remark => Remark, username => username, fdbs => fdbs,
-                          call_id => call_id);
         update S_FunctionCalls c set answer = djbh_new where c.call_id = SBP_ls_jifen_Update.call_id;
     end if;
+    perform move_card(CardID, djbh_new, '调整', jifen => jifen_add, Remark => Remark, username => username, fdbs => fdbs,
+                      call_id => call_id); -- counts once
 end $$;

@@ -6,6 +6,7 @@
 #include "tests/client/retail/OpenTill.h"
 
 #include <QLineEdit>
+#include <thread>
 
 // What happens at the counter with a member's card, beside what the till does.
 class CardsTest : public QObject, OpenTill
@@ -76,6 +77,37 @@ private slots:
                      card(u"CardID"_s))),
             before + 150);
         QCOMPARE(faults(), QString());
+    }
+
+    // The money is on the card, but the connection is lost before the window has read it again. She presses once more.
+    void toppedUpOnce()
+    {
+        const double before = card(u"ye"_s).toDouble();
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        enter(u"7WWW00003"_s, u"30"_s);
+        shop.database().run(u"create function wait() returns trigger language plpgsql as "
+                            "$$ begin perform pg_sleep(0.3); return new; end $$"_s);
+        shop.database().run(
+            u"create trigger waits after insert on DAT_CardRecords for each row execute function wait()"_s);
+        const int client = session.database().run(u"select pg_backend_pid() as id"_s).first().integer(u"id");
+        std::thread cut([&] {
+            Database other(shop.connection());
+            other.run(u"select pg_sleep(0.1)"_s);
+            other.transaction([&] { // comes next, before the window
+                other.run(u"lock table Base_Info_Card"_s);
+                other.run(u"select pg_terminate_backend(:client)"_s, { { u"client"_s, client } });
+            });
+        });
+        {
+            const Answer lost(u"连接已断开"_s);
+            press(u"Return"_s);
+        }
+        cut.join();
+        QCOMPARE(card(u"ye"_s).toDouble(), before + 30);
+        const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
+        press(u"Return"_s);
+        QCOMPARE(card(u"ye"_s).toDouble(), before + 30);
+        QCOMPARE(static_cast<CardWindow *>(window.get())->number(u"ye"), before + 30);
     }
 
     void moneyThatIsRefused()
