@@ -144,16 +144,27 @@ update Store_pihao_pici set shl = 0 where spid = (select spid from spkfk where s
 update gsetup set shurz = '否' where shezmc = '允许零售负库存';
 select submit(:'bill');
 select expect('posted without stock', is_paid(:'bill'), true);
-
--- Goods come back, and the money goes to the phone. The till dies before the refund is posted: its bill stays.
 update gsetup set shurz = '是' where shezmc = '允许零售负库存';
+
+-- The goods that were to be paid have gone from the bill, or others have come: nobody gets them for that money.
+select sell('paid', 4) as bill \gset
+update tmp_pos_mxls set sshje = sshje + 1 where lshh = :'bill';
+select refused(format('select submit(%L)', :'bill'), '1', '不一致');
+delete from tmp_pos_mxls where lshh = :'bill';
+select expect('left alone', (select todo from open_mobile_orders where lshh = :'bill'), '退回');
+
+-- Goods come back, and the money goes to the phone. Begun again it is the same refund, and nobody pays it in cash, too. The
+-- till dies before it is posted: its bill stays.
 select sell('paid', 6) as bill \gset
 select xiaoph as slip, djbh from retmast where lshh = :'bill' \gset
 insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, spbh, spmch, shl)
 select new_guid(), 'X', :'slip', plh, spbh, spmch, 1 from retmxls where lshh = :'bill';
 select lshh_new as refund from SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW') \gset
-select hear_mobile_order((open_mobile_order(:'refund', -16.8, '收钱吧', '', :'djbh')).order_sn, '已付');
-select SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW');
+select order_sn from open_mobile_order(:'refund', -16.8, '收钱吧', '', :'djbh') \gset
+select expect('begun again', (SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW')).lshh_new, :'refund');
+select refused(format('select SBP_ls_pos_RefundTally(%L, %L, %L, %L, %L, %L)', 'X', :'slip', 'LSB', 'Z', '', 'WWW'), '3', '手机退款');
+select refused(format('select check_refund(%L)', :'refund'), '6', '已经提交');
+select hear_mobile_order(:'order_sn', '已付');
 select expect('left to do', (select string_agg(todo || money, ' ') from open_mobile_orders where lshh = :'refund'), '入账-16.8');
 select expect('listed', (select mch_ori_order_no || ' ' || sshje || ' ' || pay_method from DAT_MobilePayDetail where PayMoney = -16.8 and djbh like 'XSQ%'),
               :'djbh' || ' -16.8 ');

@@ -52,9 +52,7 @@ QString OpenBillNote::whatBecameOfIt(Session &session) const
     if (const SoldBill slip = readBill(session, BillPlace::Priced, lshh); !slip.head.isEmpty())
         return u"上次程序中断时，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
             slip.head.first().text(u"xiaoph"), amount(slip.head.first(), u"sshje"));
-    if (!session.database()
-             .run(u"select from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, lshh } })
-             .isEmpty())
+    if (isPaidByPhone(session, lshh))
         return {}; // money may have moved: the till asks for it
     const Rows left = session.database().run(
         u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,

@@ -45,6 +45,13 @@ bool isPaid(Session &session, const QString &lshh)
     return isPaid;
 }
 
+bool isPaidByPhone(const Session &session, const QString &lshh)
+{
+    const Rows orders = session.database().run(
+        u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, lshh } });
+    return !orders.isEmpty();
+}
+
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
 {
     const Tables tables = tablesOf(place);

@@ -25,6 +25,8 @@ struct SoldBill
 
 // Whether a bill is in the books. Waits for a posting that the server may still be finishing for a client that is gone.
 bool isPaid(Session &session, const QString &lshh);
+// Whether somebody pays it by phone just now, or has; then its goods are his.
+bool isPaidByPhone(const Session &session, const QString &lshh);
 
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
 SoldBill findBill(Session &session, const QString &lshh); // wherever it is; without rows when it is nowhere

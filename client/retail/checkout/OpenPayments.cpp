@@ -13,19 +13,24 @@
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QScopedValueRollback>
+#include <QWidget>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 OpenPayments::OpenPayments(QWidget *at, Session &session, const TillSettings &settings, Receipts &receipts)
-    : m_at(at)
+    : mayAsk([at] { return at->isVisible(); })
+    , say([at](const QString &text) { tellSoon(at, text, nullptr, Sign::Info); })
+    , m_at(at)
     , m_session(session)
     , m_settings(settings)
     , m_receipts(receipts)
 {
-    QObject::connect(&m_clock, &QTimer::timeout, &m_clock, [this] {
+    const auto look = [this] { guarded(m_at, [this] { this->look(); }); };
+    QTimer::singleShot(0, &m_clock, look);
+    QObject::connect(&m_clock, &QTimer::timeout, &m_clock, [this, look] {
         if (!QApplication::activeModalWidget() && !m_session.database().isBusy())
-            guarded(m_at, [this] { look(); });
+            look();
     });
     m_clock.start(30s);
 }

@@ -28,6 +28,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     , m_hold(session.database())
     , m_settings(readTillSettings(session, {}))
     , m_receipts(this, session, m_settings, u"XSQ814"_s)
+    , m_payments(this, session, m_settings, m_receipts)
     , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
     , m_lines(session.database())
     , m_tenders(session.database())
@@ -37,6 +38,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
 {
     if (!m_hold.take(u"temp_posRefundmxls "_s + session.clientId()))
         throw Refused(u"“零售POS退货”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s);
+    onClose = [this] { guarded(this, [this] { m_payments.endShift(); }); };
     setWindowTitle(u"零售POS退货"_s);
     setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
         { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },
@@ -290,7 +292,7 @@ void TFrmLs_pos_refund::refund()
     bill.mayRebate = m_session.mayDo(u"Ls_Pos"_s, u"20004"_s);
     bill.refundedSale = sale.first().text(u"djbh");
     if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
-        return;
+        return m_payments.look();
     guarded(this, [&, this] {
         Values done = known();
         done.set({ { u"lshh"_s, lshh }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });

@@ -2,6 +2,7 @@
 
 #include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/OpenPayments.h"
 #include "client/retail/checkout/Receipts.h"
 #include "client/worksheet/Hold.h"
 #include "platform/data/Dataset.h"
@@ -40,6 +41,7 @@ private:
     Hold m_hold; // lines of one workstation
     const TillSettings m_settings;
     Receipts m_receipts;
+    OpenPayments m_payments;
     CustomerDisplay m_display;
     Dataset m_lines, m_tenders;
 

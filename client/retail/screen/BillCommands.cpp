@@ -15,6 +15,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// The money that may still come for the goods that were here isn't the next customer's: he gets another bill.
+void leavePayment(BillScreen &screen)
+{
+    if (screen.lines().rows().isEmpty() && isPaidByPhone(screen.session(), screen.head().lshh()))
+        screen.begin();
+}
+
 void act_Delete_one_mxspExecute(BillScreen &screen)
 {
     BillLines &lines = screen.lines();
@@ -25,6 +32,7 @@ void act_Delete_one_mxspExecute(BillScreen &screen)
         return;
     lines.remove();
     screen.head().row().set(u"copys", 1);
+    leavePayment(screen);
     screen.log(u"删除明细商品"_s);
     screen.hint(u"删除成功！"_s);
     screen.focusGoods();
@@ -37,6 +45,7 @@ void act_DeleteAllExecute(BillScreen &screen)
         screen.lines().removeAll();
         screen.head().forgetCustomer();
         screen.head().store(); // a prescription is free again
+        leavePayment(screen);
         screen.focusGoods();
     }
     screen.log(u"取消整单交易"_s);

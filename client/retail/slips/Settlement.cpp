@@ -23,10 +23,12 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
     : m_session(session)
     , m_settings(readTillSettings(session, {}))
     , m_receipts(this, session, m_settings, u"XSL810"_s)
+    , m_payments(this, session, m_settings, m_receipts)
     , m_display(m_settings, [this](const QString &text) { tellSoon(this, text); })
     , m_slips(session.database())
     , m_lines(session.database())
 {
+    onClose = [this] { guarded(this, [this] { m_payments.endShift(); }); };
     setWindowTitle(u"零售划价单结算"_s);
     setCommands({ { .caption = u"重复打印小票(&P)"_s, .work = [this] { m_receipts.printLast(); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { readSlips(); } },
@@ -160,8 +162,10 @@ void TLs_huajia_jiesuan::settle()
     }
     PayableBill bill(m_session.database(), lshh);
     bill.mayRebate = m_session.mayDo(slipFunction, u"20004"_s);
-    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
-        return refresh();
+    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted) {
+        refresh();
+        return m_payments.look();
+    }
     guarded(this, [&, this] {
         m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan_clear"_s,
             { { u"lshh"_s, lshh }, { u"lshh_hj"_s, slip.value(u"lshh") }, { u"ktid"_s, m_settings.ktid } });

@@ -2,6 +2,7 @@
 
 #include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/TillSettings.h"
+#include "client/retail/checkout/OpenPayments.h"
 #include "client/retail/checkout/Receipts.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
@@ -30,6 +31,7 @@ private:
     Session &m_session;
     const TillSettings m_settings;
     Receipts m_receipts;
+    OpenPayments m_payments;
     CustomerDisplay m_display;
     Dataset m_slips, m_lines;
     Values m_found; // the slip that will be paid, whichever others are looked at

@@ -46,7 +46,6 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
 {
     m_payments.mayAsk = [this] { return isVisible() && lines().rows().isEmpty(); };
     m_payments.say = [this](const QString &text) { hint(text); };
-    QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_payments.look(); }); });
 }
 
 void TLs_Pos_Frm::closeEvent(QCloseEvent *event)

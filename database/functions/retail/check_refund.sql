@@ -8,7 +8,12 @@ declare
     goods constant numeric := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
     bound numeric;
     wrong text;
+    sent constant DAT_MobilePayOrder := mobile_order(lshh);
 begin
+    if sent.money <> (select coalesce(sum(j.sshje), 0) from tmp_pos_jels j join zhbuzl z using (jsfsid)
+                      where j.lshh = check_refund.lshh and z.IsNo_MobilePay = '是') then
+        perform refuse(6, format('%s 元已经提交退到顾客的手机，请不要再用其他方式退款', trim_scale(-sent.money)));
+    end if;
     if back > open then
         perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
     elsif back > goods then

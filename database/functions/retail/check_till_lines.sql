@@ -20,6 +20,8 @@ begin
     select l.plh into line from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.spid, '') = '' limit 1;
     if found then
         perform refuse(1, format('第 %s 行没有商品，请删除后重新录入', line.plh));
+    elsif (mobile_order(lshh)).state = '已付' then
+        return; -- the money has moved by phone: what other tills have done meanwhile is no reason to refuse
     end if;
     for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
                                  where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''

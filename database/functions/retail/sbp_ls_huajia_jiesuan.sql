@@ -7,6 +7,11 @@ declare
 begin
     perform discard_till_bill(m.lshh) from tmp_pos_mast m
     where (m.lshh_hj, m.sktid) = (slip.lshh, upper(ktid)) and not is_paid(m.lshh);
+    select m.djbh, m.lshh into djbh_new, lshh_new from tmp_pos_mast m
+    where (m.lshh_hj, m.sktid) = (slip.lshh, upper(ktid)) and not is_paid(m.lshh);
+    if found then -- the customer is paying by phone
+        return;
+    end if;
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill('810', 'XSL', ktid, fdbs) b;
     update tmp_pos_mast m
     set lshh_hj = slip.lshh, ysje = slip.ysje, sshje = slip.sshje, zhkje = slip.zhkje, moling = slip.moling, koul = slip.koul,

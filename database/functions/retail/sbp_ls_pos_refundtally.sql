@@ -1,4 +1,4 @@
--- Makes the bill that pays back the chosen lines of one sale.
+-- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on.
 create or replace function SBP_ls_pos_RefundTally(
     clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
     out djbh_new text, out lshh_new text)
@@ -19,6 +19,18 @@ begin
     elsif exists (select from temp_posRefundmxls t
                   where t.clientid = SBP_ls_pos_RefundTally.clientid and t.xiaoph <> sale.xiaoph) then
         perform refuse(6, '一次只能退同一张小票的商品，请删除其他小票的明细');
+    end if;
+    select m.djbh, m.lshh into djbh_new, lshh_new from tmp_pos_mast m
+    where m.djlx = '814' and not is_paid(m.lshh) and (mobile_order(m.lshh)).order_sn is not null
+      and exists (select from tmp_pos_mxls l where (l.lshh, l.sale_xiaoph) = (m.lshh, sale.xiaoph));
+    if found then
+        if exists (select from tmp_pos_mast m where m.lshh = lshh_new and m.sktid <> upper(SBP_ls_pos_RefundTally.ktid))
+            or (select jsonb_object_agg(l.sale_plh, -l.shl) from tmp_pos_mxls l where l.lshh = lshh_new)
+               <> (select jsonb_object_agg(t.plh, t.shl) from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
+                                                               where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t) then
+            perform refuse(3, format('小票 %s 有一笔手机退款还没有结果，完成以后才能再退', sale.xiaoph));
+        end if;
+        return;
     end if;
     for line in select t.spbh, t.spmch, min(t.shl) as least, sum(t.shl) as shl, coalesce(max(f.shl), 0) as open
                 from temp_posRefundmxls t left join refundable(sale.xiaoph) f on f.plh = t.plh

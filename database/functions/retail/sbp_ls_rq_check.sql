@@ -12,9 +12,6 @@ begin
     if slip <> '' and not exists (select from tmp_pos_mast_hj s where s.lshh = slip) then
         perform refuse_slip('', slip);
     end if;
-    -- Once the customer has paid by phone, what other tills have sold meanwhile is no reason to refuse.
-    if (mobile_order(lshh)).state is distinct from '已付' then
-        perform check_till_lines(lshh);
-    end if;
+    perform check_till_lines(lshh);
     perform check_tenders(lshh);
 end $$;

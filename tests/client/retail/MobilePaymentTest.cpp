@@ -182,6 +182,53 @@ private slots:
         QCOMPARE(book(u"移动支付"_s), before);
     }
 
+    // He leaves without his goods, and pays after all. The next customer, with the same goods, pays for himself.
+    void leftWithoutGoods()
+    {
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        scanPayment(u"13456789013"_s);
+                        QTest::qWait(100);
+                        press(u"Esc"_s);
+                    });
+                    const Answer failed(u"支付失败,请重新支付"_s);
+                    press(byPhone);
+                }
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        {
+            const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
+            press(u"Ctrl+F12"_s);
+        }
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(byPhone);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(orders(), u"入账16.8"_s);
+        for (int look = 0; look < 2; ++look) {
+            open();
+            QTest::qWait(200);
+        }
+        QTRY_COMPARE(
+            value(
+                u"select string_agg(state || money, ' ' order by CreateDateTime) from DAT_MobilePayOrder "
+                "where djbh = (select djbh from DAT_MobilePayOrder where origin <> '' order by CreateDateTime desc limit 1)"_s),
+            u"退回16.8 入账-16.8"_s);
+    }
+
     // The program ends between the payment and the posting.
     void finishedLater()
     {
