@@ -58,8 +58,10 @@ TParcel RecordedAnswers::answer(const QString &function, const TParcel &request,
         for (const QString &name : m_answers.GetString(u"same").split(u' '))
             about = about.isEmpty() ? request.text(name) : about;
     QJsonObject said = m_said.value(about).toObject();
+    static const QRegularExpression secret(u"key|secret"_s, QRegularExpression::CaseInsensitiveOption);
     for (const Goods &goods : request)
-        said.insert(goods.name, goods.value().toString());
+        if (!goods.name.contains(secret)) // what was said is kept in a file
+            said.insert(goods.name, goods.value().toString());
     const TJSonArray *const answers = m_answers.OptJSonArray(function);
     for (int place = 0; answers && place < answers->length(); ++place) {
         const TJSon &each = answers->getJSon(place);

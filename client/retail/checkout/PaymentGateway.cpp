@@ -59,7 +59,8 @@ PaymentGateway::PaymentGateway(const Session &session, const QString &provider)
             { { u"name"_s, provider } });
         const Rows::Row shop = rows.first();
         m_merchant = shop.text(u"MerchantID");
-        m_account = { { u"app_id"_s, shop.text(u"AppID") }, { u"app_secret"_s, shop.text(u"SecretKey") } };
+        m_account = { { u"app_id"_s, shop.text(u"AppID") },
+            { u"app_secret"_s, deciphered(session, shop.text(u"SecretKey")) } };
         m_till = { { u"store_id"_s, m_merchant }, { u"cashier_id"_s, shop.text(u"cashier_id") },
             { u"device_no"_s, QString() } };
     }

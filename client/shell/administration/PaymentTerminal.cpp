@@ -50,6 +50,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     auto *const pages = new QTabWidget;
     pages->addTab(makeActivation(), u"收钱吧激活设备"_s);
     pages->addTab(makeList(), u"查看激活设备"_s);
+    pages->addTab(makeAccount(), u"付呗商户账号"_s);
     mmo1 = new MemoField(u"mmo1"_s);
     mmo1->setReadOnly(true);
     mmo1->setFixedHeight(84);
@@ -143,6 +144,52 @@ QWidget *TFrmshouqianba_Options::makeList()
     return grid;
 }
 
+// The second provider knows the shop, not each till.
+QWidget *TFrmshouqianba_Options::makeAccount()
+{
+    auto *const form = new FieldForm({ { .name = u"AppID"_s, .caption = u"应用ID:"_s, .width = 2 },
+                                         { .name = u"SecretKey"_s, .caption = u"支付密钥:"_s, .width = 2 },
+                                         { .name = u"MerchantID"_s, .caption = u"商户号:"_s, .width = 2 },
+                                         { .name = u"cashier_id"_s, .caption = u"收银员号:"_s, .width = 2 } },
+        FieldForm::Dialog);
+    FieldGroup &fields = form->fields();
+    auto *const secret = static_cast<TextField *>(fields.field(u"SecretKey"));
+    secret->setEchoMode(QLineEdit::Password);
+    const Rows rows
+        = m_session.database().run(u"select AppID, MerchantID, cashier_id, SecretKey <> '' as isset "
+                                   "from S_ConfigMobilePay where PayName = '付呗' and PayType = '刷卡支付'"_s);
+    fields.setValues(rows.first().values());
+    if (rows.first().value(u"isset").toBool())
+        secret->setPlaceholderText(u"已保存，不改请留空"_s);
+    auto *const save = new QPushButton(u"保存账号"_s);
+    connect(save, &QPushButton::clicked, this, [this, &fields] { guarded(this, [&] { storeAccount(fields); }); });
+    fields.onEnd = [save] { save->setFocus(); };
+
+    auto *const page = new QWidget;
+    auto *const lines = new QVBoxLayout(page);
+    form->setMaximumWidth(760);
+    form->setFixedHeight(4 * look::dialogStep + 3 * look::dialogEdge);
+    lines->addWidget(form);
+    lines->addWidget(save, 0, Qt::AlignLeft);
+    lines->addStretch();
+    return page;
+}
+
+void TFrmshouqianba_Options::storeAccount(FieldGroup &fields)
+{
+    fields.collect();
+    Values typed = fields.values();
+    typed.set(u"SecretKey"_s, enciphered(m_session, fields.text(u"SecretKey")));
+    m_session.database().run(uR"(
+        insert into S_ConfigMobilePay (PayName, PayType, AppID, SecretKey, MerchantID, cashier_id)
+        values ('付呗', '刷卡支付', :AppID, :SecretKey, :MerchantID, :cashier_id)
+        on conflict (PayName, PayType) do update
+        set AppID = excluded.AppID, SecretKey = coalesce(nullif(excluded.SecretKey, ''), S_ConfigMobilePay.SecretKey),
+            MerchantID = excluded.MerchantID, cashier_id = excluded.cashier_id)"_s,
+        typed);
+    tell(this, u"付呗商户账号保存成功！"_s, Sign::Info);
+}
+
 void TFrmshouqianba_Options::show(const Values &terminal)
 {
     for (Field *const field : m_fields->fields())
@@ -168,6 +215,7 @@ void TFrmshouqianba_Options::btn2Click()
         if (line.name != u"remark")
             request.set(line.name, m_fields->text(line.name));
     }
+    requireKey(m_session); // the provider gives its own only once
     const TParcel reply = askService(this, { u"VZ_PayNew"_s, u"shouqianba_Activate"_s, request });
     const QString said = u"返回信息："_s + reply.text(u"msg_info");
     mmo1->Field::setText(u"返回码:"_s + reply.text(u"msg_code") + u'\n' + said);

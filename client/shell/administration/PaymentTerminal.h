@@ -17,6 +17,8 @@ private:
     void makeProvider();
     QWidget *makeActivation();
     QWidget *makeList();
+    QWidget *makeAccount();
+    void storeAccount(FieldGroup &fields);
     void btn_SaveClick();
     void btn2Click();
     void show(const Values &terminal);

@@ -62,6 +62,34 @@ private slots:
         QCOMPARE(secretSetting(session, section, u"appID"_s), QString());
     }
 
+    // A workstation that knows the password of the shop's server reads what another one has stored.
+    void secretsAreShared()
+    {
+        const QString section = u"器械UDI"_s;
+        const auto read = [&](const QString &workstation, const QString &password, const QString &stores = {}) {
+            QDir(folder.path()).mkpath(workstation);
+            qputenv("XDG_DATA_HOME", folder.filePath(workstation).toUtf8());
+            const auto back = qScopeGuard([this] { qputenv("XDG_DATA_HOME", folder.path().toUtf8()); });
+            Connection connection = shop.connection();
+            connection.password = password;
+            Database database(connection);
+            Session there(database, ini);
+            if (!stores.isEmpty())
+                storeSecretSetting(there, section, u"appID"_s, stores);
+            return secretSetting(there, section, u"appID"_s);
+        };
+        const QString anew
+            = u"delete from S_ConfigList where ChildItemInputValue like 'rsa:%' or ChildItemName = '设置密钥'"_s;
+        shop.database().run(anew);
+        QCOMPARE(read(u"first"_s, u"p1"_s, u"42"_s), u"42"_s);
+        QCOMPARE(read(u"second"_s, u"p1"_s), u"42"_s);
+        QVERIFY_EXCEPTION_THROWN(read(u"stranger"_s, u"p2"_s), Refused);
+        QVERIFY_EXCEPTION_THROWN(read(u"stranger"_s, u"p2"_s, u"43"_s), Refused);
+        QCOMPARE(read(u"second"_s, u"p2"_s, u"44"_s), u"44"_s); // the password has changed
+        QCOMPARE(read(u"stranger"_s, u"p2"_s), u"44"_s);
+        shop.database().run(anew);
+    }
+
     void getsTheTokenOfDevices()
     {
         const QString replies

@@ -88,6 +88,16 @@ private slots:
                                 "where clientid = '%1'"_s.arg(session.clientId()));
         QVERIFY(key.startsWith(u"rsa:"));
         QCOMPARE(deciphered(session, key), u"模拟"_s);
+
+        window.findChild<QTabWidget *>()->setCurrentIndex(2);
+        set(u"SecretKey"_s, u"geheim"_s);
+        picture(&window, u"payment-account"_s);
+        const Answer stored(u"付呗商户账号保存成功"_s);
+        for (QPushButton *const button : window.findChildren<QPushButton *>())
+            if (button->text() == u"保存账号")
+                button->click();
+        QTest::qWait(20);
+        QCOMPARE(deciphered(session, one(u"select SecretKey as value from S_ConfigMobilePay"_s)), u"geheim"_s);
     }
 
     void theFirmIsKnownToTheTracePlatform()
