@@ -160,10 +160,13 @@ select xiaoph as slip, djbh from retmast where lshh = :'bill' \gset
 insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, spbh, spmch, shl)
 select new_guid(), 'X', :'slip', plh, spbh, spmch, 1 from retmxls where lshh = :'bill';
 select lshh_new as refund from SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW') \gset
+select lshh_new as late from SBP_ls_pos_RefundTally('X', :'slip', 'LSB', 'Z', '', 'WWW') \gset
+update tmp_pos_jels set sshje = -16.8 where lshh = :'refund' and jsfsmch = '移动支付';
 select order_sn from open_mobile_order(:'refund', -16.8, '收钱吧', '', :'djbh') \gset
+select refused(format('select pay(%L)', :'late'), '3', '手机退款');
 select expect('begun again', (SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW')).lshh_new, :'refund');
 select refused(format('select SBP_ls_pos_RefundTally(%L, %L, %L, %L, %L, %L)', 'X', :'slip', 'LSB', 'Z', '', 'WWW'), '3', '手机退款');
-select refused(format('select check_refund(%L)', :'refund'), '6', '已经提交');
+select refused(format('select pay(%L)', :'refund'), '6', '已经提交');
 select hear_mobile_order(:'order_sn', '已付');
 select expect('left to do', (select string_agg(todo || money, ' ') from open_mobile_orders where lshh = :'refund'), '入账-16.8');
 select expect('listed', (select mch_ori_order_no || ' ' || sshje || ' ' || pay_method from DAT_MobilePayDetail where PayMoney = -16.8 and djbh like 'XSQ%'),

@@ -91,6 +91,17 @@ select pay(:'refund', '{"储值卡": -8}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
 
+-- Two tills give back the halves of 33.46, paid with 33.50: the later one knows that it is the last, or begins again.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001', 2);
+update tmp_pos_mxls set dj = 16.73 where lshh = :'bill';
+select price_till_line(:'bill'), pay(:'bill');
+select xiaoph from retmast where lshh = :'bill' \gset
+select give_back(:'xiaoph', 1, 1) as first \gset
+select lshh_new as second from SBP_ls_pos_RefundTally('PC1', :'xiaoph', 'LSB', 'ZYI00000009', '早班', 'WWW') \gset
+select pay(:'first');
+select refused(format('select pay(%L)', :'second'), '6', '还剩 16.8 元');
+
 -- What was never paid isn't paid back: the debt grows less.
 select open_bill() as bill \gset
 select scan(:'bill', '01050001', 3);

@@ -25,8 +25,10 @@ BillPosting::BillPosting(Session &session, const TillSettings &settings, Payable
 
 void BillPosting::prepare(const Tenders &tenders)
 {
-    writeTotals(tenders);
-    m_session.database().callDeclared(u"SBP_ls_rq_check"_s, names());
+    m_session.database().transaction([&] {
+        writeTotals(tenders);
+        m_session.database().callDeclared(u"SBP_ls_rq_check"_s, names());
+    });
 }
 
 void BillPosting::postPrepared()
@@ -38,10 +40,12 @@ void BillPosting::post(const Tenders &tenders)
 {
     if (m_isUncertain && isPosted())
         return;
-    writeTotals(tenders);
-    backUp();
     try {
-        m_session.database().transaction([&] { postAtOnce(); });
+        m_session.database().transaction([&] {
+            writeTotals(tenders); // a refusal takes them back: money on its way to a phone belongs to its tenders
+            backUp();
+            postAtOnce();
+        });
     } catch (const ConnectionLost &) {
         m_isUncertain = true;
         if (!isKnownAsPosted())

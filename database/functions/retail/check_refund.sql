@@ -13,11 +13,16 @@ begin
     if sent.money <> (select coalesce(sum(j.sshje), 0) from tmp_pos_jels j join zhbuzl z using (jsfsid)
                       where j.lshh = check_refund.lshh and z.IsNo_MobilePay = '是') then
         perform refuse(6, format('%s 元已经提交退到顾客的手机，请不要再用其他方式退款', trim_scale(-sent.money)));
+    elsif exists (select from tmp_pos_mxls l where l.sale_xiaoph = slip and l.lshh <> check_refund.lshh and not is_paid(l.lshh)
+                                               and (mobile_order(l.lshh)).order_sn is not null) then
+        perform refuse(3, format('小票 %s 有一笔手机退款还没有结果，完成以后才能再退', slip));
     end if;
     if back > open then
         perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
     elsif back > goods then
         perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', trim_scale(goods), trim_scale(back)));
+    elsif goods <> open and sent.order_sn is null and not leaves_goods(lshh, slip) then
+        perform refuse(6, format('小票 %s 刚才又退了其他商品，还剩 %s 元，请取消收款后重新“退货记账”', slip, trim_scale(open)));
     end if;
     select j.jsfsmch into wrong
     from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))

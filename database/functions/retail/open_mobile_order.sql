@@ -7,6 +7,9 @@ declare
     mine DAT_MobilePayOrder;
     refusals integer;
 begin
+    if money < 0 then
+        perform SBP_ls_rq_check(lshh, '', '814'); -- another till may have given it back since the checkout opened
+    end if;
     select * into bill from tmp_pos_mast m where m.lshh = open_mobile_order.lshh for update;
     if not found or is_paid(lshh) then
         perform refuse(3, '这张小票已经收款或不存在，请重新开单');

@@ -57,8 +57,7 @@ begin
     -- Cash has no cents. The last part takes what is left to the cent.
     paid := (select sum(b.sshje) from sale_and_refunds(sale.xiaoph) b);
     back := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = lshh_new);
-    if exists (select from refundable(sale.xiaoph) f
-               where f.shl > (select coalesce(-sum(l.shl), 0) from tmp_pos_mxls l where (l.lshh, l.sale_plh) = (lshh_new, f.plh))) then
+    if leaves_goods(lshh_new, sale.xiaoph) then
         paid := least(paid, round(back, 1));
     end if;
     update tmp_pos_mxls l set sshje = l.sshje + back - paid, zhkje = l.zhkje - back + paid
