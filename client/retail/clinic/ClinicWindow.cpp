@@ -72,34 +72,36 @@ const QList<FieldSpec> caseFields{
 
 // Columns of the card.
 const QList<FieldSpec> patientFields{
-    { .name = u"chfdjbh"_s, .caption = u"处方号："_s, .width = 2, .readOnly = true },
-    { .name = u"CardCode"_s, .caption = u"会员卡号："_s, .width = 2 },
-    { .name = u"CardName"_s, .caption = u"姓名："_s, .readOnly = true },
-    { .name = u"SexID"_s, .caption = u"性别："_s, .readOnly = true },
-    { .name = u"age"_s, .caption = u"年龄："_s, .readOnly = true },
-    { .name = u"marriage"_s, .caption = u"婚姻："_s, .readOnly = true },
-    { .name = u"birthday"_s, .caption = u"出生日期："_s, .width = 2, .readOnly = true },
-    { .name = u"profession"_s, .caption = u"职业："_s, .width = 2, .readOnly = true },
-    { .name = u"PhoneNumber"_s, .caption = u"联系电话："_s, .width = 2, .readOnly = true },
-    { .name = u"HomeAddress"_s, .caption = u"地址："_s, .width = 2, .readOnly = true },
-    { .name = u"Remark"_s, .caption = u"备注："_s, .width = 2, .readOnly = true },
+    { .name = u"chfdjbh"_s, .caption = u"处方号："_s, .width = 12, .readOnly = true },
+    { .name = u"CardCode"_s, .caption = u"会员卡号："_s, .width = 12 },
+    { .name = u"CardName"_s, .caption = u"姓名："_s, .width = 6, .readOnly = true },
+    { .name = u"SexID"_s, .caption = u"性别："_s, .width = 6, .readOnly = true },
+    { .name = u"age"_s, .caption = u"年龄："_s, .width = 6, .readOnly = true },
+    { .name = u"marriage"_s, .caption = u"婚姻："_s, .width = 6, .readOnly = true },
+    { .name = u"birthday"_s, .caption = u"出生日期："_s, .width = 12, .readOnly = true },
+    { .name = u"profession"_s, .caption = u"职业："_s, .width = 12, .readOnly = true },
+    { .name = u"PhoneNumber"_s, .caption = u"联系电话："_s, .width = 12, .readOnly = true },
+    { .name = u"HomeAddress"_s, .caption = u"地址："_s, .width = 12, .readOnly = true },
+    { .name = u"Remark"_s, .caption = u"备注："_s, .width = 12, .readOnly = true },
 };
-
-void clear(FieldGroup &fields)
-{
-    for (Field *const field : fields.fields())
-        field->setText({});
-}
 
 } // namespace
 
 TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
     : m_session(session)
     , m_history(session.database())
-    , m_patient(new FieldForm(patientFields, FieldForm::Dialog))
+    , m_patient(new FieldForm(patientFields, FieldForm::Head))
     , m_case(new FieldForm(caseFields, FieldForm::Head))
 {
     BillScreenKind kind = prescriptions();
+    kind.finish = [this, handOver = kind.finish](BillScreen &bill) {
+        patient().collect(); // her card may still be being typed
+        bill.store();
+        const std::optional<QStringList> results = handOver(bill);
+        if (results && !prescribesForAnother())
+            m_owner = patient().text(u"CardCode");
+        return results;
+    };
     kind.onNext = [this](BillScreen &) { writeHead(); }; // one case may take several
     kind.close = [this] { close(); };
     m_prescription = new BillScreen(session, kind);
@@ -129,8 +131,15 @@ QWidget *TFrmClinicDiagnose::makePatient()
     rows->setSpacing(0);
     rows->addWidget(m_patient);
     patient().onKey = [this](Field &field, const QKeyEvent &key) {
-        return field.name() == u"CardCode" && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
-            && (guarded(this, [this] { findPatient(); }), true);
+        if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+            return false;
+        if (findPatient())
+            goOn();
+        return true;
+    };
+    patient().onLeave = [this](Field &field, bool isChanged) {
+        if (isChanged)
+            field.text().isEmpty() ? takePatient({}) : findPatient();
     };
     setFocusProxy(patient().field(u"CardCode")->widget());
 
@@ -140,6 +149,7 @@ QWidget *TFrmClinicDiagnose::makePatient()
     cards->addStretch();
     for (const bool isNew : { true, false }) {
         auto *const button = new QPushButton(isNew ? u"建卡"_s : u"修改卡"_s);
+        button->setProperty("leavesAll", isNew); // what was typed may be nobody's yet
         connect(button, &QPushButton::clicked, this, [=, this] { guarded(this, [=, this] { enterCard(isNew); }); });
         cards->addWidget(button);
     }
@@ -185,7 +195,8 @@ QWidget *TFrmClinicDiagnose::makeCase()
 
 // --- the patient ---
 
-void TFrmClinicDiagnose::findPatient()
+// False when the doctor has chosen nobody: then it stays the patient before.
+bool TFrmClinicDiagnose::findPatient()
 {
     const QString typed = patient().text(u"CardCode");
     Dataset cards(m_session.database());
@@ -195,25 +206,48 @@ void TFrmClinicDiagnose::findPatient()
         { { u"typed"_s, typed } });
     if (cards.isEmpty())
         throw Refused(u"记录数为零,请重新查找"_s);
-    if (!pickRecord(this, m_session, cards, u"Card_jifen_Manage"_s, u"会员卡积分管理"_s, typed))
-        return;
-    takePatient(cards.values());
-    readHistory(cards.text(u"CardCode"));
+    if (pickRecord(this, m_session, cards, u"Card_jifen_Manage"_s, u"会员卡积分管理"_s, typed))
+        return takePatient(cards.values());
+    showPatient();
+    return false;
+}
+
+void TFrmClinicDiagnose::goOn()
+{
     if (m_pages->currentWidget() == m_prescription)
         m_prescription->focusGoods();
     else
         m_case->fields().focusFirst();
 }
 
-void TFrmClinicDiagnose::takePatient(const Values &card)
+// False when what was written for the patient before is to be saved first.
+bool TFrmClinicDiagnose::takePatient(const Values &card)
 {
+    const QString code = card.value(u"CardCode").toString();
+    if (!m_owner.isEmpty() && m_owner != code && !beginCase()) {
+        showPatient();
+        return false;
+    }
     m_card = card;
-    patient().setValues(card);
-    if (prescribesForAnother())
-        return m_prescription->hint(u"此处方是上一位病人的，请先收款"_s);
+    showPatient();
+    readHistory(code);
+    m_prescription->lines().dropUnfinished();
+    if (prescribesForAnother()) {
+        m_prescription->hint(u"此处方是上一位病人的，请先收款"_s);
+        return true;
+    }
     m_prescription->dropCard();
     writeHead();
-    m_prescription->takeCard();
+    if (!card.isEmpty())
+        m_prescription->takeCard();
+    return true;
+}
+
+void TFrmClinicDiagnose::showPatient()
+{
+    for (const FieldSpec &field : patientFields)
+        if (field.name != u"chfdjbh")
+            patient().setText(field.name, m_card.value(field.name).toString().trimmed());
 }
 
 // The patient before has left, and her goods aren't handed over yet.
@@ -232,8 +266,6 @@ void TFrmClinicDiagnose::writeHead()
 
 void TFrmClinicDiagnose::enterCard(bool isNew)
 {
-    const QString code = patient().text(u"CardCode");
-    const QString find = u"select * from Base_Info_Card where %1 = :wanted"_s;
     MasterListKind kind = memberCards();
     kind.beforeSave = [](const Dataset &row) {
         if (row.text(u"PhoneNumber").isEmpty())
@@ -244,16 +276,17 @@ void TFrmClinicDiagnose::enterCard(bool isNew)
     if (isNew) {
         entry.to = cards.classOf(u"6"_s);
     } else {
-        if (code.isEmpty())
+        patient().collect();
+        if (m_card.isEmpty())
             throw Refused(u"会员卡号不允许为空，请先建卡再开处方！"_s);
-        const Rows known = m_session.database().run(find.arg(u"CardCode"_s), { { u"wanted"_s, code } });
-        if (known.isEmpty())
-            throw Refused(u"没有会员卡 %1，请先查找病人或建卡"_s.arg(code));
-        entry.id = known.first().text(u"CardID");
+        entry.id = m_card.value(u"CardID").toString();
     }
     const QString id = enterRecord(this, m_session, cards, entry);
     if (!id.isEmpty())
-        takePatient(m_session.database().run(find.arg(u"CardID"_s), { { u"wanted"_s, id } }).first().values());
+        takePatient(m_session.database()
+                        .run(u"select * from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } })
+                        .first()
+                        .values());
 }
 
 void TFrmClinicDiagnose::readHistory(const QString &card)
@@ -265,29 +298,28 @@ void TFrmClinicDiagnose::readHistory(const QString &card)
 
 // --- the case ---
 
-void TFrmClinicDiagnose::beginCase()
+// With a number of its own. False when what was written is to be saved first.
+bool TFrmClinicDiagnose::beginCase()
 {
+    if (!mayLoseCase())
+        return false;
     Values number = m_session.context();
     number.set({ { u"biaoshi"_s, u"CHF"_s }, { u"addflag"_s, 3 } });
     patient().setText(
         u"chfdjbh", m_session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, number).first().text(u"maxbh"));
+    m_owner.clear();
+    for (Field *const field : m_case->fields().fields())
+        field->setText({});
     m_case->fields().setValues({ { u"FaBingShiJian"_s, m_session.today() }, { u"LiaoXiao"_s, u"治愈"_s },
         { u"ShenHeRen"_s, m_session.user().name } });
+    return true;
 }
 
 void TFrmClinicDiagnose::startAnew()
 {
-    if (!mayLoseCase())
+    if (!beginCase())
         return;
-    clear(patient());
-    clear(m_case->fields());
-    m_card = {};
-    beginCase();
-    readHistory({});
-    if (!prescribesForAnother()) {
-        m_prescription->dropCard();
-        writeHead();
-    }
+    takePatient({});
     patient().focus(*patient().field(u"CardCode"));
 }
 
@@ -301,6 +333,7 @@ void TFrmClinicDiagnose::copyCase()
 
 void TFrmClinicDiagnose::saveCase()
 {
+    patient().collect();
     m_case->fields().collect();
     Values written = m_session.context();
     written.set(m_case->fields().values());
@@ -308,6 +341,7 @@ void TFrmClinicDiagnose::saveCase()
     const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
     for (Field *const field : m_case->fields().fields())
         field->setModified(false);
+    m_owner = patient().text(u"CardCode");
     tell(this, answer.first().text(u"strresult"), Sign::Info);
 }
 
@@ -324,6 +358,7 @@ bool TFrmClinicDiagnose::mayLoseCase()
 
 void TFrmClinicDiagnose::printCase(bool designs)
 {
+    patient().collect();
     m_case->fields().collect();
     const QString category = u" 单据变量"_s;
     Report report(m_session, ReportCode{ u"815"_s, u"基础信息"_s });

@@ -29,14 +29,16 @@ private:
     QWidget *makeHistory();
     FieldGroup &patient() { return m_patient->fields(); }
 
-    void findPatient();
-    void takePatient(const Values &card);
+    bool findPatient();
+    bool takePatient(const Values &card); // or nobody
+    void showPatient();
+    void goOn(); // to what is done for her
     bool prescribesForAnother();
     void writeHead(); // of the prescription: which case, and whose
     void enterCard(bool isNew);
     void readHistory(const QString &card);
 
-    void beginCase();
+    bool beginCase();
     void startAnew(); // 新开单据
     void copyCase(); // from the history
     void saveCase();
@@ -51,4 +53,5 @@ private:
     Grid *m_cases;
     QTabWidget *m_pages;
     Values m_card; // of the patient; empty until one is found
+    QString m_owner; // whose card the number of the case belongs to, since something was stored under it
 };

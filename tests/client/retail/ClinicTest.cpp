@@ -100,6 +100,36 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Whose card code is typed over is another patient, also without Enter; the next one gets a case number of his own.
+    void nextPatient()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        type(u"6WWW00001"_s);
+        press(u"Return"_s);
+        scan(u"01020011"_s);
+        clinic->setFocus();
+        press(u"Ctrl+A"_s);
+        type(u"6WWW00002"_s);
+        {
+            const Answer anew(u"请问是否刷新会员价"_s), done(u"价格刷新完成"_s), prints(u"零售打印提示"_s, u"Esc"_s),
+                handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        }
+        const QString number = value(u"select chfdjbh from tmp_pos_mast_hj where CardCode = '6WWW00002'"_s);
+        QVERIFY(!number.isEmpty());
+        const auto caseNumber = [&] { return clinic->prescription().head().row().text(u"chfdjbh"); };
+        QCOMPARE(caseNumber(), number);
+        clinic->setFocus();
+        press(u"Ctrl+A"_s);
+        type(u"6WWW00001"_s);
+        press(u"Return"_s);
+        QVERIFY(caseNumber() != number);
+        clinic.reset();
+    }
+
     void medicalRecord()
     {
         shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否'), "
