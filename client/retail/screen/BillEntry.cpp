@@ -292,6 +292,8 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
         QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
     } else if (isCard(field.name()) || !code.isEmpty()) {
         takeHead(field);
+    } else {
+        chooseHead(field.name());
     }
     return true;
 }
