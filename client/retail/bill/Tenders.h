@@ -11,6 +11,7 @@ public:
     Tenders(Dataset &rows, double listed, double sum);
 
     double listed() const { return m_listed; }
+    double sum() const { return m_sum; } // after discounts
     double paid() const { return m_paid; } // to the tenth of a yuan
     double roundOff() const { return m_roundOff; }
     double rebate() const { return m_rebate; }

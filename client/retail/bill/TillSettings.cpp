@@ -145,7 +145,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         .blocksBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价拦截", no),
         .warnsBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价提示", yes),
         .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no),
-        .blocksPrescription = isYes(ini, shown, u"零售拦截处方药", yes),
+        .blocksPrescription = !profile.endsAsSlip && isYes(ini, shown, u"零售拦截处方药", yes),
         .printPromptDefault = text(ini, shown, u"打印前提示默认按钮", u"不打印"_s),
         .printsHerbsInBatch = isYes(ini, shown, u"零售中药购买多副是否控制打印", no),
         .defaultSeller = text(ini, shown, u"销售员", u"系统管理员"_s),

@@ -1,5 +1,6 @@
 #include "client/retail/checkout/Receipts.h"
 
+#include "client/retail/bill/RetailProfile.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/retail/checkout/PrintPrompt.h"
 #include "client/shell/CashDrawer.h"
@@ -31,18 +32,21 @@ void Receipts::handOut(const SoldBill &bill, const std::function<void(const QStr
         attempt([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
 
     const bool hasDoses = bill.head.first().number(u"copys") > 1;
+    const bool isSlip = bill.head.first().text(u"djlx") == slipProfile.type;
     PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
     if (!m_settings.printsReceipt)
         answer = PrintAnswer::None;
     else if (m_settings.asksBeforePrinting)
-        answer = askToPrint(
-            m_at, m_settings.printsHerbsInBatch && hasDoses ? u"打印一批"_s : m_settings.printPromptDefault);
+        answer = askToPrint(m_at,
+            !m_settings.printsHerbsInBatch || (!hasDoses && !isSlip) ? m_settings.printPromptDefault
+                : hasDoses                                           ? u"打印一批"_s
+                                                                     : u"打印小票"_s);
 
     if (answer == PrintAnswer::None || byTemplate)
         attempt([&] { composeReceipt(m_settings, bill); }); // somebody may want it later
     if (answer != PrintAnswer::None)
         attempt([&] { print(bill, answer == PrintAnswer::Batch); });
-    else if (m_settings.printsReceipt && byTemplate && hasDrawer)
+    else if (m_settings.printsReceipt && byTemplate && hasDrawer && !isSlip)
         OpenCashDrawerByPrinter();
 }
 

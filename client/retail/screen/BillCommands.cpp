@@ -43,8 +43,7 @@ void act_DeleteAllExecute(BillScreen &screen)
     screen.log(u"全部删除"_s);
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
         screen.lines().removeAll();
-        screen.head().forgetCustomer();
-        screen.head().store(); // a prescription is free again
+        screen.forgetCustomer();
         leavePayment(screen);
         screen.focusGoods();
     }
@@ -153,6 +152,8 @@ QString refundsElsewhere(const Session &session)
         + session.setting(u"系统信息"_s, u"技术服务电话"_s);
 }
 
+void tellOfRefunds(BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }
+
 QList<BillCommand> billCommands()
 {
     using enum BillCommand::Place;
@@ -189,9 +190,6 @@ QList<BillCommand> billCommands()
         { u"计算器(F5)"_s, u"TBItem2"_s, {}, [](BillScreen &screen) { startCalculator(screen.session()); }, Bar },
         { u"零售划价单修改(F9)"_s, u"tbtm_tiqu_huajia"_s, {}, changeSlip, Bar },
         { u"退出(&Q)"_s, u"TBItem3"_s, {}, &BillScreen::leave, Bar },
-        { u"零售退货"_s, u"TBItem16"_s, u"F6"_s,
-            [](BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }, Hidden,
-            u"20003"_s },
         { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, act_ChaiLingExecute, Hidden },
     };
 }

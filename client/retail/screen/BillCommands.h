@@ -18,6 +18,8 @@ void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);
 void changeSlip(BillScreen &screen); // F9: as it was priced
 
+void tellOfRefunds(BillScreen &screen); // F6: there is a window for them
+
 // --- trace codes of the packs ---
 void scanTraceCodes(BillScreen &screen); // F11
 void remindOfTraceCodes(BillScreen &screen); // before the customer pays

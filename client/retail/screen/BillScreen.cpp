@@ -167,14 +167,25 @@ void BillScreen::finish()
 // The goods of a priced slip are on the screen again, to be changed.
 void BillScreen::confirmSlipChange()
 {
-    if (m_head.oldSlip().isEmpty()
-        || ask(this,
-            u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s.arg(
-                m_head.oldSlip()),
-            { .buttons = Question::OkCancel }))
+    if (m_head.oldSlip().isEmpty())
         return;
-    m_head.forgetCustomer();
+    const std::optional<bool> isSure = askOrLeave(this,
+        u"确定要修改零售划价单:%1吗;点<确定>同意修改,点<取消>放弃修改单据将清空当前单据明细!"_s.arg(m_head.oldSlip()),
+        { .buttons = Question::OkCancel });
+    if (!isSure) // with Esc nothing is lost
+        throw Refused();
+    if (*isSure)
+        return;
     m_lines.removeAll();
+    forgetCustomer();
+}
+
+void BillScreen::forgetCustomer()
+{
+    m_head.forgetCustomer();
+    if (m_kind.onNext)
+        m_kind.onNext(*this);
+    m_head.store(); // a prescription is free again
 }
 
 // Some drugs are sold only to people who show who they are.

@@ -49,6 +49,7 @@ public:
     void begin(); // the next bill, when this one is done with
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
+    void forgetCustomer(); // the goods are gone
     void leave();
     void putAway(); // without a question, when the window around it closes
 

@@ -39,6 +39,6 @@ struct BillScreenKind
     // `results`.
     std::function<std::optional<QStringList>(BillScreen &screen)> finish = {};
     QStringList results = {}; // captions of what stays to be seen of the bill before, the last one large
-    std::function<void(BillScreen &screen)> onNext = {}; // the next bill has begun, with an empty head
+    std::function<void(BillScreen &screen)> onNext = {}; // the head is empty: for the next customer
     std::function<void()> close = {}; // of the window around it; by default the screen is a window of its own
 };

@@ -19,8 +19,7 @@ void suspend(BillScreen &screen)
         return;
     screen.session().database().call(
         u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
-    screen.head().forgetCustomer();
-    screen.head().store();
+    screen.forgetCustomer();
     screen.lines().open();
     screen.focusGoods();
     screen.hint(u"挂账单保存成功!"_s);

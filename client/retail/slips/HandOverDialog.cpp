@@ -23,7 +23,7 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
         rows->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         rows->addWidget(look::makeLabel(formatted(amount, u"0.00"_s), text), row, 1, Qt::AlignRight);
     };
-    add(0, u"应收金额："_s, m_amounts.listed(), look::Text::TillValue);
+    add(0, u"应收金额："_s, m_amounts.sum(), look::Text::TillValue);
     add(1, u"抹零："_s, m_amounts.roundOff(), look::Text::TillValue);
     add(2, u"实收金额："_s, m_amounts.paid(), look::Text::AmountToCollect);
     content()->addLayout(rows);

@@ -55,11 +55,12 @@ void restore(HeadsAndLines &manager)
         throw Refused(u"没有记录被选择！"_s);
     if (!confirmed(manager, u"确定要恢复划价单吗？"_s))
         return;
-    const Session &session = manager.session();
     const QString slip = manager.heads().dataset()->text(u"xiaoph");
-    const Rows restored = session.database().run(uR"(
-        update tmp_pos_mast_hj set is_zx = '否', rq = :today, ontime = :time where xiaoph = :slip returning xiaoph)"_s,
-        { { u"today"_s, session.today() }, { u"time"_s, session.time() }, { u"slip"_s, slip } });
+    const Rows restored = manager.session().database().run(uR"(
+        update tmp_pos_mast_hj
+        set is_zx = '否', rq = to_char(current_date, 'yyyy-mm-dd'), ontime = to_char(localtime, 'hh24:mi:ss')
+        where xiaoph = :slip returning xiaoph)"_s,
+        { { u"slip"_s, slip } });
     manager.read();
     if (restored.isEmpty())
         throw Refused(u"划价单 %1 已经结算或删除。"_s.arg(slip));
@@ -75,7 +76,7 @@ QWidget *slipMonitor(Session &session)
         { .name = u"TLs_huajia_jk"_s,
             .title = u"零售划价结算"_s,
             .key = u"lshh"_s,
-            .heads = rowsOf(session, u"select * from pos_mast_hj order by lshh"_s),
+            .heads = rowsOf(session, u"select rq, lshh, sshje, shky from pos_mast_hj order by lshh"_s),
             .lines = rowsOf(session, uR"(
                 select l.lshh, g.spbh, g.spmch, g.shpgg, g.shpchd, l.shl, l.dj, l.sshje, l.pihao, l.ysje, l.xiaoph, l.xshy
                 from pos_mxls_hj l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh)"_s),
@@ -109,6 +110,7 @@ QWidget *slipMonitor(Session &session)
                     ApplyFldListCaptions(window.lines(), window.session());
                     SetGridSumFooters(window.heads());
                     SetGridSumFooters(window.lines());
+                    window.heads().dataset()->last(); // after years there are many
                 } });
 }
 

@@ -20,7 +20,7 @@ std::optional<QStringList> handOverSlip(BillScreen &station)
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const Tenders &amounts = dialog.amounts();
-    return QStringList{ amount(amounts.listed()), amount(amounts.roundOff()), amount(amounts.paid()),
+    return QStringList{ amount(amounts.sum()), amount(amounts.roundOff()), amount(amounts.paid()),
         bill.head.text(u"xiaoph") };
 }
 
@@ -32,6 +32,7 @@ BillScreenKind slipScreen(const QString &function)
         .function = function,
         .commands = billCommands()
             + QList<BillCommand>{ { u"交班"_s, u"TBItem8"_s, u"F11"_s, &BillScreen::leave },
+                { u"零售退货"_s, u"TBItem16"_s, u"F6"_s, tellOfRefunds, BillCommand::Main, u"20003"_s },
                 { u"录入追溯码"_s, u"tbtm_msfx"_s, {}, scanTraceCodes },
                 { u"保存常用组合"_s, u"TBItem11"_s, {}, saveCombination },
                 { u"提取常用组合"_s, u"TBItem6"_s, {}, addCombination } },

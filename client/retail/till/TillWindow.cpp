@@ -31,6 +31,7 @@ BillScreenKind till(const ModuleCall &call)
     return { .function = call.function,
         .commands = billCommands()
             + QList<BillCommand>{ { u"录入追溯码"_s, u"tbtm_msfx"_s, u"F11"_s, scanTraceCodes },
+                { u"零售退货"_s, u"TBItem16"_s, u"F6"_s, tellOfRefunds, Hidden, u"20003"_s },
                 { u"提取零售历史单据"_s, u"tbtm_ExtractHistoryBill"_s, {}, addPastBill, Extras } },
         .keys = { u"Action_banzu"_s, u"tbtm_mainupdatexshy"_s, u"Action_hyk"_s, u"TB202"_s, u"act_ZhengDanZheKou"_s,
             u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"tbtm_msfx"_s, u"act_Delete_one_mxsp"_s },
