@@ -42,7 +42,7 @@ create table if not exists tmp_pos_mast (
     koul numeric default 100,  -- percent of the retail price
     copys numeric default 1,  -- doses of a herbal prescription
     fdbs text default '',
-    lshh_hj text default '',  -- the slip that it settles
+    lshh_hj text default '',  -- the slip that it settles or changes
     xiaoph_old text default ''  -- the slip that it changes
 );
 comment on table tmp_pos_mast is 'Open bills of the tills';

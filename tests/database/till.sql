@@ -56,6 +56,13 @@ select SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select xiaoph from tmp_pos_mast where lshh = :'slip' \gset
 select SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj), :'xiaoph' || '37.005');
+-- Two stations change it at the same time: the second would undo what the first has written.
+select open_bill('813', 'LHJ') as changed, open_bill('813', 'LHJ') as late \gset
+select SBP_ls_huajia_djtiqu('813', 'LHJ', b, 'LSA', '', :'xiaoph', 'WWW') from unnest(array[:'changed', :'late']) b;
+select SBP_ls_rq_huajia(:'changed', 'LSA', '', :'xiaoph');
+select refused(format('select SBP_ls_rq_huajia(%L, %L, %L, %L)', :'late', 'LSB', '', :'xiaoph'), '3', '已经在另一台电脑上修改');
+select refused(format('select SBP_ls_huajia_jiesuan(%L, %L, %L, %L)', :'slip', 'LSA', 'WWW', ''), '3', '已经修改');
+\set slip :changed
 select lshh_new as first from SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009') \gset
 select lshh_new as second from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000010') \gset
 select pay(:'first');

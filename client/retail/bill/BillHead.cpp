@@ -145,7 +145,7 @@ void BillHead::forgetCustomer()
     for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
              u"lxrdh"_s, u"msfx_TraceCode"_s, u"xiaoph_old"_s })
         m_row.set(column, QString());
-    m_row.set(u"copys", 1);
+    m_row.set({ { u"copys"_s, 1 }, { u"lshh_hj"_s, QString() } });
     forgetCard();
     m_buyer = {};
 }

@@ -36,8 +36,8 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
     makeFinder();
     makeLists();
     m_display.show(u"初始", u"0.00"_s);
-    session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' where rq <> :today and is_zx <> '停'"_s,
-        { { u"today"_s, session.today() } });
+    session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' "
+                           "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s);
     readSlips();
     showLines(m_slips.text(u"xiaoph"));
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"Ls_huajia_jiesuan"_s, u"零售划价单结算"_s });
@@ -110,12 +110,16 @@ void TLs_huajia_jiesuan::showLines(const QString &slip)
     m_lines.open(u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s, { { u"xiaoph"_s, slip } });
 }
 
+Rows TLs_huajia_jiesuan::slipsEndingWith(const QString &digits) const
+{
+    return m_session.database().run(
+        u"select * from tmp_pos_mast_hj where is_zx <> '停' and right(xiaoph, length(:digits)) = upper(:digits)"_s,
+        { { u"digits"_s, digits } });
+}
+
 void TLs_huajia_jiesuan::find()
 {
-    const Rows found = m_session.database().run(uR"(
-        select * from tmp_pos_mast_hj
-        where is_zx <> '停' and right(xiaoph, length(:typed)) = upper(:typed))"_s,
-        { { u"typed"_s, m_fields->text(u"xiaoph") } });
+    const Rows found = slipsEndingWith(m_fields->text(u"xiaoph"));
     if (found.count() != 1) {
         m_fields->setText(u"xiaoph", {});
         throw Refused(
@@ -141,13 +145,15 @@ void TLs_huajia_jiesuan::settle()
 {
     if (!m_session.mayDo(slipFunction, u"20009"_s))
         throw Refused(u"对不起，你没有收款权限"_s);
-    if (m_fields->text(u"xiaoph").isEmpty()) {
+    const QString typed = m_fields->text(u"xiaoph"), shown = m_number->text();
+    if (typed.isEmpty()) {
         m_fields->focusFirst();
         throw Refused(u"票号不能为空,请重新输入！"_s);
     }
-    if (m_number->text().isEmpty())
+    if (!shown.endsWith(typed, Qt::CaseInsensitive)) // the next customer's number, without Enter
         find();
-    showLines(m_number->text()); // others may have been looked at
+    else if (const Rows slip = slipsEndingWith(shown); !slip.isEmpty())
+        showFound(slip.first().values()); // it may have been changed, or others looked at
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
 

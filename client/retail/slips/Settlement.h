@@ -23,6 +23,7 @@ private:
     void makeLists();
     void readSlips();
     void showLines(const QString &slip);
+    Rows slipsEndingWith(const QString &digits) const;
     void find();
     void showFound(const Values &found);
     void settle();

@@ -2,11 +2,12 @@
 create or replace function SBP_ls_huajia_djtiqu(
     djlx text, djbs text, lshh text, ktid text, djbh text, xiaoph text, fdbs text, mkbh text default 'A') returns void
 language plpgsql as $$
+declare
+    slip constant tmp_pos_mast_hj := waiting_slip(xiaoph => xiaoph);
 begin
-    perform waiting_slip(xiaoph => xiaoph);
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_huajia_djtiqu.lshh;
     perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph, jsonb_build_object('lshh', lshh, 'sktid', ktid));
     perform number_till_lines(lshh);
-    update tmp_pos_mast m set copys = s.copys, xiaoph_old = s.xiaoph from tmp_pos_mast_hj s
-    where m.lshh = SBP_ls_huajia_djtiqu.lshh and s.xiaoph = SBP_ls_huajia_djtiqu.xiaoph;
+    perform take_slip_head(lshh, slip);
+    update tmp_pos_mast m set (xiaoph, xiaoph_old) = (slip.xiaoph, slip.xiaoph) where m.lshh = SBP_ls_huajia_djtiqu.lshh;
 end $$;

@@ -13,6 +13,9 @@ begin
     select * into slip from tmp_pos_mast_hj s where s.lshh = bill.lshh for update;
     if not found and coalesce(xiaoph_old, '') <> '' then
         slip := waiting_slip(xiaoph_old);
+        if bill.lshh_hj not in ('', slip.lshh) then
+            perform refuse(3, format('划价单 %s 已经在另一台电脑上修改，请重新提取', slip.xiaoph));
+        end if;
     end if;
     if slip.xiaoph is not null then
         perform remove_slip(slip.xiaoph);

@@ -1,17 +1,39 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
+#include "client/retail/clinic/ClinicWindow.h"
 #include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipLists.h"
 #include "client/retail/slips/SlipStation.h"
+#include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
-// A clerk prices goods, and a cashier takes the money.
+struct Computer
+{
+    QTemporaryDir folder;
+    Database database;
+};
+
+// One of several clients of the shop. Its windows are made while it is the last one that was started.
+class Client : Computer, public AtTheTill
+{
+public:
+    explicit Client(const TestShop &shop)
+        : Computer{ {}, Database(shop.connection()) }
+        , AtTheTill(database, folder.path())
+    {
+    }
+};
+
+// A clerk and a doctor price goods, each at a computer of their own, and cashiers take the money.
 class SlipTest : public QObject, OpenTill
 {
     Q_OBJECT
 
+    std::optional<Client> clerk, doctor, cashier, colleague;
     std::unique_ptr<TLs_pos_huajia> station;
+    std::unique_ptr<TFrmClinicDiagnose> clinic;
+    std::unique_ptr<TLs_huajia_jiesuan> settlement;
 
     static void turnTo(QWidget &window)
     {
@@ -20,30 +42,51 @@ class SlipTest : public QObject, OpenTill
         QVERIFY(QTest::qWaitForWindowActive(&window));
         window.setFocus();
     }
-
-    // At another till.
-    SoldBill payCash(const QString &lshh)
+    static void handOver()
     {
-        PayableBill bill(shop.database(), lshh);
+        const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+        press(u"F12"_s);
+    }
+
+    void find(const QString &sum) // by the end of the number
+    {
+        turnTo(*settlement);
+        press(u"Ctrl+A"_s);
+        type(value(u"select right(xiaoph, 4) from tmp_pos_mast_hj where sshje = %1"_s.arg(sum)));
+    }
+    static void pay()
+    {
+        const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
+        press(u"Return"_s);
+    }
+    void payAtAnotherTill()
+    {
+        Session &session = colleague->session;
+        const QString lshh = colleague->value(
+            u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj where sshje = 29.6), 'LSZ', 'WWW', '%1')"_s
+                .arg(session.user().id));
+        PayableBill bill(session.database(), lshh);
         Tenders cash(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
         cash.choose(u"现金"_s);
         cash.settle();
         BillPosting(session, readTillSettings(session, {}), bill).post(cash);
-        return findBill(session, lshh);
     }
+    QString paid() { return value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s); }
 
 private slots:
     void priced()
     {
+        clerk.emplace(shop);
         station = std::make_unique<TLs_pos_huajia>(
-            session, ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+            clerk->session, ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
         station->resize(1366, 603);
-        station->show();
-        QVERIFY(QTest::qWaitForWindowActive(station.get()));
-        station->setFocus();
+        turnTo(*station);
         scan(u"01020001"_s);
-        scan(u"01040007"_s);
-        QCOMPARE(station->lines().totals().paid, 16.8 + 11.8);
+        {
+            const Answer onPrescription(u"此处方药必须凭医师处方购买"_s);
+            scan(u"01010001"_s);
+        }
+        QCOMPARE(station->lines().totals().paid, 16.8 + 12.8);
         picture(station.get(), u"slip-station"_s);
         {
             const Answer prints(u"零售打印提示"_s, u"Esc"_s);
@@ -54,55 +97,94 @@ private slots:
             press(u"F12"_s);
         }
         QCOMPARE(station->lines().totals().count, 0);
-        QCOMPARE(value(u"select sshje from tmp_pos_mast_hj"_s), u"28.6"_s);
+        QCOMPARE(value(u"select sshje from tmp_pos_mast_hj"_s), u"29.6"_s);
         scan(u"01020003"_s); // the next customer
-        QCOMPARE(station->lines().totals().count, 1);
         picture(station.get(), u"slip-station-next"_s);
 
-        const SoldBill slip = lastBill(session, station->settings(), u"813"_s);
+        const SoldBill slip = lastBill(clerk->session, station->settings(), u"813"_s);
         QCOMPARE(slip.head.first().text(u"xiaoph"), value(u"select xiaoph from tmp_pos_mast_hj"_s));
         QCOMPARE(slip.lines.count(), 2);
+        handOver();
+    }
+
+    // All goods of a prescription are taken off it again; what follows is still for the same patient.
+    void prescribed()
+    {
+        doctor.emplace(shop);
+        clinic = std::make_unique<TFrmClinicDiagnose>(doctor->session, ModuleCall{});
+        turnTo(*clinic);
+        scan(u"12000001000"_s); // her phone number
+        scan(u"01020001"_s);
+        {
+            const Answer sure(u"确定要删除此单全部商品吗"_s, u"Y"_s);
+            press(u"Ctrl+F12"_s);
+        }
+        scan(u"01020011"_s);
+        handOver();
+        QCOMPARE(
+            value(u"select CardCode || left(chfdjbh, 3) from tmp_pos_mast_hj where sshje = 12"_s), u"6WWW00001CHF"_s);
     }
 
     // Of two cashiers who open one slip, only the first can be paid for it.
     void paidOnce()
     {
+        colleague.emplace(shop);
+        cashier.emplace(shop);
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
-        TLs_huajia_jiesuan settlement(session);
-        settlement.resize(1170, 600);
-        turnTo(settlement);
-        const auto find = [&] {
-            type(value(u"select right(xiaoph, 3) from tmp_pos_mast_hj"_s));
-            press(u"Return"_s);
-            picture(&settlement, u"settlement"_s);
-        };
-        find();
+        settlement = std::make_unique<TLs_huajia_jiesuan>(cashier->session);
+        settlement->resize(1170, 600);
+        turnTo(*settlement);
+        find(u"29.6"_s);
+        press(u"Return"_s);
+        picture(settlement.get(), u"settlement"_s);
         {
             const Answer gone(u"已经结算"_s), checkout(u"收款结帐"_s, [&, this] {
-                payCash(value(
-                    u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj), 'LSC', 'WWW', '%1')"_s
-                        .arg(session.user().id)));
+                payAtAnotherTill();
                 press(u"1, Return, Return, Return"_s);
                 press(u"Esc"_s);
             });
             press(u"Return"_s);
         }
         QCOMPARE(stock(u"01020001"_s), before - 1);
-        QCOMPARE(book(u"现金"_s), inTheDrawer + 28.6);
+        QCOMPARE(book(u"现金"_s), inTheDrawer + 29.6);
+    }
 
-        turnTo(*station); // where the next customer's goods are
+    // The next customer's number stands there without Enter: his goods are paid, not those found before.
+    void anotherNumber()
+    {
+        find(u"6.8"_s);
+        press(u"Return"_s);
+        find(u"12"_s);
+        press(u"Tab"_s);
+        pay();
+        QCOMPARE(paid(), u"29.6 12"_s);
+    }
+
+    // The clerk adds something while the cashier has the slip in front of her.
+    void changedMeanwhile()
+    {
+        find(u"6.8"_s);
+        press(u"Return"_s);
+        turnTo(*station);
         {
-            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            press(u"F9"_s);
+        }
+        scan(u"01020001"_s);
+        {
+            const Answer sure(u"确定要修改零售划价单:"_s, u"Esc"_s); // with nothing lost
             press(u"F12"_s);
         }
-        turnTo(settlement);
-        find();
         {
-            const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
-            press(u"Return"_s);
+            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s);
+            handOver();
         }
+        turnTo(*settlement);
+        press(u"Tab"_s);
+        pay();
+        QCOMPARE(paid(), u"29.6 12 23.6"_s);
         QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
-        QCOMPARE(value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s), u"28.6 6.8"_s);
+        QCOMPARE(faults(), QString());
     }
 
     // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
