@@ -1,6 +1,7 @@
 #include "client/retail/monitor/DailyClosing.h"
 
 #include "client/shell/Session.h"
+#include "client/worksheet/Hold.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -9,6 +10,12 @@
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int portion = 10; // bills; a payment may have to wait for the goods of a portion
+
+} // namespace
 
 TLs_riqing_Frm::TLs_riqing_Frm(Session &session)
     : Dialog(nullptr, u"零售日清"_s)
@@ -33,11 +40,22 @@ void TLs_riqing_Frm::closeDay()
     m_state->setText(u"正在进行日清......"_s);
     try {
         const Progress progress(this, m_state->text());
+        Database &database = m_session.database();
+        Hold closing(database);
+        if (!closing.take(u"retail day closing"_s))
+            throw Refused(u"另一台电脑正在做零售日清，请等它完成"_s);
         Values values = m_session.context();
         values.set(u"jzid"_s, u"***********"_s);
-        m_session.database().callDeclared(u"SBP_ls_rq"_s, values);
+        values.set(u"most"_s, portion);
+        int closed = 0, last = 0;
+        do {
+            last = database.callDeclared(u"close_bills"_s, values).first().value(0).toInt();
+            closed += last;
+        } while (last == portion);
+        values.set(u"closed"_s, closed);
+        database.callDeclared(u"SBP_ls_rq"_s, values);
     } catch (...) {
-        m_state->setText(u"日清没有完成，数据没有改变，可以再试一次"_s);
+        m_state->setText(u"日清没有完成，可以再试一次，已经结过的小票不会重复"_s);
         throw;
     }
     m_state->setText(u"恭喜,日清成功......"_s);

@@ -10,6 +10,15 @@ class RetailMonitorTest : public QObject, OpenTill
 {
     Q_OBJECT
 
+private:
+    static void close(TLs_riqing_Frm &closing)
+    {
+        closing.show();
+        QVERIFY(QTest::qWaitForWindowActive(&closing));
+        const Answer sure(u"开始数据结帐"_s, u"Tab, Return"_s);
+        press(u"Return"_s);
+    }
+
 private slots:
     void takingsAndTheirReceipt()
     {
@@ -66,21 +75,15 @@ private slots:
 
         scan(code); // a customer is at the till
         TLs_riqing_Frm closing(session);
-        const auto close = [&] {
-            closing.show();
-            QVERIFY(QTest::qWaitForWindowActive(&closing));
-            const Answer sure(u"开始数据结帐"_s, u"Tab, Return"_s);
-            press(u"Return"_s);
-        };
         {
             Database other(shop.connection()); // somebody else is at it
             other.transaction([&] {
                 other.run(u"select SBP_ls_rq('*', '')"_s);
                 const Answer wait(u"请等它完成"_s);
-                close();
+                close(closing);
             });
         }
-        close();
+        close(closing);
         picture(&closing, u"closing"_s);
         QCOMPARE(stock(code), boxes - 3);
         QCOMPARE(value(u"select count(*) from pos_mast"_s), u"0"_s);
@@ -89,9 +92,44 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(till.get()));
         payCash();
         QCOMPARE(value(u"select count(*) from pos_mast"_s), u"1"_s);
-        close();
+        close(closing);
         QCOMPARE(stock(code), boxes - 4);
         QCOMPARE(faults(), QString());
+    }
+
+    // What a closing has done stays when it breaks off, and the next one goes on from there.
+    void closedInPortions()
+    {
+        const QString code = u"01020003"_s;
+        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        open();
+        const double boxes = stock(code);
+        const int sold = 12;
+        for (int bill = 0; bill < sold; ++bill) {
+            scan(code);
+            payCash();
+        }
+        shop.database().runScript(R"(
+            create function break_off() returns trigger language plpgsql as
+                $$ begin perform refuse(6, '停电'); end $$;
+            create trigger break_off before insert on retmast for each row
+                when (new.lshh = ')"
+            + value(u"select max(lshh) from pos_mast"_s).toUtf8() + "') execute function break_off()");
+        TLs_riqing_Frm closing(session);
+        {
+            const Answer broken(u"停电"_s);
+            close(closing);
+        }
+        const int left = int(number(u"select count(*) from pos_mast"_s));
+        QVERIFY2(left > 0 && left < sold, qPrintable(QString::number(left)));
+        QCOMPARE(faults(), QString());
+        shop.database().runScript("drop trigger break_off on retmast");
+        close(closing);
+        QCOMPARE(stock(code), boxes - sold);
+        QCOMPARE(faults(), QString());
+        QCOMPARE(
+            value(u"select UserOperation from S_Logs where RunModuleName = '零售日清' order by RowID desc limit 1"_s),
+            u"零售日清：%1 张小票"_s.arg(left));
     }
 
     // Whoever presses second is told, and nothing is booked twice.
