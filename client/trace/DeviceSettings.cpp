@@ -2,16 +2,15 @@
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 #include "client/trace/Windows.h"
-#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Page.h"
 
 #include <QDesktopServices>
+#include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QUrl>
-#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -22,7 +21,7 @@ const QString section = u"器械UDI"_s, inUse = u"启用器械UDI"_s, applyAt = 
 const QString outside = u"对外接口"_s;
 const QStringList accounts{ u"appID"_s, u"appSecret"_s, u"TYSHXYDM"_s };
 
-class DeviceSettings : public QWidget
+class DeviceSettings : public Page
 {
 public:
     explicit DeviceSettings(Session &session);
@@ -62,28 +61,18 @@ DeviceSettings::DeviceSettings(Session &session)
     m_form->setMaximumWidth(760);
     m_form->setFixedHeight(8 * look::dialogStep + 3 * look::dialogEdge);
 
-    auto *const buttons = new QHBoxLayout;
-    buttons->setSpacing(look::buttonGap);
-    const auto button = [&](const QString &caption, void (DeviceSettings::*work)()) {
-        auto *const button = new QPushButton(caption);
-        connect(
-            button, &QPushButton::clicked, this, [this, work] { guarded(this, [this, work] { (this->*work)(); }); });
-        buttons->addWidget(button);
-    };
-    button(u"保存设置(&S)"_s, &DeviceSettings::store);
-    button(u"测试网络(&T)"_s, &DeviceSettings::test);
-    button(u"开始申请(&A)"_s, &DeviceSettings::apply);
-    buttons->addStretch();
-
-    auto *const rows = new QVBoxLayout(this);
-    rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
-    rows->setSpacing(look::windowEdge);
-    rows->addWidget(cxchckbx_UDI);
-    rows->addWidget(m_form);
-    rows->addWidget(look::makeLabel(
+    setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { store(); }, .isMain = true },
+        { .caption = u"测试网络(&T)"_s, .work = [this] { test(); } },
+        { .caption = u"开始申请(&A)"_s, .work = [this] { apply(); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    QHBoxLayout &top = addStrip();
+    top.addWidget(cxchckbx_UDI);
+    top.addSpacing(look::fieldGap);
+    top.addWidget(look::makeLabel(
         u"注意:appID和appSecret需要客户自行申请；没有填写地址时，UDI信息是模拟的。"_s, look::Text::Note));
-    rows->addLayout(buttons);
-    rows->addStretch();
+    top.addStretch();
+    add(m_form);
+    setFocusProxy(cxchckbx_UDI);
 }
 
 void DeviceSettings::store()
@@ -123,7 +112,7 @@ void DeviceSettings::apply()
 }
 
 // 对外接口: to whom the shop sends its data. Nothing sends them yet.
-class ExternalInterface : public QWidget
+class ExternalInterface : public Page
 {
 public:
     explicit ExternalInterface(Session &session)
@@ -146,14 +135,10 @@ public:
         static_cast<TextField *>(m_form->field(u"appSecret"))->setEchoMode(QLineEdit::Password);
         m_form->setMaximumWidth(760);
         m_form->setFixedHeight(7 * look::dialogStep + 3 * look::dialogEdge);
-        auto *const save = new QPushButton(u"保存设置(&S)"_s);
-        connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { store(); }); });
-        auto *const rows = new QVBoxLayout(this);
-        rows->setContentsMargins(look::dialogEdge, look::dialogEdge, look::dialogEdge, look::dialogEdge);
-        rows->setSpacing(look::windowEdge);
-        rows->addWidget(m_form);
-        rows->addWidget(save, 0, Qt::AlignLeft);
-        rows->addStretch();
+        setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { store(); }, .isMain = true },
+            { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+        add(m_form);
+        setFocusProxy(m_form->field(u"appID")->widget());
     }
 
 private:

@@ -44,12 +44,15 @@ QJsonObject resultOf(const TParcel &reply)
     return QJsonDocument::fromJson(reply.text(u"result_jsontext").toUtf8()).object();
 }
 
-void replace(Session &session, const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
+void replace(Session &session, const QString &table, const QStringList &columns, const QList<QVariantList> &rows,
+    const QString &follows = {})
 {
     Database &database = session.database();
     database.transaction([&] {
         database.run(u"delete from %1 where clientid = :clientid"_s.arg(table), session.context());
         database.copyIn(table, columns, rows);
+        if (!follows.isEmpty())
+            database.run(follows, session.context());
     });
 }
 
@@ -64,7 +67,18 @@ const TraceList shippedToUs{ u"listupout"_s, u"bill_up_out_detail_do"_s, u"msfx_
 const TraceList statesOfReports{ u"query_billstatus"_s, u"bill_deal_status_search_do"_s, u"msfx_QueryBillStatus"_s,
     u"store_inout_seq_no physic_type from_user_name bill_time result_type upload_flag process_date bill_code bill_type "
     "to_user_name from_user_id"_s,
-    u"无可显示数据"_s };
+    u"无可显示数据"_s,
+    // Reports that have the number of a document or a receipt: its lines are reported, unless the platform failed
+    // later.
+    uR"(
+        with told as (
+            select bill_code, case when bool_or(result_type in ('1', '3')) then '是' else '否' end as reported
+            from msfx_QueryBillStatus where clientid = :clientid and result_type in ('1', '3', '4') group by bill_code),
+        documents as (
+            update ywmxk l set IsNo_Upload = t.reported from told t
+            where l.djbh = t.bill_code and l.msfx_TraceCode <> '' and l.IsNo_Upload <> t.reported)
+        update retmxls l set IsNo_Upload = t.reported from told t
+        where l.djbh = t.bill_code and l.msfx_TraceCode <> '' and l.IsNo_Upload <> t.reported)"_s };
 
 QString productCode(const QString &traceCode)
 {
@@ -135,7 +149,7 @@ void fetch(QWidget *at, Session &session, const TraceList &list, const Values &q
         if (isOnePage || found.size() < pageSize)
             break;
     }
-    replace(session, list.table, columns, rows);
+    replace(session, list.table, columns, rows, list.follows);
     if (rows.isEmpty())
         throw Refused(list.none);
 }

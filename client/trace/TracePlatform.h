@@ -24,6 +24,7 @@ struct TraceList
     QString table;
     QString columns;
     QString none; // told when there are none
+    QString follows = {}; // what the shop learns from it, in the same step
 };
 extern const TraceList shippedToUs, statesOfReports;
 // begin_date, end_date, and what else the list is asked by. Without a page: all of them.

@@ -4,13 +4,11 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/FieldForm.h"
-#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
-#include <QLabel>
-#include <QPushButton>
 #include <QHBoxLayout>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -24,9 +22,9 @@ const QString ofHeadOffice = u"where fdid = 'FDIWWW00001000'"_s;
 TFrmmsfx_set::TFrmmsfx_set(Session &session)
     : m_session(session)
     , cxchckbx_msfx(new CheckField(u"cxchckbx_msfx"_s, u"启用码上放心"_s))
-    , m_firm(new FieldForm({ { .name = u"ent_name"_s, .caption = u"码上放心企业名称"_s, .width = 2 },
-                               { .name = u"ent_id"_s, .caption = u"码上放心企业ID"_s, .width = 2 },
-                               { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID"_s, .width = 2 } },
+    , m_firm(new FieldForm({ { .name = u"ent_name"_s, .caption = u"码上放心企业名称:"_s, .width = 2 },
+                               { .name = u"ent_id"_s, .caption = u"码上放心企业ID:"_s, .width = 2 },
+                               { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID:"_s, .width = 2 } },
           FieldForm::Dialog))
 {
     const bool isOn = session.isOn(section, inUse);
@@ -39,21 +37,16 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
     m_firm->setMaximumWidth(680);
     m_firm->setFixedHeight(3 * look::dialogStep + 3 * look::dialogEdge);
 
-    setCommands({ { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
-    addStrip().addWidget(cxchckbx_msfx);
+    setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { btn_SaveClick(); }, .isMain = true },
+        { .caption = u"获取企业ID(&G)"_s, .work = [this] { btn_getClick(); } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+    QHBoxLayout &top = addStrip();
+    top.addWidget(cxchckbx_msfx);
+    top.addSpacing(look::fieldGap);
+    top.addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
+    top.addStretch();
     add(m_firm);
-    QHBoxLayout &buttons = addStrip();
-    buttons.setSpacing(look::buttonGap);
-    const auto button = [&](const QString &caption, void (TFrmmsfx_set::*work)()) {
-        auto *const button = new QPushButton(caption);
-        connect(
-            button, &QPushButton::clicked, this, [this, work] { guarded(this, [this, work] { (this->*work)(); }); });
-        buttons.addWidget(button);
-    };
-    button(u"获取企业ID"_s, &TFrmmsfx_set::btn_getClick);
-    button(u"保存设置"_s, &TFrmmsfx_set::btn_SaveClick);
-    buttons.addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
-    buttons.addStretch();
+    setFocusProxy(cxchckbx_msfx);
 }
 
 void TFrmmsfx_set::btn_getClick()
@@ -80,7 +73,7 @@ void TFrmmsfx_set::btn_SaveClick()
     for (Field *const field : m_firm->fields().fields()) {
         if (isOn && field->text().isEmpty()) {
             field->widget()->setFocus();
-            throw Refused(field->caption() + u"不能为空!"_s);
+            throw Refused(field->caption().chopped(1) + u"不能为空!"_s);
         }
         isKnown = isKnown && !field->text().isEmpty();
         values.set(field->name(), field->text());

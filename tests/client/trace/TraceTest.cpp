@@ -313,12 +313,32 @@ private slots:
         const auto open = show<QueryWindow>(u"QueryNotUploadBillfrm"_s);
         waitFor(*open);
         QCOMPARE(open->rows(0).text(u"djbh"), number);
-        type(value(u"select djbh from retmxls where msfx_TraceCode = ',%1'"_s.arg(firstCode)));
+        const QString receipt = value(u"select djbh from retmxls where msfx_TraceCode = ',%1'"_s.arg(firstCode));
+        type(receipt);
         open->findChild<QTabWidget *>()->setCurrentIndex(2);
         press(u"Return"_s);
         waitFor(*open);
         QTRY_COMPARE(open->rows(0).text(u"msfx_TraceCode"), u',' + firstCode);
         picture(open.get(), u"not-reported"_s);
+
+        // The platform has got the receipt by another way; it counts from when the shop hears of it.
+        const auto isReported = [&] {
+            return value(
+                u"select string_agg(IsNo_Upload, '') from (select IsNo_Upload from ywmxk where djbh = '%1' "
+                "union all select IsNo_Upload from retmxls where msfx_TraceCode = ',%2') l"_s.arg(number, firstCode));
+        };
+        const auto states = show<QueryWindow>(u"Querybillstatusfrm"_s);
+        for (const auto &[state, reported] :
+            { std::pair(u"0"_s, u"否否"_s), std::pair(u"3"_s, u"否是"_s), std::pair(u"4"_s, u"否否"_s) }) {
+            platform.answer = [=](const QString &, const QJsonObject &) {
+                const QJsonObject bill{ { u"bill_code"_s, receipt }, { u"result_type"_s, state } };
+                return told({ { u"bill_deal_status_search_do"_s, QJsonArray{ bill } } });
+            };
+            press(u"Alt+Z"_s);
+            waitFor(*states);
+            QTRY_COMPARE(states->rows(0).text(u"result_type"), state);
+            QCOMPARE(isReported(), reported);
+        }
         QCOMPARE(faults(), QString());
     }
 

@@ -104,26 +104,20 @@ private slots:
     {
         TFrmmsfx_set window(session);
         open(window);
-        const auto click = [&](const QString &caption) {
-            for (QPushButton *const button : window.findChildren<QPushButton *>())
-                if (button->text() == caption)
-                    button->click();
-            QTest::qWait(20);
-        };
         {
             const Answer off(u"请先启用码上放心"_s);
-            click(u"获取企业ID"_s);
+            press(u"Alt+G"_s);
         }
-        window.findChild<QCheckBox *>()->setChecked(true);
+        press(u"Space"_s); // where the cursor stands
         window.findChild<TextField *>(u"ent_name"_s)->Field::setText(u"松汀大药房"_s);
         {
             const Answer missing(u"码上放心企业ID不能为空"_s);
-            click(u"保存设置"_s);
+            press(u"Alt+S"_s);
         }
-        click(u"获取企业ID"_s);
+        press(u"Alt+G"_s);
         {
             const Answer saved(u"码上放心设置成功"_s);
-            click(u"保存设置"_s);
+            press(u"Alt+S"_s);
         }
         picture(&window, u"trace-settings"_s);
         QCOMPARE(one(u"select fdmch || ent_id as value from Chain_Info_FenDian where fdid = 'FDIWWW00001000'"_s),
