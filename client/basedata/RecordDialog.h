@@ -10,7 +10,7 @@ struct RecordEntry
 {
     QString id = {}; // of the row to be changed; without it a new one
     MasterClass to = {}; // of a new row
-    QString place = QStringLiteral("<<>>"); // how the dialog names the class
+    QString place = {}; // how the dialog names the class, when not by its caption
     std::function<void(Dataset &row)> fill = {}; // a new row that doesn't begin empty
     std::function<void(const QString &id)> alsoStore = {}; // more to be changed in the same transaction
 };

@@ -155,9 +155,7 @@ QWidget *TClientMainFrm::makeBand()
     button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
     QList<QAction *> ofMaker;
-    ofMaker += entry(help, u"帮助文件"_s, [this] {
-        showManual(this);
-    });
+    ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
     ofMaker += entry(help, u"官方网站"_s, [this] {
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
         if (address.isEmpty())
@@ -382,6 +380,8 @@ void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
     } else {
         window->setProperty("module", key);
         window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
+        if (window->property("fillsWindow").toBool())
+            window->setMinimumWidth(1); // the menu isn't squeezed beside other pages
         rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, window->windowTitle()));
         window->setFocus();
     }

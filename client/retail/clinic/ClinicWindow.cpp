@@ -282,11 +282,12 @@ void TFrmClinicDiagnose::enterCard(bool isNew)
         entry.id = m_card.value(u"CardID").toString();
     }
     const QString id = enterRecord(this, m_session, cards, entry);
-    if (!id.isEmpty())
-        takePatient(m_session.database()
-                        .run(u"select * from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } })
-                        .first()
-                        .values());
+    if (id.isEmpty())
+        return;
+    const Rows card
+        = m_session.database().run(u"select * from Base_Info_Card where CardID = :id"_s, { { u"id"_s, id } });
+    if (takePatient(card.first().values()))
+        goOn();
 }
 
 void TFrmClinicDiagnose::readHistory(const QString &card)

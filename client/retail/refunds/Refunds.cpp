@@ -112,12 +112,13 @@ void TFrmLs_pos_refund::makeSale()
         sale.addWidget(look::makeLabel(caption));
         sale.addWidget(field);
     };
-    add(u"退货小票号:"_s, u"xiaoph"_s, 150);
-    add(u"卡号:"_s, u"CardCode"_s, 120);
-    add(u"姓名:"_s, u"CardName"_s, 90);
-    add(u"卡类型:"_s, u"CardType"_s, 90);
+    add(u"退货小票号:"_s, u"xiaoph"_s, 110);
+    add(u"卡号:"_s, u"CardCode"_s, 100);
+    add(u"姓名:"_s, u"CardName"_s, 70);
+    add(u"卡类型:"_s, u"CardType"_s, 70);
     sale.addSpacing(look::labelGap);
     sale.addWidget(m_goods = look::makeLabel({}), 1);
+    m_goods->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a long name shows whole in its hint
 }
 
 void TFrmLs_pos_refund::makeLists()
@@ -208,8 +209,10 @@ void TFrmLs_pos_refund::findGoods()
     if (!goods)
         return;
     m_fields.setText(u"goods", goods->value(u"spid").toString());
-    m_goods->setText(u"商品名称:%1  商品规格:%2  生产厂家:%3"_s.arg(
-        goods->value(u"spmch").toString(), goods->value(u"shpgg").toString(), goods->value(u"shengccj").toString()));
+    const QString about = u"商品名称:%1  商品规格:%2  生产厂家:%3"_s.arg(
+        goods->value(u"spmch").toString(), goods->value(u"shpgg").toString(), goods->value(u"shengccj").toString());
+    m_goods->setText(m_goods->fontMetrics().elidedText(about, Qt::ElideRight, m_goods->width()));
+    m_goods->setToolTip(about);
 }
 
 void TFrmLs_pos_refund::chooseLines()
@@ -316,5 +319,6 @@ void TFrmLs_pos_refund::beginAnew()
     showSale();
     m_fields.setText(u"slip", {});
     m_fields.setText(u"goods", {});
+    rb_xiaoph->setChecked(true);
     m_fields.focus(*m_fields.field(u"slip"));
 }
