@@ -142,6 +142,8 @@ void BillHead::forgetCard()
 
 void BillHead::forgetCustomer()
 {
+    if (!oldSlip().isEmpty())
+        m_row.set(u"xiaoph", m_settings.ktid + u"草"_s);
     for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
              u"lxrdh"_s, u"msfx_TraceCode"_s, u"xiaoph_old"_s })
         m_row.set(column, QString());

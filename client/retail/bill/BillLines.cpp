@@ -59,6 +59,14 @@ void BillLines::open()
         u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     m_changed.clear();
     m_hasChanged = false;
+    m_rewards.clear();
+    if (m_rows.isEmpty())
+        return;
+    const Rows rewards = m_session.database().run(
+        u"select distinct spid from tmp_pos_mxls join cuxfamx c using (spid) where lshh = :lshh and c.youxj = :kind"_s,
+        { { u"lshh"_s, m_head.lshh() }, { u"kind"_s, int(SpendAndGet) } });
+    for (const Rows::Row row : rewards)
+        m_rewards.insert(row.text(u"spid"));
 }
 
 void BillLines::showChanges()
@@ -507,17 +515,25 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
         if (gifts > 0)
             database.run(uR"(
+        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1),
+        free as (
+            select b.GuidPiCi, b.hw, b.pihao, b.sxrq, b.rq,
+                   b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
+                                     where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) as shl
+            from usable_batches('till', :spid) b),
+        lots as ( -- the same batch, if it holds enough; else another one; else several
+            select f.*, row_number() over inTurn as place, sum(f.shl) over inTurn - f.shl as before
+            from free f, bought where f.shl > 0
+            window inTurn as (order by f.shl < :gifts, f.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(f.sxrq), ''), f.rq, f.GuidPiCi)),
+        given as (
+            select l.place, l.GuidPiCi, l.hw, l.pihao, l.sxrq,
+                   case when l.place = (select count(*) from lots) then :gifts - l.before else least(l.shl, :gifts - l.before) end as shl
+            from lots l where l.before < :gifts
+            union all select 1, GuidPiCi, hw, pihao, sxrq, :gifts from bought where not exists (select from lots))
         insert into tmp_pos_mxls select gift.*
-        from (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1) bought,
-             (select max(plh) + 1 as plh from tmp_pos_mxls where lshh = :lshh) next,
-             (select cast(:gifts as numeric) as shl) given
-             left join lateral ( -- the same batch, if it holds enough
-                 select b.GuidPiCi, b.hw, b.pihao, b.sxrq from usable_batches('till', :spid) b
-                 where b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
-                                         where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) >= given.shl
-                 order by b.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(b.sxrq), ''), b.rq limit 1) lot on true,
-             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || coalesce(to_jsonb(lot), '{}') || jsonb_build_object(
-                 'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', next.plh, 'shl', given.shl,
+        from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
+             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
+                 'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
                  'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
                 what);
@@ -526,10 +542,22 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
 }
 
+// Pieces of this line's article that members pay less for, in the lines after it.
+double BillLines::limitedBelow(int row) const
+{
+    double pieces = 0;
+    for (int other = row + 1; other < m_rows.count(); ++other)
+        if (m_rows.textAt(other, u"spid") == m_rows.textAt(row, u"spid")
+            && m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
+            pieces += m_rows.valueAt(other, u"shl").toDouble();
+    return pieces;
+}
+
 // Lines whose price counts what else is on the bill.
 void BillLines::priceOthers(const QString &spid, const Offers &offers)
 {
-    const bool countsArticle = offers.promotion && dependsOnOthers(offers.promotion->kind);
+    const bool isLimited = !offers.promotion && (offers.dayLimit || offers.daysLimit);
+    const bool countsArticle = isLimited || (offers.promotion && dependsOnOthers(offers.promotion->kind));
     QJsonArray changed;
     QMap<QString, double> rewards; // given in lines above
     double notSpent = 0; // on what has just become a reward
@@ -539,7 +567,11 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
         const bool isSame = article == spid, isReward = kind == SpendAndGet;
         if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : isReward || m_rewards.contains(article)))
             continue;
+        if (isSame && isLimited && kind == MemberLimit)
+            continue;
         PricedLine line = asPriced(row);
+        if (isSame && isLimited) // what the lines above and the limited ones have left is for this one
+            line.others = line.before + limitedBelow(row);
         line.isQuantityKept = !isReward;
         line.rewardsBefore = rewards.value(article);
         line.spent -= notSpent;

@@ -79,6 +79,7 @@ private:
     // promotions over several lines
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
+    double limitedBelow(int row) const;
     void priceOthers(const QString &spid, const Offers &offers);
     void dissolveBundles(); // that aren't whole any more
     // finding

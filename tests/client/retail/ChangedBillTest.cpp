@@ -112,6 +112,50 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // He took the reward first, and goes on shopping after his bill was put aside.
+    void rewardOfASuspendedBill()
+    {
+        offer(5, u"1, 0, 30, 100"_s);
+        scan(u"01020003"_s);
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        open();
+        {
+            const Answer list(u"零售挂账单提取"_s);
+            press(u"F10"_s);
+        }
+        scan(u"01020001"_s);
+        scan(u"01020001"_s);
+        QTest::qWait(20);
+        QCOMPARE(paid(), 2 * 16.8 + 1);
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
+    // One a day is cheap for members. The customer puts the cheap one back.
+    void limitedOneIsGone()
+    {
+        setUp(u"启用会员限购商品"_s, u"是"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020003"_s);
+        {
+            const Answer tooMany(u"超出限购数量"_s);
+            scan(u"01020003"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 3 + 6.5);
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Up, Up, Ctrl+Del"_s);
+        }
+        QCOMPARE(paid(), 3.0);
+        shop.database().run(u"delete from hyxgspmx"_s);
+    }
+
     // One is allowed, five aren't; neither the law nor the offer asks how they came onto the bill.
     void tooManyByCopies_data()
     {
@@ -140,17 +184,28 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
-    // Forty of a batch of fifty are bought; the twenty that come with them are in the next batch.
-    void giftsFromAnotherBatch()
+    void giftsFromOtherBatches_data()
     {
+        QTest::addColumn<QString>("article");
+        QTest::addColumn<QString>("bought");
+        QTest::addColumn<int>("gifts"); // for two
+        QTest::newRow("40 of 50, 20 of the next 24") << u"01020004"_s << u"40"_s << 1;
+        QTest::newRow("30 of 40, the other 10 and the next 20") << u"01030001"_s << u"30"_s << 2;
+    }
+    void giftsFromOtherBatches()
+    {
+        QFETCH(QString, article);
+        QFETCH(QString, bought);
+        QFETCH(int, gifts);
         setUp(u"允许零售负库存"_s, u"否"_s);
         shop.database().run(u"update Store_pihao_pici set sxrq = '2029-01-01' "
                             "where spid = (select spid from spkfk where spbh = '01020004')"_s);
         shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
-                            "select 'CX1', 1, spid, 3, lshj, 2, 1 from spkfk where spbh = '01020004'"_s);
-        scan(u"01020004"_s);
+                            "select 'CX1', 1, spid, 3, lshj, 2, %1 from spkfk where spbh = '%2'"_s.arg(gifts)
+                                .arg(article));
+        scan(article);
         press(u"Up"_s);
-        type(u"40"_s);
+        type(bought);
         press(u"Return"_s);
         payCash();
         QCOMPARE(lines(), 0);
