@@ -30,6 +30,25 @@ void openMenu(QAction *action)
     action->menu()->popup(QCursor::pos());
 }
 
+// The arrows lead to the window's other menus, as in any menu bar.
+class CommandMenu : public QMenu
+{
+public:
+    using QMenu::QMenu;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
+        QList<QAction *> menus = parentWidget()->actions();
+        menus.removeIf([](const QAction *action) { return !action->menu() || !action->isEnabled(); });
+        if (step == 0 || menus.size() < 2)
+            return QMenu::keyPressEvent(event);
+        close();
+        openMenu(menus.at((menus.indexOf(menuAction()) + step + menus.size()) % menus.size()));
+    }
+};
+
 class UnknownCommands : public QObject
 {
 public:
@@ -111,7 +130,7 @@ QMenu *Commands::menuOf(const QString &caption)
         if (entry.action->text() != caption)
             continue;
         if (!entry.action->menu())
-            entry.action->setMenu(new QMenu(m_window));
+            entry.action->setMenu(new CommandMenu(m_window));
         return entry.action->menu();
     }
     return nullptr;

@@ -23,11 +23,12 @@ Dialog::Dialog(QWidget *at, const QString &title)
 
     auto *buttons = new QHBoxLayout;
     buttons->setContentsMargins(look::windowEdge, 9, look::windowEdge, 9);
-    buttons->setSpacing(0);
+    buttons->setSpacing(look::buttonGap);
     buttons->addLayout(m_left = new QHBoxLayout, 1);
     buttons->addLayout(m_middle = new QHBoxLayout);
     buttons->addLayout(m_right = new QHBoxLayout, 1);
-    m_middle->setSpacing(look::buttonGap);
+    for (QHBoxLayout *each : { m_left, m_middle, m_right })
+        each->setSpacing(look::buttonGap);
     m_left->addStretch();
     m_right->addStretch();
     rows->addLayout(buttons);

@@ -114,16 +114,17 @@ QColor GridModel::rowColour(int row) const
 // Line numbers, and the like.
 bool GridModel::isSerial(int column) const
 {
-    return m_columns.at(column).width <= narrowColumn && m_dataset->columns().at(fieldOf(column)).kind == Rows::Kind::Integer;
+    return m_columns.at(column).width <= narrowColumn
+        && m_dataset->columns().at(fieldOf(column)).kind == Rows::Kind::Integer;
 }
 
 Qt::Alignment GridModel::alignmentOf(int column) const
 {
     const GridColumn &shown = m_columns.at(column);
-    const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty() ? Qt::AlignHCenter
-        : isNumber(column) && !isSerial(column)                              ? Qt::AlignRight
-        : shown.width <= narrowColumn                                        ? Qt::AlignHCenter
-                                                                             : Qt::AlignLeft;
+    const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty()     ? Qt::AlignHCenter
+        : (isNumber(column) || shown.format.contains(u'0')) && !isSerial(column) ? Qt::AlignRight
+        : shown.width <= narrowColumn                                            ? Qt::AlignHCenter
+                                                                                 : Qt::AlignLeft;
     return across | Qt::AlignVCenter;
 }
 

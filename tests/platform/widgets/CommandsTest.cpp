@@ -29,7 +29,8 @@ void CommandsTest::oneActionEverywhere()
     commands.run = [&](const QString &name) { run += name; };
     commands.add({ { .caption = u"保存单据(&S)"_s, .name = u"Msave_dj"_s }, { .caption = u"打印(&P)"_s },
         { .caption = u"打印预览"_s, .name = u"printview"_s, .parent = u"打印"_s },
-        { .caption = u"计算器(F5)"_s, .name = u"calculator"_s } });
+        { .caption = u"计算器(F5)"_s, .name = u"calculator"_s }, { .caption = u"辅助功能"_s },
+        { .caption = u"保存网格宽度"_s, .name = u"widths"_s, .parent = u"辅助功能"_s } });
     auto *rows = new QVBoxLayout(&window);
     QToolBar *bar = commands.makeToolBar();
     QPushButton *button = commands.makeKeyButton(u"calculator");
@@ -44,15 +45,16 @@ void CommandsTest::oneActionEverywhere()
     button->click();
     QCOMPARE(run, QStringList({ u"Msave_dj"_s, u"calculator"_s, u"calculator"_s }));
 
-    press(u"Alt+P"_s); // opens what stands below it
-    QWidget *menu = QApplication::activePopupWidget();
-    QVERIFY(menu);
-    QTest::keyClick(menu, Qt::Key_Down);
-    QTest::keyClick(menu, Qt::Key_Return);
-    QCOMPARE(run.last(), u"printview"_s);
-
-    window.activateWindow(); // offscreen, a closed menu doesn't give the focus back
-    QTRY_COMPARE(QGuiApplication::focusWindow(), window.windowHandle());
+    for (const auto &[way, found] : { std::pair(u""_s, u"printview"_s), std::pair(u"Right, "_s, u"widths"_s) }) {
+        press(u"Alt+P"_s); // opens what stands below it
+        for (const QString &key : (way + u"Down, Return"_s).split(u", "_s)) {
+            QVERIFY(QApplication::activePopupWidget());
+            QTest::keySequence(QApplication::activePopupWidget(), QKeySequence(key));
+        }
+        QCOMPARE(run.last(), found);
+        window.activateWindow(); // offscreen, a closed menu doesn't give the focus back
+        QTRY_COMPARE(QGuiApplication::focusWindow(), window.windowHandle());
+    }
 
     run.clear();
     commands.setAllowed(u"CALCULATOR", false);
