@@ -74,6 +74,21 @@ void Action_banzuExecute(BillScreen &screen)
     screen.chooseHead(u"bzname"_s);
 }
 
+void chooseSeller(BillScreen &screen)
+{
+    screen.log(u"选择销售员"_s);
+    if (screen.settings().showsAllSellers)
+        screen.chooseHead(u"xshy2"_s);
+    else
+        screen.focusHead(u"xshy2");
+}
+
+void chooseQuantity(BillScreen &screen)
+{
+    screen.log(u"选择数量"_s);
+    screen.focusLastQuantity();
+}
+
 void Action_hykExecute(BillScreen &screen)
 {
     screen.log(u"选择会员卡"_s);
@@ -166,19 +181,13 @@ QList<BillCommand> billCommands()
         { u"捆绑促销"_s, u"ls_pos_cuxiao_kunbang"_s, u"Ctrl+K"_s, addBundle },
         { u"收款"_s, u"TB205"_s, u"F12"_s, &BillScreen::finish, Main, u"20009"_s },
         { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s, lock },
-        { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s,
-            [](BillScreen &screen) {
-                if (screen.settings().showsAllSellers)
-                    screen.chooseHead(u"xshy2"_s);
-                else
-                    screen.focusHead(u"xshy2");
-            } },
+        { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s, chooseSeller },
         { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s, changeSeller },
         { u"班组"_s, u"Action_banzu"_s, u"F1"_s, Action_banzuExecute },
         { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, Action_hykExecute },
         { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s, fillPrescription },
         { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s, addCard },
-        { u"选择数量"_s, u"tbtm_shl"_s, {}, &BillScreen::focusLastQuantity },
+        { u"选择数量"_s, u"tbtm_shl"_s, {}, chooseQuantity },
         { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, act_Chang_hykExecute },
         { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s, act_copysExecute },
         { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, discountLine, Main, u"20011"_s },

@@ -290,6 +290,10 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
         field.setText(m_head.row().text(field.name())); // as it was
         focusGoods();
         QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
+    } else if (code.isEmpty()
+        && !static_cast<QLineEdit *>(field.widget())->text().isEmpty()) { // blanks: the whole list
+        if (lookUpHead(field.name(), {}, true))
+            focusGoods();
     } else if (isCard(field.name()) || !code.isEmpty()) {
         takeHead(field);
     } else {

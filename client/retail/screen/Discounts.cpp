@@ -44,7 +44,7 @@ public:
             confirm->setFocus();
             return true;
         };
-        resize(520, sizeHint().height() + 40);
+        resize(520, sizeHint().height());
         fields.focusFirst();
         return exec() == QDialog::Accepted;
     }
@@ -70,15 +70,17 @@ void discountLine(BillScreen &screen)
     const auto shown = [](const QString &name, const QString &caption, int width = 1) {
         return FieldSpec{ .name = name, .caption = caption, .width = width, .readOnly = true };
     };
+    const auto number = [](const QString &name, const QString &caption, bool readOnly = false) {
+        return FieldSpec{ .name = name, .caption = caption, .kind = FieldSpec::Number, .readOnly = readOnly };
+    };
     DiscountDialog dialog(&screen, u"单品折扣-单品修改金额"_s,
         { shown(u"spmch"_s, u"商品名称"_s, 2), shown(u"shpgg"_s, u"规格"_s), shown(u"dw"_s, u"单位"_s),
-            shown(u"shengccj"_s, u"生产厂家"_s, 2), shown(u"shl"_s, u"数量"_s), shown(u"lshj"_s, u"零售价"_s),
-            shown(u"ysje"_s, u"应收金额"_s, 2),
-            { .name = u"koul"_s, .caption = u"折       扣"_s, .kind = FieldSpec::Number },
-            { .name = u"sshje"_s, .caption = u"实收金额"_s, .kind = FieldSpec::Number },
-            { .name = u"dj"_s, .caption = u"单   价"_s, .kind = FieldSpec::Number } });
+            shown(u"shengccj"_s, u"生产厂家"_s, 2), number(u"shl"_s, u"数量"_s, true),
+            number(u"lshj"_s, u"零售价"_s, true), number(u"ysje"_s, u"应收金额"_s, true),
+            number(u"koul"_s, u"折       扣"_s), number(u"sshje"_s, u"实收金额"_s), number(u"dj"_s, u"单   价"_s) });
     FieldGroup &fields = dialog.fields;
     fields.setValues(line.values());
+    fields.setValues({ { u"lshj"_s, amount(line.number(u"lshj")) }, { u"ysje"_s, amount(listed) } });
     const auto show = [&](double paid, double rate, double price) {
         fields.setValues({ { u"koul"_s, amount(rate) }, { u"sshje"_s, amount(paid) }, { u"dj"_s, amount(price, 4) } });
     };
@@ -112,7 +114,7 @@ void discountBill(BillScreen &screen)
     if (screen.lines().rows().isEmpty())
         throw Refused(u"没有商品可以打折!"_s);
     DiscountDialog dialog(&screen, u"零售整单折扣"_s,
-        { { .name = u"ysje"_s, .caption = u"应收金额"_s, .width = 2, .readOnly = true },
+        { { .name = u"ysje"_s, .caption = u"应收金额"_s, .kind = FieldSpec::Number, .width = 2, .readOnly = true },
             { .name = u"koul"_s, .caption = u"折       扣"_s, .kind = FieldSpec::Number },
             { .name = u"sshje"_s, .caption = u"实收金额"_s, .kind = FieldSpec::Number } });
     FieldGroup &fields = dialog.fields;

@@ -114,8 +114,11 @@ ChooserKind prescriptions(BillScreen &screen)
         .lineColumns = lineColumns,
         .removal = { .caption = u"删除(&D)"_s,
             .question = u"确定要删除:%1单据吗？"_s,
-            .statements = { u"delete from GSP_ChuFang_mx where djbh = :djbh and is_zx = '否'"_s,
-                u"delete from GSP_ChuFang_hz where djbh = :djbh and is_zx = '否'"_s },
+            .statements = { uR"(
+                delete from GSP_ChuFang_hz where djbh = :djbh and is_zx = '否'
+                    and not exists (select from tmp_pos_mast where chfdjbh = :djbh and rq = to_char(current_date, 'yyyy-mm-dd'))
+                    and not exists (select from gz_pos_mast where chfdjbh = :djbh))"_s,
+                u"delete from GSP_ChuFang_mx where djbh = :djbh and djbh not in (select djbh from GSP_ChuFang_hz)"_s },
             .done = u"删除成功!"_s },
         .commands =
             [&session, over](HeadsAndLines &list) {
@@ -173,6 +176,19 @@ Rows linesOf(Session &session, const QString &day, const QString &number)
     return readAs(session, u"tmp_pos_mxls"_s, all, u"b.plh"_s);
 }
 
+QString sumsAndMember(const Session &session, const Values &bill, const Dataset &lines)
+{
+    const Rows card = session.database().run(
+        u"select CardCode, CardName, jifen, PhoneNumber from Base_Info_Card where CardCode = :code and :code <> ''"_s,
+        { { u"code"_s, bill.value(u"CardCode") } });
+    if (card.isEmpty())
+        return sums(bill, lines);
+    const Rows::Row member = card.first();
+    return sums(bill, lines)
+        + u"   会员卡号：%1   姓名：%2   积分：%3   手机：%4"_s.arg(member.text(u"CardCode"), member.text(u"CardName"),
+            formatted(member.number(u"jifen")), member.text(u"PhoneNumber"));
+}
+
 // To the customer who is here; when nobody has shown a card, to who bought it then.
 void sellAgain(BillScreen &screen, const Chosen &bill)
 {
@@ -222,7 +238,7 @@ ChooserKind pastBills(BillScreen &screen)
         .lineColumns = lineColumns,
         .fields = { { .name = u"day"_s, .caption = u"日期"_s, .kind = FieldSpec::Date, .width = 3 } },
         .initial = { { u"day"_s, session.today() } },
-        .note = sums,
+        .note = [&session](const Values &bill, const Dataset &lines) { return sumsAndMember(session, bill, lines); },
         .confirm = u"提取单据"_s,
         .cancel = u"取 消(&X)"_s,
         .take = [&screen](const Chosen &chosen) { sellAgain(screen, chosen); } };
@@ -256,7 +272,14 @@ ChooserKind combinations(BillScreen &screen)
             .statements = { u"delete from zycf_shpmx where zycf_name = :zycf_name"_s,
                 u"delete from zycf_shpzb where zycf_name = :zycf_name"_s },
             .done = u"商品组合删除成功"_s },
-        .take = [&screen](const Chosen &chosen) { screen.lines().add(asBoughtAgain(chosen.lines)); } };
+        .take = [&screen](const Chosen &chosen) {
+            if (!ask(&screen,
+                    u"确定是/否提取商品组合：%1<-->%2"_s.arg(chosen.head.value(u"zycf_name").toString().trimmed(),
+                        chosen.head.value(u"lshh").toString().trimmed()),
+                    { .yesIsDefault = true }))
+                throw Refused();
+            screen.lines().add(asBoughtAgain(chosen.lines));
+        } };
 }
 
 } // namespace
@@ -276,7 +299,8 @@ void addBundle(BillScreen &screen)
             .lineLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao"_s, u"捆绑促销"_s },
             .headColumns = { { .field = u"cxfabh"_s, .title = u"方案编号"_s, .width = 110 },
                 { .field = u"cxfamch"_s, .title = u"方案名称"_s, .width = 130 },
-                { .field = u"rq"_s, .title = u"日期"_s, .width = 92 } },
+                { .field = u"rq"_s, .title = u"日期"_s, .width = 92 },
+                { .field = u"fdbs"_s, .title = u"分店标识"_s, .width = 80 } },
             .lineColumns = { { .field = u"plh"_s, .title = u"序号"_s, .width = 50 },
                 { .field = u"spbh"_s, .title = u"编号"_s, .width = 90 },
                 { .field = u"spmch"_s, .title = u"名称"_s, .width = 180 },
@@ -326,7 +350,6 @@ void saveCombination(BillScreen &screen)
         FieldForm::Dialog);
     dialog.content()->addWidget(form);
     FieldGroup &fields = form->fields();
-    fields.setValues(screen.head().row().values());
     fields.onLeave = [&](Field &field, bool changed) {
         if (!changed || field.name() != u"CardCode")
             return;

@@ -11,7 +11,6 @@
 #include "platform/widgets/Message.h"
 
 #include <QCheckBox>
-#include <QHBoxLayout>
 #include <QShortcut>
 
 using namespace Qt::StringLiterals;
@@ -40,16 +39,12 @@ public:
         };
         for (const QString &price : { u"lshj"_s, u"huiytj"_s })
             grid().changeColumn(price, [](GridColumn &column) { column.format = u"0.00##"_s; });
+        grid().changeColumn(u"kcshl", [](GridColumn &column) { column.format = u"0.##"_s; });
         if (line.text(u"spid").isEmpty())
             return;
         auto *const all = new QCheckBox(u"显示全部批号(F6)"_s);
         all->setFocusPolicy(Qt::NoFocus);
-        auto *const place = new QHBoxLayout;
-        place->setContentsMargins(look::buttonGap, 0, 0, 0);
-        place->addWidget(all);
-        auto *const right = new QWidget;
-        right->setLayout(place);
-        addAtRight(right);
+        addAtRight(all);
         connect(all, &QCheckBox::toggled, this, [this](bool isOn) {
             if (isOn)
                 guarded(this, [this] { ShowAll_pihao(); });

@@ -60,7 +60,7 @@ public:
         go(Qt::Key_F9, -1);
         go(Qt::Key_F10, 1);
         show();
-        resize(520, 360);
+        resize(520, sizeHint().height());
         fields.focus(*fields.field(u"xshy"));
     }
 
@@ -129,7 +129,9 @@ void addCard(BillScreen &screen)
 {
     screen.log(u"会员卡快速录入"_s);
     MasterTable cards(screen.session(), memberCards());
-    const QString id = enterRecord(&screen, screen.session(), cards, { .to = cards.classOf(u"6"_s) });
+    const MasterClass members = cards.classOf(u"6"_s);
+    const QString id = enterRecord(
+        &screen, screen.session(), cards, { .to = members, .place = u"<<"_s + members.caption + u">>"_s });
     if (id.isEmpty())
         return;
     const Rows card = screen.session().database().run(

@@ -56,10 +56,9 @@ ChooserKind suspendedBills(BillScreen &screen)
         .headLayout = { KeptLayout::OwnColumns, u"gz_pos_mast"_s },
         .lineLayout = { KeptLayout::Lists, u"gz_pos_mxls"_s, u"零售挂账单提取"_s },
         .headColumns = { { .field = u"gzdjbh"_s, .title = u"挂账编号"_s, .width = 104 },
-            { .field = u"Remark"_s, .title = u"挂账备注"_s, .width = 96 },
+            { .field = u"Remark"_s, .title = u"挂账备注"_s, .width = 300 },
             { .field = u"rq"_s, .title = u"日期"_s, .width = 92 },
             { .field = u"xshy2"_s, .title = u"销售员"_s, .width = 84 } },
-        .place = ChooserKind::Heads::AtLeft,
         .removal = { .caption = u"删除挂账单(&D)"_s,
             .question = u"确定要删除挂账单吗？"_s,
             .statements = { u"delete from gz_pos_mxls where gzdjbh = :gzdjbh"_s,
@@ -79,7 +78,9 @@ void suspendOrRecall(BillScreen &screen)
     screen.store();
     if (!screen.lines().rows().isEmpty())
         return suspend(screen);
-    if (const std::optional<Chosen> chosen = choose(&screen, screen.session(), suspendedBills(screen)))
+    if (const std::optional<Chosen> chosen = choose(&screen, screen.session(), suspendedBills(screen))) {
+        screen.hint(u"已提取挂账单 "_s + chosen->head.value(u"gzdjbh").toString());
         screen.head().welcomeBack(chosen->head);
+    }
     screen.focusGoods();
 }

@@ -17,9 +17,6 @@ begin
     if not exists (select from tmp_pos_mxls l where l.lshh = take_trace_code.lshh
                    and case when drug is null then l.msfx_ProductCode = product else l.drug_ent_base_info_id = drug end) then
         perform refuse(2, coalesce('商品--<' || name || '-->不在收费单中,不能扫码,请核对！', '此商品不在划价单中,不能扫码,请核对！'));
-    elsif exists (select from tmp_pos_mxls l where l.lshh = take_trace_code.lshh
-                  and strpos(upper(l.msfx_TraceCode), upper(code)) > 0) then
-        perform refuse(3, '此商品已扫码,请更换！');
     end if;
     select l.* into line from tmp_pos_mxls l
     where l.lshh = take_trace_code.lshh
@@ -29,6 +26,9 @@ begin
     order by l.plh limit 1;
     if not found then
         perform refuse(3, '此商品已经完成追溯码扫码或者销售无此批次,请检查！');
+    elsif exists (select from tmp_pos_mxls l where l.lshh = take_trace_code.lshh
+                  and strpos(upper(l.msfx_TraceCode), upper(code)) > 0) then
+        perform refuse(3, '此商品已扫码,请更换！');
     end if;
     update tmp_pos_mxls l set msfx_TraceCode = l.msfx_TraceCode || ',' || code where l.RowID = line.RowID;
     return line.spmch;

@@ -314,6 +314,7 @@ private slots:
         QCOMPARE(lines(), 0);
         shop.database().run(u"update spkfk set lshj = 17 where spbh = '01020001'"_s);
         {
+            const Answer sure(u"确定是/否提取商品组合：王阿姨"_s);
             const Answer list(u"提取常用药方"_s, [] {
                 show(u"combinations"_s);
                 press(u"Return"_s);
