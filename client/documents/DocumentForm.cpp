@@ -304,10 +304,13 @@ void Tdj_design_frm::makePopupMenu()
             u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
-    addToPopupMenu(
-        u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
-    addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
-    addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
+    if (m_document.lines().has(u"spid")) {
+        addToPopupMenu(
+            u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
+        addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
+    }
+    if (m_document.lines().has(u"hw"))
+        addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });

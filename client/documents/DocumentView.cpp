@@ -19,7 +19,9 @@ DocumentView::DocumentView(Session &session, const QString &type)
         box.readOnly = true;
         box.required = false;
     }
-    m_boxes = &addFields(boxes);
+    auto *const head = new FieldForm(boxes, FieldForm::Head); // as it was keyed in
+    add(head);
+    m_boxes = &head->fields();
     if (!definition().hasLines())
         return;
     m_grid = new Grid;

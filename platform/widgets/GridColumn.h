@@ -15,6 +15,7 @@ struct GridColumn
     QString format = {}; // "0.00", "#,##0.##"; see Format.h
     bool editable = false;
     bool visible = true;
+    int fullWidth = 0; // no text of it is cut then; it grows to that as soon as there is room
     bool takesSpare = false; // width that is left; without such a column the widest text takes it
     QColor colour = {}; // as they stand in the data; the grid softens them
     QColor textColour = {};

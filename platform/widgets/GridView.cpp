@@ -623,10 +623,20 @@ void GridView::spreadColumns()
         if (!isChosen && (shown.takesSpare || (isText && (taker < 0 || m_widths.at(column) > m_widths.at(taker)))))
             taker = column;
     }
-    const int spare = qMax(0, viewport()->width() - sum);
-    for (int column = 0; column < m_widths.size(); ++column)
+    int spare = qMax(0, viewport()->width() - sum);
+    QList<int> widths = m_widths;
+    for (int column = 0; column < widths.size(); ++column) {
+        const int more = std::clamp(m_model.column(column).fullWidth - widths.at(column), 0, spare);
+        if (m_titles.isSectionHidden(column))
+            continue;
+        widths[column] += more;
+        spare -= more;
+    }
+    if (taker >= 0)
+        widths[taker] += spare;
+    for (int column = 0; column < widths.size(); ++column)
         if (!m_titles.isSectionHidden(column))
-            m_titles.resizeSection(column, m_widths.at(column) + (column == taker ? spare : 0));
+            m_titles.resizeSection(column, widths.at(column));
 }
 
 void GridView::resizeEvent(QResizeEvent *event)

@@ -13,11 +13,12 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
 {
     bool ofAll = false;
     ChooserKind kind{ .name = name,
-        .title = u"%1 - %2 %3"_s.arg(title, document.text(u"dwmch"), document.lines().text(u"spmch")),
+        .title = u"%1 - %2 %3 %4"_s.arg(
+            title, document.text(u"dwmch"), document.lines().text(u"spmch"), document.lines().text(u"shpgg")),
         .heads =
             [&](const Values &) {
                 return document.session().database().run(uR"(
-                    select a.rq, b.hshj, a.djbh, b.shl, m.dwmch, g.dw, round(b.dj, 4) as dj, b.pihao
+                    select a.rq, b.hshj, a.djbh, b.shl, m.dwmch, g.dw, round(b.dj, 4) as dj, b.jlgg, b.pihao
                     from ywmxk b join cwk a on a.djbh = b.djbh join mchk m on m.dwbh = a.dwbh join spkfk g on g.spid = b.spid
                     where b.spid = :spid and b.djbh like :beginning || '%' and (:partner = '' or a.dwbh = :partner)
                     order by a.rq desc, a.djbh desc limit 500)"_s,

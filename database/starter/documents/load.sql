@@ -81,12 +81,6 @@ select c.type, c.name, c.place, c.title, c.format, c.width, pg_temp.yes(c.width 
        c.leave, c.double
 from col c join type t on t.code = c.type;
 
--- Packs and makers tell goods of one name apart: they aren't cut where the other columns leave room beside the menu.
-update mxtable m set gridwidth = wide.width
-from type t, (values ('spmch', '186'), ('shpgg', '120'), ('shengccj', '184')) wide(field, width)
-where t.code = m.djlx and t.families like 'document %' and m.fieldname = wide.field
-  and (select sum(cast(o.gridwidth as integer)) from mxtable o where o.djlx = m.djlx) <= 1000;
-
 insert into kbxtable (djlx, lx, fieldname, fieldtitle, fieldtaborder, fieldwidth, canedit, ctrl3d, "isnull", v_default,
                       upmx, fldtype, onexitfunc, ondblfunc, oncreatefunc, expcontent)
 select b.type, case b.control when 'edit' then 'B' when 'list' then 'L' when 'check' then 'C' when 'total' then 'S'

@@ -523,6 +523,13 @@ void GridTest::columnsAreAsArranged()
     m_grid->changeColumn(u"PRICE", [](GridColumn &column) { column.visible = true; });
     QCOMPARE(m_grid->columns().first().field, u"price"_s);
     QVERIFY(!view()->isColumnHidden(1));
+
+    const QString field = columns.at(2).field; // a column that would be cut grows first
+    m_grid->changeColumn(field, [](GridColumn &column) { column.fullWidth = 130; });
+    const auto shown = [&] { return view()->columnWidth(view()->horizontalHeader()->logicalIndex(3)); };
+    QCOMPARE(shown(), 130);
+    m_grid->resize(300, 300);
+    QCOMPARE(shown(), 100);
 }
 
 void GridTest::readOnlyGridTakesTheRow()
