@@ -52,9 +52,12 @@ select scan(:'slip', '03010002', 30), scan(:'slip', '03010004', 20);
 select SBP_ls_rq_copys(:'slip', '813', 'LHJ', 'LSA', 'WWW', 'A', 5, 1);
 update tmp_pos_mast set sshje = 37.00 where lshh = :'slip';
 select SBP_ls_rq_check_huajia(:'slip', 'LSA', '813');
-select SBP_ls_rq_huajia(:'slip', 'LSA', '');
+insert into GSP_ChuFang_hz (djbh) values ('CFD1');
+insert into GSP_ChuFang_mx (djbh, dj_sn, spid) select 'CFD1', 1, spid from spkfk where spbh = '03010002';
+update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'slip';
+select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select xiaoph from tmp_pos_mast where lshh = :'slip' \gset
-select SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj), :'xiaoph' || '37.005');
 -- Two stations change it at the same time: the second would undo what the first has written.
 select open_bill('813', 'LHJ') as changed, open_bill('813', 'LHJ') as late \gset
@@ -69,6 +72,15 @@ select pay(:'first');
 select refused(format('select pay(%L)', :'second'), '3', format('划价单 %s 已经结算', :'xiaoph'));
 select SBP_ls_huajia_jiesuan_clear(:'first', :'slip', 'LSA');
 select expect('waiting slips', (select count(*) from tmp_pos_mast_hj), 0::bigint);
+
+-- A customer doesn't come for his slip, but later with the same prescription.
+update GSP_ChuFang_hz set is_zx = '否';
+select open_bill('813', 'LHJ') as slip \gset
+select scan(:'slip', '03010002', 30);
+update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'slip';
+select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select SBP_ls_huajia_BillDelete(xiaoph) from tmp_pos_mast_hj;
+select expect('sold prescriptions', (select count(*) from GSP_ChuFang_hz where is_zx = '是'), 0::bigint);
 
 -- Two of five boxes come back, then the rest; the card gets its money, and not more, and loses its points.
 select open_bill() as bill \gset

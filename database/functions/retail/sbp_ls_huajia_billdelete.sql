@@ -1,9 +1,15 @@
--- The slip manager deletes a waiting slip. One that is gone already is no fault.
+-- The slip manager deletes a waiting slip; its prescription can be filled again. One that is gone already is no fault.
 create or replace function SBP_ls_huajia_BillDelete(xiaoph text) returns void
 language plpgsql as $$
+declare
+    slip tmp_pos_mast_hj;
 begin
-    if exists (select from tmp_pos_mast_hj m where m.xiaoph = SBP_ls_huajia_BillDelete.xiaoph) then
-        perform remove_slip(xiaoph);
-        perform write_log('', '零售划价单管理', '删除划价单 ' || xiaoph, own_branch());
+    select * into slip from tmp_pos_mast_hj m where m.xiaoph = SBP_ls_huajia_BillDelete.xiaoph for update;
+    if not found then
+        return;
     end if;
+    perform remove_slip(xiaoph);
+    update GSP_ChuFang_hz p set is_zx = '否' where p.djbh = slip.chfdjbh;
+    update GSP_ChuFang_mx c set is_zx = '否' where c.djbh = slip.chfdjbh;
+    perform write_log('', '零售划价单管理', '删除划价单 ' || xiaoph, own_branch());
 end $$;
