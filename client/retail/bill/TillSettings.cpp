@@ -6,6 +6,7 @@
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
+#include "shared/parcel/CodePage.h"
 #include "shared/parcel/Files.h"
 
 #include <QFile>
@@ -28,7 +29,7 @@ QString freeTill(Database &database)
 }
 
 // Whoever sets up a till reads it there.
-constexpr auto explained = R"(; 收款台的设置。修改以后重新打开收款窗口生效。行首有分号的是说明。
+const QString explained = uR"(; 收款台的设置。修改以后重新打开收款窗口生效。行首有分号的是说明。
 [系统控制]
 ; 三位，每个收款台不同，例如 LSA、LSB
 款台标识=
@@ -66,7 +67,7 @@ constexpr auto explained = R"(; 收款台的设置。修改以后重新打开收
 [默认值]
 ; 部门管理里的名称
 部门=
-)";
+)"_s;
 
 // So that a new till sells and prints at once.
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
@@ -79,7 +80,7 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     provideReportTemplates(folder, key, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
     const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
-    writeFile(file, explained + receipts);
+    writeFile(file, toCodePage(explained) + receipts);
     IniFile ini(file);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);

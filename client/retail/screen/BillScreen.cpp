@@ -186,6 +186,7 @@ void BillScreen::forgetCustomer()
     if (m_kind.onNext)
         m_kind.onNext(*this);
     m_head.store(); // a prescription is free again
+    hint(u"欢迎光临..."_s);
 }
 
 // Some drugs are sold only to people who show who they are.
