@@ -12,6 +12,7 @@
 
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <cmath>
 
@@ -65,7 +66,12 @@ public:
                 m_confirm->setFocus();
                 return true;
             };
-        resize(560, 480);
+        const auto setRows = [](QWidget *form, qsizetype rows) {
+            form->setFixedHeight(int(rows) * look::dialogStep + 3 * look::dialogEdge);
+        };
+        setRows(m_form, 1 + (3 + amounts.size() + 1) / 2); // two beside each other
+        setRows(m_password, 1);
+        setMinimumWidth(560);
         fields().focusFirst();
     }
 
@@ -114,10 +120,13 @@ private:
         }
         fields().setValues(m_card.first().values());
         m_payment.cardId = m_card.first().text(u"CardID");
+        if (auto *const amount = qobject_cast<QLineEdit *>(focusWidget()))
+            amount->selectAll(); // what is typed replaces what is proposed
         if (!asksPassword())
             return;
         m_password->fields().setText(u"mima", {});
         m_password->show();
+        adjustSize();
         m_password->fields().focusFirst();
         say(u"请输入密码"_s);
     }
