@@ -1,6 +1,7 @@
 #include "client/retail/checkout/PayWay.h"
 
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/checkout/CardDialogs.h"
 #include "client/retail/checkout/PhoneDialogs.h"
@@ -126,11 +127,16 @@ public:
     {
         m_place.prepare();
         const PayableBill &bill = m_place.bill;
-        const int result = isRefund(m_place.bill)
+        const int result = isRefund(bill)
             ? TFrmWXPayRefund(m_place.at, m_place.session, bill.lshh(), bill.refundedSale, origin(), amount).exec()
             : TFrmWXPay(m_place.at, m_place.session, bill.lshh(), bill.djbh(), amount).exec();
-        if (result != QDialog::Accepted)
-            throw Refused(isRefund(m_place.bill) ? u"取消退款"_s : u"支付失败,请重新支付!"_s);
+        if (result == QDialog::Accepted)
+            return;
+        if (!isRefund(bill))
+            throw Refused(u"支付失败,请重新支付!"_s);
+        throw Refused(isPaidByPhone(m_place.session, bill.lshh())
+                ? u"退款已经提交，还没有结果。系统会继续处理，请不要再用其他方式退款"_s
+                : u"取消退款"_s);
     }
 
     void leave() override

@@ -42,7 +42,9 @@ int payAndDie(const QStringList &arguments)
 }
 
 // What was sold comes back, and the customer gets the money on the phone.
-bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(QWidget *)> &refund)
+bool giveBack(
+    AtTheTill &cashier, const QString &sale, const std::function<void(QWidget *)> &refund,
+    const std::function<void()> &goOn = [] {})
 {
     Database &database = cashier.session.database();
     database.run(u"delete from temp_posRefundmxls"_s);
@@ -59,8 +61,11 @@ bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(
     TLs_Pos_ShouKuan dialog(
         cashier.till.get(), cashier.session, cashier.till->settings(), bill, cashier.till->display());
     const Answer checkout(u"收款结帐"_s, [&] {
-        const Answer phone(u"岚拓移动支付退款"_s, [&] { refund(QApplication::activeModalWidget()); });
-        press(byPhone);
+        {
+            const Answer phone(u"岚拓移动支付退款"_s, [&] { refund(QApplication::activeModalWidget()); });
+            press(byPhone);
+        }
+        goOn();
     });
     return dialog.exec() == QDialog::Accepted;
 }
@@ -405,6 +410,53 @@ private slots:
         QCOMPARE(orders(), u"入账-16.8"_s);
         QCOMPARE(value(u"select mch_ori_order_no from DAT_MobilePayDetail order by RowID desc limit 1"_s), sale);
         QCOMPARE(faults(), QString());
+    }
+
+    // Nobody answers, so the cashier would pay cash. The customer gets his money once, and the refund is booked as it
+    // was paid.
+    void givenBackOnce()
+    {
+        open();
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(byPhone);
+            });
+            press(u"F12"_s);
+        }
+        const double before = stock(article), cash = book(u"现金"_s);
+        installService(u"VZ_PayNew"_s, [](const QString &, const TParcel &) { return TParcel(); });
+        const Answer unknown(u"还没有结果"_s);
+        const bool isDone = giveBack(
+            *this, value(u"select max(djbh) from retmast where djlx = '810'"_s),
+            [](QWidget *) {
+                press(u"Return"_s);
+                QTest::qWait(100);
+                press(u"Esc"_s);
+            },
+            [] {
+                QTest::qWait(50);
+                press(u"F6, 1"_s);
+                const Answer refused(u"请不要再用其他方式退款"_s);
+                press(u"Return, Return, Return"_s);
+                QTest::qWait(50);
+                press(u"Esc"_s);
+            });
+        QVERIFY(!isDone);
+        placeServices(session);
+        const Answer paidOut(u"元已经退到顾客的手机，现在完成入账"_s);
+        for (int look = 0; look < 20 && stock(article) == before; ++look) {
+            open();
+            QTest::qWait(200);
+        }
+        QCOMPARE(stock(article), before + 1);
+        QCOMPARE(book(u"现金"_s), cash);
+        QCOMPARE(orders(), u"入账-16.8"_s);
     }
 };
 
