@@ -95,6 +95,7 @@ int workWith(IniFile &ini, SystemLog &log)
     ClientMiddleware middleware; // a shop that works alone doesn't connect
     middleware.start(
         dataFolder(), [](const QString &text, const QString &title) { tell(nullptr, text, Sign::Info, title); });
+    session.setMiddleware(&middleware);
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)

@@ -45,8 +45,6 @@ QByteArray read(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         throw Refused(u"文件不存在!"_s + path);
-    if (file.size() > most)
-        throw Refused(u"文件不能超过 20 MB"_s);
     return file.readAll();
 }
 
@@ -60,9 +58,17 @@ void write(const QString &path, const QByteArray &content)
 
 } // namespace
 
+QString kindOfFile(const QString &path)
+{
+    const QString kind = kindOf(path);
+    if (QFileInfo(path).size() > most)
+        throw Refused(u"文件不能超过 20 MB"_s);
+    return kind;
+}
+
 QString storeFile(Session &session, const QString &path)
 {
-    const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'.' + kindOf(path);
+    const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'.' + kindOfFile(path);
     const QByteArray content = read(path);
     if (const QString shared = pathOf(session, name); !shared.isEmpty())
         write(shared, content);
@@ -99,11 +105,12 @@ void removeFile(Session &session, const QString &place)
     session.database().run(u"delete from S_StoredFile where FileName = :name"_s, file);
 }
 
-void openStoredFile(Session &session, const QString &place, const QString &name)
+void openFile(const QByteArray &content, const QString &place, const QString &name)
 {
+    const QString kind = kindOf(place);
     static const QRegularExpression unsafe(u"[^\\w.-]+"_s, QRegularExpression::UseUnicodePropertiesOption);
     const QString clean = QString(name).replace(unsafe, u"_"_s).left(60);
-    const QString path = QDir::tempPath() + u"/%1-%2"_s.arg(clean, QFileInfo(place).fileName());
-    write(path, storedFile(session, place));
+    const QString path = QDir::tempPath() + u"/%1-%2.%3"_s.arg(clean, nameIn(place).section(u'.', 0, 0), kind);
+    write(path, content);
     QDesktopServices::openUrl(QUrl::fromLocalFile(path));
 }

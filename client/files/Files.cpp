@@ -1,6 +1,7 @@
 #include "client/files/Files.h"
 
 #include "client/files/FileStore.h"
+#include "client/files/HeadOffice.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Modules.h"
 #include "client/shell/RecordForm.h"
@@ -33,15 +34,17 @@ namespace {
 // Business files of documents have a table of their own.
 struct Shelf
 {
-    QString kind, table, key, place;
+    QString kind, table, key, place, order;
 };
 
 const Shelf &shelfOf(FiledObject::Kind kind)
 {
-    static const QString library = u"S_InfoFileLibrary"_s, guid = u"RowGuid"_s, place = u"InfoFileName"_s;
-    static const Shelf shelves[] = { { u"File"_s, u"S_PictureLibrary_File"_s, u"RowID"_s, u"PictureName"_s },
-        { u"DanWei"_s, library, guid, place }, { u"ShangPin"_s, library, guid, place },
-        { u"Pihao"_s, library, guid, place } };
+    static const QString library = u"S_InfoFileLibrary"_s, guid = u"RowGuid"_s, place = u"InfoFileName"_s,
+                         latest = u"LastModifyDateTime desc"_s;
+    static const Shelf shelves[]
+        = { { u"File"_s, u"S_PictureLibrary_File"_s, u"RowID"_s, u"PictureName"_s, u"CertificateName, RowID"_s },
+              { u"DanWei"_s, library, guid, place, latest }, { u"ShangPin"_s, library, guid, place, latest },
+              { u"Pihao"_s, library, guid, place, latest } };
     return shelves[kind];
 }
 
@@ -104,10 +107,14 @@ public:
         m_list->setEmptyText(u"还没有资料"_s);
         m_list->setDataset(&m_rows);
         m_list->onTaken = [this] { look(); };
-        m_rows.setTarget(m_shelf.table, { m_shelf.key });
-        m_rows.open(
-            u"select * from %1 where ObjectID = :id order by CertificateName, %2"_s.arg(m_shelf.table, m_shelf.key),
-            { { u"id"_s, object.id } });
+        if (object.kind != FiledObject::Document && HeadOffice::isUsed(session))
+            m_headOffice = std::make_unique<HeadOffice>(this, session);
+        else
+            m_rows.setTarget(m_shelf.table, { m_shelf.key });
+        m_rows.open(u"select * from %1 where ObjectID = :id order by %2"_s.arg(m_shelf.table, m_shelf.order),
+            { { u"id"_s, m_headOffice ? QVariant() : QVariant(object.id) } });
+        if (m_headOffice)
+            m_headOffice->list(m_rows, object.id);
         applyLayout(*m_list, session, { KeptLayout::Lists, m_shelf.table, {}, { u"ObjectID"_s, u"ObjectName"_s } });
         connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPicture(); });
         showPicture();
@@ -122,6 +129,25 @@ private:
         return m_rows.text(m_shelf.place);
     }
 
+    QStringList certificates()
+    {
+        const QString field = u"CertificateName_"_s + m_shelf.kind;
+        return m_headOffice ? m_headOffice->fieldValues(field) : fieldValues(m_session, field);
+    }
+
+    QString keep(const QString &path) { return m_headOffice ? m_headOffice->store(path) : storeFile(m_session, path); }
+
+    QByteArray contentOf(const QString &place)
+    {
+        return m_headOffice ? m_headOffice->stored(place) : storedFile(m_session, place);
+    }
+
+    void discard(const QString &place)
+    {
+        if (!m_headOffice) // it keeps what was once filed
+            removeFile(m_session, place);
+    }
+
     // The kind of certificate, and its file.
     std::optional<std::pair<QString, QString>> ask(const QString &first)
     {
@@ -132,10 +158,11 @@ private:
                                              .kind = FieldSpec::Choice,
                                              .width = 2,
                                              .required = true,
-                                             .values = fieldValues(m_session, u"CertificateName_"_s + m_shelf.kind) } },
+                                             .values = certificates() } },
             FieldForm::Dialog);
         dialog.content()->addWidget(form);
         form->fields().setText(u"CertificateName", first);
+        form->fields().focusFirst();
         QString path;
         dialog.addConfirm(u"选择文件或图片(&Z)"_s, [&] {
             if (form->fields().text(u"CertificateName").isEmpty())
@@ -155,7 +182,7 @@ private:
     {
         QString place;
         try {
-            place = storeFile(m_session, path);
+            place = keep(path);
             m_rows.set({ { u"ObjectID"_s, m_object.id }, { u"ObjectName"_s, m_object.name },
                 { u"CertificateName"_s, certificate }, { m_shelf.place, place },
                 { u"LastModifyDateTime"_s, m_session.now() } });
@@ -185,7 +212,7 @@ private:
         if (!file)
             return;
         store(file->first, file->second);
-        removeFile(m_session, old);
+        discard(old);
     }
 
     void remove()
@@ -194,10 +221,15 @@ private:
         if (!::ask(this, u"确定要删除吗？"_s, { .buttons = Question::OkCancel }))
             return;
         m_rows.remove();
-        removeFile(m_session, old);
+        discard(old);
     }
 
-    void look() { openStoredFile(m_session, place(), m_object.name + m_rows.text(u"CertificateName")); }
+    void look()
+    {
+        const QString from = place();
+        openFile(contentOf(from), from, m_object.name + m_rows.text(u"CertificateName"));
+        showPicture(); // it is at hand now
+    }
 
     void saveAs()
     {
@@ -207,14 +239,14 @@ private:
         if (path.isEmpty())
             return;
         QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly) || file.write(storedFile(m_session, from)) < 0 || !file.commit())
+        if (!file.open(QIODevice::WriteOnly) || file.write(contentOf(from)) < 0 || !file.commit())
             throw Refused(u"文件下载失败,请重新下载!"_s + file.errorString());
         tell(this, u"文件下载成功!"_s, Sign::Info);
     }
 
     Report report()
     {
-        const QImage picture = QImage::fromData(storedFile(m_session, place()));
+        const QImage picture = QImage::fromData(contentOf(place()));
         if (picture.isNull())
             throw Refused(u"这个文件不是图片，请用“查看”打开后打印。"_s);
         const ReportFolder templates{ u"print_report/Other_Report"_s, u"Picture_DanWei_"_s };
@@ -229,8 +261,9 @@ private:
     void showPicture()
     {
         QPixmap picture;
-        if (!m_rows.isEmpty() && !m_rows.text(m_shelf.place).isEmpty())
-            guarded(this, [&] { picture.loadFromData(storedFile(m_session, m_rows.text(m_shelf.place))); });
+        const QString place = m_rows.isEmpty() ? QString() : m_rows.text(m_shelf.place);
+        if (!place.isEmpty() && (!m_headOffice || m_headOffice->isAtHand(place)))
+            guarded(this, [&] { picture.loadFromData(contentOf(place)); });
         if (picture.isNull())
             m_picture->setText(u"图片显示区域(非图片不显示)"_s);
         else
@@ -241,6 +274,7 @@ private:
     const FiledObject m_object;
     const Shelf &m_shelf;
     Dataset m_rows;
+    std::unique_ptr<HeadOffice> m_headOffice; // else the shop's own files
     Grid *m_list;
     QLabel *m_picture;
 };

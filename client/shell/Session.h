@@ -5,6 +5,7 @@
 #include <QDateTime>
 #include <QSysInfo>
 
+class ClientMiddleware;
 class IniFile;
 
 // The staff member at this workstation.
@@ -77,6 +78,10 @@ public:
     const QString &udiToken() const { return m_udiToken; } // for queries of medical devices; see Get_Token
     void setUdiToken(const QString &token) { m_udiToken = token; }
 
+    // The way to other computers of the chain; null where nobody has made one.
+    ClientMiddleware *middleware() const { return m_middleware; }
+    void setMiddleware(ClientMiddleware *middleware) { m_middleware = middleware; }
+
     // fdbs, mkbh, clientid, username, ZhyID, zydengji: what database functions ask for by name.
     Values context() const;
 
@@ -89,5 +94,6 @@ private:
     Branch m_branch, m_headOffice;
     QHash<QString, QString> m_settings; // "section/name"
     QString m_clientId, m_computer, m_title, m_udiToken;
+    ClientMiddleware *m_middleware = nullptr;
     qint64 m_serverAhead = 0; // milliseconds
 };

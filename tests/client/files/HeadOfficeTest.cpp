@@ -1,0 +1,189 @@
+#include "client/files/HeadOffice.h"
+#include "client/files/Files.h"
+#include "client/shell/Session.h"
+#include "platform/data/DataFolder.h"
+#include "platform/data/Dataset.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "shared/middleware/MiddlewareSettings.h"
+#include "shared/parcel/Compression.h"
+#include "tests/shared/middleware/Client.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QImage>
+#include <QLineEdit>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+// A branch, and the head office behind a node.
+class HeadOfficeTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop branch, office;
+    IniFile ini{ {} };
+    Session session{ branch.database(), ini };
+    TestNode node;
+    ClientMiddleware middleware;
+    QTemporaryDir folder;
+
+    QString listed()
+    {
+        return office.database()
+            .run(u"select string_agg(CertificateName || ' ' || ObjectID, ',' order by CertificateName) "
+                 "from S_InfoFileLibrary"_s)
+            .value(0, 0)
+            .toString();
+    }
+
+    // What the node's database does with changed rows.
+    static void change(Database &database, const QString &table, const ParcelTable &delta)
+    {
+        const int states = int(delta.columns().size()) - 1;
+        for (const ParcelTable::Row row : delta) {
+            Values values;
+            QStringList names, marks;
+            for (int i = 0; i < states; ++i) {
+                if (row.value(i).isNull())
+                    continue;
+                names += delta.columns().at(i).name;
+                marks += u':' + names.last();
+                values.set(names.last(), row.value(i));
+            }
+            const int state = row.value(states).toInt();
+            const QString what = state == 2 ? u"insert into %1 (%2) values (%3)"_s
+                : state == 3                ? u"delete from %1 where RowGuid = :RowGuid"_s
+                : state == 1                ? u"update %1 set (%2) = (%3) where RowGuid = :RowGuid"_s
+                                            : QString();
+            if (!what.isEmpty())
+                database.run(QString(what)
+                                 .replace(u"%1"_s, table)
+                                 .replace(u"%2"_s, names.join(u", "))
+                                 .replace(u"%3"_s, marks.join(u", ")),
+                    values);
+        }
+    }
+
+    TParcel answer(const TParcel &task)
+    {
+        Database database(office.connection());
+        TParcel reply{ { u"ProcessResult"_s, true } };
+        switch (task.integer(u"TaskId")) {
+        case 53: // there is such a file
+            return reply;
+        case 61: {
+            TParcel names;
+            names.UnzipFromStream(task.GetBinaryGoods(u"Parameters"));
+            Values values;
+            for (const Goods &each : names)
+                values.set(each.name, each.value());
+            const Rows rows = database.run(task.text(u"SqlCommand"), values);
+            QList<ParcelTable::Column> columns;
+            for (const QString &column : rows.columns())
+                columns += { .name = column, .type = ftWideString };
+            ParcelTable table(columns);
+            for (const Rows::Row row : rows) {
+                QVariantList all;
+                for (int i = 0; i < columns.size(); ++i)
+                    all += row.text(columns.at(i).name);
+                table.append(all);
+            }
+            reply.set(u"Dataset"_s, zipped(table.bytes()));
+            return reply;
+        }
+        case 68:
+            change(database, task.text(u"TableName"),
+                *ParcelTable::fromBytes(*unzipped(task.GetBinaryGoods(u"DeltaData"))));
+            return reply;
+        }
+        return node.moveFile(task);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QStandardPaths::setTestModeEnabled(true);
+        QDir(dataFolder() + u"/LMPicture"_s).removeRecursively();
+        applyLook(*qApp);
+        aim(middleware.UserConn, node.ports);
+        middleware.RootNodeDataBaseID = u"office"_s;
+        node.answerTasks([this](const TParcel &task) { return answer(task); });
+        QVERIFY(middleware.UserConn.Connect());
+        session.setMiddleware(&middleware);
+        QImage licence(300, 400, QImage::Format_RGB32);
+        licence.fill(Qt::darkCyan);
+        licence.save(folder.filePath(u"licence.png"_s));
+    }
+
+    // Filed at one branch, read at another.
+    void shared()
+    {
+        QWidget window;
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const FiledObject partner{ FiledObject::Partner, u"DWI1"_s, u"和润制药"_s };
+        const Answer filed(u"商品GSP文档图片管理"_s, [&] {
+            const auto file = [&](const QString &keys, const QString &certificate) {
+                const Answer named(u"添加资料文件"_s, [&] {
+                    const Answer chosen(u"选择文件或图片"_s, [&] {
+                        qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(
+                            folder.filePath(u"licence.png"_s));
+                        press(u"Return"_s);
+                    });
+                    press(u"Ctrl+A"_s);
+                    type(certificate);
+                    press(u"Alt+Z"_s);
+                    QTest::qWait(200);
+                });
+                press(keys);
+                QTest::qWait(200);
+            };
+            file(u"Alt+A"_s, u"营业执照"_s);
+            file(u"Alt+R"_s, u"药品生产许可证"_s);
+            picture(QApplication::activeModalWidget(), u"head-office"_s);
+            press(u"Esc"_s);
+        });
+        showFiles(&window, session, partner);
+        QCOMPARE(listed(), u"药品生产许可证 DWI1"_s);
+        QCOMPARE(branch.database().run(u"select from S_InfoFileLibrary"_s).count(), 0);
+
+        HeadOffice library(&window, session);
+        Dataset rows(branch.database());
+        rows.open(u"select * from S_InfoFileLibrary"_s);
+        library.list(rows, partner.id);
+        const QString place = rows.text(u"InfoFileName");
+        QVERIFY2(place.startsWith(u"E:\\picture\\"_s), qPrintable(place));
+        QVERIFY(QDir(dataFolder() + u"/LMPicture"_s).removeRecursively()); // as at another branch
+        QVERIFY(!QImage::fromData(library.stored(place)).isNull());
+        QVERIFY(library.isAtHand(place));
+        QVERIFY_THROWS_EXCEPTION(Refused, library.stored(u"E:\\picture\\..\\accounts.xls"_s));
+        rows.remove();
+        QCOMPARE(listed(), QString());
+    }
+
+    void refused()
+    {
+        HeadOffice library(nullptr, session);
+        Dataset rows(branch.database());
+        rows.open(u"select * from S_InfoFileLibrary"_s);
+        library.list(rows, u"DWI1"_s);
+        node.answerTasks([](const TParcel &) { return TestNode::failure("7", "full"); });
+        QVERIFY_THROWS_EXCEPTION(Refused, library.store(folder.filePath(u"licence.png"_s)));
+        rows.append();
+        rows.set(u"RowGuid", u"1"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, rows.post());
+        rows.cancel();
+        QCOMPARE(rows.count(), 0);
+        QVERIFY_THROWS_EXCEPTION(Refused, library.list(rows, u"DWI1"_s));
+    }
+};
+
+QTEST_MAIN(HeadOfficeTest)
+#include "HeadOfficeTest.moc"
