@@ -40,8 +40,10 @@ bool DeviceScan::isUsed(const OpenDocument &document)
         && isAny(document.definition().prefix(), u"XSG XSA XSK XSC JHK JHC JHA JHH");
 }
 
-bool DeviceScan::take(const QString &scanned)
+bool DeviceScan::take(const QString &typed)
 {
+    // A refused code may still stand before the next one.
+    const QString scanned = typed.mid(std::max<qsizetype>(typed.lastIndexOf(u"(01)"), 0));
     if (scanned.isEmpty())
         throw Refused(u"UDI码不能为空"_s);
     if (scanned.size() < shortestCode)

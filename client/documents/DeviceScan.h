@@ -15,7 +15,7 @@ public:
     static bool isUsed(const OpenDocument &document);
 
     // False when a part of the code is still to be scanned.
-    bool take(const QString &scanned);
+    bool take(const QString &typed);
 
 private:
     void issue(const QString &scanned, bool isSerial);

@@ -70,8 +70,8 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
 void DeviceStrip::scan()
 {
     bool isDone = false;
-    if (!guarded(
-            this, [&] { isDone = m_scan.take(cxtxtdt_UDICode->text().trimmed()); }, cxtxtdt_UDICode))
+    cxtxtdt_UDICode->setFocus(); // and there it stays, unless the head lacks something
+    if (!guarded(this, [&] { isDone = m_scan.take(cxtxtdt_UDICode->text().trimmed()); }))
         cxtxtdt_UDICode->selectAll(); // the next code takes its place
     if (isDone)
         cxtxtdt_UDICode->clear();

@@ -115,7 +115,9 @@ public:
             { { u"id"_s, m_headOffice ? QVariant() : QVariant(object.id) } });
         if (m_headOffice)
             m_headOffice->list(m_rows, object.id);
-        applyLayout(*m_list, session, { KeptLayout::Lists, m_shelf.table, {}, { u"ObjectID"_s, u"ObjectName"_s } });
+        static const QStringList forTheProgram{ u"ObjectID"_s, u"ObjectName"_s, u"RowID"_s, u"PictureName"_s,
+            u"PicturePath"_s };
+        applyLayout(*m_list, session, { KeptLayout::Lists, m_shelf.table, {}, forTheProgram });
         connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPicture(); });
         showPicture();
         m_list->setFocus();

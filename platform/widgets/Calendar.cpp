@@ -54,7 +54,7 @@ std::optional<QDate> pickDate(QWidget *at, const QDate &start)
     dialog.addButton(u"今天"_s, [&] { calendar->setSelectedDate(QDate::currentDate()); });
     dialog.addConfirm(u"确定(&Z)"_s, [&] { chosen = calendar->selectedDate(); });
     dialog.addCancel();
-    calendar->setFocus();
+    calendar->setFocus(Qt::PopupFocusReason); // the field is not left
     dialog.exec();
     return chosen;
 }
@@ -77,5 +77,5 @@ void dropCalendar(QWidget *field, const QDate &start, const std::function<void(c
     QObject::connect(calendar, &QCalendarWidget::activated, box, take);
     box->move(field->mapToGlobal(QPoint(0, field->height())));
     box->show();
-    calendar->setFocus();
+    calendar->setFocus(Qt::PopupFocusReason); // the field is not left
 }

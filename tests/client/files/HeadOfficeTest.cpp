@@ -133,8 +133,10 @@ private slots:
             const auto file = [&](const QString &keys, const QString &certificate) {
                 const Answer named(u"添加资料文件"_s, [&] {
                     const Answer chosen(u"选择文件或图片"_s, [&] {
-                        qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(
-                            folder.filePath(u"licence.png"_s));
+                        qApp->focusWidget()
+                            ->window()
+                            ->findChild<QLineEdit *>(u"fileNameEdit"_s)
+                            ->setText(folder.filePath(u"licence.png"_s));
                         press(u"Return"_s);
                     });
                     press(u"Ctrl+A"_s);
