@@ -79,6 +79,7 @@ QueryKind definedQuery(Session &session, const QString &id, const QString &funct
                                  .first()
                                  .text(u"runtitle"),
         .pages = {},
+        .opensCounts = false,
         .report = { id, u"查询报表"_s },
         .exportRight = function };
     for (const Rows::Row row : session.database().run(uR"(

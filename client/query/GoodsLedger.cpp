@@ -33,6 +33,7 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
         = { { .caption = u"单据再现(F4)"_s, .name = u"document"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
+        .opensCounts = false,
         .given = session.database()
                      .run(u"select spid, spbh, spmch, shpchd, shpgg, dw from spkfk where spid = :spid"_s,
                          { { u"spid"_s, spid } })

@@ -120,11 +120,11 @@ void QueryWindow::openDocument()
     const Dataset *const row = rowWith({ u"lshh"_s, u"djbh"_s });
     if (!row)
         return;
-    const QString bill = row->text(u"lshh");
+    const QString bill = row->text(u"lshh"), number = row->text(u"djbh");
     if (Workplace *const workplace = Workplace::of(this); workplace && !bill.isEmpty())
         workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + bill, bill);
-    else
-        OpenBillRedisplay(this, row->text(u"djbh"));
+    else if (m_kind.opensCounts || !number.startsWith(u"CPD"_s))
+        OpenBillRedisplay(this, number);
 }
 
 void QueryWindow::openLedger()

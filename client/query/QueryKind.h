@@ -65,6 +65,7 @@ struct QueryKind
     int opensAt = 0; // a page
     bool runsAtOnce = false; // when it opens, and at Enter in any box
     bool readsPageInFront = false; // 查询 leaves the others as they are
+    bool opensCounts = true; // from their numbers, as any document
     ReportCode report = {};
     ReportFolder reportFiles = {}; // in place of the code
     QString exportRight = {}; // the function of the menu whose 30001 it needs

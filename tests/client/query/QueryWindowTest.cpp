@@ -130,6 +130,10 @@ private slots:
         });
         press(u"F3"_s);
         QCOMPARE(redisplayed.size(), 1);
+        query.rows(1).set(u"djbh", u"CPD00000001"_s);
+        press(u"F4"_s); // a count doesn't open
+        QCOMPARE(redisplayed.size(), 1);
+        query.rows(1).cancel();
         press(u"F4"_s); // nothing to go on to from goods, but from their documents below
         QCOMPARE(redisplayed.value(1), u"JHA00000901"_s);
         leave(query);
