@@ -226,7 +226,7 @@ bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
     }
     if (lines.currentRow() + 1 < lines.count())
         lines.next();
-    else if (m_definition.mayAppend())
+    else if (m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty())
         lines.append();
     else
         lines.settle();

@@ -217,7 +217,8 @@ void GoodsChoice::takeLastPrice()
 // Lines that a lost window has left were priced for somebody unknown.
 void GoodsChoice::changePartner(const QString &before)
 {
-    if (!m_kind.sells() || m_document.definition().switchValue(u"ZHSHJ") != u"是")
+    const bool isReversal = !m_document.chonghong_djbh.isEmpty();
+    if (!m_kind.sells() || isReversal || m_document.definition().switchValue(u"ZHSHJ") != u"是")
         return;
     m_lines.settle();
     const Rows others = m_document.session().database().run(

@@ -55,10 +55,18 @@ LineNumbers LineEntry::numbers() const
     return [this](const QString &column) { return m_lines.number(column); };
 }
 
+// What is taken back stays as it was posted.
+void LineEntry::refuseReversed() const
+{
+    if (!m_document.chonghong_djbh.isEmpty())
+        throw Refused(u"冲红单据的明细和原单据相同，不能增加或修改，只能删除不冲红的行"_s);
+}
+
 // --- a new line ---
 
 void LineEntry::Ado_mxtableNewRecord()
 {
+    refuseReversed();
     const int number = m_document.nextLine();
     if (m_kind.type == u"314") {
         takePlace(u"dchwname"_s, u"dchw"_s);
@@ -129,6 +137,7 @@ void LineEntry::takeCard()
 
 std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, const QVariant &typed)
 {
+    refuseReversed();
     if (lacksPartner())
         return {};
     const QString text = typed.toString().trimmed();

@@ -44,6 +44,7 @@ private:
     void GSP_ShangPin_Check();
     void Ado_mxtableAfterDelete();
 
+    void refuseReversed() const;
     [[noreturn]] void refuseAt(const QString &column, const QString &text) const;
     bool isZero(QStringView column) const { return m_lines.has(column) && m_lines.number(column) == 0; }
     bool isSettled(const QString &matter) const { return m_settled.contains(m_lines.text(u"RowGuid") + matter); }

@@ -37,6 +37,8 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
     Session &session = document.session();
     Database &database = session.database();
     const QString table = draftsOf(document);
+    if (!document.chonghong_djbh.isEmpty())
+        throw Refused(u"冲红单据不能存为草稿，请直接保存，或以后重新选择冲红明细"_s);
     document.head().post();
     if (document.definition().hasLines())
         document.lines().settle();

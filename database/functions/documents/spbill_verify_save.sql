@@ -10,6 +10,9 @@ declare
     verdict record;
     line jsonb;
 begin
+    if head ->> 'dj_chonghong' = '是' then       -- somebody else may have done it meanwhile: their stock is gone, too
+        perform reversed_line(head ->> 'chonghdjbh', l) from unnest(lines) l;
+    end if;
     perform check_document(rule, head, lines);
     strresult := 'OK';
     for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.djbs ~ '^(J|X|M)' order by code desc loop

@@ -440,7 +440,18 @@ private slots:
         back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more
         QCOMPARE(back.document.chonghong_djbh, QString());
         back.command(u"jxdjchongh"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, back.typeCell(u"shl"_s, u"-2"_s)); // a line goes back whole
+        KeyedDocument late(session, u"120"_s);
+        late.command(u"jxdjchongh"_s);
         back.save();
+        QString told;
+        try {
+            late.save();
+        } catch (const Refused &refused) {
+            told = refused.text;
+        }
+        QVERIFY2(told.contains(u"已经冲红"_s), qPrintable(told));
+        late.document.deletedata();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
         QCOMPARE(
             one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),
