@@ -50,7 +50,7 @@ int usualWidth(const Dataset::Column &column)
         { 92, u"spbh danwbh pihao ywy huowname zhjhrq ontime zjm"_s.split(u' ') },
         { 120, u"shpgg sptm pizhwh lshh"_s.split(u' ') },
         { 180, u"spmch tongym"_s.split(u' ') },
-        { 200, u"shengccj zhjhdwmch"_s.split(u' ') },
+        { 200, u"shengccj zhjhdwmch yljgname"_s.split(u' ') },
         { 300, u"dwmch"_s.split(u' ') },
     };
     for (const auto &[width, fields] : widths)

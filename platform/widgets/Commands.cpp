@@ -21,13 +21,16 @@ QKeySequence shortcutOf(const Caption &caption)
     return QKeySequence::fromString(key.size() == 1 ? u"Alt+"_s + key : key);
 }
 
-// Where the entries below it open when its key is pressed.
+// Where the entries below it open when its key is pressed; Enter then takes the first.
 void openMenu(QAction *action)
 {
+    QPoint corner = QCursor::pos();
     for (QObject *place : action->associatedObjects())
         if (auto *button = qobject_cast<QToolButton *>(place); button && button->isVisible())
-            return action->menu()->popup(button->mapToGlobal(QPoint(0, button->height())));
-    action->menu()->popup(QCursor::pos());
+            corner = button->mapToGlobal(QPoint(0, button->height()));
+    QMenu *const menu = action->menu();
+    menu->popup(corner);
+    menu->setActiveAction(menu->actions().value(0));
 }
 
 // The arrows lead to the window's other menus, as in any menu bar.

@@ -23,9 +23,11 @@ Dialog::Dialog(QWidget *at, const QString &title)
 
     auto *buttons = new QHBoxLayout;
     buttons->setContentsMargins(look::windowEdge, 9, look::windowEdge, 9);
-    buttons->setSpacing(look::buttonGap);
+    buttons->setSpacing(0);
     buttons->addLayout(m_left = new QHBoxLayout, 1);
+    buttons->addSpacing(look::buttonGap); // also where a narrow dialog leaves no other room
     buttons->addLayout(m_middle = new QHBoxLayout);
+    buttons->addSpacing(look::buttonGap);
     buttons->addLayout(m_right = new QHBoxLayout, 1);
     for (QHBoxLayout *each : { m_left, m_middle, m_right })
         each->setSpacing(look::buttonGap);

@@ -47,7 +47,7 @@ void CommandsTest::oneActionEverywhere()
 
     for (const auto &[way, found] : { std::pair(u""_s, u"printview"_s), std::pair(u"Right, "_s, u"widths"_s) }) {
         press(u"Alt+P"_s); // opens what stands below it
-        for (const QString &key : (way + u"Down, Return"_s).split(u", "_s)) {
+        for (const QString &key : (way + u"Return"_s).split(u", "_s)) {
             QVERIFY(QApplication::activePopupWidget());
             QTest::keySequence(QApplication::activePopupWidget(), QKeySequence(key));
         }
