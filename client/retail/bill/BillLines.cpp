@@ -186,6 +186,12 @@ void BillLines::priceAndCheck()
             if (name.compare(field, Qt::CaseInsensitive) == 0)
                 (this->*check)();
 
+    constexpr int codeLength = 21; // with its comma
+    if (m_rows.text(u"msfx_TraceCode").size() / codeLength > std::max(std::ceil(m_rows.number(u"shl")), 1.0)) {
+        m_rows.set(u"msfx_TraceCode", QString()); // nobody knows which pack was put back
+        m_counter.hint(u"数量减少，请重新扫描追溯码"_s);
+    }
+
     const double cost = unitCost();
     setAmounts(cost);
     if (!m_isGift)

@@ -122,7 +122,7 @@ bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
     if (name == u"spbh")
         return true;
     bool isNumber = true;
-    if (name == u"shl" || name == u"dj")
+    if (!typed.isEmpty() && (name == u"shl" || name == u"dj"))
         typed.toDouble(&isNumber);
     if (!isNumber)
         throw Refused(name == u"shl" ? u"数量字符格式填写错误"_s : u"单价字符格式填写错误"_s);

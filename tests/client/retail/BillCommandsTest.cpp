@@ -247,11 +247,12 @@ private slots:
         setUp(u"启用码上放心"_s, u"是"_s);
         shop.database().run(
             u"update spkfk set msfx_IsNo_HintTraceCode = '是', msfx_ProductCode = '8112233' where spbh = '01020001'"_s);
-        scan(u"01020001"_s);
-        press(u"Up"_s);
-        type(u"2"_s);
-        press(u"Return"_s);
-        {
+        const auto sell = [this](const QString &packs) {
+            press(u"Up"_s);
+            type(packs);
+            press(u"Return"_s);
+        };
+        const auto scanPacks = [this] {
             const Answer codes(u"扫码核验数量"_s, [this] {
                 for (const QString &code : { u"81122330000000000001"_s, u"81122330000000000001"_s, u"4711"_s,
                          u"81122330000000000002"_s, u"81122330000000000003"_s })
@@ -260,7 +261,14 @@ private slots:
                 press(u"Return"_s);
             });
             press(u"F11"_s);
-        }
+        };
+        scan(u"01020001"_s);
+        sell(u"2"_s);
+        scanPacks();
+        sell(u"1"_s); // one goes back, but which?
+        QCOMPARE(value(u"select max(msfx_TraceCode) from tmp_pos_mxls"_s), QString());
+        sell(u"2"_s);
+        scanPacks();
         payCash();
         QCOMPARE(
             value(
