@@ -31,7 +31,8 @@ void act_Delete_one_mxspExecute(BillScreen &screen)
     if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
     lines.remove();
-    screen.head().row().set(u"copys", 1);
+    if (lines.rows().isEmpty()) // else the others are still that many doses
+        screen.head().row().set(u"copys", 1);
     leavePayment(screen);
     screen.log(u"删除明细商品"_s);
     screen.hint(u"删除成功！"_s);

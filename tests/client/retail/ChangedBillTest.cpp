@@ -184,6 +184,29 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // Three doses of two articles, then of one: back to a single dose.
+    void dosesAfterADeletion()
+    {
+        const auto take = [](const QString &doses) {
+            const Answer copies(u"填写购买份数"_s, [&doses] {
+                press(u"Ctrl+A"_s);
+                type(doses);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+        };
+        scan(u"01020001"_s);
+        scan(u"01020003"_s);
+        take(u"3"_s);
+        {
+            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+            press(u"Up, Ctrl+Del"_s);
+        }
+        QCOMPARE(paid(), 3 * 16.8);
+        take(u"1"_s);
+        QCOMPARE(paid(), 16.8);
+    }
+
     void giftsFromOtherBatches_data()
     {
         QTest::addColumn<QString>("article");
