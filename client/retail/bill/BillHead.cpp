@@ -28,8 +28,9 @@ void BillHead::begin()
 
 void BillHead::next()
 {
-    const Values kept{ { u"bzname"_s, m_row.text(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
-        { u"xshy2"_s, m_settings.keepsChosenSeller ? m_settings.defaultSeller : m_row.text(u"xshy2") },
+    const Values sellers = whoSells();
+    const Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? m_settings.defaultSeller : sellers.value(u"xshy2") },
         { u"xiaoph"_s,
             m_session.database()
                 .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
@@ -41,6 +42,24 @@ void BillHead::next()
     m_buyer = {};
     m_sellerName.clear();
     m_team.clear();
+    m_before = {};
+}
+
+void BillHead::keepWhoSells()
+{
+    if (m_before.isEmpty())
+        m_before = whoSells();
+}
+
+Values BillHead::whoSells() const
+{
+    Values sellers;
+    for (const QString &column : { u"xshy2"_s, u"bzname"_s }) {
+        const QString now = m_row.text(column);
+        const bool isBrought = !m_before.isEmpty() && now == m_brought.value(column).toString();
+        sellers.set(column, isBrought ? m_before.value(column) : now); // else the cashier has chosen another one
+    }
+    return sellers;
 }
 
 void BillHead::open(const QString &function)
@@ -142,6 +161,8 @@ void BillHead::forgetCard()
 
 void BillHead::forgetCustomer()
 {
+    m_row.set(whoSells());
+    m_before = {};
     if (!oldSlip().isEmpty())
         m_row.set(u"xiaoph", m_settings.ktid + u"草"_s);
     for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
@@ -154,12 +175,14 @@ void BillHead::forgetCustomer()
 
 void BillHead::welcomeBack(const Values &head)
 {
+    keepWhoSells();
     for (const QString &column :
         { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
         if (head.contains(column))
             m_row.set(column, head.value(column));
     if (const QString seller = head.value(u"xshy2").toString().trimmed(); !seller.isEmpty())
         m_row.set(u"xshy2", seller);
+    m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
     checkCard();
     store(); // other tills see whose prescription is here

@@ -33,8 +33,10 @@ public:
     void checkCard();
     void forgetCard(); // the code stays as it is typed
     void forgetCustomer(); // another one comes; who sells stays
-    // What another head says of its customer: that of a suspended bill, a priced slip, an older sale.
+    // What another head says of its customer: that of a suspended bill, a priced slip, an older sale. Its seller and
+    // team go with it; who calls a function that writes them into the bill says so before.
     void welcomeBack(const Values &head);
+    void keepWhoSells();
     void store(); // what is only known now, and what the fields say
 
     int shift = 0; // guard_sn
@@ -42,6 +44,7 @@ public:
 private:
     void open(const QString &function);
     void greet(); // fills in who sells here
+    Values whoSells() const; // without what a head that came from elsewhere has said
     void checkSeller();
     void checkTeam();
     void checkDoctor();
@@ -54,4 +57,5 @@ private:
     Buyer m_buyer;
     QString m_sellerId, m_sellerName;
     QString m_team; // both: as last found; asked for again with the next bill
+    Values m_before, m_brought; // who sold before another head came, and who with it
 };

@@ -415,6 +415,7 @@ void changeSlip(BillScreen &screen)
                     throw Refused();
                 Values bill = screen.head().inputs();
                 bill.set(u"xiaoph"_s, number);
+                screen.head().keepWhoSells();
                 session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
                 screen.head().row().reopen();
                 screen.lines().open();

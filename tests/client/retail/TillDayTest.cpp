@@ -304,6 +304,8 @@ private slots:
     // The next customer is served meanwhile, without the card of the one who waits.
     void suspended()
     {
+        press(u"F2"_s);
+        scan(u"方晓雯"_s);
         press(u"F3"_s);
         type(u"12000001000"_s);
         press(u"Return"_s);
@@ -318,6 +320,8 @@ private slots:
             press(u"F10"_s);
         }
         QCOMPARE(lines(), 0);
+        press(u"F2"_s);
+        scan(u"系统管理员"_s);
         scan(u"01020011"_s);
         QCOMPARE(paid(), 12.6);
         payCash();
@@ -331,7 +335,9 @@ private slots:
         QCOMPARE(paid(), before);
         QCOMPARE(till->head().row().text(u"CardCode"), u"6WWW00001"_s);
         payCash();
-        QCOMPARE(value(u"select CardCode from retmast order by lshh desc limit 1"_s), u"6WWW00001"_s);
+        QCOMPARE(value(u"select concat_ws(' ', CardCode, xshy2) from retmast order by lshh desc limit 1"_s),
+            u"6WWW00001 方晓雯"_s);
+        QCOMPARE(till->head().row().text(u"xshy2"), u"系统管理员"_s); // the next customer isn't hers
         QCOMPARE(value(u"select count(*) from gz_pos_mxls"_s), u"0"_s);
     }
 
