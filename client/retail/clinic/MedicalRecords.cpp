@@ -46,6 +46,16 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
         return field.name() == u"kkhcode" && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
             && (guarded(this, [this] { findMember(); }), true);
     };
+    m_form->field(u"kkhcode")->onEdited = [this] { // it stands for somebody else now
+        for (const QStringView about : { u"kkhname", u"sexid", u"nl", u"callnum", u"dzdh" })
+            if (Field *const field = m_form->field(about); !field->isModified())
+                field->setText({});
+    };
+    onClose = [this] {
+        for (const QStringView found : { u"maixiang", u"shexiang", u"erxiang", u"bianzheng", u"lunzhi", u"beizhu" })
+            if (!m_form->field(found)->text().isEmpty())
+                throw Refused(u"填写的病历还没有添加。"_s);
+    };
     setFocusProxy(m_form->field(u"kkhcode")->widget());
     begin();
 }
