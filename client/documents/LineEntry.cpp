@@ -388,13 +388,12 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
-// Into a further line of its own: only the first one names what was rejected.
+// Into a further line of its own: only the first one tells what was rejected and which pieces were scanned.
 void LineEntry::copyOf(const Values &line, double quantity)
 {
     m_lines.append();
     copyLine(m_lines, line);
-    if (m_lines.has(u"jshshl"))
-        m_lines.set(u"jshshl", 0);
+    m_lines.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
     resize(quantity);
 }
 

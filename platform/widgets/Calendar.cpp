@@ -1,11 +1,12 @@
 #include "platform/widgets/Calendar.h"
 
-#include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
 
 #include <QFrame>
+#include <QHBoxLayout>
 #include <QLocale>
 #include <QPushButton>
+#include <QScreen>
 #include <QTextCharFormat>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -37,28 +38,6 @@ Calendar::Calendar(QWidget *parent)
     setMinimumSize(300, 250);
 }
 
-std::optional<QDate> pickDate(QWidget *at, const QDate &start)
-{
-    Dialog dialog(at, u"日期选择"_s);
-    auto *calendar = new Calendar;
-    calendar->setSelectedDate(start.isValid() ? start : QDate::currentDate());
-    dialog.content()->addWidget(calendar);
-    std::optional<QDate> chosen;
-    const auto finish = [&](const QDate &date) {
-        chosen = date;
-        dialog.accept();
-    };
-    QObject::connect(calendar, &QCalendarWidget::activated, &dialog, finish);
-
-    dialog.addButton(u"清空"_s, [&] { finish({}); });
-    dialog.addButton(u"今天"_s, [&] { calendar->setSelectedDate(QDate::currentDate()); });
-    dialog.addConfirm(u"确定(&Z)"_s, [&] { chosen = calendar->selectedDate(); });
-    dialog.addCancel();
-    calendar->setFocus(Qt::PopupFocusReason); // the field is not left
-    dialog.exec();
-    return chosen;
-}
-
 void dropCalendar(QWidget *field, const QDate &start, const std::function<void(const QDate &)> &chosen)
 {
     auto *box = new QFrame(field, Qt::Popup);
@@ -75,7 +54,19 @@ void dropCalendar(QWidget *field, const QDate &start, const std::function<void(c
     };
     QObject::connect(calendar, &QCalendarWidget::clicked, box, take);
     QObject::connect(calendar, &QCalendarWidget::activated, box, take);
-    box->move(field->mapToGlobal(QPoint(0, field->height())));
+    auto *const buttons = new QHBoxLayout;
+    buttons->setContentsMargins(look::labelGap, 0, look::labelGap, look::labelGap);
+    for (const auto &[caption, date] : { std::pair(u"清空"_s, QDate()), std::pair(u"今天"_s, QDate::currentDate()) }) {
+        auto *const button = new QPushButton(caption);
+        QObject::connect(button, &QPushButton::clicked, box, [take, date = date] { take(date); });
+        buttons->addWidget(button);
+    }
+    rows->addLayout(buttons);
+    box->adjustSize();
+    const QRect below(field->mapToGlobal(QPoint(0, field->height())), box->size()),
+        screen = field->screen()->geometry();
+    box->move(std::min(below.left(), screen.right() - below.width()),
+        below.bottom() <= screen.bottom() ? below.top() : below.top() - field->height() - below.height());
     box->show();
     calendar->setFocus(Qt::PopupFocusReason); // the field is not left
 }

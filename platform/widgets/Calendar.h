@@ -3,7 +3,6 @@
 #include <QCalendarWidget>
 #include <QDate>
 #include <functional>
-#include <optional>
 
 // A month with Chinese names, Monday first.
 class Calendar : public QCalendarWidget
@@ -12,8 +11,5 @@ public:
     explicit Calendar(QWidget *parent = nullptr);
 };
 
-// Asks for a date; a null date after 清空, nothing when the user leaves.
-std::optional<QDate> pickDate(QWidget *at, const QDate &start = QDate::currentDate());
-
-// A month below a field; goes away by itself.
+// A month below a field; goes away by itself. After 清空 the date is null.
 void dropCalendar(QWidget *field, const QDate &start, const std::function<void(const QDate &)> &chosen);

@@ -152,6 +152,8 @@ void DateField::drop()
 {
     const QDate shown = QDate::fromString(dateText(text().left(10)).value_or(QString()), Qt::ISODate);
     dropCalendar(this, shown, [this](const QDate &chosen) {
+        if (chosen.isNull())
+            return take({});
         const QString clock = text().size() > 11 ? text().mid(10) : u" 00:00:00"_s;
         take(chosen.toString(Qt::ISODate) + (m_kind == DateTime ? clock : QString()));
     });

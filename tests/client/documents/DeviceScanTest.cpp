@@ -1,5 +1,6 @@
 #include "client/documents/DeviceStrip.h"
 #include "client/documents/DocumentForm.h"
+#include "client/documents/commands/Commands.h"
 #include "client/shell/Services.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
@@ -47,6 +48,7 @@ private slots:
     void initTestCase()
     {
         applyLook(*qApp);
+        registerDocumentCommands();
         User user;
         user.name = u"陆子安"_s;
         user.level = u"总部"_s;
@@ -104,6 +106,25 @@ private slots:
         scan(arrival, { u"(17)310630(10)B(21)7"_s });
         QCOMPARE(counted(arrival.document.lines()), u"2/2 A/1 2030-12, 1/1 B/7 2031-06-30"_s);
         QVERIFY(arrival.clerk.said.join(u' ').contains(u"此商品完成数量核对,请更换品种"_s));
+
+        // The codes come with the goods into the stock.
+        arrival.document.lines().eachRow([&] { arrival.typeCell(u"baozhiqi"_s, u"260101"_s); });
+        arrival.save();
+        KeyedDocument inspection(session, u"112"_s), receipt(session, u"120"_s);
+        inspection.command(u"kpdanjuget"_s);
+        inspection.type(u"huowname"_s, u"常温库"_s);
+        inspection.lines.setPlace(
+            run(u"select hw, hwbh, huowname from huoweizl where huowname = '常温库'"_s).first().values());
+        inspection.lines.mark(u"合格"_s, true);
+        inspection.save();
+        receipt.command(u"kpdanjuget"_s);
+        const QString number = receipt.save();
+        QCOMPARE(run(u"select string_agg(spbsm, ',' order by dj_sn) from ywmxk where djbh = :number"_s,
+                     { { u"number"_s, number } })
+                     .value(0, 0)
+                     .toString()
+                     .count(u"(21)"_s),
+            3);
     }
 
     void byHand()

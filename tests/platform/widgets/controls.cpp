@@ -1,4 +1,3 @@
-#include "platform/widgets/Calendar.h"
 #include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
@@ -531,7 +530,6 @@ void photographMessages()
     });
     photographBox(u"message-question"_s, [] { ask(nullptr, u"您确定要退出单据吗?"_s); });
     photographBox(u"message-long"_s, [&] { tell(nullptr, longText.repeated(14), Sign::Error); });
-    photographBox(u"dialog-date"_s, [] { pickDate(nullptr, QDate(2026, 12, 31)); });
     photographBox(
         u"dialog-text"_s, [] { askText(nullptr, u"单据整单折扣"_s, u"请填写折扣率(打八折 填写:80)："_s, u"80"_s); });
     photographBox(u"message-huge"_s, [&] { tell(nullptr, longText.repeated(40000), Sign::Error); });
