@@ -101,7 +101,7 @@ private:
             { { u"id"_s, staff.first().text(u"ZhyID") }, { u"name"_s, staff.first().text(u"ZhyName") },
                 { u"lshh"_s, m_screen.head().lshh() }, { u"plh"_s, m_screen.lines().rows().value(u"plh") },
                 { u"all"_s, all ? u"是"_s : u"否"_s } });
-        if (all)
+        if (all || m_screen.settings().keepsChosenSeller) // then the next lines are hers, too
             m_screen.head().row().set(u"xshy2", staff.first().text(u"ZhyName"));
         session.ini().set(u"界面控制"_s, u"零售收款增加商品后更新销售员"_s, staff.first().text(u"ZhyName"));
         session.ini().save();

@@ -59,8 +59,15 @@ public:
                 && m_lines.valueAt(row, u"scanned").toDouble() < m_lines.valueAt(row, u"shl").toDouble();
             return isMissing ? QColor(Qt::yellow) : QColor();
         };
-        applyLayout(*grid, session, { KeptLayout::OwnColumns, u"TraceCode_Retail"_s, u"零售追溯码"_s });
+        const KeptLayout layout{ KeptLayout::OwnColumns, u"TraceCode_Retail"_s, u"零售追溯码"_s };
+        applyLayout(*grid, session, layout);
         content()->addWidget(grid, 1);
+        auto *const store = new QPushButton(u"保存网格宽度"_s);
+        store->setFocusPolicy(Qt::NoFocus);
+        store->setAutoDefault(false);
+        connect(store, &QPushButton::clicked, this,
+            [=, this, &session] { guarded(this, [=, &session] { storeLayout(*grid, session, layout); }); });
+        addAtRight(store);
         QPushButton *const done = addConfirm(u"录入完成,保存数据"_s);
         done->setAutoDefault(false); // the Enter of the scanner belongs to the code
         done->setDefault(false);
