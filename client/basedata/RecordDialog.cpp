@@ -130,8 +130,11 @@ void TPublicInfoGridAdd::fillForm()
 
 void TPublicInfoGridAdd::focusName()
 {
-    if (Field *const name = m_form->field(m_table.nameColumn()))
+    Field *const name = m_form->field(m_table.nameColumn());
+    if (name && !name->isReadOnly())
         m_form->fields().focus(*name);
+    else
+        m_form->fields().focusFirst(); // of what may be changed
 }
 
 void TPublicInfoGridAdd::save()

@@ -45,8 +45,8 @@ public:
             { u"商品名称:"_s, u"suming"_s }, { u"规格型号:"_s, u"shpgg"_s }, { u"注册证号:"_s, u"zhuc"_s },
             { u"注册人\\备案人:"_s, u"ylqxzcrbarmc"_s }, { u"产品类型:"_s, u"leibie"_s }, { u"灭菌方式:"_s, u"mjfs"_s },
             { u"耗材或设备:"_s, u"hchzsb"_s }, { u"使用前灭菌:"_s, u"syqsfxyjxmj"_s },
-            { u"社会信用代码:"_s, u"tyshxydm"_s }, { u"产品描述:"_s, u"cpms"_s },
-            { u"磁共振安全:"_s, u"cgzmraqxgxx"_s }, { u"医保编码:"_s, u"ybbm"_s }, { u"生产日期:"_s, u"made"_s },
+            { u"统一社会信用代码:"_s, u"tyshxydm"_s }, { u"产品描述:"_s, u"cpms"_s },
+            { u"磁共振(MR)安全:"_s, u"cgzmraqxgxx"_s }, { u"医保编码:"_s, u"ybbm"_s }, { u"生产日期:"_s, u"made"_s },
             { u"失效日期:"_s, u"expires"_s }, { u"批号\\序列号:"_s, u"batch"_s }, { u"商品编号:"_s, u"spbh"_s },
             { u"当前库存数量:"_s, u"kcshl"_s } };
         auto *const rows = new QGridLayout(this);
@@ -93,16 +93,19 @@ public:
 private:
     QueryKind kind();
     void showDevice();
+    void showCodes();
     void enterCodes();
 
     Session &m_session;
     DevicePanel *m_panel;
+    MemoField *m_codes; // of the row that she stands on
     QueryWindow *m_lists;
 };
 
 DeviceCenter::DeviceCenter(Session &session)
     : m_session(session)
     , m_panel(new DevicePanel)
+    , m_codes(new MemoField(u"codes"_s))
     , m_lists(new QueryWindow(session, kind()))
 {
     setObjectName(u"TFrmUDI_TraceCenter"_s);
@@ -112,8 +115,20 @@ DeviceCenter::DeviceCenter(Session &session)
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(m_lists, 1, 0);
-    all->addWidget(look::makeLine(Qt::Vertical), 1, 1);
-    all->addWidget(m_panel, 1, 2);
+    all->addWidget(look::makeLine(Qt::Vertical), 1, 1, 3, 1);
+    all->addWidget(m_panel, 1, 2, 3, 1);
+    QLabel *const label = look::makeLabel(u"医疗器械UDI码"_s);
+    label->setContentsMargins(look::windowEdge, look::labelGap, 0, look::labelGap);
+    all->addWidget(label, 2, 0);
+    all->addWidget(m_codes, 3, 0);
+    m_codes->setReadOnly(true);
+    m_codes->setFocusPolicy(Qt::ClickFocus);
+    m_codes->setFixedHeight(3 * look::gridRow);
+    for (const Dataset *const rows : m_lists->findChildren<Dataset *>()) {
+        connect(rows, &Dataset::currentRowChanged, this, [this] { showCodes(); });
+        connect(rows, &Dataset::opened, this, [this] { showCodes(); });
+    }
+    connect(m_lists->findChild<QTabWidget *>(), &QTabWidget::currentChanged, this, [this] { showCodes(); });
     all->setRowStretch(1, 1);
     all->setColumnStretch(0, 1);
     setContent(work);
@@ -193,6 +208,12 @@ void DeviceCenter::showDevice()
             .batch = has(u"scbssfbhph") ? code.batch : QString(),
             .serial = has(u"scbssfbhxlh") ? code.serial : QString() }
             .batchAndSerial());
+}
+
+void DeviceCenter::showCodes()
+{
+    const Dataset &rows = m_lists->rows(0);
+    m_codes->Field::setText(rows.isEmpty() ? QString() : rows.text(u"spbsm"));
 }
 
 void DeviceCenter::enterCodes()

@@ -68,7 +68,13 @@ void takeBill(OpenDocument &document, const Values &bill)
         u"select * from mchk where ref_ent_id = :id and beactive = '是' limit 1"_s, { { u"id"_s, supplier } });
     if (partners.isEmpty())
         throw Refused(u"往来单位记录数为零,请重新查找"_s);
-    fetchDelivery(nullptr, session, number, supplier);
+    try {
+        fetchDelivery(nullptr, session, number, supplier);
+    } catch (const Refused &refused) {
+        if (refused.code.isEmpty()) // nobody has answered
+            throw;
+        throw Refused(refused.text + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
+    }
     document.lines().settle();
     Values values = session.context();
     values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.gzid() },
@@ -94,7 +100,7 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
     ChooserKind kind{ .name = u"TFrmdrugtrace_listupout_detail"_s,
         .title = u"码上放心查询上游出库单明细(带追溯码信息)"_s,
         .heads = read(u"select distinct bill_code as djbh, from_user_name, bill_time, from_ref_user_id "
-                      "from msfx_lsyd_listupout where clientid = :clientid order by bill_time desc, bill_code"_s),
+                      "from msfx_lsyd_listupout where clientid = :clientid order by bill_time, from_user_name, bill_code"_s),
         .lines = read(uR"(
             select physic_name, pkg_spec, produce_batch_no, exprie_date, code_count,
                    case when exists (select from spkfk g where g.drug_ent_base_info_id = l.drug_ent_base_info_id
@@ -137,7 +143,7 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
                         throw Refused(u"本单据有药品没有对码,请先对码再提取!"_s);
                 takeBill(document, chosen.head);
             } };
-    askForPeriod(kind, session, 7);
+    askForPeriod(kind, session, 0);
     kind.fields += { { .name = u"from_user"_s, .caption = u"发货单位"_s, .width = 5 },
         { .name = u"from_user_id"_s, .width = 0 } };
     clerk.choose(kind);

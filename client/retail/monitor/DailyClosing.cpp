@@ -39,7 +39,7 @@ void TLs_riqing_Frm::closeDay()
         return;
     m_state->setText(u"正在进行日清......"_s);
     try {
-        const Progress progress(this, m_state->text());
+        Progress progress(this, m_state->text());
         Database &database = m_session.database();
         Hold closing(database);
         if (!closing.take(u"retail day closing"_s))
@@ -47,8 +47,10 @@ void TLs_riqing_Frm::closeDay()
         Values values = m_session.context();
         values.set(u"jzid"_s, u"***********"_s);
         values.set(u"most"_s, portion);
+        const int waiting = database.run(u"select count(*) from pos_mast"_s).first().value(0).toInt();
         int closed = 0, last = 0;
         do {
+            progress.step(std::min(closed, waiting), waiting);
             last = database.callDeclared(u"close_bills"_s, values).first().value(0).toInt();
             closed += last;
         } while (last == portion);
