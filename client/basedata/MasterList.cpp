@@ -159,19 +159,17 @@ void TPublicInfo::fillMenu()
                      .name = u"export"_s,
                      .work = write,
                      .shortcut = QKeySequence(Qt::Key_F6) },
-        { .caption = u"导出数据方法二"_s, .work = write },
-        { .caption = u"显示/隐藏左侧树状图"_s,
-            .work =
-                [this] {
-                    if (m_classes)
-                        m_classes->setVisible(!m_classes->isVisible());
-                } },
-        { .caption = u"全选"_s, .work = [this] { m_grid->selectAll(); }, .shortcut = QKeySequence::SelectAll } });
+        { .caption = u"导出数据方法二"_s, .work = write } });
+    if (m_table.hasClasses())
+        m_menu.add({ .caption = u"显示/隐藏左侧树状图"_s,
+            .work = [this] { m_classes->setVisible(!m_classes->isVisible()); } });
+    m_menu.add({ .caption = u"全选"_s, .work = [this] { m_grid->selectAll(); }, .shortcut = QKeySequence::SelectAll });
 }
 
 void TPublicInfo::showPlace()
 {
-    m_grid->setFooterNote(u"当前位置: "_s + currentClass().caption + u'/' + m_rows.text(m_table.nameColumn()));
+    const QString place = m_classes ? currentClass().caption + u'/' : QString();
+    m_grid->setFooterNote(u"当前位置: "_s + place + m_rows.text(m_table.nameColumn()));
 }
 
 void TPublicInfo::showMoney(const QStringList &columns)
@@ -281,6 +279,8 @@ void TPublicInfo::followRow()
 
 QString TPublicInfo::placeOf(const MasterClass &shown) const
 {
+    if (!m_classes)
+        return m_table.caption();
     return m_table.kind().followsRow ? u"<<->>"_s + shown.caption : u"<<"_s + shown.caption + u">>"_s;
 }
 

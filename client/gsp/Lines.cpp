@@ -26,6 +26,7 @@ LineTable lineTable(Session &session, const QString &name)
             .first = MasterListKind::First::All,
             .codes = MasterListKind::Codes::Typed,
             .deletion = MasterListKind::Deletion::Remove,
+            .needsRequired = true,
             .entersSeveral = false });
 }
 

@@ -204,6 +204,10 @@ void MovementWindow::showDrug(const QString &code)
 
 void MovementWindow::report()
 {
+    if (!m_fields->text(u"edt_TraceCode").isEmpty()) {
+        m_fields->focusFirst();
+        throw Refused(u"还有一个追溯码没有录入，请按回车录入或先清空"_s);
+    }
     const QString kind = m_fields->text(u"cbb_RuKuWay");
     const auto chosen
         = std::find_if(m_way.kinds.cbegin(), m_way.kinds.cend(), [&](const auto &each) { return each.first == kind; });

@@ -3,6 +3,7 @@
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/Page.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -209,15 +210,19 @@ void FieldGroup::focusFrom(qsizetype index, int step)
         return;
     if (onEnd)
         return onEnd();
-    QWidget *next = m_fields.last()->widget();
-    const auto canTake = [](const QWidget *widget) {
-        return widget->isVisible() && widget->isEnabled() && (widget->focusPolicy() & Qt::TabFocus);
+    // What comes after the fields, but never the menu around the window.
+    QWidget *const last = m_fields.last()->widget();
+    const QWidget *inside = last->window();
+    for (const QWidget *each = last; each; each = each->parentWidget())
+        if (dynamic_cast<const Page *>(each))
+            inside = each;
+    const auto canTake = [inside](const QWidget *widget) {
+        return inside->isAncestorOf(widget) && widget->isVisible() && widget->isEnabled()
+            && (widget->focusPolicy() & Qt::TabFocus);
     };
-    const auto isOurs = [this](QWidget *widget) { return m_fields.contains(Field::of(widget)); };
-    do
-        next = next->nextInFocusChain();
-    while (next != m_fields.last()->widget() && (!canTake(next) || isOurs(next)));
-    next->setFocus(Qt::TabFocusReason);
+    for (QWidget *next = last->nextInFocusChain(); next != last; next = next->nextInFocusChain())
+        if (canTake(next) && !m_fields.contains(Field::of(next)))
+            return next->setFocus(Qt::TabFocusReason);
 }
 
 bool FieldGroup::walk(Field &field, int key)

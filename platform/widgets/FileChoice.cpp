@@ -8,6 +8,8 @@ namespace {
 QString &lastFolder()
 {
     static QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    if (!QFileInfo::exists(folder)) // or its name would stand there as that of a file
+        folder = QDir::homePath();
     return folder;
 }
 
