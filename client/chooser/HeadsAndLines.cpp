@@ -192,13 +192,15 @@ QWidget *HeadsAndLines::makeFields()
     };
     const auto find = [this] {
         fields()->collect();
+        if (m_kind.beforeFind)
+            m_kind.beforeFind(*this);
         read();
         m_heads->setFocus();
     };
     group.onKey = [this, find](Field &, const QKeyEvent &key) {
         return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && (guarded(this, find), true);
     };
-    auto *const button = new QPushButton(u"查询单据(&S)"_s);
+    auto *const button = new QPushButton(m_kind.find);
     button->setAutoDefault(false);
     connect(button, &QPushButton::clicked, this, [this, find] { guarded(this, find); });
     across->addWidget(m_fields, 1);

@@ -213,7 +213,7 @@ void FieldGroup::focusFrom(qsizetype index, int step)
     // What comes after the fields, but never the menu around the window.
     QWidget *const last = m_fields.last()->widget();
     const QWidget *inside = last->window();
-    for (const QWidget *each = last; each; each = each->parentWidget())
+    for (const QWidget *each = last; !each->isWindow(); each = each->parentWidget())
         if (dynamic_cast<const Page *>(each))
             inside = each;
     const auto canTake = [inside](const QWidget *widget) {

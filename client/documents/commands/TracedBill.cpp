@@ -27,7 +27,6 @@ void fetchBills(HeadsAndLines &window)
         window.read(); // it may be that there are none
         throw;
     }
-    window.read();
 }
 
 // Bills of one supplier only. Nobody's id stays behind another text.
@@ -99,8 +98,9 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
     };
     ChooserKind kind{ .name = u"TFrmdrugtrace_listupout_detail"_s,
         .title = u"码上放心查询上游出库单明细(带追溯码信息)"_s,
-        .heads = read(u"select distinct bill_code as djbh, from_user_name, bill_time, from_ref_user_id "
-                      "from msfx_lsyd_listupout where clientid = :clientid order by bill_time, from_user_name, bill_code"_s),
+        .heads
+        = read(u"select distinct bill_code as djbh, from_user_name, bill_time, from_ref_user_id "
+               "from msfx_lsyd_listupout where clientid = :clientid order by bill_time, from_user_name, bill_code"_s),
         .lines = read(uR"(
             select physic_name, pkg_spec, produce_batch_no, exprie_date, code_count,
                    case when exists (select from spkfk g where g.drug_ent_base_info_id = l.drug_ent_base_info_id
@@ -111,15 +111,14 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
         .headColumns = { { .field = u"djbh"_s, .title = u"单据编号"_s, .width = 200 },
             { .field = u"from_user_name"_s, .title = u"发货单位"_s, .width = 400 },
             { .field = u"bill_time"_s, .title = u"日期"_s, .width = 160 } },
+        .find = u"查询本企业上游企业出库单据信息(&S)"_s,
+        .beforeFind = fetchBills,
         .onField = findSupplier,
         .commands = [](HeadsAndLines &window) -> QList<Command> {
-            return { { .caption = u"查询本企业上游企业出库单据信息"_s,
-                         .work = [&window] { fetchBills(window); },
-                         .isMain = true },
-                { .caption = u"码上放心药品对码"_s, .work = [&window] {
-                     showOver(&window, new GoodsMatching(window.session(), GoodsMatching::B));
-                     window.read();
-                 } } };
+            return { { .caption = u"码上放心药品对码(&M)"_s, .work = [&window] {
+                          showOver(&window, new GoodsMatching(window.session(), GoodsMatching::B));
+                          window.read();
+                      } } };
         },
         .onOpened =
             [](HeadsAndLines &window) {

@@ -27,9 +27,12 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
                                { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID:"_s, .width = 2 } },
           FieldForm::Dialog))
 {
-    const bool isOn = session.isOn(section, inUse);
-    cxchckbx_msfx->setText(isOn ? u"是"_s : u"否"_s);
-    if (isOn) {
+    // As stored, which may be later than what this run goes by.
+    const Rows stored = session.database().run(
+        u"select ChildItemInputValue from S_ConfigList where RootItemName = :section and ChildItemName = :name"_s,
+        { { u"section"_s, section }, { u"name"_s, inUse } });
+    cxchckbx_msfx->setText(stored.first().text(u"ChildItemInputValue"));
+    if (cxchckbx_msfx->isChecked()) {
         const Rows rows = session.database().run(u"select * from Chain_Info_FenDian "_s + ofHeadOffice);
         for (Field *const field : m_firm->fields().fields())
             field->setText(rows.first().text(field->name()));

@@ -492,9 +492,8 @@ private slots:
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         const Answer bills(u"码上放心查询上游出库单明细"_s, [] {
-            for (QAction *const action : QApplication::activeModalWidget()->findChildren<QAction *>())
-                if (action->text().startsWith(u"查询本企业上游"))
-                    action->trigger();
+            press(u"Alt+S"_s);
+            QTest::qWait(150);
             picture(QApplication::activeModalWidget(), u"document-traced"_s);
             press(u"Return"_s);
         });
