@@ -17,7 +17,8 @@ void speak(QObject *at, const QString &text, const std::function<void()> &failed
     callService(at, { .service = u"VZ_LMYUN"_s, .function = u"DllFun_LMYUN_BaiduTTS"_s, .request = request },
         [failed](const TParcel &reply) {
             const QString file = reply.text(u"result_FilePathName"_s);
-            if (reply.text(u"result_message"_s) != u"成功" || !QFile::exists(file))
+            const bool isSound = file.endsWith(u".mp3", Qt::CaseInsensitive); // others stay where they are
+            if (reply.text(u"result_message"_s) != u"成功" || !isSound || !QFile::exists(file))
                 return failed();
             // It goes on when the window closes, and takes the sound away afterwards.
             auto *const player = new QProcess(qApp);

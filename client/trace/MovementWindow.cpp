@@ -222,7 +222,7 @@ void MovementWindow::report()
         reportMovement(this, m_session, m_open);
     } catch (const Refused &refused) {
         showOpen();
-        if (refused.text.isEmpty()) // 取消
+        if (refused.code.isEmpty()) // 取消, or nobody has answered
             throw;
         throw Refused(refused.text + u'\n' + m_way.failed);
     }

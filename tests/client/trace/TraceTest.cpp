@@ -175,7 +175,7 @@ private slots:
                 QTimer::singleShot(1300, [] { press(u"Esc"_s); });
                 press(u"Alt+S"_s);
             } else {
-                const Answer failed(u"码上放心企业名称设置错误"_s);
+                const Answer failed(first == refused ? u"码上放心企业名称设置错误"_s : u"应答"_s);
                 press(u"Alt+S"_s);
                 QTest::qWait(100);
             }
