@@ -153,6 +153,17 @@ select refused(format('select submit(%L)', :'bill'), '1', '不一致');
 delete from tmp_pos_mxls where lshh = :'bill';
 select expect('left alone', (select todo from open_mobile_orders where lshh = :'bill'), '退回');
 
+-- A slip whose customer pays by phone is left and taken up again: it is the same bill. Paid at another till, it needs that
+-- money no more.
+select open_bill('813', 'LHJ') as slip \gset
+select scan(:'slip', '01020001');
+select SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select lshh_new as bill from SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009') \gset
+select hear_mobile_order((open_mobile_order(:'bill', 16.8, '收钱吧')).order_sn, '已付');
+select expect('taken up again', (SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009')).lshh_new, :'bill');
+select pay(lshh_new) from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000010');
+select expect('paid elsewhere', (select todo from open_mobile_orders where lshh = :'bill'), '退回');
+
 -- Goods come back, and the money goes to the phone. Begun again it is the same refund, and nobody pays it in cash, too. The
 -- till dies before it is posted: its bill stays.
 select sell('paid', 6) as bill \gset
