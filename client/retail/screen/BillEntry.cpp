@@ -373,6 +373,7 @@ void BillScreen::takeCard()
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
     m_lines.priceAnew(!isRate);
+    hint(u"欢迎光临..."_s);
     tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
 }
 

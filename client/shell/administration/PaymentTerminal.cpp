@@ -66,6 +66,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     if (m_fields->text(u"app_id").isEmpty())
         m_fields->setText(u"app_id", session.setting(section, u"默认应用ID"_s));
     m_fields->setText(u"clientid", session.clientId());
+    setFocusProxy(m_fields->field(u"app_id")->widget());
 }
 
 void TFrmshouqianba_Options::makeProvider()
@@ -115,6 +116,7 @@ QWidget *TFrmshouqianba_Options::makeActivation()
     add({ u"clientid"_s, u"clientid/客户端id"_s, u"//系统自动生成不用管"_s }, lines->rowCount(), 0, false);
     auto *const activate = new QPushButton(u"开始激活设备"_s);
     connect(activate, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn2Click(); }); });
+    m_fields->onEnd = [activate] { activate->setFocus(); };
     const int row = lines->rowCount();
     lines->addWidget(activate, row, 1, Qt::AlignLeft);
     lines->addWidget(look::makeLabel(u"//一个设备号只能激活一次，请不要重复激活"_s, look::Text::Note), row, 2, 1, 3);
