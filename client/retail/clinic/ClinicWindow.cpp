@@ -102,6 +102,11 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
             m_owner = patient().text(u"CardCode");
         return results;
     };
+    for (BillCommand &command : kind.commands) // the card stands at the left
+        if (command.name == u"Action_hyk" || command.name == u"act_Chang_hyk")
+            command.work = [this](BillScreen &) { patient().focus(*patient().field(u"CardCode")); };
+        else if (command.name == u"Action_hykkslr")
+            command.work = [this](BillScreen &) { enterCard(true); };
     kind.onNext = [this](BillScreen &) { writeHead(); }; // one case may take several
     kind.close = [this] { close(); };
     m_prescription = new BillScreen(session, kind);
