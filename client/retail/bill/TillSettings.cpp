@@ -17,15 +17,22 @@ namespace {
 
 constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制";
 
-// LSA, or the next one that no other till of the shop uses these days.
+// LSA, or the next one that no other till of the shop has: the counter of its shifts is the first to come.
 QString freeTill(Database &database)
 {
-    for (char16_t letter = u'A'; letter < u'Z'; ++letter) {
-        const QString name = u"LS"_s + QChar(letter);
-        if (database.run(u"select from tmp_pos_mast where sktid = :till limit 1"_s, { { u"till"_s, name } }).isEmpty())
-            return name;
-    }
-    return u"LSZ"_s;
+    for (char16_t row = u'S'; row <= u'Z'; ++row)
+        for (char16_t letter = u'A'; letter <= u'Z'; ++letter) {
+            const QString name = QString(u'L') + QChar(row) + QChar(letter);
+            const Rows taken = database.run(uR"(
+                insert into maxbh (biaoshi) select 'X' || :till
+                where not exists (select from tmp_pos_mast where sktid = :till)
+                  and not exists (select from retmast where sktid = :till)
+                on conflict do nothing returning biaoshi)"_s,
+                { { u"till"_s, name } });
+            if (!taken.isEmpty())
+                return name;
+        }
+    throw Refused(u"没有空闲的款台标识，请在收款设置里填写"_s);
 }
 
 // Whoever sets up a till reads it there.

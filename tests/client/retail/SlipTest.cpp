@@ -59,17 +59,17 @@ class SlipTest : public QObject, OpenTill
         const Answer prints(u"零售打印提示"_s, u"Esc"_s), checkout(u"收款结帐"_s, u"1, Return, Return, Return"_s);
         press(u"Return"_s);
     }
-    void payAtAnotherTill()
+    void payAtAnotherTill(const TillSettings &till)
     {
         Session &session = colleague->session;
         const QString lshh = colleague->value(
-            u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj where sshje = 29.6), 'LSZ', 'WWW', '%1')"_s
-                .arg(session.user().id));
+            u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj where sshje = 29.6), '%1', 'WWW', '%2')"_s
+                .arg(till.ktid, session.user().id));
         PayableBill bill(session.database(), lshh);
         Tenders cash(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
         cash.choose(u"现金"_s);
         cash.settle();
-        BillPosting(session, readTillSettings(session, {}), bill).post(cash);
+        BillPosting(session, till, bill).post(cash);
     }
     QString paid() { return value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s); }
 
@@ -129,7 +129,9 @@ private slots:
     void paidOnce()
     {
         colleague.emplace(shop);
+        const TillSettings other = readTillSettings(colleague->session, {});
         cashier.emplace(shop);
+        QVERIFY(other.ktid != readTillSettings(cashier->session, {}).ktid);
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
         settlement = std::make_unique<TLs_huajia_jiesuan>(cashier->session);
         settlement->resize(1170, 600);
@@ -139,7 +141,7 @@ private slots:
         picture(settlement.get(), u"settlement"_s);
         {
             const Answer gone(u"已经结算"_s), checkout(u"收款结帐"_s, [&, this] {
-                payAtAnotherTill();
+                payAtAnotherTill(other);
                 press(u"1, Return, Return, Return"_s);
                 press(u"Esc"_s);
             });
