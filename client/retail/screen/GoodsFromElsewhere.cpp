@@ -421,5 +421,5 @@ void changeSlip(BillScreen &screen)
                 screen.lines().open();
             } });
     if (slip)
-        screen.head().welcomeBack(slip->head);
+        screen.head().welcomeBack(screen.head().row().values()); // not the list's, which may be old
 }

@@ -4,6 +4,8 @@ language plpgsql as $$
 declare
     slip tmp_pos_mast_hj;
 begin
+    perform from GSP_ChuFang_hz p join tmp_pos_mast_hj m on m.chfdjbh = p.djbh
+    where m.xiaoph = SBP_ls_huajia_BillDelete.xiaoph for update of p; -- first, as whoever is paid for it does
     select * into slip from tmp_pos_mast_hj m where m.xiaoph = SBP_ls_huajia_BillDelete.xiaoph for update;
     if not found then
         return;
