@@ -392,7 +392,7 @@ void changeSlip(BillScreen &screen)
         { .name = u"TLs_HuaJia_djtiqu"_s,
             .title = u"零售划价单提取"_s,
             .key = u"xiaoph"_s,
-            .heads = rowsOf(session, u"select * from tmp_pos_mast_hj where is_zx = '否' order by xiaoph desc"_s),
+            .heads = rowsOf(session, u"select * from tmp_pos_mast_hj where is_zx = '否' order by right(xiaoph, 8) desc"_s),
             .lines = rowsOf(session, u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"pos_mast_hj"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"pos_mxls_hj"_s, u"零售划价单提取"_s },
