@@ -112,5 +112,6 @@ void openFile(const QByteArray &content, const QString &place, const QString &na
     const QString clean = QString(name).replace(unsafe, u"_"_s).left(60);
     const QString path = QDir::tempPath() + u"/%1-%2.%3"_s.arg(clean, nameIn(place).section(u'.', 0, 0), kind);
     write(path, content);
-    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        throw Refused(u"这台电脑没有能打开%1文件的程序，请用“下载”保存。"_s.arg(kind));
 }

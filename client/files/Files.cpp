@@ -229,8 +229,9 @@ private:
     void look()
     {
         const QString from = place();
-        openFile(contentOf(from), from, m_object.name + m_rows.text(u"CertificateName"));
+        const QByteArray content = contentOf(from);
         showPicture(); // it is at hand now
+        openFile(content, from, m_object.name + m_rows.text(u"CertificateName"));
     }
 
     void saveAs()
@@ -264,10 +265,11 @@ private:
     {
         QPixmap picture;
         const QString place = m_rows.isEmpty() ? QString() : m_rows.text(m_shelf.place);
-        if (!place.isEmpty() && (!m_headOffice || m_headOffice->isAtHand(place)))
+        const bool isAway = !place.isEmpty() && m_headOffice && !m_headOffice->isAtHand(place);
+        if (!place.isEmpty() && !isAway)
             guarded(this, [&] { picture.loadFromData(contentOf(place)); });
         if (picture.isNull())
-            m_picture->setText(u"图片显示区域(非图片不显示)"_s);
+            m_picture->setText(isAway ? u"文件在总店，按“查看”取来"_s : u"图片显示区域(非图片不显示)"_s);
         else
             m_picture->setPixmap(picture.scaled(480, 440, Qt::KeepAspectRatio, Qt::SmoothTransformation));
     }

@@ -24,7 +24,7 @@ const QString library = u"S_InfoFileLibrary"_s, key = u"RowGuid"_s;
 // A row names a file that was once stored for it, and nothing else on that server.
 QString nameIn(const QString &place)
 {
-    static const QRegularExpression stored(u"[/\\\\]([0-9A-Fa-f-]{32,36}\\.\\w+)$"_s);
+    static const QRegularExpression stored(u"(?:^|[/\\\\])([0-9A-Fa-f-]{32,36}\\.\\w+)$"_s);
     const QString name = stored.match(place).captured(1);
     if (name.isEmpty())
         throw Refused(u"文件不存在!"_s);
@@ -75,6 +75,8 @@ ParcelTable HeadOffice::read(const QString &sql, const TParcel &names, const QSt
 
 void HeadOffice::list(Dataset &rows, const QString &object)
 {
+    if (!m_nodes.UserConn.Connected)
+        throw Refused(u"现在没有连接到总店，请稍后再试！"_s);
     const ParcelTable found
         = read(u"select RowGuid, ObjectID, ObjectName, CertificateName, InfoFileName, LastModifyDateTime "
                "from S_InfoFileLibrary where ObjectID = :id order by LastModifyDateTime desc"_s,
@@ -154,21 +156,34 @@ bool HeadOffice::isAtHand(const QString &place) const { return QFile::exists(cac
 QByteArray HeadOffice::stored(const QString &place)
 {
     const QString path = cached(place);
-    if (!QFile::exists(path)) {
-        TRemoteFiles server;
-        server.UserConn = &m_nodes.UserConn;
-        server.TargetNodeId = m_nodes.UserConn.RootNodeId();
-        TFileAttribute file;
-        if (!server.GetFileInfo(place, file))
-            throw Refused(u"获取总店服务器文件大小失败!"_s);
-        Progress progress(m_at, u"正在下载文件，请稍后......"_s);
-        TFileTransfer files;
-        aim(files, m_nodes, progress);
-        const QString part = path + u".part"_s;
-        if (!QDir().mkpath(QFileInfo(path).path()) || !files.DownloadFile(place, part) || !QFile::rename(part, path)) {
-            QFile::remove(part);
-            throw Refused(u"文件下载失败,请重新下载!"_s);
-        }
+    if (QFile::exists(path))
+        return readFile(path).value_or(QByteArray());
+    if (place != nameIn(place))
+        return download(place, path);
+    QByteArray content; // from the time before it had nodes
+    if (!m_database.BlobFieldToStream(u"S_StoredFile"_s, u"FileData"_s, u"FileName = '%1'"_s.arg(place), content)
+        || content.isEmpty())
+        throw Refused(u"文件下载失败,请重新下载!"_s);
+    if (QDir().mkpath(QFileInfo(path).path()))
+        writeFile(path, content);
+    return content;
+}
+
+QByteArray HeadOffice::download(const QString &place, const QString &path)
+{
+    TRemoteFiles server;
+    server.UserConn = &m_nodes.UserConn;
+    server.TargetNodeId = m_nodes.UserConn.RootNodeId();
+    TFileAttribute file;
+    if (!server.GetFileInfo(place, file))
+        throw Refused(u"获取总店服务器文件大小失败!"_s);
+    Progress progress(m_at, u"正在下载文件，请稍后......"_s);
+    TFileTransfer files;
+    aim(files, m_nodes, progress);
+    const QString part = path + u".part"_s;
+    if (!QDir().mkpath(QFileInfo(path).path()) || !files.DownloadFile(place, part) || !QFile::rename(part, path)) {
+        QFile::remove(part);
+        throw Refused(u"文件下载失败,请重新下载!"_s);
     }
     return readFile(path).value_or(QByteArray());
 }

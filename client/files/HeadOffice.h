@@ -29,6 +29,7 @@ public:
 private:
     ParcelTable read(const QString &sql, const TParcel &names, const QString &problem);
     void commit(const std::function<void(ClientDataset &rows)> &change);
+    QByteArray download(const QString &place, const QString &path);
     int rowOf(const ClientDataset &rows, const Dataset &current) const;
     QString problem(const QString &text);
 

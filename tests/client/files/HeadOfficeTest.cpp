@@ -98,6 +98,13 @@ private:
             reply.set(u"Dataset"_s, zipped(table.bytes()));
             return reply;
         }
+        case 105:
+            reply.set(u"StreamData"_s,
+                database
+                    .run(u"select %1 from %2 where %3"_s.arg(
+                        task.text(u"BlobFieldName"), task.text(u"TableName"), task.text(u"LocateCondition")))
+                    .value(0, 0));
+            return reply;
         case 68:
             change(database, task.text(u"TableName"),
                 *ParcelTable::fromBytes(*unzipped(task.GetBinaryGoods(u"DeltaData"))));
@@ -168,6 +175,12 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, library.stored(u"E:\\picture\\..\\accounts.xls"_s));
         rows.remove();
         QCOMPARE(listed(), QString());
+
+        const QString old = u"00000000-0000-4000-8000-000000000001.pdf"_s; // filed before there were nodes
+        office.database().run(
+            u"insert into S_StoredFile (FileName, FileData) values (:old, 'a licence')"_s, { { u"old"_s, old } });
+        QCOMPARE(library.stored(old), "a licence");
+        QVERIFY_THROWS_EXCEPTION(Refused, library.stored(u"' or true --.pdf"_s));
     }
 
     void refused()
