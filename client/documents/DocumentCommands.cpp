@@ -37,6 +37,8 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
     const QString last = lastLine();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(commands().action(name)->text());
+    if (DBGridEh1) // what is taken back gets no further lines
+        DBGridEh1->setMayAppend(m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)
         goToGap();
 }
@@ -107,6 +109,8 @@ void Tdj_design_frm::startAnew()
     m_document.deletedata();
     m_definition.readSwitches();
     m_document.Load_tmp_dj_mast_newkp();
+    if (DBGridEh1)
+        DBGridEh1->setMayAppend(m_definition.mayAppend());
     if (m_head->field(u"isjs"))
         CheckBoxClick();
     if (Field *const field = firstToFill())

@@ -206,15 +206,6 @@ create table if not exists lsdtxb (
 );
 comment on table lsdtxb is 'Counterparts of transfers inside the firm';
 
-create table if not exists khdjyh (
-    dwbh text primary key,
-    dwmch text default '',
-    zjm text default '',
-    zblxr text default '',
-    zblxrdh text default ''
-);
-comment on table khdjyh is 'Whom to call at a branch about a requisition';
-
 create table if not exists GSP_KeHuZiZhi_Info (
     djbh text primary key,
     is_gsp text default '否',

@@ -7,6 +7,10 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
+-- Whom to call at a branch about a requisition.
+create or replace view khdjyh as
+select m.dwbh, m.dwmch, m.zjm, m.lxr as zblxr, m.lxrdh as zblxrdh from mchk m;
+
 create or replace view maxbhz as
 select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledger_serial;
 

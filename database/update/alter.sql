@@ -10,8 +10,15 @@ left join pg_attrdef d on (d.adrelid, d.adnum) = (a.attrelid, a.attnum)
 where a.attnum > 0 and not a.attisdropped;
 
 create temp view steps as
+-- A table that a view replaces keeps its rows, if it has any, under another name.
+select 0 as step, 0 as place,
+       case when query_to_xml(format('select from %I limit 1', t.tablename), false, true, '')::text = '' then format('drop table %I cascade', t.tablename)
+            else format('alter table %I rename to %I', t.tablename, t.tablename || '_before') end as statement
+from pg_tables t join pg_views v on v.viewname = t.tablename
+where (t.schemaname, v.schemaname) = ('public', 'fresh')
+union all
 -- Views and row types always; functions when their inputs or outputs differ.
-select 1 as step, 0 as place, format('drop view if exists %I cascade', viewname) as statement
+select 1, 0, format('drop view if exists %I cascade', viewname)
 from pg_views where schemaname = 'fresh'
 union all
 select 1, 0, format('drop type if exists %I cascade', relname)

@@ -139,7 +139,8 @@ void DatabaseInstallerTest::changedStructureKeepsTheRows()
     older.write(u"schema/2.sql"_s,
         "create table if not exists sold (code text, amount text, primary key (code));"
         "create index if not exists sold_amount on sold (amount);"
-        "create or replace view dear as select amount, code from sold;");
+        "create or replace view dear as select amount, code from sold;"
+        "create table if not exists cheap (code text primary key);");
     older.bringUpToDate(database);
     database.runScript("insert into sold values ('A', '1.5'), ('B', '')");
 
@@ -148,7 +149,8 @@ void DatabaseInstallerTest::changedStructureKeepsTheRows()
         "create table if not exists sold (day text default '无', code text, amount numeric default 7, primary key "
         "(code, day));"
         "create index if not exists sold_amount on sold (amount, code);"
-        "create or replace view dear as select code, amount from sold where amount > 1;");
+        "create or replace view dear as select code, amount from sold where amount > 1;"
+        "create or replace view cheap as select code from sold where amount <= 1;");
     newer.write(u"functions/a/price.sql"_s,
         "create or replace function price(code text, day text default '') returns numeric language sql as 'select "
         "2.5';");
