@@ -67,7 +67,9 @@ void Tdj_design_frm::makeHead()
         if (box.text(u"lx") == u"S" || hook == u"getdate")
             return FieldSpec::Date;
         const FieldSpec::Kind kind = Definition::usualKind(box);
-        return kind == FieldSpec::Text && !hook.isEmpty() ? FieldSpec::Picked : kind;
+        if (kind != FieldSpec::Text || (hook.isEmpty() && box.text(u"fldtype") != u"实数"))
+            return kind;
+        return hook.isEmpty() ? FieldSpec::Number : FieldSpec::Picked;
     };
     QList<FieldSpec> fields = m_definition.fields(u"BCLS", kindOf);
     fields.removeIf([this](const FieldSpec &field) { return !m_document.head().has(field.name); }); // totals

@@ -95,10 +95,19 @@ void SaveRoute::checkPartnerAndPlace()
 
 void SaveRoute::checkRequired()
 {
-    for (const Rows::Row box : m_definition.heads())
-        if (u"BL"_s.contains(box.text(u"lx")) && box.text(u"isnull") == u"Y"
-            && m_document.text(box.text(u"fieldname")).isEmpty())
+    for (const Rows::Row box : m_definition.heads()) {
+        if (!u"BL"_s.contains(box.text(u"lx")))
+            continue;
+        const QString text = m_document.text(box.text(u"fieldname"));
+        const bool isRequired = box.text(u"isnull") == u"Y";
+        if (isRequired && text.isEmpty())
             refuseAt(box.text(u"fieldname"), box.text(u"fieldtitle") + u"不能为空"_s);
+        if (m_definition.hasLines() || text.isEmpty() || box.text(u"fldtype") != u"实数")
+            continue; // an approval has its quantity and its prices in the head
+        if (const double number = text.toDouble(); number < 0 || (isRequired && number == 0))
+            refuseAt(
+                box.text(u"fieldname"), box.text(u"fieldtitle") + (isRequired ? u"必须大于零"_s : u"不能小于零"_s));
+    }
 }
 
 void SaveRoute::checkDates()

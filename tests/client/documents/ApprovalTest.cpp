@@ -52,6 +52,9 @@ private slots:
             for (const Rows::Row box : applied.definition.heads())
                 if (box.text(u"isnull") == u"Y" && applied.document.text(box.text(u"fieldname")).isEmpty())
                     applied.type(box.text(u"fieldname"), u"样品"_s);
+            applied.type(u"hshjj"_s, u"-5"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, applied.save());
+            applied.type(u"hshjj"_s, u"5"_s);
             applied.save();
         }
         Tdj_design_frm form(session, u"616"_s);
