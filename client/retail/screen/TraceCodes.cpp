@@ -16,6 +16,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const QString offline = u"网络状态:断网，按产品码核对"_s;
+
 bool areWanted(const Session &session) { return session.isOn(u"码上放心"_s, u"启用码上放心"_s); }
 
 // One code after the other, as quickly as they are scanned.
@@ -29,13 +31,15 @@ public:
         , m_lines(session.database())
         , m_code(new TextField(u"TraceCode"_s))
         , m_said(look::makeLabel(u"请扫描药品追溯码"_s, look::Text::Total))
+        , m_network(look::makeLabel({}, look::Text::Note))
     {
-        m_asksPlatform = isPlatformThere();
+        const bool isSetUp = !session.setting(u"码上放心"_s, u"追溯平台地址"_s).isEmpty();
+        m_asksPlatform = isSetUp && !ask({}, std::chrono::seconds(3)).text(u"msg_code").isEmpty();
         auto *const top = new QHBoxLayout;
         top->addWidget(look::makeLabel(u"补录码上放心追溯码"_s, look::Text::Heading));
         top->addStretch();
-        top->addWidget(
-            look::makeLabel(m_asksPlatform ? u"网络状态:联网"_s : u"网络状态:断网，按产品码核对"_s, look::Text::Note));
+        top->addWidget(m_network);
+        m_network->setText(m_asksPlatform ? u"网络状态:联网"_s : offline);
         content()->addLayout(top);
         m_code->setMinimumHeight(look::tillField);
         look::setText(m_code, look::Text::TillValue);
@@ -105,24 +109,30 @@ private:
         }
     }
 
+    // Without an answer this code and the next ones are checked as they are without a network.
     QString askPlatform(const QString &code)
     {
-        return askTracePlatform(
-            this, u"codedetail"_s, { { u"ref_ent_id"_s, m_session.headOffice().refEntId }, { u"codes"_s, code } })
-            .text(u"result_jsontext");
+        try {
+            const TParcel reply = ask(code, std::chrono::seconds(5));
+            checkTraceReply(reply);
+            return reply.text(u"result_jsontext");
+        } catch (const Refused &refused) {
+            if (!refused.code.isEmpty())
+                throw; // by the platform
+            m_asksPlatform = false;
+            m_network->setText(offline);
+            return {};
+        }
     }
 
-    bool isPlatformThere()
+    TParcel ask(const QString &code, std::chrono::seconds patience)
     {
-        if (m_session.setting(u"码上放心"_s, u"追溯平台地址"_s).isEmpty())
-            return false;
-        const TParcel reply = askService(this,
+        return askService(this,
             { .service = u"VZ_DurUdurir"_s,
                 .function = u"drugtrace_lsyd_codedetail"_s,
-                .request = { { u"ref_ent_id"_s, m_session.headOffice().refEntId }, { u"codes"_s, QString() } },
-                .doing = u"正在连接码上放心平台..."_s,
-                .limit = std::chrono::seconds(3) });
-        return !reply.text(u"msg_code").isEmpty();
+                .request = { { u"ref_ent_id"_s, m_session.headOffice().refEntId }, { u"codes"_s, code } },
+                .doing = u"正在查询码上放心平台..."_s,
+                .limit = patience });
     }
 
     void say(const QString &text, bool isWrong)
@@ -135,7 +145,7 @@ private:
     const QString m_lshh;
     Dataset m_lines;
     TextField *m_code;
-    QLabel *m_said;
+    QLabel *m_said, *m_network;
     bool m_asksPlatform;
 };
 
