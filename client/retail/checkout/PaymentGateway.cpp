@@ -148,6 +148,7 @@ PaymentGateway::Heard PaymentGateway::read(
     const bool isHeard = answer.value(u"result_code"_s).toInt() == 200;
     Heard heard{ .said = isQuestion ? u"等待"_s : u"未付"_s,
         .number = data.value(data.contains(u"refund_sn"_s) ? u"refund_sn"_s : u"order_sn"_s).toString(),
+        .channel = simulationNote(service).isEmpty() ? QString() : u"模拟支付"_s, // else this provider names none
         .text = answer.value(u"result_message"_s).toString(),
         .isUnknown = isQuestion && !isHeard };
     if (isHeard && status == (isRefund ? u"REFUND_SUCCESS" : u"SUCCESS"))

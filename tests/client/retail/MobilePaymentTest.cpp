@@ -297,6 +297,7 @@ private slots:
         }
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(orders(), u"入账16.8"_s);
+        QCOMPARE(value(u"select PayChannel from DAT_MobilePayDetail order by RowID desc limit 1"_s), u"模拟支付"_s);
         setUp(u"商户支付类型设置"_s, u"收钱吧"_s);
     }
 
