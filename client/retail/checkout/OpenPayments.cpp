@@ -43,13 +43,14 @@ Rows OpenPayments::open() const
 
 void OpenPayments::look()
 {
+    const bool mayAskNow = !m_isEnding && !QApplication::activeModalWidget() && mayAsk(); // a checkout finishes its own
     for (const Rows::Row row : open()) {
         const QString todo = row.text(u"todo");
         if (todo == u"再问")
             follow(MobileOrder(row));
         else if (todo == u"退回")
             giveBack(row.text(u"order_sn"));
-        else if (todo == u"入账" && !m_postponed.contains(row.text(u"order_sn")) && !m_isEnding && mayAsk())
+        else if (todo == u"入账" && !m_postponed.contains(row.text(u"order_sn")) && mayAskNow)
             finish(row);
     }
 }
