@@ -15,13 +15,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The money that may still come for the goods that were here isn't the next customer's: he gets another bill.
-void leavePayment(BillScreen &screen)
-{
-    if (screen.lines().rows().isEmpty() && isPaidByPhone(screen.session(), screen.head().lshh()))
-        screen.begin();
-}
-
 void act_Delete_one_mxspExecute(BillScreen &screen)
 {
     BillLines &lines = screen.lines();
@@ -33,7 +26,7 @@ void act_Delete_one_mxspExecute(BillScreen &screen)
     lines.remove();
     if (lines.rows().isEmpty()) // else the others are still that many doses
         screen.head().row().set(u"copys", 1);
-    leavePayment(screen);
+    screen.leavePayment();
     screen.log(u"删除明细商品"_s);
     screen.hint(u"删除成功！"_s);
     screen.focusGoods();
@@ -45,7 +38,6 @@ void act_DeleteAllExecute(BillScreen &screen)
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
         screen.lines().removeAll();
         screen.forgetCustomer();
-        leavePayment(screen);
         screen.focusGoods();
     }
     screen.log(u"取消整单交易"_s);

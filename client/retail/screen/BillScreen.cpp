@@ -186,6 +186,7 @@ void BillScreen::forgetCustomer()
     if (m_kind.onNext)
         m_kind.onNext(*this);
     m_head.store(); // a prescription is free again
+    leavePayment();
     hint(u"欢迎光临..."_s);
 }
 
@@ -206,6 +207,13 @@ void BillScreen::requireBuyer()
         throw Refused();
     head.set(
         { { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+}
+
+// The money that may still come for the goods that were here isn't the next customer's: he gets another bill.
+void BillScreen::leavePayment()
+{
+    if (m_lines.rows().isEmpty() && isPaidByPhone(m_session, m_head.lshh()))
+        begin();
 }
 
 void BillScreen::begin()

@@ -47,6 +47,7 @@ public:
     void store(); // with what is still being typed; throws when that is refused
     void finish(); // F12
     void begin(); // the next bill, when this one is done with
+    void leavePayment(); // goods have been taken off the bill
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
     void forgetCustomer(); // the goods are gone
