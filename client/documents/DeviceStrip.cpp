@@ -55,6 +55,7 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     };
     connect(&document.lines(), &Dataset::currentRowChanged, this, showCodes);
     connect(&document.lines(), &QAbstractItemModel::dataChanged, this, showCodes);
+    showCodes(); // lines may have come back
 
     auto *const all = new QHBoxLayout(this);
     all->setContentsMargins(look::dialogEdge, 4, look::dialogEdge, 4);

@@ -87,6 +87,8 @@ protected:
         if (event->type() != QEvent::KeyPress || m_isGiving || object != m_box->windowHandle())
             return false;
         const auto *const key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_Shift)
+            return false; // belongs to the next letter of a code
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
             if (m_typed.size() < shortestCode || (m_wants && m_wants(m_typed))) {
                 giveToBox();

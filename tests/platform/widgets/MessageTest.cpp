@@ -106,7 +106,9 @@ void MessageTest::scansArriveAfterwards()
     QVERIFY(QTest::qWaitForWindowActive(&window));
     const auto scanTwice = [] {
         for (const QString &article : { u"YP0001"_s, u"6900000010205"_s }) {
-            type(article);
+            type(article.first(1));
+            QTest::keyClick(QGuiApplication::focusWindow(), Qt::Key_Shift); // how a scanner writes capitals and brackets
+            type(article.sliced(1));
             press(u"Return"_s);
         }
         press(u"N"_s);
