@@ -445,22 +445,13 @@ void HeadsAndLines::headTaken()
 
 bool HeadsAndLines::typeIntoFields(QKeyEvent *event)
 {
-    const QString text = event->text();
-    if (text.isEmpty() || !text.at(0).isPrint() || text == u" "
-        || event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
-        return false;
     auto *first = m_finders ? static_cast<QLineEdit *>(m_finders->focusProxy()) : nullptr;
     if (m_fields)
         for (Field *const field : fields()->fields())
             if (auto *const line = dynamic_cast<TextField *>(field);
                 line && !first && !line->isReadOnly() && !dynamic_cast<DropField *>(field))
                 first = line;
-    if (!first)
-        return false;
-    first->setFocus();
-    first->clear();
-    first->insert(text);
-    return true;
+    return first && typeAfresh(*first, *event);
 }
 
 void HeadsAndLines::storeLayouts()

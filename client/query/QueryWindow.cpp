@@ -4,6 +4,7 @@
 #include "client/definitions/PickDialog.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/FinderStrip.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -183,6 +184,15 @@ bool QueryWindow::keyInBox(Field &field, const QKeyEvent &key)
     return true;
 }
 
+// Codes are scanned one after the other, though each query leads into the list.
+bool QueryWindow::typeIntoBox(const QKeyEvent &key)
+{
+    for (const QueryBox &box : m_kind.boxes)
+        if (box.entered == u"query")
+            return typeAfresh(static_cast<TextField &>(*m_fields->field(box.field.name)), key);
+    return false;
+}
+
 // Lets the user choose among what a stored list has for the text of a box. One row alone is taken at once.
 void QueryWindow::pick(Field &field, const QString &name)
 {
@@ -301,7 +311,9 @@ void QueryWindow::makeGrid(List &list)
     if (!list.kind->table.isEmpty())
         list.rows->setTarget(list.kind->table, list.kind->key);
     list.grid->onTaken = [this, &list] { obey(list.kind->taken); };
-    list.grid->onKey = [this](const QString &, const QKeyEvent *key) { return key->key() == Qt::Key_Escape && stop(); };
+    list.grid->onKey = [this](const QString &, const QKeyEvent *key) {
+        return (key->key() == Qt::Key_Escape && stop()) || typeIntoBox(*key);
+    };
     for (const QString &command : { u"document"_s, u"ledger"_s, u"summary"_s, u"export"_s })
         if (QAction *const action = commands().action(command))
             list.grid->addAction(action);

@@ -62,6 +62,7 @@ private:
     void makeGrid(List &list);
     void obey(const QString &command);
     bool keyInBox(Field &field, const QKeyEvent &key);
+    bool typeIntoBox(const QKeyEvent &key);
     void pick(Field &field, const QString &scheme);
     const QueryBox &boxOf(const Field &field) const;
 

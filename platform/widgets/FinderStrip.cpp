@@ -60,3 +60,15 @@ bool FinderStrip::eventFilter(QObject *, QEvent *event)
     m_rows->setFocus();
     return true;
 }
+
+bool typeAfresh(QLineEdit &box, const QKeyEvent &key)
+{
+    const QString text = key.text();
+    if (text.isEmpty() || !text.at(0).isPrint() || text == u" "
+        || key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
+        return false;
+    box.setFocus();
+    box.clear();
+    box.insert(text);
+    return true;
+}

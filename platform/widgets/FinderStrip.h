@@ -5,6 +5,7 @@
 #include <functional>
 
 class QHBoxLayout;
+class QKeyEvent;
 class QLabel;
 class QLineEdit;
 
@@ -28,3 +29,6 @@ private:
     QHBoxLayout *m_boxes;
     QLabel *m_note, *m_found;
 };
+
+// What is typed or scanned over a list begins a new text in its box. False: the key types nothing.
+bool typeAfresh(QLineEdit &box, const QKeyEvent &key);

@@ -57,7 +57,7 @@ void TLs_riqing_Frm::closeDay()
         values.set(u"closed"_s, closed);
         database.callDeclared(u"SBP_ls_rq"_s, values);
     } catch (...) {
-        m_state->setText(u"日清没有完成，可以再试一次，已经结过的小票不会重复"_s);
+        m_state->setText(u"日清没有完成，可以再试一次，不会重复扣减"_s);
         throw;
     }
     m_state->setText(u"恭喜,日清成功......"_s);

@@ -363,7 +363,8 @@ private slots:
         };
         const auto center = show(u"FrmUDI_TraceCenter"_s);
         auto *const lists = center->findChild<QTabWidget *>();
-        scan(code);
+        scan(u"06901234567892"_s);
+        scan(code); // another one at once
         lists->setCurrentIndex(2);
         const auto &window = static_cast<const QueryWindow &>(*lists->parentWidget());
         QTRY_COMPARE(window.rows(0).text(u"spbh"), u"01020001"_s);
