@@ -240,7 +240,10 @@ void DeviceCenter::enterCodes()
     if (stored.affected() == 0)
         throw Refused(u"这一行的UDI码刚被别人修改过，请重新查询后再录入"_s);
     tell(this, u"UDI编码录入成功"_s, Sign::Info);
-    m_lists->refresh();
+    if (m_lists->fields()->text(u"spbsm").isEmpty())
+        m_lists->refresh();
+    else
+        m_lists->run(); // what she asked for stays listed
 }
 
 } // namespace

@@ -102,7 +102,8 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
         = read(u"select distinct bill_code as djbh, from_user_name, bill_time, from_ref_user_id "
                "from msfx_lsyd_listupout where clientid = :clientid order by bill_time, from_user_name, bill_code"_s),
         .lines = read(uR"(
-            select physic_name, pkg_spec, produce_batch_no, exprie_date, code_count,
+            select physic_name, pkg_spec, produce_batch_no, coalesce(nullif(exprie_date_format, ''), exprie_date) as exprie_date,
+                   code_count,
                    case when exists (select from spkfk g where g.drug_ent_base_info_id = l.drug_ent_base_info_id
                                      and g.drug_ent_base_info_id <> '' and g.beactive = '是') then '是' else '否' end as IsNo_CheckCode
             from msfx_lsyd_listupout l where clientid = :clientid and bill_code = :djbh order by physic_name)"_s),
