@@ -60,9 +60,13 @@ begin
         perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
                                      from unnest(lines) l where l ->> 'xgdjbh' = source and rule.movement <> 'price'));
     end loop;
-    if head ->> 'bhdjbh' <> '' then
+    if head ->> 'bhdjbh' <> '' then     -- of a request from a store with a database of its own only this tells that it was taken
         update rec_ftphhz h set yitiqu = t.taken, is_zx = t.taken
-        from (select case when reversal then '否' else '是' end as taken) t where h.djbh = head ->> 'bhdjbh';
+        from (select case when reversal then '否' else '是' end as taken) t
+        where h.djbh = head ->> 'bhdjbh' and (reversal or h.yitiqu <> '是' or exists (select from open_lines(h.djbh)));
+        if not found and not reversal then
+            perform refuse(3, format('请货单 %s 已被别人提取或撤回，请重新选择', head ->> 'bhdjbh'));
+        end if;
     end if;
     perform keep_prices(rule, head, lines);
     update dj_gzrec r set djbh = number where r.gzid = SPBill_Tally.gzid;

@@ -43,6 +43,15 @@ private:
                    u"from splsk), "
                    "(select count(*) from mxysyf), (select sum(yfye) from mchk), (select sum(kcje) from spkfjc))"_s);
     }
+    static QString refusalOf(KeyedDocument &keyed)
+    {
+        try {
+            return keyed.save();
+        } catch (const Refused &refused) {
+            return refused.text;
+        }
+    }
+
     void checkBooks()
     {
         const Rows broken = run(u"select * from broken()"_s);
@@ -444,13 +453,7 @@ private slots:
         KeyedDocument late(session, u"120"_s);
         late.command(u"jxdjchongh"_s);
         back.save();
-        QString told;
-        try {
-            late.save();
-        } catch (const Refused &refused) {
-            told = refused.text;
-        }
-        QVERIFY2(told.contains(u"已经冲红"_s), qPrintable(told));
+        QVERIFY2(refusalOf(late).contains(u"已经冲红"_s), qPrintable(refusalOf(late)));
         late.document.deletedata();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
         QCOMPARE(
@@ -524,6 +527,26 @@ private slots:
         const Values number{ { u"number"_s, request.save() } };
         QCOMPARE(one(u"select to_fdmch from SmartPleaseGoodsMaster where djbh = :number"_s, number), u"城西店"_s);
         run(u"update huoweizl set fdbs = '' where huowname = '营业大厅'"_s);
+    }
+
+    // A store with a database of its own asks once, and is sent its goods once.
+    void requestedFromElsewhere()
+    {
+        run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
+        run(u"insert into rec_ftphhz (djbh, fdbs, khbhdj, yitiqu, is_zx) values ('MQHW0400001', 'W04', :level, '否', '否')"_s,
+            { { u"level"_s, session.user().level } });
+        run(u"insert into rec_ftphmx (djbh, dj_sn, spid, shl) select 'MQHW0400001', 1, spid, 2 from spkfk where spbh = '01020001'"_s);
+        KeyedDocument mine(session, u"420"_s), hers(session, u"420"_s);
+        for (KeyedDocument *const each : { &mine, &hers }) {
+            each->command(u"bh_tiqudj"_s);
+            each->typeCell(u"pihao"_s, QString());
+            each->document.lines().post();
+            each->lines.mark(u"合格"_s, true);
+        }
+        mine.save();
+        QVERIFY2(refusalOf(hers).contains(u"MQHW0400001 已被别人提取"_s), qPrintable(refusalOf(hers)));
+        hers.document.deletedata();
+        checkBooks();
     }
 
     // Lines that a lost window has left come back, those of a stored document don't.
