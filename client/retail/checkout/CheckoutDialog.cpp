@@ -64,7 +64,6 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
     goTo(Qt::Key_F6, cbb_shkfs);
     goTo(Qt::Key_F7, cxtxtdt_yhje);
     showAmounts();
-    m_change->setText(amount(0)); // nobody has given anything yet
     cbb_shkfs->setFocus();
 }
 
@@ -179,7 +178,8 @@ void TLs_Pos_ShouKuan::showAmounts()
     m_due->setText(amount(m_tenders.due()));
     m_roundOff->setText(amount(m_tenders.roundOff()));
     m_tendered->setText(amount(m_tenders.tendered()));
-    m_change->setText(amount(m_tenders.change()));
+    const bool isGiven = m_tenders.tendered() != 0;
+    m_change->setText(amount(isGiven ? m_tenders.change() : 0));
 }
 
 void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
