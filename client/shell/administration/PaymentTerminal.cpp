@@ -20,6 +20,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString section = u"支付设置"_s, provider = u"商户支付类型设置"_s;
+const QString account = u"PayName = '付呗' and PayType = '刷卡支付'"_s;
 
 struct Line
 {
@@ -157,9 +158,9 @@ QWidget *TFrmshouqianba_Options::makeAccount()
     FieldGroup &fields = form->fields();
     auto *const secret = static_cast<TextField *>(fields.field(u"SecretKey"));
     secret->setEchoMode(QLineEdit::Password);
-    const Rows rows
-        = m_session.database().run(u"select AppID, MerchantID, cashier_id, SecretKey <> '' as isset "
-                                   "from S_ConfigMobilePay where PayName = '付呗' and PayType = '刷卡支付'"_s);
+    const Rows rows = m_session.database().run(u"select AppID, MerchantID, cashier_id, SecretKey <> '' as isset "
+                                               "from S_ConfigMobilePay where "_s
+        + account);
     fields.setValues(rows.first().values());
     if (rows.first().value(u"isset").toBool())
         secret->setPlaceholderText(u"已保存，不改请留空"_s);
@@ -181,12 +182,16 @@ void TFrmshouqianba_Options::storeAccount(FieldGroup &fields)
 {
     fields.collect();
     Values typed = fields.values();
-    typed.set(u"SecretKey"_s, enciphered(m_session, fields.text(u"SecretKey")));
+    if (fields.text(u"SecretKey").isEmpty()) { // the old one; it may have been typed into the table in clear
+        const Rows rows = m_session.database().run(u"select SecretKey from S_ConfigMobilePay where "_s + account);
+        typed.set(u"SecretKey"_s, deciphered(m_session, rows.first().text(u"SecretKey")));
+    }
+    typed.set(u"SecretKey"_s, enciphered(m_session, typed.value(u"SecretKey").toString()));
     m_session.database().run(uR"(
         insert into S_ConfigMobilePay (PayName, PayType, AppID, SecretKey, MerchantID, cashier_id)
         values ('付呗', '刷卡支付', :AppID, :SecretKey, :MerchantID, :cashier_id)
         on conflict (PayName, PayType) do update
-        set AppID = excluded.AppID, SecretKey = coalesce(nullif(excluded.SecretKey, ''), S_ConfigMobilePay.SecretKey),
+        set AppID = excluded.AppID, SecretKey = excluded.SecretKey,
             MerchantID = excluded.MerchantID, cashier_id = excluded.cashier_id)"_s,
         typed);
     tell(this, u"付呗商户账号保存成功！"_s, Sign::Info);
@@ -217,8 +222,11 @@ void TFrmshouqianba_Options::btn2Click()
         if (line.name != u"remark")
             request.set(line.name, m_fields->text(line.name));
     }
-    requireKey(m_session); // the provider gives its own only once
-    const TParcel reply = askService(this, { u"VZ_PayNew"_s, u"shouqianba_Activate"_s, request });
+    requireKey(m_session);
+    if (m_answer.text(u"msg_code") != u"200" || request.text(u"code") != m_activated)
+        m_answer = askService(this, { u"VZ_PayNew"_s, u"shouqianba_Activate"_s, request });
+    m_activated = request.text(u"code");
+    const TParcel reply = m_answer;
     const QString said = u"返回信息："_s + reply.text(u"msg_info");
     mmo1->Field::setText(u"返回码:"_s + reply.text(u"msg_code") + u'\n' + said);
     if (reply.text(u"msg_code") != u"200") {
@@ -248,6 +256,7 @@ void TFrmshouqianba_Options::btn2Click()
                 + u" where clientid = :clientid"_s,
             terminal);
     });
+    m_answer = {};
     show(terminal);
     tell(this, u"设备激活成功,激活终端密钥已经保持到数据库里！"_s, Sign::Info);
 }

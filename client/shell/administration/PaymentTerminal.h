@@ -2,6 +2,7 @@
 
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
+#include "shared/parcel/Parcel.h"
 
 class ChoiceField;
 class MemoField;
@@ -28,4 +29,6 @@ private:
     FieldGroup *m_fields;
     ChoiceField *cbb_PayName;
     MemoField *mmo1;
+    TParcel m_answer; // to the activation, until it is stored: the provider gives it only once
+    QString m_activated; // the code that it was for
 };
