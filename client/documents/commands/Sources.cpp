@@ -93,10 +93,16 @@ void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
     clerk.choose(kind);
 }
 
-// An earlier stage of an approval: it is one head, and the posting marks it as taken.
+// An earlier stage of an approval: it is one head, and the posting marks it as taken. What is decided only now has no
+// text there yet.
 void takeStage(OpenDocument &document, const Values &head, const QString &number)
 {
-    pullInto(document, inBoxes(head), {});
+    Values known;
+    for (const Values::Value &each : inBoxes(head))
+        if (!each.value.toString().trimmed().isEmpty()
+            || document.definition().head(each.name).text(u"canedit") != u"Y")
+            known.set(each.name, each.value);
+    pullInto(document, known, {});
     document.djbh_tiqu = number;
 }
 

@@ -30,6 +30,19 @@ private:
 
     Rows run(const QString &sql, const Values &values = {}) { return shop.database().run(sql, values); }
 
+    static void fillRequired(KeyedDocument &keyed)
+    {
+        for (const Rows::Row box : keyed.definition.heads()) {
+            const QString name = box.text(u"fieldname");
+            if (box.text(u"isnull") != u"Y" || !keyed.document.text(name).isEmpty())
+                continue;
+            if (isSignature(box) || !box.text(u"onexitfunc").isEmpty())
+                keyed.head.EdtDblClick(name);
+            else
+                keyed.type(name, box.text(u"fldtype") == u"实数" ? u"2"_s : u"样品"_s);
+        }
+    }
+
 private slots:
     void initTestCase()
     {
@@ -49,9 +62,7 @@ private slots:
     {
         {
             KeyedDocument applied(session, u"603"_s);
-            for (const Rows::Row box : applied.definition.heads())
-                if (box.text(u"isnull") == u"Y" && applied.document.text(box.text(u"fieldname")).isEmpty())
-                    applied.type(box.text(u"fieldname"), u"样品"_s);
+            fillRequired(applied);
             applied.type(u"hshjj"_s, u"-5"_s);
             QVERIFY_THROWS_EXCEPTION(Refused, applied.save());
             applied.type(u"hshjj"_s, u"5"_s);
@@ -108,9 +119,7 @@ private slots:
     void takenOnce()
     {
         KeyedDocument registered(session, u"603"_s);
-        for (const Rows::Row box : registered.definition.heads())
-            if (box.text(u"isnull") == u"Y" && registered.document.text(box.text(u"fieldname")).isEmpty())
-                registered.type(box.text(u"fieldname"), u"样品"_s);
+        fillRequired(registered);
         registered.save();
         KeyedDocument first(session, u"616"_s), second(session, u"616"_s);
         for (KeyedDocument *const keyed : { &first, &second }) {
@@ -120,6 +129,18 @@ private slots:
         }
         first.save();
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+    }
+
+    // Rejected goods are kept in one table from stage to stage: what isn't decided there yet doesn't untick the
+    // consent.
+    void decidedInTheNextStage()
+    {
+        KeyedDocument found(session, u"620"_s), decided(session, u"621"_s);
+        fillRequired(found);
+        found.save();
+        decided.command(u"dj_select_YP_GBF"_s);
+        QCOMPARE(decided.document.text(u"spmch"), found.document.text(u"spmch"));
+        QCOMPARE(decided.document.text(u"GSP_Agree_QS"), u"是"_s);
     }
 
     // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
