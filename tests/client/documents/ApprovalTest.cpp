@@ -141,6 +141,13 @@ private slots:
         decided.command(u"dj_select_YP_GBF"_s);
         QCOMPARE(decided.document.text(u"spmch"), found.document.text(u"spmch"));
         QCOMPARE(decided.document.text(u"GSP_Agree_QS"), u"是"_s);
+
+        decided.document.head().set({ { u"GSP_Agree_QS"_s, u"否"_s }, { u"GSP_Disagree_QS"_s, u"是"_s } });
+        fillRequired(decided);
+        decided.save();
+        KeyedDocument destroyed(session, u"622"_s); // not without consent
+        destroyed.command(u"dj_select_YP_GBC"_s);
+        QCOMPARE(destroyed.document.text(u"spmch"), QString());
     }
 
     // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
