@@ -37,7 +37,12 @@ DeviceScan::DeviceScan(OpenDocument &document, LineEntry &lines, Clerk &clerk)
 bool DeviceScan::isUsed(const OpenDocument &document)
 {
     return document.session().isOn(u"器械UDI"_s, u"启用器械UDI"_s)
-        && isAny(document.definition().prefix(), u"XSG XSA XSK XSC JHK JHC JHA JHH");
+        && !document.definition().line(u"spbsm"_s).text(u"fieldname").isEmpty();
+}
+
+bool DeviceScan::makesLines(const OpenDocument &document)
+{
+    return isAny(document.definition().prefix(), u"XSG XSA XSK XSC JHK JHC JHA JHH");
 }
 
 bool DeviceScan::take(const QString &typed)

@@ -11,8 +11,9 @@ class DeviceScan
 public:
     DeviceScan(OpenDocument &document, LineEntry &lines, Clerk &clerk);
 
-    // The shop takes such codes, and so does this type.
+    // The shop works with such codes, and lines of this type keep them.
     static bool isUsed(const OpenDocument &document);
+    static bool makesLines(const OpenDocument &document); // else they come with the lines, and can be counted
 
     // False when a part of the code is still to be scanned.
     bool take(const QString &typed);

@@ -31,18 +31,15 @@ QLineEdit *makeScanBox(QWidget *window, const std::function<void()> &scanned)
 
 DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     : m_scan(document, lines, clerk)
-    , cxtxtdt_UDICode(makeScanBox(this, [this] { scan(); }))
 {
-    cxtxtdt_UDICode->setObjectName(u"cxtxtdt_UDICode"_s);
-    cxtxtdt_UDICode->setFixedWidth(330);
-    auto *const take = new QPushButton(u"确定"_s);
-    take->setFocusPolicy(Qt::NoFocus);
-    connect(take, &QPushButton::clicked, this, [this] { scan(); });
-    connect(new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated,
-        cxtxtdt_UDICode, [this] {
-            cxtxtdt_UDICode->setFocus();
-            cxtxtdt_UDICode->selectAll();
-        });
+    auto *const all = new QHBoxLayout(this);
+    all->setContentsMargins(look::dialogEdge, 4, look::dialogEdge, 4);
+    all->setSpacing(look::labelGap);
+    if (DeviceScan::makesLines(document))
+        addScanBox(*all);
+    else
+        all->addWidget(look::makeLabel(u"UDI码"_s));
+
     auto *const codes = new QLineEdit;
     codes->setObjectName(u"cxm_UDICode"_s);
     codes->setReadOnly(true);
@@ -56,16 +53,27 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
     connect(&document.lines(), &Dataset::currentRowChanged, this, showCodes);
     connect(&document.lines(), &QAbstractItemModel::dataChanged, this, showCodes);
     showCodes(); // lines may have come back
-
-    auto *const all = new QHBoxLayout(this);
-    all->setContentsMargins(look::dialogEdge, 4, look::dialogEdge, 4);
-    all->setSpacing(look::labelGap);
-    all->addWidget(look::makeLabel(u"扫描UDI码(F1)"_s));
-    all->addWidget(cxtxtdt_UDICode);
-    all->addWidget(take);
-    all->addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
-    all->addSpacing(look::fieldGap);
     all->addWidget(codes, 1);
+}
+
+void DeviceStrip::addScanBox(QHBoxLayout &all)
+{
+    cxtxtdt_UDICode = makeScanBox(this, [this] { scan(); });
+    cxtxtdt_UDICode->setObjectName(u"cxtxtdt_UDICode"_s);
+    cxtxtdt_UDICode->setFixedWidth(330);
+    auto *const take = new QPushButton(u"确定"_s);
+    take->setFocusPolicy(Qt::NoFocus);
+    connect(take, &QPushButton::clicked, this, [this] { scan(); });
+    connect(new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated,
+        cxtxtdt_UDICode, [this] {
+            cxtxtdt_UDICode->setFocus();
+            cxtxtdt_UDICode->selectAll();
+        });
+    all.addWidget(look::makeLabel(u"扫描UDI码(F1)"_s));
+    all.addWidget(cxtxtdt_UDICode);
+    all.addWidget(take);
+    all.addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
+    all.addSpacing(look::fieldGap);
 }
 
 void DeviceStrip::scan()

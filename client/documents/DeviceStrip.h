@@ -4,19 +4,22 @@
 
 #include <QWidget>
 
+class QHBoxLayout;
 class QLineEdit;
 
-// Below the lines of a document: the box into which devices are scanned, and the codes of the current line.
+// Below the lines of a document: the box into which devices are scanned, where that makes lines, and the codes of the
+// current one.
 class DeviceStrip : public QWidget
 {
 public:
     DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk);
 
 private:
+    void addScanBox(QHBoxLayout &all);
     void scan();
 
     DeviceScan m_scan;
-    QLineEdit *cxtxtdt_UDICode;
+    QLineEdit *cxtxtdt_UDICode = nullptr;
 };
 
 // Counts the pieces of the current line by scanning each of them.
