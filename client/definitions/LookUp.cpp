@@ -8,10 +8,14 @@ using namespace Qt::StringLiterals;
 
 Found lookUp(Session &session, const LookUp &what)
 {
+    return lookUp(session, schemeOf(session.database(), what.hook), what);
+}
+
+Found lookUp(Session &session, const Scheme &scheme, const LookUp &what)
+{
     const auto textIn = [](const Values &values) {
         return [&values](const QString &field) { return values.value(field).toString().trimmed(); };
     };
-    const Scheme scheme = schemeOf(session.database(), what.hook);
     if (scheme.statement.isEmpty())
         throw Refused::titled(u"错误提示！"_s, what.missing + scheme.code);
     try {

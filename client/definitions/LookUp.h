@@ -24,6 +24,7 @@ struct Found
     Rows rows;
 };
 Found lookUp(Session &session, const LookUp &what);
+Found lookUp(Session &session, const Scheme &scheme, const LookUp &what); // when the list is known already
 
 // The boxes of a head that lists fill: a partner, a location, a person. One match is taken at once, of several the
 // clerk chooses. It fills all boxes that its row knows, and they are empty again as soon as something else is typed:

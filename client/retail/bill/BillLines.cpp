@@ -703,8 +703,11 @@ QString BillLines::nameOf(const Values &found) const
 Found BillLines::find(const QString &field, const QString &typed)
 {
     const QString hook = m_definition.head(field).text(u"onexitfunc");
+    if (!m_lists.contains(hook)) // read once: scans can't wait
+        m_lists.insert(hook, schemeOf(m_session.database(), hook));
+    const Scheme &list = m_lists[hook];
     if (!asksFunction())
-        return ::lookUp(m_session,
+        return ::lookUp(m_session, list,
             { .hook = hook,
                 .typed = typed,
                 .head = m_head.row().values(),
@@ -713,8 +716,7 @@ Found BillLines::find(const QString &field, const QString &typed)
     Values inputs = m_head.inputs();
     inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
         { u"spid"_s, m_rows.text(u"spid") } });
-    return { schemeOf(m_session.database(), hook),
-        m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs) };
+    return { list, m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs) };
 }
 
 void BillLines::take(const Values &found, bool isGoods)

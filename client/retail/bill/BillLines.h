@@ -99,6 +99,7 @@ private:
     Counter &m_counter;
     Dataset m_rows;
     QStringList m_fields; // of the line, on the screen
+    QHash<QString, Scheme> m_lists; // by hook
 
     double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it

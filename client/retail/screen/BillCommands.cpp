@@ -161,8 +161,9 @@ void storeWidths(BillScreen &screen)
 
 QString refundsElsewhere(const Session &session)
 {
+    const QString phone = session.setting(u"系统信息"_s, u"技术服务电话"_s);
     return u"当你看到此提示,这是新版本,此处已经不能退货了,有专门的退货模块,请联系"_s
-        + session.setting(u"系统信息"_s, u"技术服务电话"_s);
+        + (phone.isEmpty() ? u"系统管理员"_s : phone);
 }
 
 void tellOfRefunds(BillScreen &screen) { tell(&screen, refundsElsewhere(screen.session()), Sign::Info); }

@@ -199,6 +199,7 @@ void BillScreen::makeGrid()
         return QColor();
     };
     m_grid->onEnter = [this](const QString &) {
+        hint(u"欢迎光临..."_s); // the line may say something else
         if (attempt([this] { m_lines.store(); }))
             m_lineFields->focusFirst();
         return true;
