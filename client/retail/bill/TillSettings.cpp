@@ -9,7 +9,9 @@
 #include "shared/parcel/CodePage.h"
 #include "shared/parcel/Files.h"
 
+#include <QDir>
 #include <QFile>
+#include <QLockFile>
 
 using namespace Qt::StringLiterals;
 
@@ -113,6 +115,9 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
 TillSettings readTillSettings(Session &session, const RetailProfile &profile)
 {
     const QString folder = dataFolder() + u'/' + profile.settingsFolder, file = folder + u"/POSdevice.INI"_s;
+    QDir().mkpath(folder);
+    QLockFile alone(folder + u"/POSdevice.lock"_s); // the other clients of this computer wait for a file that is whole
+    alone.lock();
     if (!QFile::exists(file))
         setUp(session, profile, folder);
     const IniFile devices(file);
