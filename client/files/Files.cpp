@@ -67,7 +67,8 @@ picture box=0,10,190,258 name=picture1
 class TFrmInfoFile_ShangPin : public Dialog
 {
 public:
-    TFrmInfoFile_ShangPin(QWidget *at, Session &session, const FiledObject &object)
+    enum Papers { Shared, OfTheShop }; // in a chain, the head office has them
+    TFrmInfoFile_ShangPin(QWidget *at, Session &session, const FiledObject &object, Papers papers = Shared)
         : Dialog(at, object.kind == FiledObject::Document ? u"单据业务文件管理"_s : u"商品GSP文档图片管理"_s)
         , m_session(session)
         , m_object(object)
@@ -101,20 +102,16 @@ public:
             connect(design, &QAction::triggered, this, [this] { guarded(this, [this] { report().design(this); }); });
             m_list->addAction(design);
         }
+        openRows(papers);
+        if (m_headOffice && hasOwnPapers())
+            addButton(
+                u"本店原有资料(&L)"_s, [this] { TFrmInfoFile_ShangPin(this, m_session, m_object, OfTheShop).exec(); });
         addCancel(u"退出(&Q)"_s);
 
         m_list->setReadOnly(true);
         m_list->setEmptyText(u"还没有资料"_s);
         m_list->setDataset(&m_rows);
         m_list->onTaken = [this] { look(); };
-        if (object.kind != FiledObject::Document && HeadOffice::isUsed(session))
-            m_headOffice = std::make_unique<HeadOffice>(this, session);
-        else
-            m_rows.setTarget(m_shelf.table, { m_shelf.key });
-        m_rows.open(u"select * from %1 where ObjectID = :id order by %2"_s.arg(m_shelf.table, m_shelf.order),
-            { { u"id"_s, m_headOffice ? QVariant() : QVariant(object.id) } });
-        if (m_headOffice)
-            m_headOffice->list(m_rows, object.id);
         static const QStringList forTheProgram{ u"ObjectID"_s, u"ObjectName"_s, u"RowID"_s, u"PictureName"_s,
             u"PicturePath"_s };
         applyLayout(*m_list, session, { KeptLayout::Lists, m_shelf.table, {}, forTheProgram });
@@ -124,6 +121,30 @@ public:
     }
 
 private:
+    void openRows(Papers papers)
+    {
+        if (papers == Shared && m_object.kind != FiledObject::Document && HeadOffice::isUsed(m_session))
+            m_headOffice = std::make_unique<HeadOffice>(this, m_session);
+        else
+            m_rows.setTarget(m_shelf.table, { m_shelf.key });
+        m_rows.open(u"select * from %1 where ObjectID = :id order by %2"_s.arg(m_shelf.table, m_shelf.order),
+            { { u"id"_s, m_headOffice ? QVariant() : QVariant(m_object.id) } });
+        if (m_headOffice)
+            m_headOffice->list(m_rows, m_object.id);
+    }
+
+    // Filed before the head office could be reached.
+    bool hasOwnPapers()
+    {
+        const Rows own = m_session.database().run(
+            u"select RowGuid from S_InfoFileLibrary where ObjectID = :id"_s, { { u"id"_s, m_object.id } });
+        bool has = false;
+        for (const Rows::Row row : own)
+            has = has || !m_rows.locate(row.values());
+        m_rows.first();
+        return has;
+    }
+
     QString place() const
     {
         if (m_rows.isEmpty())

@@ -136,6 +136,7 @@ private slots:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const FiledObject partner{ FiledObject::Partner, u"DWI1"_s, u"和润制药"_s };
+        branch.database().run(u"insert into S_InfoFileLibrary (RowGuid, ObjectID) values ('1', 'DWI1')"_s);
         const Answer filed(u"商品GSP文档图片管理"_s, [&] {
             const auto file = [&](const QString &keys, const QString &certificate) {
                 const Answer named(u"添加资料文件"_s, [&] {
@@ -157,15 +158,23 @@ private slots:
             file(u"Alt+A"_s, u"营业执照"_s);
             file(u"Alt+R"_s, u"药品生产许可证"_s);
             picture(QApplication::activeModalWidget(), u"head-office"_s);
+            {
+                const Answer own(u"商品GSP文档图片管理"_s, [] {
+                    picture(QApplication::activeModalWidget(), u"head-office-own"_s);
+                    press(u"Esc"_s);
+                });
+                press(u"Alt+L"_s);
+                QTest::qWait(200);
+            }
             press(u"Esc"_s);
         });
         showFiles(&window, session, partner);
         QCOMPARE(listed(), u"药品生产许可证 DWI1"_s);
-        QCOMPARE(branch.database().run(u"select from S_InfoFileLibrary"_s).count(), 0);
+        QCOMPARE(branch.database().run(u"select from S_InfoFileLibrary"_s).count(), 1);
 
         HeadOffice library(&window, session);
         Dataset rows(branch.database());
-        rows.open(u"select * from S_InfoFileLibrary"_s);
+        rows.open(u"select * from S_InfoFileLibrary where false"_s);
         library.list(rows, partner.id);
         const QString place = rows.text(u"InfoFileName");
         QVERIFY2(place.startsWith(u"E:\\picture\\"_s), qPrintable(place));
@@ -187,7 +196,7 @@ private slots:
     {
         HeadOffice library(nullptr, session);
         Dataset rows(branch.database());
-        rows.open(u"select * from S_InfoFileLibrary"_s);
+        rows.open(u"select * from S_InfoFileLibrary where false"_s);
         library.list(rows, u"DWI1"_s);
         node.answerTasks([](const TParcel &) { return TestNode::failure("7", "full"); });
         QVERIFY_THROWS_EXCEPTION(Refused, library.store(folder.filePath(u"licence.png"_s)));
