@@ -52,8 +52,22 @@ bool Report::print(QWidget *at, int copies)
     return true;
 }
 
+// People know the columns of a statement by their captions.
+void Report::nameColumns()
+{
+    QHash<QString, QString> captions;
+    for (const Rows known = m_session.database().run(u"select lower(fdname) as field, chnname from fldlist"_s);
+         const Rows::Row row : known)
+        captions.insert(row.text(u"field"), row.text(u"chnname").trimmed());
+    for (ReportData::NamedRows &source : data.sources)
+        for (RowSource::Column &column : source.rows.columns)
+            if (column.title.isEmpty())
+                column.title = captions.value(column.name.toLower());
+}
+
 void Report::design(QWidget *at)
 {
+    nameColumns();
     const std::optional<Chosen> chosen = choose(at, true);
     if (!chosen)
         return;
@@ -74,6 +88,7 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
     ReportTemplate design = ReportTemplate::parse(chosen->text);
     if (!design.bands.isEmpty() || data.sources.isEmpty())
         return design;
+    nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
     return listTemplate(design.title.isEmpty() ? rows.title : design.title, rows.rows);
 }

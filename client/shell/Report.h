@@ -35,6 +35,7 @@ public:
     void design(QWidget *at);
 
 private:
+    void nameColumns();
     struct Chosen
     {
         QByteArray text;
