@@ -27,10 +27,13 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
             },
         .headLayout = { KeptLayout::OwnColumns, name },
         .commands = [&](HeadsAndLines &window) -> QList<Command> {
-            return { { .caption = others, .work = [&] {
-                          ofAll = true;
-                          window.read();
-                      } } };
+            return { { .caption = others,
+                .work =
+                    [&] {
+                        ofAll = true;
+                        window.read();
+                    },
+                .shortcut = QKeySequence(u"Alt+A"_s) } };
         },
         .confirm = {},
         .cancel = u"返回(&X)"_s };
