@@ -120,7 +120,7 @@ public:
             throw Refused(u"退款原单号不能为空,请重新退款!"_s);
         if (!isRefund(m_place.bill) && amount <= 0)
             throw Refused(u"正常销售移动支付不能为负数,请重新结账!"_s);
-        return amount;
+        return isRefund(m_place.bill) ? -std::min(-amount, owed(-amount)) : amount;
     }
 
     void collect(double amount) override
@@ -155,6 +155,21 @@ public:
     }
 
 private:
+    // What the provider can still give back; all of it for an older sale, of which nobody knows.
+    double owed(double wanted) const
+    {
+        const Rows rows = m_place.session.database().run(uR"(
+            select max(money) as paid, sum(money) as owed from DAT_MobilePayOrder
+            where order_sn = :origin or (origin = :origin and state <> '未付' and lshh <> :lshh))"_s,
+            { { u"origin"_s, origin() }, { u"lshh"_s, m_place.bill.lshh() } });
+        const Rows::Row order = rows.first();
+        if (order.number(u"paid") <= 0)
+            return wanted;
+        if (order.number(u"owed") <= 0)
+            throw Refused(u"原单没有用这种方式付款，或者已经退完，请选择其他收款方式!"_s);
+        return order.number(u"owed");
+    }
+
     // The provider knows the order that was paid; of an older sale, its number.
     QString origin() const
     {

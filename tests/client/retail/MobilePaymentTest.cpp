@@ -42,9 +42,8 @@ int payAndDie(const QStringList &arguments)
 }
 
 // What was sold comes back, and the customer gets the money on the phone.
-bool giveBack(
-    AtTheTill &cashier, const QString &sale, const std::function<void(QWidget *)> &refund,
-    const std::function<void()> &goOn = [] {})
+bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(QWidget *)> &refund,
+    const std::function<void()> &goOn = {}, const QString &keys = byPhone)
 {
     Database &database = cashier.session.database();
     database.run(u"delete from temp_posRefundmxls"_s);
@@ -63,9 +62,11 @@ bool giveBack(
     const Answer checkout(u"收款结帐"_s, [&] {
         {
             const Answer phone(u"岚拓移动支付退款"_s, [&] { refund(QApplication::activeModalWidget()); });
-            press(byPhone);
+            for (const QString &key : keys.split(u", "_s))
+                press(key);
         }
-        goOn();
+        if (goOn)
+            goOn();
     });
     return dialog.exec() == QDialog::Accepted;
 }
@@ -411,6 +412,39 @@ private slots:
         QCOMPARE(orders(), u"入账-16.8"_s);
         QCOMPARE(value(u"select mch_ori_order_no from DAT_MobilePayDetail order by RowID desc limit 1"_s), sale);
         QCOMPARE(faults(), QString());
+    }
+
+    // Of a sale that was paid in two ways, the phone gets back what it has paid.
+    void givenBackInPart()
+    {
+        open();
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                press(u"2, Return"_s);
+                type(u"6.8"_s);
+                press(u"Return, 1, Return, Return"_s);
+                const Answer phone(u"岚拓移动支付"_s, [&] {
+                    const QPointer<QWidget> dialog = QApplication::activeModalWidget();
+                    scanPayment(u"13456789011"_s);
+                    QVERIFY(closes(dialog));
+                });
+                press(u"Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QCOMPARE(orders(), u"入账6.8"_s);
+        const double cash = book(u"现金"_s);
+        const QString sale = value(u"select max(djbh) from retmast where djlx = '810'"_s);
+        QVERIFY(giveBack(
+            *this, sale,
+            [](const QPointer<QWidget> &refund) {
+                press(u"Return"_s);
+                QVERIFY(closes(refund));
+            },
+            {}, u"2, Return, Return, 1, Return, Return, Return"_s));
+        QCOMPARE(orders(), u"入账-6.8"_s);
+        QCOMPARE(book(u"现金"_s), cash - 10);
     }
 
     // Nobody answers, so the cashier would pay cash. The customer gets his money once, and the refund is booked as it
