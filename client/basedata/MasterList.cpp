@@ -142,7 +142,10 @@ void TPublicInfo::makeBottom()
     label->setBuddy(m_wanted);
     connect(m_wanted, &QLineEdit::textEdited, this,
         [this](const QString &text) { guarded(this, [&] { find(text, foundWhileTyping); }); });
-    connect(m_wanted, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { find(m_wanted->text()); }); });
+    connect(m_wanted, &QLineEdit::returnPressed, this, [this] {
+        guarded(this, [this] { find(m_wanted->text()); });
+        m_wanted->selectAll(); // the next scan begins anew
+    });
     connect(new QShortcut(Qt::Key_Down, m_wanted, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated,
         m_grid->view(), [this] { m_grid->view()->setFocus(); });
 
