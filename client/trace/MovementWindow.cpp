@@ -125,7 +125,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
 void MovementWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(mayClose(this, [this] {
-        if (m_open.number.isEmpty() && !cxm_TraceCode->text().isEmpty())
+        if (m_open.number.isEmpty() && !cxm_TraceCode->text().remove(u',').isEmpty())
             throw Refused(u"扫描的追溯码还没有同步到平台"_s);
     }));
 }

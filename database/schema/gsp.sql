@@ -204,8 +204,8 @@ create table if not exists GSP_kfwsd (
     WenDu numeric default 0,
     ShiDu numeric default 0,
     CuoShi text default '',
-    WenDu_After numeric default 0,  -- after the measure
-    ShiDu_After numeric default 0,
+    WenDu_After numeric,  -- after the measure, if one was taken
+    ShiDu_After numeric,
     JiLuRen text default '',
     beizhu text default '',
     zjm text default ''

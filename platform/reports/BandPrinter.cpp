@@ -161,7 +161,7 @@ ReportScope scopeOfBand(ReportScope scope, const ReportBand &band, int source)
 
 QFont fontOf(const ReportTemplate &design, const ReportItem &item)
 {
-    QStringList families{ u"Microsoft YaHei"_s, u"WenQuanYi Micro Hei"_s, u"Noto Sans CJK SC"_s };
+    QStringList families{ u"Microsoft YaHei"_s, u"Noto Sans CJK SC"_s, u"WenQuanYi Micro Hei"_s };
     for (const QString &wanted : { design.font, item.font })
         if (!wanted.isEmpty())
             families.prepend(wanted);
