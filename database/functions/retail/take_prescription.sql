@@ -13,12 +13,8 @@ begin
     if elsewhere <> '' then
         perform refuse(4, format('本单已经有处方单 %s，请先收款', elsewhere));
     end if;
-    select '款台 ' || m.sktid into elsewhere from tmp_pos_mast m
-    where m.chfdjbh = take_prescription.djbh and m.rq = to_char(current_date, 'yyyy-mm-dd'); -- later nobody sits there any more
-    if not found then
-        select '挂账单 ' || m.gzdjbh into elsewhere from gz_pos_mast m where m.chfdjbh = take_prescription.djbh;
-    end if;
-    if found then
+    elsewhere := prescription_at(djbh);
+    if elsewhere is not null then
         perform refuse(4, format('处方单 %s 已经在%s上，请在那里收款或取消', djbh, elsewhere));
     end if;
     update tmp_pos_mast m set chfdjbh = take_prescription.djbh where m.lshh = take_prescription.lshh;

@@ -529,6 +529,25 @@ private slots:
         run(u"update huoweizl set fdbs = '' where huowname = '营业大厅'"_s);
     }
 
+    // What a till is selling stays as it was prescribed.
+    void prescriptionAtATill()
+    {
+        KeyedDocument written(session, u"812"_s), changed(session, u"812"_s);
+        for (const QString &box : { u"yshname"_s, u"gouyr"_s, u"lchzhd"_s })
+            written.document.head().set(box, u"样品"_s);
+        written.document.lines().append();
+        written.typeCell(u"spbh"_s, u"01010001"_s);
+        written.typeCell(u"shl"_s, u"2"_s);
+        const Values number{ { u"number"_s, written.save() } };
+        changed.command(u"kpdanjuxg"_s);
+        changed.typeCell(u"shl"_s, u"3"_s);
+        run(u"insert into tmp_pos_mast (lshh, sktid, chfdjbh, rq) values ('L1', '01', :number, to_char(current_date, 'yyyy-mm-dd'))"_s,
+            number);
+        QVERIFY2(refusalOf(changed).contains(u"正在款台 01上销售"_s), qPrintable(refusalOf(changed)));
+        run(u"delete from tmp_pos_mast"_s);
+        QCOMPARE(changed.save(), number.value(u"number").toString());
+    }
+
     // A store with a database of its own asks once, and is sent its goods once.
     void requestedFromElsewhere()
     {
