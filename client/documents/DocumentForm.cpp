@@ -172,12 +172,13 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
 }
 
-// The lines come back in the next window of this type, with the one that is being typed. An approval is lost, and so
-// are lines that only change or take back a saved document: it is free for others at once.
+// The lines come back in the next window of this type, with the one that is being typed. What stands in the head alone
+// is lost, an approval too, and so are lines that only change or take back a saved document: it is free for others at
+// once.
 void Tdj_design_frm::closeEvent(QCloseEvent *event)
 {
     const bool comesBack
-        = m_definition.hasLines() && m_document.xiugai_djbh.isEmpty() && m_document.chonghong_djbh.isEmpty();
+        = !m_document.lacksLines() && m_document.xiugai_djbh.isEmpty() && m_document.chonghong_djbh.isEmpty();
     event->setAccepted(mayClose(this, [&] {
         if (comesBack)
             m_document.lines().settle();

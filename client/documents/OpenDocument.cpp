@@ -229,11 +229,17 @@ bool OpenDocument::isBlank() const
 {
     if (m_gzid.isEmpty())
         return true; // it is done with
+    static const QStringList following{ u"ontime"_s, u"jsfsbh"_s, u"jsfsmch"_s }; // the clock, and whether it is paid
     for (const Values::Value &box : m_initialHead)
-        if (box.name != u"ontime" && m_head.text(box.name) != box.value.toString())
+        if (!following.contains(box.name, Qt::CaseInsensitive) && m_head.text(box.name) != box.value.toString())
             return false;
+    return lacksLines() && !hasFiles(m_session, m_guid);
+}
+
+bool OpenDocument::lacksLines() const
+{
     const bool isBegun = m_lines.count() == 1 && m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
-    return (m_lines.isEmpty() || isBegun) && !hasFiles(m_session, m_guid);
+    return m_lines.isEmpty() || isBegun;
 }
 
 void OpenDocument::deletedata()

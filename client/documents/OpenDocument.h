@@ -26,6 +26,7 @@ public:
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
     bool isBlank() const; // nothing has been typed or pulled in
+    bool lacksLines() const; // but for one that is only begun
 
     void Load_tmp_dj_mast(); // the first one of a window takes over the lines that a lost window has left
     void Load_tmp_dj_mast_newkp(); // a further one

@@ -385,6 +385,12 @@ private slots:
         next.command(u"kpdanjuxg"_s);
         QCOMPARE(next.document.lines().count(), 1);
         next.document.deletedata();
+
+        Tdj_design_frm begun(session, u"120"_s); // with a supplier and nothing else
+        begun.document().head().set(u"danwbh", u"01010001"_s);
+        const Answer stays(u"没有保存，仍要退出吗？"_s, u"N"_s);
+        QVERIFY(!begun.close());
+        begun.document().deletedata();
     }
 
     // Of a receipt, only what goes back to the supplier.
@@ -527,7 +533,7 @@ private slots:
                 QTest::qWait(0);
                 ++opened;
             }
-        QVERIFY(opened > 50);
+        QVERIFY(opened > 50); // and none asks before it closes
         const Answer prescription(u"处方单"_s, [] {
             picture(QApplication::activeModalWidget(), u"prescription"_s);
             press(u"Alt+Q"_s);
