@@ -41,6 +41,14 @@ Rows OpenPayments::open() const
         u"select * from open_mobile_orders where ktid = upper(:ktid)"_s, { { u"ktid"_s, m_settings.ktid } });
 }
 
+bool OpenPayments::isUndecided() const
+{
+    for (const Rows::Row row : open())
+        if (row.text(u"todo") == u"再问")
+            return true;
+    return false;
+}
+
 void OpenPayments::look()
 {
     const bool mayAskNow = !m_isEnding && !QApplication::activeModalWidget() && mayAsk(); // a checkout finishes its own
@@ -136,15 +144,18 @@ void OpenPayments::endShift()
         { { u"ktid"_s, m_settings.ktid } });
     for (const Rows::Row row : late)
         follow(MobileOrder(row));
-    look();
     const QDeadlineTimer patience(10s);
-    while (!m_followed.empty() && !patience.hasExpired()) {
-        {
-            const QScopedValueRollback ending(m_isEnding, true);
-            Progress progress(m_at, u"正在核对移动支付..."_s);
+    for (look(); !m_followed.empty() && !patience.hasExpired(); look()) { // the cashier may have decided something
+        const QScopedValueRollback ending(m_isEnding, true);
+        Progress progress(m_at, u"正在核对移动支付..."_s);
+        while (!patience.hasExpired()) {
+            const QDeadlineTimer pause(2s);
             progress.waitFor([&] { return m_followed.empty() || patience.hasExpired(); });
+            if (!isUndecided())
+                break;
+            progress.waitFor([&] { return pause.hasExpired(); });
+            look();
         }
-        look();
     }
     QStringList left;
     for (const Rows::Row row : open()) {

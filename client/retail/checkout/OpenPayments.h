@@ -23,6 +23,7 @@ public:
 
 private:
     Rows open() const;
+    bool isUndecided() const; // at the provider
     void follow(const MobileOrder &order);
     void giveBack(const QString &number);
     void finish(const Rows::Row &row);

@@ -45,13 +45,16 @@ TLs_Pos_Frm::TLs_Pos_Frm(Session &session, const ModuleCall &call)
     : BillScreen(session, till(call))
     , m_payments(this, session, settings(), receipts())
 {
-    m_payments.mayAsk = [this] { return isVisible() && lines().rows().isEmpty(); };
+    m_payments.mayAsk = [this] { return isVisible() && !hasGoods(); };
     m_payments.say = [this](const QString &text) { hint(text); };
 }
 
+// The line that waits for the next article counts for nothing.
+bool TLs_Pos_Frm::hasGoods() { return lines().totals().count > 0; }
+
 void TLs_Pos_Frm::closeEvent(QCloseEvent *event)
 {
-    if (!hasLeft() && lines().rows().isEmpty())
+    if (!hasLeft() && !hasGoods())
         guarded(this, [this] { m_payments.endShift(); });
     BillScreen::closeEvent(event);
 }

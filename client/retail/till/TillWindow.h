@@ -15,5 +15,7 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
+    bool hasGoods();
+
     OpenPayments m_payments;
 };

@@ -100,6 +100,14 @@ class MobilePaymentTest : public QObject, OpenTill
             "where djbh = (select djbh from DAT_MobilePayOrder order by CreateDateTime desc limit 1)"_s);
     }
     double listed() { return number(u"select coalesce(sum(PayMoney), 0) from DAT_MobilePayDetail"_s); }
+    // The provider is asked once with each look.
+    void settleAll()
+    {
+        for (int look = 0; look < 20 && number(u"select count(*) from open_mobile_orders"_s) > 0; ++look) {
+            open();
+            QTest::qWait(200);
+        }
+    }
     void scanPayment(const QString &code)
     {
         type(code);
@@ -180,10 +188,7 @@ private slots:
         }
         QCOMPARE(book(u"现金"_s), cash + 16.8);
         QCOMPARE(orders(), u"待付16.8"_s);
-        for (int look = 0; look < 2; ++look) {
-            open();
-            QTest::qWait(200);
-        }
+        settleAll();
         QTRY_COMPARE(orders(), u"退回16.8 入账-16.8"_s);
         QCOMPARE(book(u"移动支付"_s), before);
     }
@@ -224,10 +229,7 @@ private slots:
             press(u"F12"_s);
         }
         QCOMPARE(orders(), u"入账16.8"_s);
-        for (int look = 0; look < 2; ++look) {
-            open();
-            QTest::qWait(200);
-        }
+        settleAll();
         QTRY_COMPARE(
             value(
                 u"select string_agg(state || money, ' ' order by CreateDateTime) from DAT_MobilePayOrder "
