@@ -151,10 +151,12 @@ void Tdj_design_frm::makeShortcuts()
     jump(u"Alt+X"_s, u"xshy"_s);
     jump(u"Alt+Y"_s, u"ywy"_s);
     jump(u"Alt+C"_s, u"cardcode"_s);
-    if (!m_head->field(u"ontime"))
-        return;
     auto *const clock = new QTimer(this);
-    connect(clock, &QTimer::timeout, this, [this] { m_document.head().set(u"ontime", m_session.time()); });
+    connect(clock, &QTimer::timeout, this, [this] {
+        if (m_head->field(u"ontime"))
+            m_document.head().set(u"ontime", m_session.time());
+        m_document.followDay();
+    });
     clock->start(1000);
 }
 

@@ -225,15 +225,31 @@ void OpenDocument::giveInitialValues()
     m_initialHead = m_head.values();
 }
 
+void OpenDocument::followDay()
+{
+    const QString day = m_initialHead.value(u"rq").toString(), today = m_session.today();
+    if (m_gzid.isEmpty() || day.isEmpty() || day == today || !isUntouched())
+        return;
+    Values days;
+    for (const Values::Value &box : m_initialHead)
+        if (box.value.toString() == day)
+            days.set(box.name, today);
+    m_head.set(days);
+    m_initialHead.set(days);
+}
+
 bool OpenDocument::isBlank() const
 {
-    if (m_gzid.isEmpty())
-        return true; // it is done with
+    return m_gzid.isEmpty() || (isUntouched() && !hasFiles(m_session, m_guid)); // without an id it is done with
+}
+
+bool OpenDocument::isUntouched() const
+{
     static const QStringList following{ u"ontime"_s, u"jsfsbh"_s, u"jsfsmch"_s }; // the clock, and whether it is paid
     for (const Values::Value &box : m_initialHead)
         if (!following.contains(box.name, Qt::CaseInsensitive) && m_head.text(box.name) != box.value.toString())
             return false;
-    return lacksLines() && !hasFiles(m_session, m_guid);
+    return lacksLines();
 }
 
 bool OpenDocument::lacksLines() const

@@ -27,6 +27,7 @@ public:
     int nextLine() const; // dj_sn
     bool isBlank() const; // nothing has been typed or pulled in
     bool lacksLines() const; // but for one that is only begun
+    void followDay(); // after midnight a blank one is of the new day; one that is begun keeps its own
 
     void Load_tmp_dj_mast(); // the first one of a window takes over the lines that a lost window has left
     void Load_tmp_dj_mast_newkp(); // a further one
@@ -53,6 +54,7 @@ private:
     void writeHead();
     void adoptLines();
     void giveInitialValues();
+    bool isUntouched() const;
     QString initialText(const Rows::Row &field) const;
     QString accountBook() const;
 
