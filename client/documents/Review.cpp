@@ -60,12 +60,12 @@ ReviewKind deletionKind(Session &session, const QString &scheme)
     const Rows::Row row = rows.first();
     return { .name = u"Tdjshanchu"_s,
         .title = row.text(u"fangamch"),
-        .layout = u"shanchu_"_s + scheme,
+        .layout = u"shenhe_"_s + scheme,
         .left = { u"可删除单据"_s, rowsOf(session, row.text(u"tt_sql_z")), rowsOf(session, row.text(u"mx_sql_z")),
             { { u"删除单据(&D)"_s, row.text(u"sql_back") } } },
         .right = { u"已删除单据"_s, rowsOf(session, row.text(u"tt_sql_f")), rowsOf(session, row.text(u"mx_sql_f")),
             { { u"恢复单据(&H)"_s, row.text(u"sql_unback") },
-                { u"永久删除单据"_s, u"select remove_document( :djbh )"_s } },
+                { u"永久删除单据(&P)"_s, u"select remove_document( :djbh )"_s } },
             u"确定永久删除此单吗?"_s } };
 }
 

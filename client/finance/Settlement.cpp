@@ -212,6 +212,7 @@ void Tdj_xsjsd_frm::chooseBook(const QString &typed)
 {
     Dataset books(m_session.database());
     books.open(u"select * from zhbuzl where iskzf = '是' and beactive = '是' "
+               "and jsfsid not in ('DJS00000100', 'DJS00000103', 'DJS00000109') " // the till's: cards, points, debts
                "and (jsfsbh ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') order by jsfsbh"_s,
         { { u"typed"_s, typed } });
     if (books.isEmpty())

@@ -206,8 +206,11 @@ private slots:
     {
         KeyedDocument keyed(session, u"120"_s);
         fill(keyed);
-        keyed.document.head().set({ { u"isjs"_s, u"是"_s }, { u"jsfsbh"_s, u"nothing"_s }, { u"sjsz"_s, u"516"_s } });
-        QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
+        const QString debtsOfTheTill = u"107"_s;
+        for (const QString &book : { u"nothing"_s, debtsOfTheTill }) {
+            keyed.document.head().set({ { u"isjs"_s, u"是"_s }, { u"jsfsbh"_s, book }, { u"sjsz"_s, u"516"_s } });
+            QVERIFY_THROWS_EXCEPTION(Refused, keyed.save());
+        }
         keyed.type(u"jsfsmch"_s, u"现金"_s);
         const QString number = keyed.save();
         QCOMPARE(
