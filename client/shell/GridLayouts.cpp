@@ -48,8 +48,8 @@ int usualWidth(const Dataset::Column &column)
         { 48, u"dw sjsz"_s.split(u' ') },
         { 76, u"maolv jingd helkc rijxs kxts jlgg"_s.split(u' ') },
         { 92, u"sxrq baozhiqi spbh danwbh pihao ywy huowname zhjhrq ontime zjm"_s.split(u' ') },
-        { 120, u"shpgg sptm pizhwh lshh"_s.split(u' ') },
-        { 180, u"spmch tongym"_s.split(u' ') },
+        { 120, u"shpgg sptm pizhwh lshh plh"_s.split(u' ') },
+        { 180, u"spmch tongym caogsm"_s.split(u' ') },
         { 200, u"shengccj zhjhdwmch yljgname"_s.split(u' ') },
         { 300, u"dwmch"_s.split(u' ') },
     };

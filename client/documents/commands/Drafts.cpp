@@ -50,7 +50,8 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
             throw Refused::titled(u"提示！"_s, u"你的草稿名称已经存在，请重新输入！"_s);
     };
     const std::optional<QString> name
-        = clerk.write(u"保存草稿"_s, u"输入新草稿名称："_s, session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s), check);
+        = clerk.write(u"保存草稿"_s, u"操作员："_s + session.user().name + u"\n输入新草稿名称："_s,
+            session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s), check);
     if (!name)
         return;
     database.transaction([&] {
@@ -73,14 +74,18 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     const QString table = draftsOf(document);
-    const QString partner = document.definition().hasLines() ? u"danwbh, dwmch"_s : u"spmch, dwmch"_s;
+    const QString about
+        = document.definition().hasLines() ? u"danwbh, dwmch, bm, ywy, beizhu"_s : u"spmch, dwmch, bm, ywy"_s;
     ChooserKind kind{ .name = u"Tdj_restcaogao_frm"_s,
         .title = u"提取草稿"_s,
         .key = u"plh"_s,
         .heads = rowsOf(session,
-            u"select plh, caogsm, username, rq, %2, bm, ywy, zydengji from %1 where djbh like '%3%' "
-            "and zydengji like :zydengji || '%' order by plh desc"_s.arg(
-                table, partner, document.definition().prefix())),
+            // Types that share a prefix have other columns: a loss isn't a surplus.
+            uR"(
+            select plh, caogsm, username, rq, %2, zydengji from %1 where djbh like '%3%'
+              and zydengji like :zydengji || '%' and (coalesce(zhy, '') = (select lxsm from djlxfa where djlx = '%4')
+                  or coalesce(zhy, '') not in (select lxsm from djlxfa where djbs = '%3'))
+            order by plh desc)"_s.arg(table, about, document.definition().prefix(), document.definition().type())),
         .headLayout = { KeptLayout::OwnColumns, u"Tdj_restcaogao_frm"_s },
         .removal = { .caption = u"删除草稿(&D)"_s,
             .question = u"你确定要删除草稿%1吗？"_s,
