@@ -158,6 +158,9 @@ select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request')
 select after('request shipped');
 select expect('request done', (select yitiqu || h.is_zx || m.is_zx from rec_ftphhz h join SmartPleaseGoodsMaster m using (djbh)), '是是是');
 select refused(format('select SPBill_AutoApportion_pihao(%L, %L, %L, %L, %L)', :'request', 'PC1', '420', 'MCB', 'PC'), '3', '已全部提取');
+select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5))) as request \gset
+select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall', 'xgdjbh', :'request', 'recnum', 1)));
+select expect('the rest can be found', (select yitiqu || is_zx from rec_ftphhz where djbh = :'request'), '是否');
 
 -- What the form asks while a line is typed, and before it saves.
 select GuidPiCi as batch, shl as held, pihao from Store_pihao_pici where spid = :'goods' and hw = :'hall' and shl > 0 order by shl limit 1 \gset

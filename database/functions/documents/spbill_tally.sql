@@ -61,7 +61,7 @@ begin
                                      from unnest(lines) l where l ->> 'xgdjbh' = source and rule.movement <> 'price'));
     end loop;
     if head ->> 'bhdjbh' <> '' then     -- of a request from a store with a database of its own only this tells that it was taken
-        update rec_ftphhz h set yitiqu = t.taken, is_zx = t.taken
+        update rec_ftphhz h set yitiqu = t.taken, is_zx = coalesce((select m.is_zx from SmartPleaseGoodsMaster m where m.djbh = h.djbh), t.taken)
         from (select case when reversal then '否' else '是' end as taken) t
         where h.djbh = head ->> 'bhdjbh' and (reversal or h.yitiqu <> '是' or exists (select from open_lines(h.djbh)));
         if not found and not reversal then
