@@ -1,7 +1,7 @@
 #include "client/documents/SavedDocuments.h"
 
-#include "client/documents/HeadWords.h"
 #include "client/definitions/Scheme.h"
+#include "client/documents/HeadWords.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -76,9 +76,13 @@ Rows SavedDocuments::list(const QString &condition, const Values &known) const
         if (box.integer(u"fieldwidth") > 0 && !isFirst && (isAmount || u"BL"_s.contains(box.text(u"lx"))))
             columns += (isAmount ? u"cast(r.head ->> '%1' as numeric) as %1"_s : u"r.head ->> '%1' as %1"_s).arg(name);
     }
-    // The head of each is read by the statement that shows it again.
+    // The head of each is read by the statement that shows it again. Nothing goes on with a partner who is given up.
     const QString statement = uR"(
-        select %1 from (select h.djbh from %2 h where %3 order by h.djbh desc limit 2000) source
+        select %1 from (
+            select h.djbh from %2 h where %3
+              and not exists (select from mchk m where m.dwbh = to_jsonb(h) ->> 'dwbh' and m.beactive <> '是')
+              and not exists (select from lsdtxb l where l.duifbsh = to_jsonb(h) ->> 'duifbsh' and l.beactive <> '是')
+            order by h.djbh desc limit 2000) source
         cross join lateral (select to_jsonb(s) as head from (%4) s limit 1) r order by source.djbh desc)"_s;
     return StatementValues(m_session)
         .with([&known](const QString &name) {

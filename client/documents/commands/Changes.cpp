@@ -34,10 +34,11 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
     ChooserKind kind{ .name = u"Tdj_kpdanjuxg_frm"_s,
         .title = u"开票单据修改"_s,
         .heads =
-            [&](const Values &known) {
+            [&](const Values &known) { // invoices and inspections are changed by who has made them
                 return saved.list(uR"(h.djbh like '%1' || '%' and coalesce(h.is_zx, '否') = '否'
                     and coalesce(to_jsonb(h) ->> 'shenhe', '否') <> '是'
                     and coalesce(to_jsonb(h) ->> 'zydengji', :zydengji ) like :zydengji || '%'
+                    and (h.tableoid <> cast('jxdjhz' as regclass) or to_jsonb(h) ->> 'username' = :username )
                     and h.djbh ilike '%' || :number || '%')"_s.arg(definition.prefix()),
                     known);
             },

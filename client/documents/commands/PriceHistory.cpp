@@ -5,6 +5,7 @@
 #include "client/documents/DocumentCommand.h"
 #include "client/documents/commands/Commands.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +36,12 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
                     },
                 .shortcut = QKeySequence(u"Alt+A"_s) } };
         },
+        .onOpened =
+            [](HeadsAndLines &window) {
+                for (const auto &[column, colour] : { std::pair(u"rq"_s, Qt::cyan), std::pair(u"shl"_s, Qt::magenta),
+                         std::pair(u"hshj"_s, Qt::yellow) })
+                    window.heads().changeColumn(column, [colour](GridColumn &each) { each.colour = colour; });
+            },
         .confirm = {},
         .cancel = u"返回(&X)"_s };
     if (document.text(u"dwbh").isEmpty())
