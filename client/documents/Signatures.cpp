@@ -15,6 +15,6 @@ bool belongsToSignature(const Definition &definition, const QString &box)
 void dropOwnSignatures(OpenDocument &document)
 {
     for (const Rows::Row box : document.definition().heads())
-        if (isSignature(box) && !document.text(box.text(u"fieldname")).isEmpty())
-            document.head().set(box.text(u"fieldname"), QString());
+        if (const QString name = box.text(u"fieldname"); isSignature(box) && !document.text(name).isEmpty())
+            document.head().set({ { name, QString() }, { name + u"Date"_s, QString() } });
 }

@@ -103,6 +103,8 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             pullInto(document, head.first().values(), chosen.lines,
                 { .also = [&] { shareFiles(session, number, document.guid()); } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
+            if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())
+                document.head().set(u"rq", session.today()); // the window may be open since yesterday
         } };
     if (document.definition().hasLines()) {
         kind.lines = rowsOf(session, u"select * from caogaomx where plh = :plh order by dj_sn"_s);

@@ -109,7 +109,7 @@ private slots:
         type(u"不同意"_s);
         press(u"Return"_s);
         QTest::qWait(10);
-        QCOMPARE(form.document().text(u"YW_Signature"), QString());
+        QCOMPARE(form.document().text(u"YW_Signature") + form.document().text(u"YW_SignatureDate"), QString());
 
         const Answer stays(u"没有保存，仍要退出吗"_s, u"N"_s);
         QVERIFY(!form.close());
