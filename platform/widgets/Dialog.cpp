@@ -2,6 +2,7 @@
 
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -83,6 +84,8 @@ std::optional<QString> askText(QWidget *at, const QString &title, const QString 
     });
     dialog.addCancel();
     line->selectAll();
+    if (takesScans(at))
+        keepScansFrom(&dialog);
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return line->text().trimmed();

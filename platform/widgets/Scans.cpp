@@ -21,9 +21,15 @@ struct Taker
     std::function<void(const QString &)> take;
 };
 
+struct Kept
+{
+    QPointer<QDialog> box; // it is for what lies below this one
+    QString code;
+};
+
 QList<Taker> takers;
-QStringList waiting;
-int boxes = 0; // that don't get them, until what they were asked for goes on
+QList<Kept> waiting;
+QList<QDialog *> boxes; // that don't get them, until what they were asked for goes on
 bool isTaking = false;
 
 void deliverSoon();
@@ -40,9 +46,20 @@ const Taker *takerNow()
 
 void deliver()
 {
-    if (waiting.isEmpty() || boxes > 0 || isTaking)
+    const bool isAnswering = std::any_of(boxes.cbegin(), boxes.cend(), [](QDialog *box) { return !box->isVisible(); });
+    if (isAnswering || isTaking)
         return;
-    const QString code = waiting.takeFirst();
+    if (auto *const front = qobject_cast<QDialog *>(QApplication::activeModalWidget()); boxes.contains(front)) {
+        for (Kept &each : waiting)
+            if (!each.box)
+                each.box = front;
+        return;
+    }
+    const auto next = std::find_if(waiting.cbegin(), waiting.cend(), [](const Kept &each) { return !each.box; });
+    if (next == waiting.cend())
+        return;
+    const QString code = next->code;
+    waiting.erase(next);
     isTaking = true;
     if (const Taker *const found = takerNow()) {
         const Taker taker = *found;
@@ -68,7 +85,7 @@ public:
         , m_box(box)
         , m_wants(std::move(wants))
     {
-        ++boxes;
+        boxes += box;
         m_rest.setSingleShot(true);
         m_rest.setInterval(betweenKeys);
         connect(&m_rest, &QTimer::timeout, this, &ScanFilter::giveToBox);
@@ -76,7 +93,7 @@ public:
     }
     ~ScanFilter() override
     {
-        --boxes;
+        boxes.removeOne(m_box);
         qDeleteAll(m_keys);
         deliverSoon();
     }
@@ -94,7 +111,7 @@ protected:
                 giveToBox();
                 return false;
             }
-            waiting += m_typed;
+            waiting += { m_box, m_typed };
             forget();
             return true;
         }

@@ -8,6 +8,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -22,6 +23,7 @@ namespace {
 constexpr QSize dialogSize(720, 562);
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
+constexpr qsizetype longestBarcode = 14; // of an article
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
@@ -63,6 +65,12 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
     };
     goTo(Qt::Key_F6, cbb_shkfs);
     goTo(Qt::Key_F7, cxtxtdt_yhje);
+    keepScansFrom(this, [this](const QString &typed) {
+        if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or what a phone shows
+            return true;
+        m_remark->setText(u"扫描的商品收款后录入"_s);
+        return false;
+    });
     showAmounts();
     cbb_shkfs->setFocus();
 }

@@ -4,6 +4,7 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -30,6 +31,7 @@ public:
                 = session.database().run(u"select pass from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
                     { { u"id"_s, session.user().id } });
             const QString key = session.setting(u"系统信息"_s, u"职员密码密钥"_s);
+            password->selectAll(); // what is typed next begins anew
             if (staff.isEmpty() || !passwordFits(staff.first().text(u"pass"), password->text().trimmed(), key))
                 throw Refused(u"口令错误，请重新输入"_s);
         });
@@ -80,6 +82,7 @@ Leaving askHowToLeave(QWidget *at)
     QPushButton *const stay = dialog.addCancel(u"取消"_s);
     stay->setDefault(true);
     stay->setFocus();
+    keepScansFrom(&dialog);
     dialog.exec();
     return answer;
 }

@@ -105,6 +105,37 @@ private slots:
         press(u"Ctrl+F12"_s);
     }
 
+    // Nor does a sum, a remark or a choice come of what is scanned.
+    void scannedOverADialog()
+    {
+        scan(u"01020003"_s);
+        {
+            const Answer remark(u"零售挂账备注"_s, [this] {
+                scan(u"01020002"_s);
+                press(u"Esc"_s);
+            });
+            press(u"F10"_s);
+        }
+        QTRY_COMPARE(lines(), 2);
+        {
+            const Answer discount(u"单品折扣"_s, [this] {
+                scan(u"6999006001361"_s);
+                press(u"Esc"_s);
+            });
+            press(u"F8"_s);
+        }
+        QTRY_COMPARE(lines(), 3);
+        {
+            const Answer checkout(u"收款结帐"_s, [this] {
+                scan(u"01020003"_s);
+                press(u"1, Return, Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        QTRY_COMPARE(lines(), 1); // of the next bill
+        payCash();
+    }
+
     void refusals()
     {
         {
