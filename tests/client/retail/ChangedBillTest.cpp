@@ -440,9 +440,9 @@ private slots:
     {
         scan(u"01020001"_s);
         refusedAtCheckout(u"收款方式填写错误"_s, [this] { scan(u"50"_s); }); // a sum, and no way to pay
-        refusedAtCheckout(u"收款金额 6999006001361"_s, [this] {
+        refusedAtCheckout(u"收款金额 13456789"_s, [this] {
             press(u"1, Return"_s);
-            scan(u"6999006001361"_s);
+            scan(u"134567890123456789"_s); // from a phone
         });
         {
             const Answer checkout(u"收款结帐"_s, [] {

@@ -323,8 +323,7 @@ private slots:
             });
             press(u"F12"_s);
         }
-        session.database().run(u"update DAT_MobilePayOrder set CreateDateTime = greatest(current_date, CreateDateTime "
-                               u"- interval '1 hour') "
+        session.database().run(u"update DAT_MobilePayOrder set CreateDateTime = CreateDateTime - interval '1 hour' "
                                "where state = '待付'"_s);
         open();
         QTRY_COMPARE(
