@@ -14,6 +14,7 @@ namespace {
 
 constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
 constexpr qsizetype shortestCode = 6;
+constexpr int betweenLooks = 100; // whether another dialog still stands over the till
 
 struct Taker
 {
@@ -24,6 +25,7 @@ struct Taker
 struct Kept
 {
     QPointer<QDialog> box; // it is for what lies below this one
+    bool isForTaker; // and for no dialog that opens next
     QString code;
 };
 
@@ -33,6 +35,14 @@ QList<QDialog *> boxes; // that don't get them, until what they were asked for g
 bool isTaking = false;
 
 void deliverSoon();
+
+bool standsOverTaker(const QDialog *box)
+{
+    const QWidget *const below = box->parentWidget();
+    return below && std::any_of(takers.cbegin(), takers.cend(), [&](const Taker &each) {
+        return each.window && each.window->isVisible() && each.window->window() == below->window();
+    });
+}
 
 // To the till in front, unless a dialog stands over it.
 const Taker *takerNow()
@@ -44,24 +54,46 @@ const Taker *takerNow()
     return nullptr;
 }
 
+void deliver();
+
+void lookAgain()
+{
+    static bool isLooking = false;
+    if (std::exchange(isLooking, true))
+        return;
+    QTimer::singleShot(betweenLooks, qApp, [] {
+        isLooking = false;
+        deliver();
+    });
+}
+
 void deliver()
 {
     const bool isAnswering = std::any_of(boxes.cbegin(), boxes.cend(), [](QDialog *box) { return !box->isVisible(); });
     if (isAnswering || isTaking)
         return;
-    if (auto *const front = qobject_cast<QDialog *>(QApplication::activeModalWidget()); boxes.contains(front)) {
+    QWidget *const front = QApplication::activeModalWidget();
+    if (auto *const box = qobject_cast<QDialog *>(front); boxes.contains(box)) {
         for (Kept &each : waiting)
             if (!each.box)
-                each.box = front;
+                each = { box, standsOverTaker(box), each.code };
         return;
     }
-    const auto next = std::find_if(waiting.cbegin(), waiting.cend(), [](const Kept &each) { return !each.box; });
-    if (next == waiting.cend())
+    const Taker *const found = takerNow();
+    const auto next = std::find_if(
+        waiting.cbegin(), waiting.cend(), [&](const Kept &each) { return !each.box && (found || !each.isForTaker); });
+    if (next == waiting.cend()) {
+        const auto isLate = [](const Kept &each) { return !each.box; };
+        if (!front) // the till was closed
+            waiting.removeIf(isLate);
+        else if (std::any_of(waiting.cbegin(), waiting.cend(), isLate))
+            lookAgain();
         return;
+    }
     const QString code = next->code;
     waiting.erase(next);
     isTaking = true;
-    if (const Taker *const found = takerNow()) {
+    if (found) {
         const Taker taker = *found;
         guarded(taker.window, [&] { taker.take(code); });
     } else {
@@ -111,7 +143,7 @@ protected:
                 giveToBox();
                 return false;
             }
-            waiting += { m_box, m_typed };
+            waiting += { m_box, standsOverTaker(m_box), m_typed };
             forget();
             return true;
         }

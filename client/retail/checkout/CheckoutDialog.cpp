@@ -23,7 +23,6 @@ namespace {
 constexpr QSize dialogSize(720, 562);
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
-constexpr qsizetype longestBarcode = 14; // of an article
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 

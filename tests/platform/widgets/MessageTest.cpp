@@ -1,5 +1,6 @@
 #include "platform/widgets/Message.h"
 
+#include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Scans.h"
@@ -107,7 +108,8 @@ void MessageTest::scansArriveAfterwards()
     const auto scanTwice = [] {
         for (const QString &article : { u"YP0001"_s, u"6900000010205"_s }) {
             type(article.first(1));
-            QTest::keyClick(QGuiApplication::focusWindow(), Qt::Key_Shift); // how a scanner writes capitals and brackets
+            QTest::keyClick(
+                QGuiApplication::focusWindow(), Qt::Key_Shift); // how a scanner writes capitals and brackets
             type(article.sliced(1));
             press(u"Return"_s);
         }
@@ -133,6 +135,15 @@ void MessageTest::scansArriveAfterwards()
     QVERIFY(!ask(&window, u"确定要删除吗?"_s));
     QTRY_COMPARE(taken, (QStringList{ u"YP0001"_s, u"6900000010205"_s }));
     QCOMPARE(heard.size(), 2);
+
+    // Nor does a dialog get them that opens next.
+    const Answer leave(u"确定要退出吗?"_s, scanTwice), password(u"交班口令"_s, [] {
+        QTest::qWait(200);
+        press(u"Return"_s);
+    });
+    QVERIFY(!ask(&window, u"确定要退出吗?"_s));
+    QCOMPARE(askText(window.focusWidget(), u"交班口令"_s, {}), QString());
+    QTRY_COMPARE(taken.size(), 4);
 }
 
 void MessageTest::exceptionsEndHere()
