@@ -12,8 +12,10 @@ DocumentView::DocumentView(Session &session, const QString &type)
     , m_saved(session, type)
     , m_lines(session.database())
 {
-    QList<FieldSpec> boxes = definition().fields(
-        u"BCLS", [](const Rows::Row &box) { return box.text(u"lx") == u"C" ? FieldSpec::Check : FieldSpec::Text; });
+    QList<FieldSpec> boxes = definition().fields(u"BCLS", [](const Rows::Row &box) {
+        const bool isNumber = box.text(u"lx") == u"B" && box.text(u"fldtype") == u"实数";
+        return box.text(u"lx") == u"C" ? FieldSpec::Check : isNumber ? FieldSpec::Number : FieldSpec::Text;
+    });
     boxes.removeIf([this](const FieldSpec &box) { return isSum(definition().head(box.name)); });
     for (FieldSpec &box : boxes) {
         box.readOnly = true;

@@ -14,8 +14,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString draft = u"草稿"_s;
-
 // What is typed into: texts, checks, choices, and dates, which share their letter with the sums.
 QList<Dataset::Column> boxesOf(const Definition &definition)
 {
@@ -154,7 +152,7 @@ void OpenDocument::writeHead()
     };
     fixed(u"gzid"_s, m_gzid);
     fixed(u"clientid"_s, m_session.clientId());
-    fixed(u"djbh"_s, m_definition.prefix() + draft);
+    fixed(u"djbh"_s, newNumber());
     fixed(u"koul"_s, u"100"_s);
     fixed(u"jskl"_s, u"100"_s, u"实数"_s);
     fixed(u"username"_s, m_session.user().name);
@@ -204,7 +202,7 @@ QString OpenDocument::initialText(const Rows::Row &field) const
         { u"dhrq"_s, m_session.today() },
         { u"koul"_s, u"100"_s },
         { u"guid"_s, m_guid },
-        { u"djbh"_s, m_definition.prefix() + draft },
+        { u"djbh"_s, newNumber() },
         { u"ontime"_s, m_session.time() },
         { u"sjsz"_s, u"0.00"_s },
         { u"zydengji"_s, m_session.user().level },

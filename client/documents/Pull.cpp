@@ -100,6 +100,8 @@ void pullInto(OpenDocument &document, const Values &head, const QList<Values> &l
         throw;
     }
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more
+    if (!reversed.isEmpty() && document.chonghong_djbh.isEmpty())
+        document.head().set(u"djbh", document.newNumber());
     document.djbh_tiqu.clear();
     dropOwnSignatures(document);
     if (!hasLines)

@@ -28,13 +28,10 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
             },
         .headLayout = { KeptLayout::OwnColumns, name },
         .commands = [&](HeadsAndLines &window) -> QList<Command> {
-            return { { .caption = others,
-                .work =
-                    [&] {
-                        ofAll = true;
-                        window.read();
-                    },
-                .shortcut = QKeySequence(u"Alt+A"_s) } };
+            return { { .caption = others + u"(&A)"_s, .work = [&] {
+                          ofAll = true;
+                          window.read();
+                      } } };
         },
         .onOpened =
             [](HeadsAndLines &window) {

@@ -29,6 +29,7 @@ void takeBack(OpenDocument &document, const Chosen &chosen)
                     { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
             } });
     document.chonghong_djbh = number;
+    document.head().set(u"djbh", number); // its further lines
 }
 
 void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)

@@ -255,7 +255,8 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
                 { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(
-        select coalesce(o.quantity, b.shl) as shl, b.djbh as xgdjbh, b.dj_sn as recnum, h.hw, h.hwbh, h.huowname,
+        select b.dj_sn as dj_sort, g.spbh, g.spmch, g.shpgg, g.dw, coalesce(o.quantity, b.shl) as shl,
+            b.djbh as xgdjbh, b.dj_sn as recnum, h.hw, h.hwbh, h.huowname,
             coalesce(c.chbdj, 0) as dj, round(coalesce(o.quantity, b.shl) * coalesce(c.chbdj, 0), 2) as je,
             round(coalesce(o.quantity, b.shl) * coalesce(g.lshj, 0), 2) as lshje, b.*, g.*
         from rec_ftphmx b join spkfk g on g.spid = b.spid left join open_lines( :djbh ) o on o.line = b.dj_sn
