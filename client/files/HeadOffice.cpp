@@ -48,43 +48,23 @@ bool HeadOffice::isUsed(const Session &session)
     return session.middleware() && !session.middleware()->RootNodeDataBaseID.isEmpty();
 }
 
-HeadOffice::HeadOffice(QWidget *at, const Session &session)
+HeadOffice::HeadOffice(QWidget *at, Session &session)
     : m_at(at)
     , m_nodes(*session.middleware())
+    , m_database(at, session, NodeDatabase::HeadOffice)
 {
-    m_database.UserConnection = &m_nodes.UserConn;
-    m_database.TargetNodeId = m_nodes.UserConn.RootNodeId();
-    m_database.TargetDatabaseId = m_nodes.RootNodeDataBaseID;
-}
-
-QString HeadOffice::problem(const QString &text)
-{
-    QString code, reason;
-    m_database.GetLastError(code, reason);
-    return text + code + u'-' + reason;
-}
-
-ParcelTable HeadOffice::read(const QString &sql, const TParcel &names, const QString &problem)
-{
-    m_database.ParamParcel = names;
-    ParcelTable rows;
-    if (!m_database.ReadDataset(sql, rows))
-        throw Refused(this->problem(problem));
-    return rows;
 }
 
 void HeadOffice::list(Dataset &rows, const QString &object)
 {
-    if (!m_nodes.UserConn.Connected)
-        throw Refused(u"现在没有连接到总店，请稍后再试！"_s);
     const ParcelTable found
-        = read(u"select RowGuid, ObjectID, ObjectName, CertificateName, InfoFileName, LastModifyDateTime "
-               "from S_InfoFileLibrary where ObjectID = :id order by LastModifyDateTime desc"_s,
+        = m_database.table(u"select RowGuid, ObjectID, ObjectName, CertificateName, InfoFileName, LastModifyDateTime "
+                           "from S_InfoFileLibrary where ObjectID = :id order by LastModifyDateTime desc"_s,
             { { u"id"_s, object } }, u"总店查找失败！错误信息："_s);
-    const ParcelTable folder = read(u"select ChildItemInputValue from S_ConfigList "
-                                    "where RootItemName = '连锁控制' and ChildItemName = '总店资料存储路径'"_s,
+    const Rows folder = m_database.read(u"select ChildItemInputValue from S_ConfigList "
+                                        "where RootItemName = '连锁控制' and ChildItemName = '总店资料存储路径'"_s,
         {}, u"读取服务器存储文件路径失败！错误信息："_s);
-    m_folder = folder.isEmpty() ? u"E:\\picture"_s : folder[0].text(u"ChildItemInputValue").trimmed();
+    m_folder = folder.isEmpty() ? u"E:\\picture"_s : folder.first().text(u"ChildItemInputValue");
     for (const ParcelTable::Row row : found) {
         rows.append();
         for (const ParcelTable::Column &column : found.columns())
@@ -120,20 +100,22 @@ int HeadOffice::rowOf(const ClientDataset &rows, const Dataset &current) const
 
 void HeadOffice::commit(const std::function<void(ClientDataset &)> &change)
 {
-    ClientDataset changed = m_rows;
-    change(changed);
-    if (!m_database.CommitCdsDelta(library, key, changed))
-        throw Refused(problem(u"提交Delta失败！错误信息："_s));
-    m_rows = changed;
+    const auto changed = std::make_shared<ClientDataset>(m_rows);
+    change(*changed);
+    m_database.ask([changed](TRemoteUniDac &database) { return database.CommitCdsDelta(library, key, *changed); },
+        u"提交Delta失败！错误信息："_s);
+    changed->MergeChangeLog();
+    m_rows = *changed;
 }
 
 QStringList HeadOffice::fieldValues(const QString &field)
 {
     QStringList values;
-    for (const ParcelTable::Row row :
-        read(u"select FieldDictValue from S_Info_FieldDictList where FieldName = :field order by RowID"_s,
-            { { u"field"_s, field } }, u"总店查找失败！错误信息："_s))
-        values += row.text(u"FieldDictValue").trimmed();
+    for (const Rows rows
+         = m_database.read(u"select FieldDictValue from S_Info_FieldDictList where FieldName = :field order by RowID"_s,
+             { { u"field"_s, field } }, u"总店查找失败！错误信息："_s);
+         const Rows::Row row : rows)
+        values += row.text(u"FieldDictValue");
     return values;
 }
 
@@ -160,13 +142,17 @@ QByteArray HeadOffice::stored(const QString &place)
         return readFile(path).value_or(QByteArray());
     if (place != nameIn(place))
         return download(place, path);
-    QByteArray content; // from the time before it had nodes
-    if (!m_database.BlobFieldToStream(u"S_StoredFile"_s, u"FileData"_s, u"FileName = '%1'"_s.arg(place), content)
-        || content.isEmpty())
+    const auto content = std::make_shared<QByteArray>(); // from the time before it had nodes
+    m_database.ask(
+        [=, named = u"FileName = '%1'"_s.arg(place)](TRemoteUniDac &database) {
+            return database.BlobFieldToStream(u"S_StoredFile"_s, u"FileData"_s, *content, named);
+        },
+        u"文件下载失败,请重新下载!"_s);
+    if (content->isEmpty())
         throw Refused(u"文件下载失败,请重新下载!"_s);
     if (QDir().mkpath(QFileInfo(path).path()))
-        writeFile(path, content);
-    return content;
+        writeFile(path, *content);
+    return *content;
 }
 
 QByteArray HeadOffice::download(const QString &place, const QString &path)

@@ -1,14 +1,8 @@
 #pragma once
 
-#include "shared/middleware/ClientDataset.h"
-#include "shared/middleware/DbAccessor.h"
+#include "client/nodes/NodeDatabase.h"
 
-#include <QCoreApplication>
-
-class ClientMiddleware;
 class Dataset;
-class QWidget;
-class Session;
 
 // The papers of partners, goods and batches that a whole chain shares: listed in the database of the head office, kept
 // on its server. What is shown here was read once and goes back row by row.
@@ -17,7 +11,7 @@ class HeadOffice
 public:
     // Only a shop whose nodes know a database of the head office has one.
     static bool isUsed(const Session &session);
-    HeadOffice(QWidget *at, const Session &session);
+    HeadOffice(QWidget *at, Session &session);
 
     void list(Dataset &rows, const QString &object); // and stores there what changes in them
     QStringList fieldValues(const QString &field);
@@ -27,15 +21,13 @@ public:
     bool isAtHand(const QString &place) const; // it was fetched before
 
 private:
-    ParcelTable read(const QString &sql, const TParcel &names, const QString &problem);
     void commit(const std::function<void(ClientDataset &rows)> &change);
     QByteArray download(const QString &place, const QString &path);
     int rowOf(const ClientDataset &rows, const Dataset &current) const;
-    QString problem(const QString &text);
 
     QWidget *m_at;
     ClientMiddleware &m_nodes;
-    TDBAccessor m_database;
+    NodeDatabase m_database;
     ClientDataset m_rows;
     QString m_folder;
 };

@@ -24,6 +24,8 @@ const QString columns
       "msfx_IsNo_HintTraceCode, msfx_ProductCode, drug_ent_base_info_id from spkfk "_s;
 const KeptLayout keptColumns{ KeptLayout::Lists, u"TraceCode_spkfk"_s, u"追溯码资源码对应信息"_s };
 
+const QString noCatalogue = u"获取阿里云资源码失败"_s;
+
 const QList<FieldSpec> drugFields{
     { .name = u"physic_name"_s, .caption = u"药品名称:"_s, .width = 4, .readOnly = true },
     { .name = u"pkg_spec_crit"_s, .caption = u"规格:"_s, .width = 2, .readOnly = true },
@@ -40,11 +42,15 @@ const QList<FieldSpec> drugFields{
 GoodsMatching::GoodsMatching(Session &session, Member member)
     : m_session(session)
     , m_member(member)
+    , m_shop(this, session, member == A ? NodeDatabase::Own : NodeDatabase::Shop)
+    , m_shared(this, session, member == A ? NodeDatabase::Own : NodeDatabase::HeadOffice)
     , m_goods(session.database())
     , m_grid(new Grid)
     , m_hint(look::makeLabel(u"提示信息：无"_s, look::Text::Value))
     , m_done(new MemoField(u"Memo1"_s))
 {
+    if (!m_shared.isConnected())
+        throw Refused(u"连接到码上放心云平台失败"_s);
     static const struct
     {
         QString name, title, match;
@@ -132,13 +138,12 @@ void GoodsMatching::lookUp(bool asks)
 {
     const QString code = scannedCode();
     forget();
-    const Rows matched = m_session.database().run(
-        u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s,
-        { { u"product"_s, productCode(code) } });
-    if (asks && !matched.isEmpty()
+    const QString known = asks ? matched(productCode(code)) : QString();
+    m_matchesAgain = !known.isEmpty();
+    if (m_matchesAgain
         && !ask(this, u"此商品已对码，确定重新对码吗？"_s,
             { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s })) {
-        hint(u"提示信息:已对码！%1 %2"_s.arg(matched.first().text(u"spbh"), matched.first().text(u"spmch")), true);
+        hint(u"提示信息:已对码！"_s + known, true);
         m_fields->setText(u"code", {});
         return m_fields->focus(*m_fields->field(u"code"));
     }
@@ -163,11 +168,11 @@ void GoodsMatching::find()
         m_fields->focus(*m_fields->field(u"code"));
         throw Refused(u"请先获取追溯码信息"_s);
     }
-    m_goods.open(columns + uR"(
+    m_goods.open(m_shop.read(columns + uR"(
         where beactive = '是' and is_gsp = '是' and (:typed in (sptm, spbh) or strpos(spmch, :typed) > 0
             or strpos(lower(zjm), lower(:typed)) > 0 or strpos(pizhwh, :typed) > 0 or strpos(suming, :typed) > 0)
         order by spbh)"_s,
-        { { u"typed"_s, m_fields->text(u"goods") } });
+        { { u"typed"_s, m_fields->text(u"goods") } }, u"加载数据失败"_s));
     if (m_goods.isEmpty()) {
         m_fields->setText(u"goods", {});
         throw Refused(u"此商品不存在,请重新扫码"_s);
@@ -188,35 +193,55 @@ void GoodsMatching::match()
     // Of several goods it is the one that she stands on.
     if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
         throw Refused(u"商品内码不能为空，请重新选择品种"_s);
+    const QString product = productCode(code);
+    const bool isTaken = m_shared.isRemote() && !m_matchesAgain && !matched(product).isEmpty(); // by another shop
     Values values = m_drug;
-    values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, productCode(code) }, { u"id"_s, NewGuid() } });
-    Database &database = m_session.database();
-    database.transaction([&] {
-        database.run(uR"(
-            update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,
-                physic_type_desc = :physic_type_desc, prepn_type_desc = :prepn_type_desc, package_level = :package_level,
-                drug_ent_base_info_id = :drug_ent_base_info_id, msfx_IsNo_HintTraceCode = '是'
-            where spid = :spid)"_s,
-            values);
-        database.run(u"delete from msfx_Goods where msfx_ProductCode = :product"_s, values);
-        database.run(uR"(
-            insert into msfx_Goods (GoodsGUID, msfx_ProductCode, physic_name, approval_licence_no, pkg_spec_crit,
-                prepn_type_desc, ent_name, drug_ent_base_info_id, prepn_spec, exprie, ref_ent_id, physic_type_desc, package_level)
-            values (:id, :product, :physic_name, :approval_licence_no, :pkg_spec_crit, :prepn_type_desc, :ent_name,
-                :drug_ent_base_info_id, :prepn_spec, :exprie, :ref_ent_id, :physic_type_desc, :package_level))"_s,
-            values);
-        // Receipts that are being entered know it at once.
-        database.run(
-            u"update tmp_dj_JHG112 set drug_ent_base_info_id = :drug_ent_base_info_id where spid = :spid"_s, values);
-    });
+    values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, product }, { u"id"_s, NewGuid() },
+        { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
+    storeMatch(values, !isTaken);
     m_done->appendPlainText(u"%1  %2 → %3 %4 %5"_s.arg(productCode(code), m_drug.value(u"physic_name").toString(),
         m_goods.text(u"spbh"), m_goods.text(u"spmch"), m_goods.text(u"shpgg")));
-    m_goods.open(columns + u"where spid = :spid"_s, values);
-    hint(u"提示信息:资源码更新成功！"_s, false);
+    m_goods.open(m_shop.read(columns + u"where spid = :spid"_s, values, u"加载数据失败"_s));
+    hint(isTaken ? u"提示信息:资源码已存在，不需要重复扫码！"_s : u"提示信息:资源码更新成功！"_s, isTaken);
     m_fields->setText(u"code", {});
     m_fields->setText(u"goods", {});
     forget();
     m_fields->focus(*m_fields->field(u"code"));
+}
+
+// What the beginning of a code is matched with, in the whole chain or else in this shop.
+QString GoodsMatching::matched(const QString &product) const
+{
+    const QString statement = m_shared.isRemote()
+        ? u"select physic_name, pkg_spec_crit from msfx_Goods where msfx_ProductCode = :product"_s
+        : u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s;
+    const Rows rows = m_shared.read(statement, { { u"product"_s, product } }, noCatalogue);
+    return rows.isEmpty() ? QString() : rows.first().value(0).toString() + u' ' + rows.first().value(1).toString();
+}
+
+void GoodsMatching::storeMatch(const Values &values, bool isNew) const
+{
+    const QString goods = uR"(
+        update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,
+            physic_type_desc = :physic_type_desc, prepn_type_desc = :prepn_type_desc, package_level = :package_level,
+            drug_ent_base_info_id = :drug_ent_base_info_id, msfx_IsNo_HintTraceCode = '是'%1
+        where spid = :spid)"_s;
+    // Receipts that are being entered know it at once.
+    QList<NodeDatabase::Statement> shop{ { goods.arg(QString()), values },
+        { u"update tmp_dj_JHG112 set drug_ent_base_info_id = :drug_ent_base_info_id where spid = :spid"_s, values } };
+    const QList<NodeDatabase::Statement> drug{ { u"delete from msfx_Goods where msfx_ProductCode = :product"_s,
+                                                   values },
+        { uR"(
+            insert into msfx_Goods (GoodsGUID, msfx_ProductCode, physic_name, approval_licence_no, pkg_spec_crit,
+                prepn_type_desc, ent_name, drug_ent_base_info_id, prepn_spec, exprie, ref_ent_id, physic_type_desc, package_level)
+            values (:id, :product, :physic_name, :approval_licence_no, :pkg_spec_crit, :prepn_type_desc, :ent_name,
+                :drug_ent_base_info_id, :prepn_spec, :exprie, :ref_ent_id, :physic_type_desc, :package_level))"_s,
+            values } };
+    if (!m_shared.isRemote())
+        return m_shop.run(shop + drug, u"执行更新语句失败User"_s);
+    m_shop.run(shop, u"执行更新语句失败User"_s);
+    QList<NodeDatabase::Statement> shared{ { goods.arg(u", LastModifyDateTime = :now"_s), values } };
+    m_shared.run(isNew ? shared + drug : shared, u"执行更新语句失败Root"_s);
 }
 
 void GoodsMatching::hint(const QString &text, bool isWrong)

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "client/nodes/NodeDatabase.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
 
 class Grid;
 class MemoField;
 class QLabel;
-class Session;
 
 // Scan a pack, then find its goods: they get the identity that the drug trace platform knows, and the till recognises
 // their codes from then on.
@@ -28,14 +28,18 @@ private:
     void lookUp(bool asks);
     void find();
     void match();
+    QString matched(const QString &product) const;
+    void storeMatch(const Values &values, bool isNew) const;
     QString scannedCode();
     void forget();
     void hint(const QString &text, bool isWrong);
 
     Session &m_session;
     const Member m_member;
+    const NodeDatabase m_shop, m_shared; // goods; what all shops of the chain have matched
     Dataset m_goods;
     Values m_drug; // behind the code in the box; empty until the platform has told
+    bool m_matchesAgain = false; // she wants another match for it than it has
     FieldGroup *m_fields;
     Grid *m_grid;
     QLabel *m_hint;

@@ -44,17 +44,7 @@ QJsonObject resultOf(const TParcel &reply)
     return QJsonDocument::fromJson(reply.text(u"result_jsontext").toUtf8()).object();
 }
 
-void replace(Session &session, const QString &table, const QStringList &columns, const QList<QVariantList> &rows,
-    const QString &follows = {})
-{
-    Database &database = session.database();
-    database.transaction([&] {
-        database.run(u"delete from %1 where clientid = :clientid"_s.arg(table), session.context());
-        database.copyIn(table, columns, rows);
-        if (!follows.isEmpty())
-            database.run(follows, session.context());
-    });
-}
+const QString notStored = u"零售药店查询本企业上游企业出库单据信息失败!"_s;
 
 } // namespace
 
@@ -117,7 +107,7 @@ Values drugIn(const TParcel &reply)
     return values;
 }
 
-void fetch(QWidget *at, Session &session, const TraceList &list, const Values &question)
+void fetch(QWidget *at, Session &session, const TraceList &list, const Values &question, NodeDatabase::Place place)
 {
     TParcel request{ { u"ref_ent_id"_s, session.headOffice().refEntId },
         { u"page_size"_s, QString::number(pageSize) } };
@@ -149,7 +139,15 @@ void fetch(QWidget *at, Session &session, const TraceList &list, const Values &q
         if (isOnePage || found.size() < pageSize)
             break;
     }
-    replace(session, list.table, columns, rows, list.follows);
+    const NodeDatabase database(at, session, place);
+    const auto store = [&] { database.replace(list.table, columns, rows, notStored); };
+    if (list.follows.isEmpty())
+        store();
+    else
+        session.database().transaction([&] {
+            store();
+            session.database().run(list.follows, session.context());
+        });
     if (rows.isEmpty())
         throw Refused(list.none);
 }
@@ -174,6 +172,7 @@ void fetchDelivery(QWidget *at, Session &session, const QString &number, const Q
             row += textOf(line, key);
         rows += row;
     }
-    replace(session, u"msfx_temp_lsyd_listupout_detail"_s,
-        QStringList{ u"RowGuid"_s, u"clientid"_s, u"bill_code"_s, u"code"_s } + head + drug, rows);
+    NodeDatabase(at, session, NodeDatabase::Shop)
+        .replace(u"msfx_temp_lsyd_listupout_detail"_s,
+            QStringList{ u"RowGuid"_s, u"clientid"_s, u"bill_code"_s, u"code"_s } + head + drug, rows, notStored);
 }

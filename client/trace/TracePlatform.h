@@ -1,10 +1,6 @@
 #pragma once
 
-#include "platform/data/Values.h"
-#include "shared/parcel/Parcel.h"
-
-class QWidget;
-class Session;
+#include "client/nodes/NodeDatabase.h"
 
 // What the drug trace platform has for this shop. Whoever asks gets a refusal in words when nobody answers, when the
 // platform refuses, or when its answer makes no sense; then all is as it was.
@@ -24,11 +20,13 @@ struct TraceList
     QString table;
     QString columns;
     QString none; // told when there are none
-    QString follows = {}; // what the shop learns from it, in the same step
+    QString follows = {}; // what the shop learns from it, in the same step; such a list is kept by the shop itself
 };
 extern const TraceList shippedToUs, statesOfReports;
 // begin_date, end_date, and what else the list is asked by. Without a page: all of them.
-void fetch(QWidget *at, Session &session, const TraceList &list, const Values &question);
+void fetch(QWidget *at, Session &session, const TraceList &list, const Values &question,
+    NodeDatabase::Place place = NodeDatabase::Own);
 
-// The drugs of one delivery with their codes, into msfx_temp_lsyd_listupout_detail.
+// The drugs of one delivery with their codes, into msfx_temp_lsyd_listupout_detail
+// of the shop.
 void fetchDelivery(QWidget *at, Session &session, const QString &number, const QString &supplier);

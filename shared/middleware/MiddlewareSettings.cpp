@@ -60,6 +60,19 @@ bool MiddlewareSettings::prepare(const QString &folder)
     return QFile::exists(fileIn(folder)) || MiddlewareSettings().write(folder);
 }
 
+ClientMiddleware::ClientMiddleware()
+{
+    UserConn.ConnectTimeout = 30;
+    Questions.setMaxThreadCount(32); // those that were given up wait on
+}
+
+ClientMiddleware::~ClientMiddleware()
+{
+    Questions.clear(); // nobody needs the answers any more
+    SPool().FreeAndCloseAll();
+    Questions.waitForDone();
+}
+
 bool ClientMiddleware::start(const QString &folder, const ShowInfoBox &show)
 {
     MiddlewareSettings settings;

@@ -2,6 +2,8 @@
 
 #include "shared/middleware/UserConnection.h"
 
+#include <QThreadPool>
+
 // Whether the client reaches a network of nodes, and how: MEDOVAQ8.sys in the folder of its settings. A new
 // installation works alone.
 struct MiddlewareSettings
@@ -47,7 +49,9 @@ public:
     TUserConnection UserConn{ TUserConnection::Build::Client };
     QString UserNodeDataBaseID;
     QString RootNodeDataBaseID;
+    QThreadPool Questions; // to nodes, of windows that live on meanwhile
 
-    ClientMiddleware() { UserConn.ConnectTimeout = 30; }
+    ClientMiddleware();
+    ~ClientMiddleware();
     bool start(const QString &folder, const ShowInfoBox &show); // whether it is connected
 };

@@ -53,6 +53,7 @@ bool TRemoteUniDac::call(
                                                .timeout = TaskTimeout,
                                                .allowRedirect = balanced && EnableLoadBalance },
         input, output);
+    m_isAnswered = result.outcome != PluginResult::NotSent && result.outcome != PluginResult::NoReply;
     switch (result.outcome) {
     case PluginResult::Done:
         return true;

@@ -28,6 +28,7 @@ public:
     bool BinaryRPC(const QString &pluginId, const QString &password, const TParcel &input, TParcel &output);
     bool BalanceBinaryRPC(const QString &pluginId, const QString &password, const TParcel &input, TParcel &output);
     QString LastError() const { return m_lastError; }
+    bool IsAnswered() const { return m_isAnswered; } // the last call, be it by a refusal
     qint64 AutoIncFieldValue() const { return m_autoIncFieldValue; }
     QString AfterAppendValue() const { return m_afterAppendValue; }
 
@@ -191,6 +192,7 @@ private:
     bool readPages(const QString &sql, int pageSize, const std::function<void(const ParcelTable &)> &take);
 
     QString m_lastError;
+    bool m_isAnswered = true;
     qint64 m_autoIncFieldValue = -1;
     QString m_afterAppendValue;
     QList<QByteArray> m_results;

@@ -22,7 +22,7 @@ void fetchBills(HeadsAndLines &window)
     if (const QString supplier = known.value(u"from_user_id").toString(); !supplier.isEmpty())
         question.set(u"from_user_id"_s, supplier);
     try {
-        fetch(&window, window.session(), shippedToUs, question);
+        fetch(&window, window.session(), shippedToUs, question, NodeDatabase::Shop);
     } catch (const Refused &) {
         window.read(); // it may be that there are none
         throw;
@@ -38,9 +38,11 @@ void findSupplier(HeadsAndLines &window, const Field &typed)
     if (typed.text().isEmpty())
         return;
     Dataset partners(window.session().database());
-    partners.open(u"select ent_name, ref_ent_id, ent_id, zjm from mchk where beactive = '是' and ent_name <> '' "
+    partners.open(
+        NodeDatabase(&window, window.session(), NodeDatabase::Shop)
+            .read(u"select ent_name, ref_ent_id, ent_id, zjm from mchk where beactive = '是' and ent_name <> '' "
                   "and (zjm ilike :typed or ent_name ilike :typed) order by ent_name"_s,
-        { { u"typed"_s, u'%' + typed.text() + u'%' } });
+                { { u"typed"_s, u'%' + typed.text() + u'%' } }, u"本店查找失败！错误信息："_s));
     if (partners.isEmpty())
         throw Refused(u"记录数为零,请重新查找"_s);
     if (partners.count() == 1
@@ -93,7 +95,7 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
         return [&session, statement](const Values &known) {
             Values values = known;
             values.set(u"clientid"_s, session.clientId());
-            return session.database().run(statement, values);
+            return NodeDatabase(nullptr, session, NodeDatabase::Shop).read(statement, values, u"加载数据失败"_s);
         };
     };
     ChooserKind kind{ .name = u"TFrmdrugtrace_listupout_detail"_s,

@@ -6,7 +6,7 @@
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
 #include "shared/middleware/MiddlewareSettings.h"
-#include "shared/parcel/Compression.h"
+#include "tests/client/nodes/ServedDatabase.h"
 #include "tests/shared/middleware/Client.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -43,74 +43,12 @@ private:
             .toString();
     }
 
-    // What the node's database does with changed rows.
-    static void change(Database &database, const QString &table, const ParcelTable &delta)
-    {
-        const int states = int(delta.columns().size()) - 1;
-        for (const ParcelTable::Row row : delta) {
-            Values values;
-            QStringList names, marks;
-            for (int i = 0; i < states; ++i) {
-                if (row.value(i).isNull())
-                    continue;
-                names += delta.columns().at(i).name;
-                marks += u':' + names.last();
-                values.set(names.last(), row.value(i));
-            }
-            const int state = row.value(states).toInt();
-            const QString what = state == 2 ? u"insert into %1 (%2) values (%3)"_s
-                : state == 3                ? u"delete from %1 where RowGuid = :RowGuid"_s
-                : state == 1                ? u"update %1 set (%2) = (%3) where RowGuid = :RowGuid"_s
-                                            : QString();
-            if (!what.isEmpty())
-                database.run(QString(what)
-                                 .replace(u"%1"_s, table)
-                                 .replace(u"%2"_s, names.join(u", "))
-                                 .replace(u"%3"_s, marks.join(u", ")),
-                    values);
-        }
-    }
-
     TParcel answer(const TParcel &task)
     {
-        Database database(office.connection());
-        TParcel reply{ { u"ProcessResult"_s, true } };
-        switch (task.integer(u"TaskId")) {
-        case 53: // there is such a file
-            return reply;
-        case 61: {
-            TParcel names;
-            names.UnzipFromStream(task.GetBinaryGoods(u"Parameters"));
-            Values values;
-            for (const Goods &each : names)
-                values.set(each.name, each.value());
-            const Rows rows = database.run(task.text(u"SqlCommand"), values);
-            QList<ParcelTable::Column> columns;
-            for (const QString &column : rows.columns())
-                columns += { .name = column, .type = ftWideString };
-            ParcelTable table(columns);
-            for (const Rows::Row row : rows) {
-                QVariantList all;
-                for (int i = 0; i < columns.size(); ++i)
-                    all += row.text(columns.at(i).name);
-                table.append(all);
-            }
-            reply.set(u"Dataset"_s, zipped(table.bytes()));
-            return reply;
-        }
-        case 105:
-            reply.set(u"StreamData"_s,
-                database
-                    .run(u"select %1 from %2 where %3"_s.arg(
-                        task.text(u"BlobFieldName"), task.text(u"TableName"), task.text(u"LocateCondition")))
-                    .value(0, 0));
-            return reply;
-        case 68:
-            change(database, task.text(u"TableName"),
-                *ParcelTable::fromBytes(*unzipped(task.GetBinaryGoods(u"DeltaData"))));
-            return reply;
-        }
-        return node.moveFile(task);
+        if (const auto told = answerOf(office.connection(), task))
+            return *told;
+        return task.integer(u"TaskId") == 53 ? TParcel{ { u"ProcessResult"_s, true } } // there is such a file
+                                             : node.moveFile(task);
     }
 
 private slots:

@@ -7,8 +7,11 @@
 #include "client/trace/TracePlatform.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
+#include "shared/middleware/MiddlewareSettings.h"
 #include "tests/client/documents/KeyedDocument.h"
+#include "tests/client/nodes/ServedDatabase.h"
 #include "tests/client/retail/OpenTill.h"
+#include "tests/shared/middleware/Client.h"
 #include "tests/support/WebStandIn.h"
 
 #include <QJsonArray>
@@ -340,6 +343,59 @@ private slots:
             QCOMPARE(isReported(), reported);
         }
         QCOMPARE(faults(), QString());
+    }
+
+    // What one shop of a chain has matched the others know. A node that says nothing keeps nobody from working.
+    void overNodes()
+    {
+        TestShop office;
+        TestNode node;
+        const auto answer = [&](const TParcel &task) {
+            return answerOf((databaseIn(task) == u"office" ? office : shop).connection(), task).value_or(TParcel());
+        };
+        node.answerTasks(answer);
+        ClientMiddleware nodes;
+        aim(nodes.UserConn, node.ports);
+        nodes.UserNodeDataBaseID = u"shop"_s;
+        nodes.RootNodeDataBaseID = u"office"_s;
+        QVERIFY(nodes.UserConn.Connect());
+        session.setMiddleware(&nodes);
+        const auto alone = qScopeGuard([this] { session.setMiddleware(nullptr); });
+        const QString matched = u"select string_agg(spbh, '') from spkfk where msfx_ProductCode = '8345678'"_s;
+        shop.database().run(u"update spkfk set msfx_ProductCode = ''"_s);
+        drugAnswers();
+        {
+            const auto matching = show(u"GetProductCodeFrm"_s);
+            node.mangleReplies([](const QByteArray &) { return QByteArray(); });
+            QTimer::singleShot(1300, [&] {
+                picture(QApplication::activeModalWidget(), u"node-silent"_s);
+                press(u"Esc"_s);
+            });
+            scan(firstCode);
+            QTRY_VERIFY(!QApplication::activeModalWidget());
+            matching->activateWindow(); // a desktop does that
+            QVERIFY(QTest::qWaitForWindowActive(matching.get()));
+            node.mangleReplies({});
+            node.answerTasks([](const TParcel &) { return TestNode::failure("7", "full"); });
+            {
+                const Answer refused(u"获取阿里云资源码失败"_s);
+                press(u"Return"_s); // the code still stands there
+                QTest::qWait(50);
+            }
+            node.answerTasks(answer);
+            press(u"Return"_s);
+            QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+            scan(u"01020001"_s);
+            QTRY_COMPARE(value(matched), u"01020001"_s);
+            QTRY_COMPARE(office.database().run(matched).value(0, 0).toString(), u"01020001"_s);
+            QTRY_COMPARE(
+                office.database().run(u"select physic_name from msfx_Goods"_s).value(0, 0).toString(), u"布洛芬"_s);
+            const Answer known(u"此商品已对码，确定重新对码吗"_s, u"Esc"_s);
+            scan(secondCode);
+            QTest::qWait(100);
+        }
+        nodes.UserConn.Disconnect();
+        QVERIFY_THROWS_EXCEPTION(Refused, show(u"GetProductCodeFrm"_s));
     }
 
     // The database of medical devices, at an address: what it says of a product, and what its codes must have.
