@@ -1,16 +1,10 @@
 #pragma once
 
+#include "bench/Measure.h"
 #include "platform/data/DatabaseInstaller.h"
 #include "platform/data/PrivateServer.h"
 
-#include <QElapsedTimer>
-#include <QFile>
 #include <QTemporaryDir>
-#include <QTextStream>
-
-using namespace Qt::StringLiterals;
-
-inline constexpr int rounds = 7;
 
 inline void makeGoods(Database &database)
 {
@@ -25,37 +19,6 @@ inline void makeGoods(Database &database)
             i % 500 / 10.0, i % 700 / 10.0, i % 690 / 10.0, (array['处方药', '甲类OTC', '乙类OTC'])[i % 3 + 1]
         from generate_series(1, 50000) i)"_s);
     database.run(u"vacuum analyze spkfk"_s);
-}
-
-// The middle one of several runs, in milliseconds.
-inline double measured(const std::function<void(int round)> &work)
-{
-    QList<double> times;
-    for (int round = 0; round < rounds; ++round) {
-        QElapsedTimer time;
-        time.start();
-        work(round);
-        times += time.nsecsElapsed() / 1e6;
-    }
-    std::sort(times.begin(), times.end());
-    return times.at(rounds / 2);
-}
-
-inline void report(const QString &what, double ours, double bare)
-{
-    QTextStream(stdout) << what.leftJustified(44) << QString::number(ours, 'f', 1).rightJustified(8) << " ms"
-                        << QString::number(bare, 'f', 1).rightJustified(9) << " ms bare"
-                        << QString::number(ours / bare, 'f', 2).rightJustified(8) << " x\n";
-}
-
-inline int megabytes()
-{
-    QFile status(u"/proc/self/status"_s);
-    if (status.open(QIODevice::ReadOnly))
-        for (const QByteArray &line : status.readAll().split('\n'))
-            if (line.startsWith("VmRSS:"))
-                return line.simplified().split(' ').at(1).toInt() / 1024;
-    return 0;
 }
 
 // A server of its own with a shop of 50,000 goods, gone at the end.

@@ -1,27 +1,20 @@
 // The window of goods, with 50,000 of them: opened, all listed, searched with each key that is typed.
 
+#include "bench/BenchClient.h"
 #include "bench/GoodsShop.h"
 #include "client/basedata/BaseData.h"
 #include "client/basedata/MasterList.h"
 #include "client/shell/Modules.h"
-#include "client/shell/Session.h"
-#include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
-#include "platform/widgets/Look.h"
 
-#include <QApplication>
 #include <QLineEdit>
 
 int main(int argc, char **argv)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    applyLook(application);
+    const BenchApplication application(argc, argv);
     const GoodsShop shop;
-    Database database(shop.connection());
-    IniFile ini{ {} };
-    Session session(database, ini);
+    BenchClient client(shop.connection());
+    Database &database = client.database;
     Modules modules;
     registerBaseData(modules);
     const auto bare = [&](const QString &sql) { return measured([&](int) { database.run(sql); }); };
@@ -29,7 +22,7 @@ int main(int argc, char **argv)
     const ModuleCall call{ .function = {}, .caption = {}, .parameter = u"spkfk"_s };
     std::unique_ptr<TPublicInfo> list;
     const double opened = measured([&](int) {
-        list.reset(static_cast<TPublicInfo *>(modules.find(u"FrmInfo_ShangPin"_s)->make(session, call)));
+        list.reset(static_cast<TPublicInfo *>(modules.find(u"FrmInfo_ShangPin"_s)->make(client.session, call)));
         list->resize(1170, 674);
         list->show();
         list->repaint();

@@ -3,11 +3,6 @@
 
 #include "bench/GoodsShop.h"
 #include "platform/widgets/Grid.h"
-#include "platform/widgets/Look.h"
-
-#include <QApplication>
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -38,13 +33,11 @@ void measureList(Database &database, const QString &what, const QString &sql)
 
     const QString search = u"blf12345"_s;
     double slowest = 0;
-    for (int length = 1; length <= search.size(); ++length) {
-        QElapsedTimer time;
-        time.start();
-        goods.setFilterText(search.first(length), { u"spbh"_s, u"spmch"_s, u"zjm"_s, u"sptm"_s });
-        paint();
-        slowest = qMax(slowest, time.nsecsElapsed() / 1e6);
-    }
+    for (int length = 1; length <= search.size(); ++length)
+        slowest = qMax(slowest, timed([&] {
+            goods.setFilterText(search.first(length), { u"spbh"_s, u"spmch"_s, u"zjm"_s, u"sptm"_s });
+            paint();
+        }));
     report(u"find, the slowest key"_s, slowest,
         bare(
             u"select * from spkfk where spbh ilike '%b%' or spmch ilike '%b%' or zjm ilike '%b%' or sptm ilike '%b%'"_s));
@@ -64,10 +57,7 @@ void measureList(Database &database, const QString &what, const QString &sql)
 
 int main(int argc, char **argv)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    applyLook(application);
+    const BenchApplication application(argc, argv);
     const GoodsShop shop;
     Database database(shop.connection());
     measureList(database, u"20 columns"_s,

@@ -1,15 +1,12 @@
 // A purchase receipt of 500 lines, in a shop of 50,000 goods: opened, keyed into, saved.
 
+#include "bench/BenchClient.h"
 #include "bench/GoodsShop.h"
 #include "client/documents/DocumentForm.h"
 #include "client/documents/SaveRoute.h"
-#include "client/shell/Session.h"
-#include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
-#include "platform/widgets/Look.h"
 
 #include <QAbstractItemView>
-#include <QApplication>
 #include <QTest>
 
 namespace {
@@ -35,18 +32,13 @@ class Yes : public Clerk
 
 int main(int argc, char **argv)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    applyLook(application);
+    const BenchApplication application(argc, argv);
     const GoodsShop shop;
-    Database database(shop.connection());
-    IniFile ini{ {} };
-    Session session(database, ini);
-    User user;
-    user.name = u"陆子安"_s;
-    user.department = u"采购部"_s;
-    session.setUser(user);
+    User buyer;
+    buyer.name = u"陆子安"_s;
+    buyer.department = u"采购部"_s;
+    BenchClient client(shop.connection(), buyer);
+    Database &database = client.database;
     const auto bare = [&](const QString &sql) { return measured([&](int) { database.run(sql); }); };
 
     database.run(u"update spkfk set is_gsp = '否', businessscope = '化学药', spid = spid"_s);
@@ -54,11 +46,11 @@ int main(int argc, char **argv)
         insert into tmp_dj_JHA120 (gzid, dj_sn, dj_sort, clientid, RowGuid, spid, spbh, spmch, shl, hshj, hsje, je, dj, pihao, baozhiqi, sxrq, hw, huowname)
         select 'old', i, i, '%1', 'r' || i, g.spid, g.spbh, g.spmch, 2, 8, 16, 16, 8, 'P', '2026-01-01', '2039-12', 'HWI00000002', '常温库'
         from (select *, row_number() over (order by spid) as i from spkfk where spid like 'B%') g where i <= 500)"_s
-                     .arg(session.clientId()));
+                     .arg(client.session.clientId()));
 
     std::unique_ptr<Tdj_design_frm> form;
     const double opened = measured([&](int) {
-        form = std::make_unique<Tdj_design_frm>(session, u"120"_s);
+        form = std::make_unique<Tdj_design_frm>(client.session, u"120"_s);
         form->resize(1170, 626);
         form->show();
         form->repaint();
@@ -69,7 +61,7 @@ int main(int argc, char **argv)
     OpenDocument &document = form->document();
     const Rows partner = database.run(u"select * from mchk where danwbh = '01010001'"_s);
     document.head().set(partner.first().values());
-    document.head().set(u"huowname", u"常温库"_s);
+    document.head().set({ { u"hw"_s, u"HWI00000002"_s }, { u"huowname"_s, u"常温库"_s } });
     auto *const grid = form->findChild<QWidget *>(u"DBGridEh1"_s);
     auto *const cells = static_cast<Grid *>(grid)->view();
     form->activateWindow();
@@ -97,11 +89,9 @@ int main(int argc, char **argv)
     report(u"type a price, store the line"_s, price,
         bare(u"update tmp_dj_JHA120 set shl = shl + 1 where gzid = '%1' and dj_sn = 7"_s.arg(document.gzid())));
 
-    QElapsedTimer time;
-    time.start();
     Yes clerk;
-    SaveRoute(document, clerk).save();
-    QTextStream(stdout) << u"save 500 lines"_s.leftJustified(44) << QString::number(time.elapsed()).rightJustified(8)
+    const double saved = timed([&] { SaveRoute(document, clerk).save(); });
+    QTextStream(stdout) << u"save 500 lines"_s.leftJustified(44) << QString::number(saved, 'f', 0).rightJustified(8)
                         << " ms\n";
     return 0;
 }

@@ -1,15 +1,12 @@
 // How long queries take in a shop with 2,000,000 sold lines, and whether their windows stay alive meanwhile. The shop
 // is made by bench/shop.sql; its server's folder or address and its name are the arguments.
 
-#include "bench/GoodsShop.h"
+#include "bench/BenchClient.h"
+#include "bench/Measure.h"
 #include "client/definitions/Scheme.h"
 #include "client/query/QueryWindow.h"
 #include "client/query/windows/Queries.h"
-#include "client/shell/Session.h"
-#include "platform/data/IniFile.h"
-#include "platform/widgets/Look.h"
 
-#include <QApplication>
 #include <QTimer>
 
 namespace {
@@ -64,22 +61,19 @@ private:
 
 int main(int argc, char **argv)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(argc, argv);
-    applyLook(application);
+    const BenchApplication application(argc, argv);
     if (argc != 3)
         return 1;
-    Database database({ .host = QString::fromLocal8Bit(argv[1]),
-        .database = QString::fromLocal8Bit(argv[2]),
-        .user = u"shop"_s,
-        .password = {} });
-    IniFile ini{ {} };
-    Session session(database, ini);
-    User user;
-    user.name = u"王丽华"_s;
-    user.level = u"总部"_s;
-    session.setUser(user);
+    User manager;
+    manager.name = u"王丽华"_s;
+    manager.level = u"总部"_s;
+    BenchClient client({ .host = QString::fromLocal8Bit(argv[1]),
+                           .database = QString::fromLocal8Bit(argv[2]),
+                           .user = u"shop"_s,
+                           .password = {} },
+        manager);
+    Database &database = client.database;
+    Session &session = client.session;
 
     const QDate today = session.now().date(), month(today.year(), today.month(), 1);
     const QString yearAgo = today.addYears(-1).toString(Qt::ISODate);

@@ -2,39 +2,23 @@
 // can begin.
 //   TillBench SERVER DATABASE    a copy of the starter shop that bench/shop.sql has filled
 
-#include "bench/GoodsShop.h"
+#include "bench/BenchClient.h"
+#include "bench/Measure.h"
 #include "client/retail/bill/BillPosting.h"
 #include "client/retail/bill/PayableBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
-#include "client/shell/Session.h"
-#include "platform/data/IniFile.h"
-#include "platform/widgets/Look.h"
 
-#include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRandomGenerator>
+#include <QTemporaryDir>
 
 namespace {
 
 constexpr int linesOfABill = 10;
 constexpr int bills = 25;
-
-double middle(QList<double> times)
-{
-    std::sort(times.begin(), times.end());
-    return times.at(times.size() / 2);
-}
-
-double timed(const std::function<void()> &work)
-{
-    QElapsedTimer time;
-    time.start();
-    work();
-    return time.nsecsElapsed() / 1e6;
-}
 
 QString article()
 {
@@ -74,34 +58,31 @@ void scanBare(Database &database, const QString &lshh, int line)
 
 int main(int argc, char **argv)
 {
-    if (qEnvironmentVariableIsEmpty("DISPLAY"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
     const QTemporaryDir folder;
     qputenv("XDG_DATA_HOME", folder.path().toUtf8());
-    QApplication application(argc, argv);
-    applyLook(application);
+    const BenchApplication application(argc, argv);
     const QStringList arguments = application.arguments();
     if (arguments.size() < 3)
         qFatal("TillBench SERVER DATABASE");
-    Database database({ .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} });
-    IniFile ini{ {} };
-    Session session(database, ini);
     User cashier;
     cashier.id = u"ZYI00000009"_s;
     cashier.name = u"尹小满"_s;
     cashier.team = u"早班"_s;
-    session.setUser(cashier);
+    BenchClient client(
+        { .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} }, cashier);
+    Database &database = client.database;
+    Session &session = client.session;
 
     TLs_Pos_Frm till(session, ModuleCall{ .function = u"Ls_Pos"_s, .caption = {}, .parameter = u"810"_s });
     till.resize(1366, 603);
     till.show();
-    application.processEvents();
+    QApplication::processEvents();
     auto *const field = till.findChild<QLineEdit *>(u"spbh"_s);
     const auto scan = [&] {
         field->setText(article());
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
         QApplication::sendEvent(field, &enter);
-        application.processEvents(); // paints
+        QApplication::processEvents(); // paints
     };
     const auto newBill = [&] {
         return database.run(u"select lshh_new from SBP_ls_rq_LoginInitializeBill('810', 'XSL', 'LSB', 'WWW')"_s)
