@@ -197,13 +197,7 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
 
     if (isPlaceholder(row.text(m_key))) {
         m_placeholders.set(m_key, row.text(m_key));
-        row.set(m_key,
-            m_session.database()
-                .call(u"SOF_getmaxbh_fdbs"_s,
-                    { { u"fdbs"_s, m_session.branch().id }, { u"biaoshi"_s, m_series }, { u"addflag"_s, 1 },
-                        { u"mkbh"_s, Session::moduleCode() } })
-                .first()
-                .text(u"maxbh"));
+        row.set(m_key, nextNumber(m_session, m_series));
     }
     if (m_kind.codes != MasterListKind::Codes::Typed && isPlaceholder(row.text(m_code))) {
         m_placeholders.set(m_code, row.text(m_code));

@@ -2,6 +2,7 @@
 
 #include "client/cards/CardWindow.h"
 #include "client/shell/BillBackups.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
@@ -73,10 +74,7 @@ QWidget *topUp(Session &session)
         checkMoney(window);
         Database &database = window.session().database();
         Values values = knownTo(window);
-        const auto draw = [&] {
-            values.set(u"biaoshi"_s, u"LCZ"_s);
-            return database.callDeclared(u"SOF_getmaxbh_fdbs"_s, values).first().text(u"maxbh");
-        };
+        const auto draw = [&] { return nextNumber(window.session(), u"LCZ"_s); };
         return window.postOnce(draw, [&](const QString &djbh) {
             values.set({ { u"djbh"_s, djbh }, { u"CashMoney"_s, window.number(u"ye_Add") },
                 { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });

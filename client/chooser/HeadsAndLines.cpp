@@ -429,6 +429,8 @@ Report HeadsAndLines::report() const
 {
     Report report = m_kind.report();
     report.addRows(u"mx"_s, *m_lines, m_kind.title);
+    for (const Values::Value &each : m_headRows.values()) // templates also print what the list leaves out
+        report.data.setVariable(u"单据变量"_s, each.name, each.value.toString().trimmed());
     for (const GridColumn &column : m_heads->columns())
         report.data.setVariable(u"单据变量"_s, column.field + u'#' + column.title, m_headRows.text(column.field));
     return report;

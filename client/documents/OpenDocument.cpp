@@ -2,6 +2,7 @@
 
 #include "client/documents/HeadWords.h"
 #include "client/files/Files.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 
@@ -63,8 +64,7 @@ void OpenDocument::begin(bool isFirst)
 {
     Database &database = m_session.database();
     database.transaction([&] {
-        const Rows number = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, u"LGZ"_s }, { u"addflag"_s, 3 } });
-        m_gzid = number.first().text(u"maxbh");
+        m_gzid = nextNumber(m_session, u"LGZ"_s);
         hold();
         m_guid = QUuid::createUuid().toString();
         if (isFirst)

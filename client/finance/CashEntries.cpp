@@ -2,6 +2,7 @@
 
 #include "client/finance/CashJournal.h"
 #include "client/query/QueryWindow.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Dialog.h"
@@ -77,9 +78,7 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
 {
     Database &database = session.database();
     const QString name = accountRow(session, account).value(u"AccountName").toString();
-    const QString number = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, kind.series }, { u"addflag"_s, 3 } })
-                               .first()
-                               .text(u"maxbh");
+    const QString number = nextNumber(session, kind.series);
     Dialog dialog(at, kind.title);
     QList<FieldSpec> specs{ { .name = u"serial"_s, .caption = u"单据编号"_s, .readOnly = true },
         { .name = u"name"_s, .caption = kind.series == u"LSP" ? u"由"_s : u"帐户名称"_s, .readOnly = true } };

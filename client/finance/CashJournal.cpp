@@ -3,6 +3,7 @@
 #include "client/finance/CashEntries.h"
 #include "client/query/QueryWindow.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
@@ -163,7 +164,6 @@ QueryList cashEntries(const QString &condition)
 
 QWidget *TCW_LiuShuiZhang_Frm::makeQuery()
 {
-    const QDate today = m_session.now().date();
     const auto box = [](const QString &name, const QString &caption, FieldSpec::Kind kind) {
         return QueryBox{ .field = { .name = name, .caption = caption, .kind = kind } };
     };
@@ -171,8 +171,8 @@ QWidget *TCW_LiuShuiZhang_Frm::makeQuery()
              end = box(u"end_rq"_s, u"结束日期："_s, FieldSpec::Date),
              account = box(u"account"_s, u"帐户名称："_s, FieldSpec::Choice),
              user = box(u"customer"_s, u"客户名称："_s, FieldSpec::Choice);
-    start.start = QDate(today.year(), today.month(), 1).toString(Qt::ISODate);
-    end.start = QDate(today.year(), today.month(), today.daysInMonth()).toString(Qt::ISODate);
+    start.start = firstOfMonth(m_session.today());
+    end.start = lastOfMonth(m_session.today());
     account.matches = user.matches = QueryBox::Beginning;
     m_entries = new QueryWindow(m_session,
         { .title = u"流水帐明细综合查询"_s,

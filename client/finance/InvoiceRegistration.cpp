@@ -2,6 +2,7 @@
 
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
 
@@ -77,7 +78,7 @@ SideListKind documents(Session &session)
 
 WorkSheetKind invoiceRegistration(Session &session)
 {
-    const QDate today = session.now().date();
+    const QString today = session.today();
     return { .name = u"TInvoiceManageCenterForm"_s,
         .title = u"发票登记中心"_s,
         .opensEmpty = false,
@@ -97,8 +98,7 @@ WorkSheetKind invoiceRegistration(Session &session)
             { .name = u"Remark"_s, .caption = u"备注："_s, .width = 5 }, { .name = u"dwbh"_s, .width = 0 },
             { .name = u"djbs"_s, .width = 0 } },
         .initial
-        = { { u"direction"_s, sales }, { u"start_rq"_s, QDate(today.year(), today.month(), 1).toString(Qt::ISODate) },
-            { u"end_rq"_s, QDate(today.year(), today.month(), today.daysInMonth()).toString(Qt::ISODate) } },
+        = { { u"direction"_s, sales }, { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
         .needed = { { u"dwbh"_s, u"单位内码不能为空！"_s }, { u"InvoiceNo"_s, u"发票号不允许为空,请重新填写!"_s } },
         .table = u"temp_Invoice_Records"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s },

@@ -7,6 +7,7 @@
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/CapitalAmount.h"
+#include "client/shell/text/Month.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
@@ -313,7 +314,7 @@ QList<GridColumn> lineColumns()
 
 WorkSheetKind invoices(Session &session)
 {
-    const QDate today = session.now().date();
+    const QString today = session.today();
     return { .name = u"TFaPiao_GL_Frm"_s,
         .title = u"发票管理中心"_s,
         .opensEmpty = false,
@@ -334,9 +335,8 @@ WorkSheetKind invoices(Session &session)
             { .name = u"shlv"_s, .caption = u"税率："_s, .kind = FieldSpec::Number, .width = 2 },
             { .name = u"counts"_s, .caption = u"自动跳号"_s, .kind = FieldSpec::Check, .width = 1 },
             { .name = u"dwbh"_s, .width = 0 } },
-        .initial = { { u"direction"_s, purchases }, { u"shlv"_s, u"17"_s }, { u"kaiprq"_s, session.today() },
-            { u"start_rq"_s, QDate(today.year(), today.month(), 1).toString(Qt::ISODate) },
-            { u"end_rq"_s, QDate(today.year(), today.month(), today.daysInMonth()).toString(Qt::ISODate) } },
+        .initial = { { u"direction"_s, purchases }, { u"shlv"_s, u"17"_s }, { u"kaiprq"_s, today },
+            { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
         .table = u"temp_fapiao_mx"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
         .order = u"t.djbh, t.dj_sn"_s,

@@ -3,6 +3,7 @@
 #include "client/basedata/MasterList.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
@@ -56,8 +57,7 @@ bool isSure(WorkSheet &sheet, const QString &question)
 
 void generate(WorkSheet &sheet)
 {
-    const QDate today = sheet.session().now().date();
-    const QString month = today.toString(u"yyyy-MM"_s);
+    const QString today = sheet.session().today(), month = today.left(7);
     Dialog dialog(&sheet, u"生成当月工资表"_s);
     QList<FieldSpec> specs = head;
     specs.removeIf([](const FieldSpec &field) { return field.name == u"djbh"; });
@@ -68,8 +68,7 @@ void generate(WorkSheet &sheet)
     auto *const form = new FieldForm(specs, FieldForm::Dialog);
     FieldGroup &fields = form->fields();
     fields.setValues({ { u"PaySheetMonth"_s, month }, { u"PaySheetName"_s, month + u"月工资表"_s },
-        { u"StartDate"_s, month + u"-01"_s },
-        { u"EndDate"_s, QDate(today.year(), today.month(), today.daysInMonth()).toString(Qt::ISODate) } });
+        { u"StartDate"_s, firstOfMonth(today) }, { u"EndDate"_s, lastOfMonth(today) } });
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确 定(&Z)"_s, [&] {
         fields.collect();

@@ -2,7 +2,9 @@
 
 #include "client/definitions/Definition.h"
 #include "client/query/QueryWindow.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Message.h"
 
@@ -18,9 +20,8 @@ static void reverse(QueryWindow &window, const QString &prefix)
     Session &session = window.session();
     Database &database = session.database();
     database.transaction([&] {
-        const Rows next = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, prefix }, { u"addflag"_s, 3 } });
         database.call(u"SBP_jsd_ch"_s,
-            { { u"ndjbh"_s, next.first().text(u"maxbh") }, { u"ydjbh"_s, number }, { u"djlx"_s, prefix } });
+            { { u"ndjbh"_s, nextNumber(session, prefix) }, { u"ydjbh"_s, number }, { u"djlx"_s, prefix } });
     });
     tell(&window, u"冲红成功！"_s, Sign::Info);
     window.run();
@@ -29,16 +30,16 @@ static void reverse(QueryWindow &window, const QString &prefix)
 QueryKind settlementReversal(Session &session, const QString &type)
 {
     const Definition definition(session, type);
-    const QDate today = session.now().date();
-    const auto day = [](int columns, const QString &name, const QString &caption, const QDate &start) {
+    const QString today = session.today();
+    const auto day = [](int columns, const QString &name, const QString &caption, const QString &start) {
         return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Date, .width = columns },
-            .start = start.toString(Qt::ISODate) };
+            .start = start };
     };
     QList<GridColumn> columns = definition.columns();
     columns.removeFirst(); // they are no lines of a document
     return { .title = definition.title(),
-        .boxes = { day(2, u"start_rq"_s, u"开始日期："_s, { today.year(), today.month(), 1 }),
-            day(2, u"end_rq"_s, u"结束日期："_s, { today.year(), today.month(), today.daysInMonth() }),
+        .boxes = { day(2, u"start_rq"_s, u"开始日期："_s, firstOfMonth(today)),
+            day(2, u"end_rq"_s, u"结束日期："_s, lastOfMonth(today)),
             { .field = { .name = u"djbh"_s, .caption = u"单据编号："_s, .width = 2 }, .matches = QueryBox::Anywhere },
             { .field = { .name = u"danwbh"_s, .caption = u"单位编号："_s, .kind = FieldSpec::Picked, .width = 2 },
                 .matches = QueryBox::Beginning,

@@ -1,5 +1,6 @@
 #include "client/gsp/Generation.h"
 
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/shell/SignatureDialog.h"
 #include "platform/widgets/Dialog.h"
@@ -46,10 +47,7 @@ void callFunction(Session &session, const GenerationKind &kind, const Values &ty
         inputs.set(kind.inputs);
         inputs.set(typed);
         if (!kind.series.isEmpty())
-            inputs.set(u"tmpdjbh"_s,
-                database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, kind.series }, { u"addflag"_s, 3 } })
-                    .first()
-                    .text(u"maxbh"));
+            inputs.set(u"tmpdjbh"_s, nextNumber(session, kind.series));
         database.callDeclared(kind.function, inputs);
     });
 }

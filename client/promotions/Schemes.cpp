@@ -2,6 +2,7 @@
 
 #include "client/chooser/Chooser.h"
 #include "client/promotions/Goods.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -50,13 +51,6 @@ QList<GridColumn> goodsColumns()
 }
 
 // --- what the sheets do ---
-
-QString newNumber(Session &session, const QString &series)
-{
-    Values values = session.context();
-    values.set(u"biaoshi"_s, series);
-    return session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, values).first().text(u"maxbh");
-}
 
 void showNumber(WorkSheet &sheet) { sheet.head().setText(u"FangAnCode", sheet.key().value(u"cxfabh").toString()); }
 
@@ -275,7 +269,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
         .headTyped = typedInHead,
         .table = u"temp_cuxfamx"_s,
         .key = { u"cxfabh"_s },
-        .drawKey = [&session, series = scheme.series] { return newNumber(session, series); },
+        .drawKey = [&session, series = scheme.series] { return nextNumber(session, series); },
         .order = u"t.plh"_s,
         .number = u"plh"_s,
         .layout = scheme.layout,

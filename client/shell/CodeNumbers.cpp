@@ -74,6 +74,14 @@ QString nextCode(Session &session, const QString &table, const QString &head)
     }
 }
 
+QString nextNumber(const Session &session, const QString &series)
+{
+    return session.database()
+        .call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, series }, { u"addflag"_s, 3 } })
+        .first()
+        .text(u"maxbh");
+}
+
 QString IncrementTrailingNumber(const QString &code)
 {
     QString next = code;

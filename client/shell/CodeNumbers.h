@@ -12,6 +12,9 @@ class Session;
 //     goods.set(u"spbh", nextCode(session, u"spkfk"_s, classCode));
 QString nextCode(Session &session, const QString &table, const QString &head = {});
 
+// The next number of a series: its name and 8 digits. It is never given twice.
+QString nextNumber(const Session &session, const QString &series);
+
 // The digits of the code counted up by one, its length kept: BM009, BM010. Letters among them stay: 1A9, 2A0. Refuses
 // after the last one.
 QString IncrementTrailingNumber(const QString &code);

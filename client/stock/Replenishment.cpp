@@ -5,6 +5,7 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/stock/Requisition.h"
+#include "client/stock/Shortages.h"
 #include "client/worksheet/SheetPages.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -217,21 +218,11 @@ void takeReports(WorkSheet &sheet)
             }
         });
     };
-    const ChooserKind reports{ .name = u"TfrmSmartStockOutGoodsBillSelect"_s,
-        .title = u"选择缺货登记单"_s,
-        .heads = rowsOf(session, u"select * from SmartStockoutRegisterMaster where is_zx = '否' order by djbh desc"_s),
-        .lines = rowsOf(session, u"select * from SmartStockoutRegisterDetail where djbh = :djbh order by dj_sn"_s),
-        .headLayout = { KeptLayout::Lists, u"StockOutGoodsDetail"_s, u"缺货商品明细"_s },
-        .lineLayout = { KeptLayout::Lists, u"temp_StockoutRegisterDetail"_s, u"缺货登记明细临时表"_s },
-        .ticks = ChooserKind::Ticks::Heads,
-        .removal = { .caption = u"删除单据(&D)"_s,
-            .question = u"确定要删除单据 %1 吗？"_s,
-            .statements = { u"delete from SmartStockoutRegisterDetail d using SmartStockoutRegisterMaster m "
-                            "where d.djbh = :djbh and m.djbh = d.djbh and m.is_zx = '否'"_s,
-                u"delete from SmartStockoutRegisterMaster where djbh = :djbh and is_zx = '否'"_s },
-            .done = u"单据删除成功!"_s },
-        .none = u"没有缺货登记单可以选择"_s,
-        .take = take };
+    ChooserKind reports = openReports(session);
+    reports.name = u"TfrmSmartStockOutGoodsBillSelect"_s;
+    reports.title = u"选择缺货登记单"_s;
+    reports.ticks = ChooserKind::Ticks::Heads;
+    reports.take = take;
     if (choose(&sheet, session, reports))
         sheet.call(u"SPSmart_StockOutGoodsDetail"_s);
 }

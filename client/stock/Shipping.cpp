@@ -2,8 +2,10 @@
 
 #include "client/chooser/Chooser.h"
 #include "client/chooser/HeadsAndLines.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
@@ -81,7 +83,7 @@ WorkSheetKind newShipment(Session &session)
             { .name = u"from_rq"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date, .width = 3 },
             { .name = u"to_rq"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date, .width = 3 } },
         .initial = { { u"qidian"_s, u"仓库"_s }, { u"fhrq"_s, today }, { u"fhy"_s, session.user().name },
-            { u"from_rq"_s, today.first(8) + u"01"_s }, { u"to_rq"_s, today } },
+            { u"from_rq"_s, firstOfMonth(today) }, { u"to_rq"_s, today } },
         .choices
         = { { u"PlateNumber"_s,
                 { u"select PlateNumber, CarCode, CarName from Info_Car where beactive = '是' order by CarName"_s,
@@ -97,13 +99,7 @@ WorkSheetKind newShipment(Session &session)
             { u"sjName"_s, u"司机不能为空"_s }, { u"thfs"_s, u"配送方式不能为空"_s } },
         .table = u"wlgl_add_dj"_s,
         .key = { u"lshh"_s },
-        .drawKey =
-            [&session] {
-                return session.database()
-                    .call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, u"lsh"_s } })
-                    .first()
-                    .text(u"maxbh");
-            },
+        .drawKey = [&session] { return nextNumber(session, u"lsh"_s); },
         .order = u"t.djbh, t.dj_sort"_s,
         .layout = { KeptLayout::OwnColumns, u"wlgl_add_dj"_s, u"填写发货单"_s },
         .columns = { { .field = u"djbh"_s, .title = u"单据编号"_s, .width = 110, .colour = Qt::yellow },
@@ -159,16 +155,6 @@ WorkSheetKind newShipment(Session &session)
 
 // --- those that haven't left yet ---
 
-Report shipment(HeadsAndLines &window)
-{
-    window.settle();
-    Report report(window.session(), ReportCode{ u"wlglmx"_s, u"物流报表"_s });
-    report.addRows(u"mx"_s, window.lines(), u"发货单"_s);
-    for (const Values::Value &each : window.heads().dataset()->values())
-        report.data.setVariable(u"单据变量"_s, each.name + u'#' + each.name, each.value.toString().trimmed());
-    return report;
-}
-
 void send(HeadsAndLines &window)
 {
     window.settle();
@@ -209,13 +195,15 @@ QWidget *shippingCentre(Session &session)
                 return { { .caption = u"填写发货单(&A)"_s, .work = [&window] { add(window); } },
                     { .caption = u"发 货(&S)"_s, .work = [&window] { send(window); }, .isMain = true },
                     { .caption = u"删除"_s, .name = u"remove"_s },
-                    { .caption = u"打印预览(&V)"_s,
-                        .work = [&window] { shipment(window).preview(&window); },
-                        .startsGroup = true },
-                    { .caption = u"打印设置(&P)"_s, .work = [&window] { shipment(window).design(&window); } },
+                    { .caption = u"打印预览(&V)"_s, .name = u"preview"_s, .startsGroup = true },
+                    { .caption = u"打印设置(&P)"_s, .name = u"design"_s },
                     { .caption = u"网格宽度设置"_s, .name = u"layout"_s },
                     { .caption = u"刷新(&R)"_s, .name = u"refresh"_s, .startsGroup = true },
                     { .caption = u"关闭(&Q)"_s, .name = u"close"_s } };
             },
-            .typedInto = u"wlglmx"_s });
+            .typedInto = u"wlglmx"_s,
+            .report =
+                [&session] {
+                    return Report(session, ReportCode{ u"wlglmx"_s, u"物流报表"_s });
+                } });
 }

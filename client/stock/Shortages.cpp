@@ -73,29 +73,33 @@ void takeDraft(WorkSheet &sheet)
     sheet.open(drafts.values());
 }
 
-// One that is on order meanwhile stays.
 void deleteReports(WorkSheet &sheet)
 {
-    Session &session = sheet.session();
-    choose(&sheet, session,
-        { .name = u"TfrmSmartStockOutGoodsBillDelete"_s,
-            .title = u"删除缺货登记单"_s,
-            .heads
-            = rowsOf(session, u"select * from SmartStockoutRegisterMaster where is_zx = '否' order by djbh desc"_s),
-            .lines = rowsOf(session, u"select * from SmartStockoutRegisterDetail where djbh = :djbh order by dj_sn"_s),
-            .headLayout = { KeptLayout::Lists, u"StockOutGoodsDetail"_s, u"缺货商品明细"_s },
-            .lineLayout = linesLayout,
-            .removal = { .caption = u"删除单据(&D)"_s,
-                .question = u"确定要删除单据 %1 吗？"_s,
-                .statements = { u"delete from SmartStockoutRegisterDetail d using SmartStockoutRegisterMaster m "
-                                "where d.djbh = :djbh and m.djbh = d.djbh and m.is_zx = '否'"_s,
-                    u"delete from SmartStockoutRegisterMaster where djbh = :djbh and is_zx = '否'"_s },
-                .done = u"单据删除成功!"_s },
-            .confirm = {},
-            .none = u"没有缺货登记单可以选择"_s });
+    ChooserKind reports = openReports(sheet.session());
+    reports.name = u"TfrmSmartStockOutGoodsBillDelete"_s;
+    reports.title = u"删除缺货登记单"_s;
+    reports.confirm.clear();
+    choose(&sheet, sheet.session(), reports);
 }
 
 } // namespace
+
+// One that is on order meanwhile stays.
+ChooserKind openReports(Session &session)
+{
+    return { .heads
+        = rowsOf(session, u"select * from SmartStockoutRegisterMaster where is_zx = '否' order by djbh desc"_s),
+        .lines = rowsOf(session, u"select * from SmartStockoutRegisterDetail where djbh = :djbh order by dj_sn"_s),
+        .headLayout = { KeptLayout::Lists, u"StockOutGoodsDetail"_s, u"缺货商品明细"_s },
+        .lineLayout = linesLayout,
+        .removal = { .caption = u"删除单据(&D)"_s,
+            .question = u"确定要删除单据 %1 吗？"_s,
+            .statements = { u"delete from SmartStockoutRegisterDetail d using SmartStockoutRegisterMaster m "
+                            "where d.djbh = :djbh and m.djbh = d.djbh and m.is_zx = '否'"_s,
+                u"delete from SmartStockoutRegisterMaster where djbh = :djbh and is_zx = '否'"_s },
+            .done = u"单据删除成功!"_s },
+        .none = u"没有缺货登记单可以选择"_s };
+}
 
 WorkSheetKind shortages(Session &session, const QString &)
 {

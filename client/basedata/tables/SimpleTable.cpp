@@ -60,7 +60,7 @@ void SimpleTable::prepare(Dataset &rows) const
 {
     rows.setTarget(m_name, { m_key });
     rows.onNewRow = [this, &rows] {
-        rows.set({ { m_key, drawNumber(m_series) }, { m_code, nextCode() }, { u"beactive"_s, u"是"_s },
+        rows.set({ { m_key, nextNumber(m_session, m_series) }, { m_code, nextCode() }, { u"beactive"_s, u"是"_s },
             { u"fkrq"_s, m_session.today() } });
     };
     checkTyped(rows);
@@ -94,19 +94,11 @@ void SimpleTable::remove(const Dataset &rows) const
     database.transaction([&] {
         database.run(u"update %1 set %2 = :code, beactive = '清' where %3 = :id"_s.arg(
                          quotedName(m_name), quotedName(m_code), quotedName(m_key)),
-            { { u"code"_s, drawNumber(u"DEL"_s) }, { u"id"_s, rows.text(m_key) } });
+            { { u"code"_s, nextNumber(m_session, u"DEL"_s) }, { u"id"_s, rows.text(m_key) } });
     });
 }
 
 // --- numbers ---
-
-QString SimpleTable::drawNumber(const QString &series) const
-{
-    return m_session.database()
-        .call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, series }, { u"addflag"_s, 3 } })
-        .first()
-        .text(u"maxbh");
-}
 
 // Nothing when the greatest code can't be counted up; then the user types one.
 QString SimpleTable::nextCode() const

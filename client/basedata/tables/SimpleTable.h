@@ -35,7 +35,6 @@ public:
     void remove(const Dataset &rows) const; // the current one
 
 private:
-    QString drawNumber(const QString &series) const;
     QString nextCode() const;
     bool isFree(const QString &code, const QString &ownId = {}) const;
 

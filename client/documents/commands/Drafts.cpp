@@ -5,6 +5,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/commands/Commands.h"
 #include "client/files/Files.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 
 #include <QJsonDocument>
@@ -55,9 +56,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
     if (!name)
         return;
     database.transaction([&] {
-        const QString number = database.call(u"SOF_getmaxbh"_s, { { u"biaoshi"_s, u"CAO"_s }, { u"addflag"_s, 3 } })
-                                   .first()
-                                   .text(u"maxbh");
+        const QString number = nextNumber(session, u"CAO"_s);
         database.run(u"select insert_row(:table, cast(:head as jsonb))"_s,
             { { u"table"_s, table }, { u"head"_s, headAsJson(document, number, name->trimmed()) } });
         if (document.definition().hasLines())

@@ -1,5 +1,6 @@
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,7 +21,7 @@ QList<QueryBox> boxes(const Session &session)
     QueryBox code = found(u"spbh"_s, u"商品编号："_s, 3);
     code.missing = u"商品选择错误，请重新选择！"_s;
     return { { .field = { .name = u"start_rq"_s, .caption = u"开始日期："_s, .kind = FieldSpec::Date, .width = 2 },
-                 .start = session.today().left(8) + u"01"_s },
+                 .start = firstOfMonth(session.today()) },
         found(u"spmch"_s, u"商品名称："_s, 4), code, told(u"shpgg"_s, u"商品规格："_s, 3),
         told(u"dw"_s, u"商品单位："_s, 2), told(u"shpchd"_s, u"商品产地："_s, 4) };
 }

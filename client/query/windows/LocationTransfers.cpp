@@ -1,5 +1,6 @@
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 
 using namespace Qt::StringLiterals;
 
@@ -17,9 +18,9 @@ static const QString lines = uR"(
 QueryKind locationTransfers(Session &session)
 {
     const QString money = u"0.00"_s;
-    const auto day = [&](const QString &name, const QString &caption, const QDate &start) {
+    const auto day = [&](const QString &name, const QString &caption, const QString &start) {
         return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Date, .width = 3 },
-            .start = start.toString(Qt::ISODate) };
+            .start = start };
     };
     const auto location = [](const QString &name, const QString &caption, const QString &missing) {
         return QueryBox{ .field = { .name = name, .caption = caption, .kind = FieldSpec::Picked, .width = 3 },
@@ -28,10 +29,10 @@ QueryKind locationTransfers(Session &session)
             .fills = u"huowname"_s,
             .missing = missing };
     };
-    const QDate today = session.now().date(), begins(today.year(), today.month(), 1);
+    const QString today = session.today();
     return { .title = u"货位调拨查询"_s,
-        .boxes = { day(u"start_rq"_s, u"开始日期："_s, begins),
-            day(u"end_rq"_s, u"终止日期："_s, begins.addMonths(1).addDays(-1)),
+        .boxes = { day(u"start_rq"_s, u"开始日期："_s, firstOfMonth(today)),
+            day(u"end_rq"_s, u"终止日期："_s, lastOfMonth(today)),
             location(u"dchwname"_s, u"调出货位："_s, u"请确定调出货位名称"_s),
             location(u"drhwname"_s, u"调入货位："_s, u"请确定调入货位名称"_s) },
         .pages = { { .lists

@@ -1,6 +1,7 @@
 #include "client/definitions/Scheme.h"
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,14 +13,12 @@ QueryKind salesRanking(Session &session)
     QStringList departments;
     for (const Rows::Row row : session.database().run(u"select bm from bmdoc where beactive = '是' order by bm"_s))
         departments += row.text(u"bm");
-    const QDate today = session.now().date();
-    const QDate begins(today.year(), today.month(), 1), ends(today.year(), today.month(), today.daysInMonth());
     return { .title = u"商品销售排行榜"_s,
         .boxes
         = { { .field = { .name = u"start_rq"_s, .caption = u"开始日期："_s, .kind = FieldSpec::Date, .width = 2 },
-                .start = begins.toString(Qt::ISODate) },
+                .start = firstOfMonth(session.today()) },
             { .field = { .name = u"end_rq"_s, .caption = u"结束日期："_s, .kind = FieldSpec::Date, .width = 2 },
-                .start = ends.toString(Qt::ISODate) },
+                .start = lastOfMonth(session.today()) },
             { .field = { .name = u"bm"_s,
                   .caption = u"部门："_s,
                   .kind = FieldSpec::Choice,

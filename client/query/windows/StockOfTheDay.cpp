@@ -1,6 +1,7 @@
 #include "client/query/QueryWindow.h"
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -21,7 +22,7 @@ QueryKind stockOfTheDay(Session &session)
     return { .title = u"商品历史库存查询"_s,
         .boxes
         = { { .field = { .name = u"start_rq"_s, .caption = u"起始日期："_s, .kind = FieldSpec::Date, .width = 2 },
-                .start = session.today().left(8) + u"01"_s },
+                .start = firstOfMonth(session.today()) },
             { .field = { .name = u"found"_s, .caption = u"输入助记码\\编号\\条码："_s, .width = 5 },
                 .matches = QueryBox::Anywhere } },
         .pages = { { .lists = { { .statement = balances,

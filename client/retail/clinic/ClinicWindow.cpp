@@ -3,6 +3,7 @@
 #include "client/basedata/MemberCards.h"
 #include "client/basedata/RecordDialog.h"
 #include "client/retail/slips/SlipStation.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Modules.h"
 #include "client/shell/RecordPicker.h"
@@ -309,10 +310,7 @@ bool TFrmClinicDiagnose::beginCase()
 {
     if (!mayLoseCase())
         return false;
-    Values number = m_session.context();
-    number.set({ { u"biaoshi"_s, u"CHF"_s }, { u"addflag"_s, 3 } });
-    patient().setText(
-        u"chfdjbh", m_session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, number).first().text(u"maxbh"));
+    patient().setText(u"chfdjbh", nextNumber(m_session, u"CHF"_s));
     m_owner.clear();
     for (Field *const field : m_case->fields().fields())
         field->setText({});

@@ -1,5 +1,6 @@
 #include "client/retail/clinic/MedicalRecords.h"
 
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
@@ -87,17 +88,14 @@ void TBingLi_gl_Frm::store()
 {
     FieldGroup &fields = m_form->fields();
     fields.collect();
-    Values record = m_session.context();
-    record.set({ { u"biaoshi"_s, u"BLH"_s }, { u"addflag"_s, 3 } });
-    const QString number = m_session.database().callDeclared(u"SOF_getmaxbh_fdbs"_s, record).first().text(u"maxbh");
     const Rows card = m_session.database().run(
         u"select cardid, isdj from lscard where beactive = '是' and kkhcode = :kkhcode"_s, fields.values());
     if (card.isEmpty() || card.first().isYes(u"isdj")) {
         fields.focus(*fields.field(u"kkhcode"));
         throw Refused(card.isEmpty() ? u"检测到会员卡号无效!"_s : u"此卡已冻结，请与管理员联系!"_s);
     }
-    record = fields.values();
-    record.set({ { u"djbh"_s, number }, { u"cardid"_s, card.first().text(u"cardid") } });
+    Values record = fields.values();
+    record.set({ { u"djbh"_s, nextNumber(m_session, u"BLH"_s) }, { u"cardid"_s, card.first().text(u"cardid") } });
     m_session.database().run(uR"(
         insert into binglimxls (djbh, dj_sn, rq, cardid, doctor, maixiang, shexiang, erxiang, bianzheng, lunzhi, beizhu)
         select :djbh, 1 + coalesce(max(dj_sn), 0), :rq, :cardid, :doctor, :maixiang, :shexiang, :erxiang, :bianzheng,

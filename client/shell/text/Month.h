@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QDate>
+
+// The first and the last day of the month in which a day lies, each as yyyy-mm-dd.
+inline QString firstOfMonth(const QString &day) { return day.left(8) + QStringLiteral("01"); }
+
+inline QString lastOfMonth(const QString &day)
+{
+    const QDate first = QDate::fromString(firstOfMonth(day), Qt::ISODate);
+    return first.addMonths(1).addDays(-1).toString(Qt::ISODate);
+}
