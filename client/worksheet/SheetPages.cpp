@@ -9,6 +9,10 @@ SheetPages::SheetPages()
     m_pages->setDocumentMode(true);
     setContent(m_pages);
     setFocusProxy(m_pages);
+    // Who turns the page with the mouse types there, and not into the menu that had the focus.
+    connect(
+        m_pages, &QTabWidget::tabBarClicked, this, [this] { m_pages->currentWidget()->setFocus(); },
+        Qt::QueuedConnection);
 }
 
 void SheetPages::closeEvent(QCloseEvent *event)
