@@ -38,19 +38,23 @@ end $$;
 create function bring_back() returns void
 language plpgsql as $$
 declare
-    sale retmast;
-    refund text;
+    sale sold_bills;
 begin
-    select * into sale from retmast where djlx = '810' and sshje > 0 order by lshh desc offset any_of(30) limit 1;
+    select * into sale from sold_bills where djlx = '810' and sshje > 0 order by lshh desc offset any_of(30) limit 1;
     if found then
         delete from temp_posRefundmxls where clientid = pg_backend_pid()::text;
         insert into temp_posRefundmxls
         select r.* from SBP_ls_pos_RefundSelect(sale.rq, '小票号', sale.xiaoph, 'WWW') r limit 2;
         update temp_posRefundmxls set clientid = pg_backend_pid()::text, shl = 1 where xiaoph = sale.xiaoph and clientid = '';
-        refund := (select lshh_new from SBP_ls_pos_RefundTally(pg_backend_pid()::text, sale.xiaoph, 'LSA', 'ZYI00000009', '早班', 'WWW'));
-        perform pay(refund);
+        perform SBP_ls_pos_RefundTally(pg_backend_pid()::text, sale.xiaoph, 'LSA', 'ZYI00000009', '早班', 'WWW');
     end if;
 end $$;
+
+create function give_back() returns void
+language sql as $$
+    select pay(lshh, at_once => random() < 0.5)
+    from (select lshh from tmp_pos_mast where djlx = '814' and not is_paid(lshh) order by random() limit 1) refund;
+$$;
 
 -- One of the last purchases gets dearer.
 create function agree_price() returns void
@@ -108,12 +112,13 @@ declare
 begin
     perform setseed((seed % 1000000) / 1000000.0);
     partner := (select dwbh from busy_partners order by random() limit 1);
-    what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'purchase', 'purchase', 'sale', 'sale', 'sale',
-                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close', 'month end'])[any_of(28)];
+    what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'money back', 'purchase', 'purchase', 'sale', 'sale', 'sale',
+                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close', 'month end'])[any_of(29)];
     begin
         case what
         when 'till' then perform at_the_till();
         when 'refund' then perform bring_back();
+        when 'money back' then perform give_back();
         when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'), some_lines(12, 15, pieces => 50));
         when 'sale' then perform save('220', jsonb_build_object('dwbh', partner), some_lines(8, 25));
         when 'return' then
