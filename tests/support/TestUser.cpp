@@ -70,6 +70,9 @@ void picture(QWidget *window, const QString &name)
     }
 }
 
+Tomorrow::Tomorrow() { qputenv("TZ", "East-24"); }
+Tomorrow::~Tomorrow() { zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone); }
+
 Answer::Answer(const QString &text, const QString &keys)
     : Answer(text, [keys] { press(keys); })
 {

@@ -15,6 +15,14 @@ void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifi
 // Saves what a window looks like as FOLDER/name.png when the environment variable PICTURES names a folder.
 void picture(QWidget *window, const QString &name);
 
+// As long as it lives, the clock of the program is a day ahead.
+struct Tomorrow
+{
+    Tomorrow();
+    ~Tomorrow();
+    const QByteArray zone = qgetenv("TZ");
+};
+
 // The answer that a message box or dialog will get, said before it opens. `text` is a part of the box's text or of the
 // dialog's title. A box without an answer fails the test with its text; so does an answer that nothing has asked for.
 class [[nodiscard]] Answer

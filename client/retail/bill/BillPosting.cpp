@@ -33,7 +33,10 @@ void BillPosting::prepare(const Tenders &tenders)
 
 void BillPosting::postPrepared()
 {
-    m_session.database().transaction([&] { postAtOnce(); });
+    m_session.database().transaction([&] {
+        m_bill.storeHead(m_session.database(), day());
+        postAtOnce();
+    });
 }
 
 void BillPosting::post(const Tenders &tenders)
@@ -72,6 +75,13 @@ bool BillPosting::isPosted()
     return isPosted;
 }
 
+// That of the money, as the account books have it: the checkout may have been open over midnight.
+Values BillPosting::day() const
+{
+    const QString time = m_session.time();
+    return { { u"rq"_s, m_session.today() }, { u"ontime"_s, time }, { u"onhour"_s, time.left(2) } };
+}
+
 void BillPosting::writeTotals(const Tenders &tenders)
 {
     QJsonArray given;
@@ -85,10 +95,11 @@ void BillPosting::writeTotals(const Tenders &tenders)
         count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0
             || m_bill.tenders.textAt(row, u"jsfsid") == Tenders::cash;
     }
-    const Values totals{ { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() },
-        { u"zhaol"_s, tenders.change() }, { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() },
-        { u"ysje"_s, tenders.listed() }, { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) },
-        { u"jels_count"_s, count }, { u"mxls_count"_s, m_bill.lines.count() } };
+    Values totals{ { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() }, { u"zhaol"_s, tenders.change() },
+        { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() }, { u"ysje"_s, tenders.listed() },
+        { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) }, { u"jels_count"_s, count },
+        { u"mxls_count"_s, m_bill.lines.count() } };
+    totals.set(day());
     m_bill.storeHead(m_session.database(), totals);
     m_session.database().run(uR"(
         update tmp_pos_jels j set (shkje, sshje, zhaol, moling, cardid, jifen) = (g.shkje, g.sshje, g.zhaol, g.moling, g.cardid, g.jifen)

@@ -28,6 +28,7 @@ public:
 
 private:
     Values names() const;
+    Values day() const;
     void writeTotals(const Tenders &tenders);
     void backUp() const;
     void postAtOnce();

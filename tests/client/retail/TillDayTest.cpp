@@ -55,6 +55,19 @@ private slots:
         }
     }
 
+    // The checkout was open over midnight: the bill is of the day on which its money came, as the books have it.
+    void paidAfterMidnight()
+    {
+        scan(u"01020003"_s);
+        std::optional<Tomorrow> tomorrow;
+        const Answer checkout(u"收款结帐"_s, [&] {
+            tomorrow.emplace();
+            press(u"1, Return, Return, Return"_s);
+        });
+        press(u"F12"_s);
+        QCOMPARE(value(u"select rq from retmast order by lshh desc limit 1"_s), session.today());
+    }
+
     // The card is shown when all is scanned. Its name is found by the phone number.
     void member()
     {
