@@ -143,6 +143,7 @@ const QList<PromotionKind> &promotionKinds()
             .note = u"限时促销方案制作"_s,
             .head = period + QList{ number(u"koul"_s, u"扣  率"_s) },
             .initial = { { u"cxkssj"_s, u"00:00:01"_s }, { u"cxjssj"_s, u"23:59:59"_s }, { u"koul"_s, u"100"_s } },
+            .today = { u"rq"_s, u"cxksrq"_s, u"cxjsrq"_s },
             .needed = QList{ title(u"促销方案名称不能为空！"_s) } + neededPeriod,
             .needsHeadFirst = false,
             .none = u"促销商品明细项不能为空,请添加商品！"_s,
@@ -240,9 +241,8 @@ const QList<PromotionKind> &promotionKinds()
 
 WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
 {
-    const QString today = session.today();
-    Values initial{ { u"youxj"_s, QString::number(scheme.kind) }, { u"rq"_s, today }, { u"FangAnName"_s, QString() },
-        { u"Remark"_s, QString() }, { u"cxksrq"_s, today }, { u"cxjsrq"_s, today } };
+    Values initial{ { u"youxj"_s, QString::number(scheme.kind) }, { u"FangAnName"_s, QString() },
+        { u"Remark"_s, QString() } };
     initial.set(scheme.initial);
     // These two start from the list price; nothing of theirs is asked twice, and their head stays for the next one.
     const bool isSimple = scheme.kind == 7 || scheme.kind == 8;
@@ -264,6 +264,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
                     { .name = u"youxj"_s, .caption = u"优先级"_s, .width = 2, .readOnly = true } }
             + scheme.head,
         .initial = initial,
+        .today = scheme.today,
         .needed = scheme.needed,
         .needsHeadFirst = scheme.needsHeadFirst,
         .headTyped = typedInHead,
@@ -399,8 +400,8 @@ WorkSheetKind manyBoxes(Session &session)
         .save = u"保存促销方案(&S)"_s,
         .note = u"某个商品：满1盒95折，满2盒90折，满3盒85折；只设置了3个方案时，买4盒、5盒也是85折"_s,
         .head = period + QList{ box(u"cxshl"_s, u"购买数量"_s), box(u"cxkoul"_s, u"促销扣率"_s) },
-        .initial = { { u"cxkssj"_s, u"00:00:00"_s }, { u"cxjssj"_s, u"23:59:59"_s }, { u"cxshl"_s, u"2"_s },
-            { u"cxkoul"_s, u"88"_s } },
+        .initial = { { u"cxksrq"_s, today }, { u"cxkssj"_s, u"00:00:00"_s }, { u"cxjsrq"_s, today },
+            { u"cxjssj"_s, u"23:59:59"_s }, { u"cxshl"_s, u"2"_s }, { u"cxkoul"_s, u"88"_s } },
         .needed = QList{ QPair(u"FangAnName"_s, u"买赠促销方案名称不能为空！"_s) } + neededPeriod
             + QList{ QPair(u"cxshl"_s, u"购买数量不能为空！"_s), QPair(u"cxkoul"_s, u"促销扣率不能为空！"_s) },
         .needsHeadFirst = false,
@@ -416,6 +417,11 @@ WorkSheetKind manyBoxes(Session &session)
     kind.sideWidth = 320;
     kind.side = schemeList;
     kind.onPosted = [](WorkSheet &sheet, const Values &) { SideList::of(sheet).read(); };
+    kind.onNew = [](WorkSheet &sheet) { // the next grade runs as long as this one
+        sheet.head().setValues({ { u"FangAnName"_s, QString() }, { u"Remark"_s, QString() }, { u"cxshl"_s, u"2"_s },
+            { u"cxkoul"_s, u"88"_s } });
+        showNumber(sheet);
+    };
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"保存促销方案(&S)"_s, .name = u"post"_s, .isMain = true },
             { .caption = u"增加(&A)"_s,

@@ -13,6 +13,7 @@ struct PromotionKind
     QString note = {}; // above the goods
     QList<FieldSpec> head = {}; // besides number, name, day and remark; named like the columns of the lines they fill
     Values initial = {};
+    QStringList today = { QStringLiteral("rq") }; // fields that begin with the day
     QList<QPair<QString, QString>> needed; // fields without which nothing is stored, and what is told
     bool needsHeadFirst = true; // nor goods added
     QString none; // told without goods

@@ -238,7 +238,7 @@ void markCounts(WorkSheet &sheet, const QColor &colour)
 }
 
 // What counting and posting have in common.
-WorkSheetKind countSheet(Session &session, const QString &table)
+WorkSheetKind countSheet(const QString &table)
 {
     return { .closing = WorkSheetKind::Closing::Keeps,
         .head = { { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 2, .readOnly = true },
@@ -252,7 +252,8 @@ WorkSheetKind countSheet(Session &session, const QString &table)
                 .width = 2,
                 .readOnly = true },
             hidden(u"jwhCode"_s), hidden(u"jwhName"_s) },
-        .initial = { { u"djbh"_s, u"CPA草"_s }, { u"rq"_s, session.today() }, { u"all_kucun"_s, u"是"_s } },
+        .initial = { { u"djbh"_s, u"CPA草"_s }, { u"all_kucun"_s, u"是"_s } },
+        .today = { u"rq"_s },
         .choices = { { u"bm"_s, { u"select bm from bmdoc where beactive = '是' order by bm"_s } },
             { u"bgy"_s,
                 { u"select ZhyName from s_info_zhiyuan where beactive = '是' and isno_bgy = '是' order by ZhyName"_s } } },
@@ -290,9 +291,9 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
             { .name = u"bgy"_s, .caption = u"记账人"_s, .width = 2, .readOnly = true }, hidden(u"hw"_s),
             hidden(u"InfoSelectWay"_s), hidden(u"jwhID"_s), hidden(u"jwhCode"_s), hidden(u"jwhName"_s),
             hidden(u"filledFor"_s) },
-        .initial = { { u"all_kucun"_s, u"是"_s }, { u"rq"_s, session.today() }, { u"djbh"_s, u"CPD草"_s },
-            { u"bm"_s, user.department }, { u"bgy"_s, user.name },
-            { u"InfoSelectWay"_s, session.setting(u"盘点控制"_s, u"盘点方式选择"_s) } },
+        .initial = { { u"all_kucun"_s, u"是"_s }, { u"djbh"_s, u"CPD草"_s }, { u"bm"_s, user.department },
+            { u"bgy"_s, user.name }, { u"InfoSelectWay"_s, session.setting(u"盘点控制"_s, u"盘点方式选择"_s) } },
+        .today = { u"rq"_s },
         .choices = { { u"huowname"_s,
             { uR"(select huowname, hw from huoweizl where beactive = '是' and hw in (select hw from hwsp)
                   order by huowname)"_s,
@@ -327,9 +328,9 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
         } };
 }
 
-WorkSheetKind countEntry(Session &session, const QString &)
+WorkSheetKind countEntry(Session &, const QString &)
 {
-    WorkSheetKind kind = countSheet(session, u"temp_PanDian_Input_Records"_s);
+    WorkSheetKind kind = countSheet(u"temp_PanDian_Input_Records"_s);
     kind.name = u"TFrmPanDian_Input"_s;
     kind.title = u"录入盘点表"_s;
     kind.closing = WorkSheetKind::Closing::Saves;
@@ -355,9 +356,9 @@ WorkSheetKind countEntry(Session &session, const QString &)
     return kind;
 }
 
-WorkSheetKind countPosting(Session &session, const QString &reportCode)
+WorkSheetKind countPosting(Session &, const QString &reportCode)
 {
-    WorkSheetKind kind = countSheet(session, u"temp_PanDian_Tally_Records"_s);
+    WorkSheetKind kind = countSheet(u"temp_PanDian_Tally_Records"_s);
     kind.name = u"TFrmPanDian_Tally"_s;
     kind.title = u"记账盘点表"_s;
     kind.isReadOnly = true;

@@ -82,6 +82,7 @@ void WorkSheet::makeHead()
 {
     m_head = new FieldForm(m_kind.head, FieldForm::Head);
     head().setValues(m_kind.initial);
+    dateHead();
     for (auto each = m_kind.choices.cbegin(); each != m_kind.choices.cend(); ++each) {
         const auto rows = [this, statement = each->statement] {
             QList<QStringList> rows;
@@ -106,6 +107,8 @@ void WorkSheet::makeHead()
         }
     }
     const auto changed = [this](Field &field) {
+        if (!m_hasChanged && m_day != m_session.today())
+            dateHead(m_day);
         keepHead();
         if (m_kind.onField)
             m_kind.onField(*this, field);
@@ -381,6 +384,7 @@ void WorkSheet::renew()
         if (!m_kind.headTable.isEmpty())
             emptyHead();
     }
+    dateHead();
     if (m_kind.onNew)
         m_kind.onNew(*this);
     reload();
@@ -412,6 +416,16 @@ void WorkSheet::emptyHead()
 {
     for (Field *const field : head().fields())
         field->setText(m_kind.initial.value(field->name()).toString());
+}
+
+// Gives the head its day; with `since`, only where that day still stands, for an empty sheet that has seen midnight.
+void WorkSheet::dateHead(const QString &since)
+{
+    const QString today = m_session.today();
+    for (const QString &name : m_kind.today)
+        if (since.isEmpty() || head().text(name) == since)
+            head().setText(name, today);
+    m_day = today;
 }
 
 bool WorkSheet::mayDrop()
@@ -660,8 +674,10 @@ void WorkSheet::run(const QString &command)
         if (!ask(this, m_kind.clearQuestion, { .buttons = Question::OkCancel }))
             return;
         clear();
-        if (m_kind.owner == Owner::Workstation && !m_kind.headTable.isEmpty())
+        if (m_kind.owner == Owner::Workstation && !m_kind.headTable.isEmpty()) {
             emptyHead();
+            dateHead();
+        }
         reload();
         tell(this, m_kind.cleared, Sign::Info);
     } else if (command == u"add") {

@@ -58,6 +58,7 @@ private:
     void keepHead();
     void checkHead();
     void emptyHead();
+    void dateHead(const QString &since = {});
     void startLine();
     void take(const QString &column, const QVariant &typed);
     void tellState();
@@ -84,6 +85,7 @@ private:
     Hold m_hold;
     QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened
+    QString m_day; // of the head
     bool m_isSearched = false; // a finder hides some
     bool m_hasLookedUp = false;
 };

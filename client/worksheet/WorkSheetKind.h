@@ -66,6 +66,7 @@ struct WorkSheetKind
     // --- the head ---
     QList<FieldSpec> head = {};
     Values initial = {};
+    QStringList today = {}; // fields that begin with the day, also when the window was opened yesterday
     QHash<QString, SheetChoice> choices = {};
     QList<QPair<QString, QString>> needed = {}; // fields without which nothing is posted, and what is told
     bool needsHeadFirst = false; // nor is a line added without them

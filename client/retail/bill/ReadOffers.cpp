@@ -68,9 +68,13 @@ std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
         QDate::fromString(row.text(u"last"), Qt::ISODate) };
 }
 
+// Of several of one kind the newest counts. One whose time is over, or still to come, hides none that runs.
 void readPromotions(Database &database, const Values &what, Offers &offers)
 {
-    const Rows rows = database.run(u"select * from cuxfamx where spid = :spid order by youxj, cxfabh, plh"_s, what);
+    const Rows rows = database.run(uR"(
+        select * from cuxfamx where spid = :spid
+        order by youxj, youxj = 1 and :now not between cxksrq || cxkssj and cxjsrq || cxjssj, cxfabh desc, plh)"_s,
+        what);
     if (rows.isEmpty())
         return;
     offers.promotion = promotionOf(rows.first());
@@ -87,7 +91,8 @@ void readPromotions(Database &database, const Values &what, Offers &offers)
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
 {
     Database &database = session.database();
-    const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() } };
+    const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() },
+        { u"now"_s, session.today() + session.time() } };
     const QStringList on = switchedOn(database);
     Offers offers;
     offers.lowestMemberPriceWins = on.contains(u"会员日折扣价高于会员价使用会员价");

@@ -191,6 +191,26 @@ private slots:
         QCOMPARE(value(u"select count(*) from temp_cuxfamx"_s), u"0"_s);
     }
 
+    // The hall is open over midnight. What was made yesterday has ended, and hides nothing that is made for today.
+    void madeAfterMidnight()
+    {
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        WorkSheet *const sheet = turnTo(*hall, u"限时"_s);
+        const Tomorrow tomorrow;
+        sheet->setFocus();
+        for (const QString &text : { u"新年"_s, QString(), QString(), QString(), QString(), u"01020001"_s, u"14"_s })
+            scan(text);
+        {
+            const Answer done(u"促销单保存完成"_s);
+            sheet->commands().action(u"post")->trigger();
+        }
+        hall->close();
+        toTheTill();
+        scan(u"01020001"_s);
+        QCOMPARE(paid(), 14.0);
+        payCash();
+    }
+
     // A saved one is changed under its number.
     void changed()
     {
