@@ -41,15 +41,18 @@ QList<GridColumn> movements(const QList<GridColumn> &of, bool hasPrices)
 const QList<GridColumn> goods{ { u"spbh"_s, u"商品|编号"_s, 84 }, { u"spmch"_s, u"商品|名称"_s, 150 },
     { u"shpgg"_s, u"商品|规格"_s, 96 }, { u"dw"_s, u"商品|单位"_s, 44 }, { u"shpchd"_s, u"商品|产地"_s, 70 } };
 
-QueryList partners(const QString &table, const QString &added, const QString &settled, const QString &left)
+QueryPage partners(const QString &title, const QString &month, const QString &table, const QString &added,
+    const QString &settled, const QString &left)
 {
-    return { .statement = uR"(
+    return { .title = title,
+        .lists = { { .statement = uR"(
                  select m.danwbh, m.dwmch, k.shqjzh, k.bqjf, k.bqdf, k.bqye
                  from %1 k join mchk m on m.dwbh = k.dwbh where k.jzhh = :jzhh order by m.danwbh)"_s.arg(table),
-        .layout = { KeptLayout::OwnColumns, table },
-        .columns
-        = { { u"danwbh"_s, u"单位编号"_s, 104 }, { u"dwmch"_s, u"单位名称"_s, 260 }, summed(u"shqjzh"_s, u"上期结转"_s),
-            summed(u"bqjf"_s, added), summed(u"bqdf"_s, settled), summed(u"bqye"_s, left) } };
+            .layout = { KeptLayout::OwnColumns, table },
+            .columns = { { u"danwbh"_s, u"单位编号"_s, 104 }, { u"dwmch"_s, u"单位名称"_s, 260 },
+                summed(u"shqjzh"_s, u"上期结转"_s), summed(u"bqjf"_s, added), summed(u"bqdf"_s, settled),
+                summed(u"bqye"_s, left) },
+            .title = month + title } } };
 }
 
 // Those of another month open beside these.
@@ -75,36 +78,34 @@ void chooseMonth(QueryWindow &window)
 
 QueryKind closingReports(Session &session, const QString &closing)
 {
-    const auto number = [&] {
-        return session.database()
-            .run(u"select coalesce(max(maxbh), '') as jzhh from maxbh where biaoshi = 'JZH'"_s)
-            .first()
-            .text(u"jzhh");
-    };
+    const Rows known = session.database().run(uR"(
+        select jzhh, nian || '年' || yue || '月' as month from jzlsk
+        where jzhh = coalesce(nullif(:closing, ''), (select max(maxbh) from maxbh where biaoshi = 'JZH')))"_s,
+        { { u"closing"_s, closing } });
+    const QString month = known.first().text(u"month");
     const QString figures = uR"(
         select g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, k.*
         from %1 k join spkfk g on g.spid = k.spid where %2 order by g.spbh)"_s;
     const QueryList ofGoods{ .statement = figures.arg(u"ymjzhk"_s, u"k.jzhh = :jzhh"_s),
         .layout = { KeptLayout::OwnColumns, u"ymjzhk"_s },
-        .columns = movements(goods, true) };
+        .columns = movements(goods, true),
+        .title = month + u"进销存汇总表"_s };
     const QueryList ofLocations{ .statement = uR"(
             select h.huowname, k.* from ymhwjzhz k join huoweizl h on h.hw = k.hw where k.jzhh = :jzhh order by h.huowname)"_s,
         .layout = { KeptLayout::OwnColumns, u"ymhwjzhz"_s },
         .columns = movements({ { u"huowname"_s, u"货位名称"_s, 130 } }, false),
-        .title = u"货位进销存汇总表"_s,
+        .title = month + u"货位进销存汇总表"_s,
         .height = 7 };
     const QueryList ofGoodsThere{ .statement = figures.arg(u"ymhwjzmx"_s, u"(k.jzhh, k.hw) = (:jzhh, :hw)"_s),
         .layout = { KeptLayout::OwnColumns, u"ymhwjzmx"_s },
         .columns = movements(goods, true),
         .title = u"货位商品进销存明细"_s,
         .follows = true };
-    return { .title = u"月末结转报表"_s,
+    return { .title = u"月末结转报表"_s + month,
         .pages = { { .title = u"进销存汇总表"_s, .lists = { ofGoods } },
             { .title = u"货位商品进销存"_s, .lists = { ofLocations, ofGoodsThere } },
-            { .title = u"单位应付往来汇总表"_s,
-                .lists = { partners(u"gjymjzhk"_s, u"采购金额"_s, u"付款金额"_s, u"应付余额"_s) } },
-            { .title = u"单位应收往来汇总表"_s,
-                .lists = { partners(u"xshymjzhk"_s, u"销出金额"_s, u"收入金额"_s, u"应收金额"_s) } } },
+            partners(u"单位应付往来汇总表"_s, month, u"gjymjzhk"_s, u"采购金额"_s, u"付款金额"_s, u"应付余额"_s),
+            partners(u"单位应收往来汇总表"_s, month, u"xshymjzhk"_s, u"销出金额"_s, u"收入金额"_s, u"应收金额"_s) },
         .commands = { { .caption = u"选择结转月(&M)"_s, .name = u"month"_s, .isMain = true },
             { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s, .startsGroup = true },
             { .caption = u"数据导出"_s, .name = u"export"_s },
@@ -115,6 +116,6 @@ QueryKind closingReports(Session &session, const QString &closing)
         .opensAt = 3,
         .runsAtOnce = true,
         .report = { u"ymjz_report"_s, u"查询报表"_s },
-        .given = { { u"jzhh"_s, closing.isEmpty() ? number() : closing } },
+        .given = known.first().values(),
         .onCommand = [](QueryWindow &window, const QString &) { chooseMonth(window); } };
 }
