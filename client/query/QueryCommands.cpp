@@ -11,11 +11,13 @@
 #include "platform/widgets/Progress.h"
 
 #include <QAbstractItemView>
+#include <QLabel>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
 
 static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
+static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s };
 
 void QueryWindow::obey(const QString &command)
 {
@@ -89,7 +91,12 @@ Report QueryWindow::report(bool isDesigned)
     for (const std::unique_ptr<List> &list : m_lists)
         if (list->page == m_pages->currentIndex() && at-- == 0)
             printed = list.get();
-    report.addRows(u"rows"_s, *printed->grid, page.title.isEmpty() ? m_kind.title : page.title);
+    QStringList note{ printed->conditions };
+    if (printed->leader)
+        note.prepend(printed->above->text());
+    note.removeAll(QString());
+    report.addRows(
+        u"rows"_s, *printed->grid, QStringList{ m_kind.title, page.title }.join(u' ').trimmed(), note.join(u"　"_s));
     for (const std::unique_ptr<List> &list : m_lists)
         if (!list->kind->printedAs.isEmpty() && list->isLaidOut)
             report.addRows(list->kind->printedAs, *list->grid, m_kind.pages.at(list->page).title);
@@ -118,8 +125,11 @@ Dataset *QueryWindow::rowWith(const QStringList &columns) const
 void QueryWindow::openDocument()
 {
     const Dataset *const row = rowWith({ u"lshh"_s, u"djbh"_s });
-    if (!row)
+    if (!row) {
+        if (commands().action(u"ledger") && rowWith(goodsColumns))
+            openLedger(); // which has the documents behind a sum
         return;
+    }
     const QString bill = row->text(u"lshh"), number = row->text(u"djbh");
     if (Workplace *const workplace = Workplace::of(this); workplace && !bill.isEmpty())
         workplace->openModule(u"caxun_recur_ls"_s, u"单据再现 "_s + bill, bill);
@@ -129,7 +139,7 @@ void QueryWindow::openDocument()
 
 void QueryWindow::openLedger()
 {
-    const Dataset *const goods = rowWith({ u"spid"_s, u"spbh"_s });
+    const Dataset *const goods = rowWith(goodsColumns);
     if (!goods)
         throw Refused(noGoods);
     if (goods->has(u"spid"))

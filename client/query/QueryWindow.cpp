@@ -185,10 +185,12 @@ bool QueryWindow::keyInBox(Field &field, const QKeyEvent &key)
 }
 
 // Codes are scanned one after the other, though each query leads into the list.
-bool QueryWindow::typeIntoBox(const QKeyEvent &key)
+bool QueryWindow::typeIntoBox(const Grid &from, const QKeyEvent &key)
 {
+    if (from.view()->currentIndex().flags().testFlag(Qt::ItemIsEditable))
+        return false;
     for (const QueryBox &box : m_kind.boxes)
-        if (box.entered == u"query")
+        if (!box.entered.isEmpty())
             return typeAfresh(static_cast<TextField &>(*m_fields->field(box.field.name)), key);
     return false;
 }
@@ -239,6 +241,21 @@ Values QueryWindow::asked() const
     for (const QueryBox &box : m_kind.boxes)
         values.set(box.field.name, shaped(m_fields->text(box.field.name), box.matches));
     return values;
+}
+
+// Says on paper what the rows answer.
+QString QueryWindow::conditions() const
+{
+    QStringList words;
+    for (const QueryBox &box : m_kind.boxes) {
+        const Field &field = *m_fields->field(box.field.name);
+        QString caption = field.caption().trimmed();
+        while (caption.endsWith(u'：') || caption.endsWith(u':'))
+            caption.chop(1);
+        if (!caption.isEmpty() && !field.text().isEmpty())
+            words += caption + u'：' + field.text();
+    }
+    return words.join(u"　"_s);
 }
 
 // --- the lists ---
@@ -311,8 +328,8 @@ void QueryWindow::makeGrid(List &list)
     if (!list.kind->table.isEmpty())
         list.rows->setTarget(list.kind->table, list.kind->key);
     list.grid->onTaken = [this, &list] { obey(list.kind->taken); };
-    list.grid->onKey = [this](const QString &, const QKeyEvent *key) {
-        return (key->key() == Qt::Key_Escape && stop()) || typeIntoBox(*key);
+    list.grid->onKey = [this, &list](const QString &, const QKeyEvent *key) {
+        return (key->key() == Qt::Key_Escape && stop()) || typeIntoBox(*list.grid, *key);
     };
     for (const QString &command : { u"document"_s, u"ledger"_s, u"summary"_s, u"export"_s })
         if (QAction *const action = commands().action(command))
@@ -362,6 +379,7 @@ void QueryWindow::readLists(bool asAtOpening)
         list->statement
             = asAtOpening && !list->kind->atOpening.isEmpty() ? list->kind->atOpening : list->kind->statement;
         list->asked = values;
+        list->conditions = conditions();
         list->current = {};
         for (const QString &column : list->kind->key)
             list->current.set(column, list->rows->value(column));
@@ -377,6 +395,7 @@ void QueryWindow::read(int list, const QString &statement, const Values &also)
     List &wanted = inFront(list);
     wanted.statement = statement;
     wanted.asked = asked();
+    wanted.conditions = conditions();
     wanted.asked.set(also);
     wanted.state = List::Stale;
     readPage();

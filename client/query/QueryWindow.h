@@ -50,6 +50,7 @@ private:
 
         QString statement = {}; // what it reads
         Values asked = {}; // the boxes as they were then
+        QString conditions = {}; // the same in words
         Values current = {}; // the row to go back to
         SideQuery::Question question = {}; // that its rows answer
         enum State { Stale, Asked, Stopped, Read } state = Read;
@@ -62,13 +63,14 @@ private:
     void makeGrid(List &list);
     void obey(const QString &command);
     bool keyInBox(Field &field, const QKeyEvent &key);
-    bool typeIntoBox(const QKeyEvent &key);
+    bool typeIntoBox(const Grid &from, const QKeyEvent &key);
     void pick(Field &field, const QString &scheme);
     const QueryBox &boxOf(const Field &field) const;
 
     void settle(); // stores a cell that is still being typed
     void checkBoxes() const;
     Values asked() const;
+    QString conditions() const;
     void readLists(bool asAtOpening);
     void readPage();
     void readFollower(List &list);

@@ -28,9 +28,9 @@ Report::Report(Session &session, const ReportFolder &templates)
 {
 }
 
-void Report::addRows(const QString &name, const Grid &grid, const QString &title)
+void Report::addRows(const QString &name, const Grid &grid, const QString &title, const QString &note)
 {
-    data.setRows(name, rowsOf(grid), title);
+    data.sources += { name, title, rowsOf(grid), note };
 }
 
 bool Report::preview(QWidget *at)
@@ -90,7 +90,7 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
         return design;
     nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
-    return listTemplate(design.title.isEmpty() ? rows.title : design.title, rows.rows);
+    return listTemplate(design.title.isEmpty() ? rows.title : design.title, rows.rows, {}, rows.note);
 }
 
 std::optional<Report::Chosen> Report::choose(QWidget *at, bool toDesign)

@@ -26,7 +26,7 @@ public:
     Report(Session &session, const ReportCode &templates);
     Report(Session &session, const ReportFolder &templates);
 
-    void addRows(const QString &name, const Grid &grid, const QString &title);
+    void addRows(const QString &name, const Grid &grid, const QString &title, const QString &note = {});
     ReportData data; // further rows, variables and pictures
 
     // False when the user has left without a template.

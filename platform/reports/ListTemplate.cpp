@@ -56,7 +56,7 @@ QList<int> fitWidths(QList<int> widths, ReportTemplate &design)
 
 } // namespace
 
-ReportTemplate listTemplate(const QString &title, const RowSource &all, const QString &name)
+ReportTemplate listTemplate(const QString &title, const RowSource &all, const QString &name, const QString &note)
 {
     const RowSource rows = all.listed();
     ReportTemplate design;
@@ -70,6 +70,10 @@ ReportTemplate listTemplate(const QString &title, const RowSource &all, const QS
     ReportBand head{ .kind = ReportBand::Kind::Head, .height = 1200 };
     head.items.append(
         { .box = { 0, 0, across, 1000 }, .text = literal(title), .size = 16, .across = Qt::AlignHCenter });
+    if (!note.isEmpty()) {
+        head.items.append({ .box = { 0, head.height, across, 500 }, .text = literal(note), .grows = true });
+        head.height += 600;
+    }
     ReportBand titles{ .kind = ReportBand::Kind::Titles, .height = 650 };
     ReportBand data{ .kind = ReportBand::Kind::Data, .height = 550, .rows = name };
     ReportBand totals{ .kind = ReportBand::Kind::Totals, .height = 600 };

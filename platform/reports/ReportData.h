@@ -13,6 +13,7 @@ struct ReportData
         QString name;
         QString title; // as the designer shows them
         RowSource rows;
+        QString note = {}; // what they answer; a list that nobody has designed says it below its title
     };
     struct Variable
     {

@@ -50,7 +50,10 @@ QueryKind movements(Session &session, const QString &title, const QString &layou
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
             { .caption = u"查询数据导出"_s, .name = u"export"_s },
-            { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } } };
+            { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设置"_s, .name = u"design"_s },
+            { .caption = u"退出(&T)"_s, .name = u"leave"_s, .startsGroup = true } },
+        .report = { layout, u"查询报表"_s } };
 }
 
 } // namespace

@@ -37,6 +37,7 @@ QueryKind salesRanking(Session &session)
             select SPQuery_spxsphb(:start_rq, :end_rq, :bm,
                 case :sort when '销售数量' then 'xsshl' when '销售毛利' then 'ml' else 'xshe' end, :goods, :fdbs, :mkbh))"_s } } } },
         .commands = { { .caption = u"查询(&A)"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s, .startsGroup = true },
             { .caption = u"打印预览(&V)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设计(&P)"_s, .name = u"design"_s },
             { .caption = u"导出数据(F6)"_s, .name = u"export"_s },

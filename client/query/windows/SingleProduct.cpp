@@ -13,7 +13,8 @@ QueryKind singleProduct(Session &)
     const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle) {
         return QueryPage{ .title = title,
             .lists = { { .statement = answer(part),
-                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle } } } };
+                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle } } },
+            .report = u"Query_spdpfx"_s + part };
     };
     const auto price = [](const QString &field, const QString &title) {
         return GridColumn{ .field = field, .title = title, .format = u"0.00##"_s };
@@ -47,6 +48,9 @@ QueryKind singleProduct(Session &)
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
             { .caption = u"导出数据(F6)"_s, .name = u"export"_s },
+            { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设置"_s, .name = u"design"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
-        .opensAt = 1 };
+        .opensAt = 1,
+        .report = { u"Query_spdpfx"_s, u"查询报表"_s } };
 }

@@ -18,7 +18,8 @@ QueryKind stockByBatch(Session &session)
         session.database().run(u"select huowname from huoweizl where beactive = '是' order by hwbh"_s))
         locations += row.text(u"huowname");
     return { .title = u"商品批次数量查询"_s,
-        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 } },
+        .boxes
+        = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 }, .entered = u"query"_s },
             { .field = { .name = u"code"_s, .caption = u"按编号查找(&Z)"_s, .width = 4 },
                 .matches = QueryBox::Beginning },
             { .field = { .name = u"huowname"_s,
@@ -37,7 +38,7 @@ QueryKind stockByBatch(Session &session)
                       { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
         .commands = { { .caption = u"刷新"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
-            { .caption = u"打印设置"_s, .name = u"design"_s },
+            { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"商品批次数据导出"_s, .name = u"export"_s },
             { .caption = u"关闭"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,

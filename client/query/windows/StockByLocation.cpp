@@ -27,7 +27,8 @@ QueryKind stockByLocation(Session &)
         };
     };
     return { .title = u"货位数量查询"_s,
-        .boxes = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 } },
+        .boxes
+        = { { .field = { .name = u"found"_s, .caption = u"助记码/条码查找(&S)"_s, .width = 4 }, .entered = u"query"_s },
             { .field = { .name = u"code"_s, .caption = u"编号查找(&Z)"_s, .width = 4 },
                 .matches = QueryBox::Beginning },
             { .field = { .name = u"shelf"_s, .caption = u"架位号(&J)"_s, .width = 4 },
@@ -57,7 +58,8 @@ QueryKind stockByLocation(Session &)
             .printed = 1 } },
         .commands = { { .caption = u"刷新"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
-            { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
+            { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
+            { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"关闭"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .reportFiles = { u"print_report/Other_Report"_s, u"KuCun_HW"_s } };

@@ -33,8 +33,12 @@ QueryKind stockOfTheDay(Session &session)
                              { u"jcje"_s, u"结存金额"_s, 90 }, { u"hshjj"_s, u"进价"_s, 80 },
                              { u"lshj"_s, u"零售价"_s, 80 } } } } } },
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
-            { .caption = u"查询数据导出"_s, .name = u"export"_s, .startsGroup = true },
+            { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s, .startsGroup = true },
+            { .caption = u"查询数据导出"_s, .name = u"export"_s },
+            { .caption = u"打印预览"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印设置"_s, .name = u"design"_s },
             { .caption = u"关闭(&C)"_s, .name = u"leave"_s, .startsGroup = true } },
+        .report = { u"CaXun_History_KuCun"_s, u"查询报表"_s },
         .beforeRun = [](QueryWindow &window) {
             if (window.fields()->text(u"found").isEmpty()
                 && !ask(&window, u"你确定要查询所有商品历史库存吗？如果不是点否，然后输入助记码，重新查询！"_s))

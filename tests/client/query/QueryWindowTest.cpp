@@ -329,9 +329,11 @@ private slots:
         shop.database().run(u"update spkfk set jingd = '代销' where spbh = '01020003'"_s);
         QueryWindow &query = open(u"KuCun_Whole_Frm"_s);
         QTRY_COMPARE(query.rows(0).count(), 300);
-        type(u"01020003"_s);
-        press(u"Return"_s);
-        QTRY_COMPARE(query.rows(0).count(), 1);
+        for (const QString &code : { u"01020011"_s, u"01020003"_s }) { // the next one is typed into the list
+            type(code);
+            press(u"Return"_s);
+            QTRY_COMPARE(query.rows(0).text(u"spbh"), code);
+        }
         query.fields()->focus(*query.fields()->field(u"jingd"));
         type(u"代"_s);
         press(u"Return"_s);
@@ -541,7 +543,10 @@ private slots:
                 }
                 if (query.commands().action(u"ledger") && query.grid().dataset()->has(u"spbh")) {
                     const Answer ledger(u"商品帐页"_s, u"Alt+T"_s);
-                    query.commands().action(u"ledger")->trigger();
+                    if (query.commands().action(u"document"))
+                        query.commands().action(u"ledger")->trigger();
+                    else
+                        query.grid().onTaken(); // Enter goes on from a sum, too
                 }
                 if (query.commands().action(u"document") && query.grid().dataset()->has(u"djbh")) {
                     query.commands().action(u"document")->trigger();
