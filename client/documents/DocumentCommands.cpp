@@ -37,6 +37,8 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
     const QString last = lastLine();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(commands().action(name)->text());
+    if (m_head->field(u"isjs")) // what was brought in may be paid
+        m_document.head().isYes(u"isjs") ? openPayment(true) : CheckBoxClick();
     if (DBGridEh1) // what is taken back gets no further lines
         DBGridEh1->setMayAppend(m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)
@@ -155,8 +157,8 @@ void Tdj_design_frm::setPlaceOfAll()
             .typed = m_document.lines().text(u"huowname") + u'%',
             .head = m_document.head().values(),
             .line = m_document.lines().values() });
-    const QList<Values> chosen
-        = m_clerk.choose({ .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
+    const QList<Values> chosen = m_clerk.choose(
+        { .name = u"TFrmdjsheji_hdshdhw"_s, .scheme = scheme, .layout = m_definition.key() + code }, places);
     if (!chosen.isEmpty())
         m_lineEntry.setPlace(chosen.first());
 }

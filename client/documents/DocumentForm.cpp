@@ -13,6 +13,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
 
+#include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
@@ -241,6 +242,8 @@ bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
 
 bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 {
+    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) // not while the cell is typed into
+        return m_lineEntry.chooseAgain(column);
     const QString text = key.text();
     if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
@@ -260,12 +263,16 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 
 void Tdj_design_frm::CheckBoxClick()
 {
-    FieldGroup &fields = m_head->fields();
-    const bool isPaid = fields.text(u"isjs") == u"是";
+    const bool isPaid = m_head->fields().text(u"isjs") == u"是";
     m_document.head().set({ { u"isjs"_s, isPaid ? u"是"_s : u"否"_s }, { u"jsfsbh"_s, isPaid ? QString() : u"无"_s },
         { u"jsfsmch"_s, isPaid ? QString() : u"无"_s }, { u"sjsz"_s, isPaid ? m_document.amountToPay() : u"0.00"_s } });
+    openPayment(isPaid);
+}
+
+void Tdj_design_frm::openPayment(bool isPaid)
+{
     for (const QString &box : { u"jsfsbh"_s, u"jsfsmch"_s, u"sjsz"_s })
-        if (Field *const field = fields.field(box))
+        if (Field *const field = m_head->field(box))
             field->setReadOnly(!isPaid);
 }
 

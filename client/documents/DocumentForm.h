@@ -33,6 +33,7 @@ private:
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
 
     void CheckBoxClick(); // 现结
+    void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
     void goToGap();

@@ -113,8 +113,12 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
     if (!clerk.choose(kind))
         return;
     clerk.tell(u"提取草稿成功!"_s, Sign::Info);
-    if (document.definition().hasLines() && document.definition().mayAppend())
+    if (!document.definition().hasLines() || !document.definition().mayAppend())
+        return;
+    try {
         document.lines().append(); // ready for the next article
+    } catch (const Refused &) { // the head lacks something yet, and she is sent there
+    }
 }
 
 } // namespace
