@@ -7,8 +7,10 @@ using namespace Qt::StringLiterals;
 
 void Shift::begin(const QString &djbh, const QString &lshh)
 {
+    endInterrupted(djbh);
     m_djbh = djbh;
     m_firstBill = lshh;
+    m_cashier = m_session.user().id;
     m_number = m_session.database()
                    .run(uR"(
         insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj)
@@ -18,6 +20,24 @@ void Shift::begin(const QString &djbh, const QString &lshh)
                            { u"name"_s, m_session.user().name }, { u"day"_s, m_session.today() } })
                    .first()
                    .integer(u"guard_sn");
+}
+
+// The till's last shift has no end when its client was killed: what it has sold till then counts.
+void Shift::endInterrupted(const QString &djbh)
+{
+    const Rows last = m_session.database().run(uR"(
+        select s.*, (select m.lshh from sold_bills m where m.djbh between s.djbh and left(s.djbh, 6) || '99999999'
+                     order by m.djbh limit 1) as first
+        from retskyls s where left(s.djbh, 6) = left(:djbh, 6) order by s.djbh desc, s.guard_sn desc limit 1)"_s,
+        { { u"djbh"_s, djbh } });
+    const Rows::Row shift = last.first();
+    if (last.isEmpty() || !shift.text(u"biaoshi").isEmpty() || shift.text(u"first").isEmpty())
+        return;
+    m_djbh = shift.text(u"djbh");
+    m_number = shift.integer(u"guard_sn");
+    m_firstBill = shift.text(u"first");
+    m_cashier = shift.text(u"shkyid");
+    leave();
 }
 
 // The goods of a bill may have left the stock already or not; its money counts either way.
@@ -32,8 +52,7 @@ void Shift::end(const QString &how)
               where (m.sktid, m.shkyid) = (:till, :id)) b
         where (s.djbh, s.guard_sn) = (:djbh, :number))"_s,
         { { u"day"_s, m_session.today() }, { u"how"_s, how }, { u"first"_s, m_firstBill },
-            { u"till"_s, m_settings.ktid }, { u"id"_s, m_session.user().id }, { u"djbh"_s, m_djbh },
-            { u"number"_s, m_number } });
+            { u"till"_s, m_settings.ktid }, { u"id"_s, m_cashier }, { u"djbh"_s, m_djbh }, { u"number"_s, m_number } });
 }
 
 void Shift::handOver()

@@ -21,10 +21,11 @@ public:
     void handOver();
 
 private:
+    void endInterrupted(const QString &djbh);
     void end(const QString &how);
 
     Session &m_session;
     const TillSettings &m_settings;
-    QString m_djbh, m_firstBill;
+    QString m_djbh, m_firstBill, m_cashier;
     int m_number = 0;
 };

@@ -33,6 +33,13 @@ bool isScanned(const QString &text)
     return barcode.match(text).hasMatch();
 }
 
+// The next article was scanned before the number was whole: 15.6999006001361.
+bool endsInCode(const QString &number)
+{
+    static const QRegularExpression code(u"\\.\\d{8,}$"_s);
+    return code.match(number).hasMatch();
+}
+
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
 } // namespace
@@ -222,6 +229,10 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
         return {};
     }
     const double number = typed.toDouble();
+    if (endsInCode(typed.toString()) && number != m_lines.rows().number(column)) {
+        warnSoon(u"“%1”里混入了扫描的条码，请重新填写，商品请重新扫描"_s.arg(typed.toString()));
+        return {}; // as it was
+    }
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
     if (column == u"dj" && number != m_lines.rows().number(u"dj"))

@@ -145,6 +145,7 @@ private slots:
         calm(place);
         QCOMPARE(stock(article), before - isSold);
         QCOMPARE(book(u"现金"_s), cash + (isSold ? 16.8 : 0));
+        QCOMPARE(number(u"select sum(sshje) from retskyls"_s), isSold ? 16.8 : 0.0); // of the shift that it has ended
         QCOMPARE(faults(), QString());
     }
 

@@ -146,6 +146,15 @@ private slots:
             press(u"F12"_s);
         }
         QTRY_COMPARE(lines(), 1); // of the next bill
+        for (const QString &half : { u"2."_s, u"1"_s }) {
+            const Answer mixed(half == u"1" ? u"没有此商品"_s : u"里混入了扫描的条码"_s);
+            press(u"Up"_s);
+            type(half);
+            scan(u"6999006001361"_s);
+            QTest::qWait(20);
+        }
+        till->focusGoods();
+        QCOMPARE(paid(), 6.8);
         payCash();
     }
 
