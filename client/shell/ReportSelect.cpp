@@ -152,11 +152,9 @@ void TFrmReportSelect::exportFile()
 
 void exportTemplate(QWidget *at, const QByteArray &text, const QString &fileName)
 {
-    QString file = askFileToSave(at, u"报表导出"_s, fileName, templateFiles);
+    const QString file = askFileToSave(at, u"报表导出"_s, fileName, templateFiles);
     if (file.isEmpty())
         return;
-    if (!file.endsWith(u".frf"_s, Qt::CaseInsensitive))
-        file += u".frf"_s;
     if (!writeFile(file, text))
         throw Refused(u"无法写入文件: "_s + file);
     tell(at, file, Sign::Info);

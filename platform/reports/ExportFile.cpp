@@ -9,15 +9,12 @@ std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, Exp
     struct Kind
     {
         QString filter;
-        QString ending;
         ExportFormat format;
     };
-    static const QList<Kind> kinds{ { u"EXCEL电子表格 (*.xls)"_s, u".xls"_s, ExportFormat::Excel },
-        { u"EXCEL工作簿 (*.xlsx)"_s, u".xlsx"_s, ExportFormat::Excel },
-        { u"HTML网页 (*.htm)"_s, u".htm"_s, ExportFormat::Html },
-        { u"XML文件 (*.xml)"_s, u".xml"_s, ExportFormat::Xml },
-        { u"文本文件 (*.txt)"_s, u".txt"_s, ExportFormat::Text }, { u"CSV (*.csv)"_s, u".csv"_s, ExportFormat::Csv },
-        { u"PDF文件 (*.pdf)"_s, u".pdf"_s, ExportFormat::Pdf } };
+    static const QList<Kind> kinds{ { u"EXCEL电子表格 (*.xls *.xlsx)"_s, ExportFormat::Excel },
+        { u"EXCEL工作簿 (*.xlsx *.xls)"_s, ExportFormat::Excel }, { u"HTML网页 (*.htm *.html)"_s, ExportFormat::Html },
+        { u"XML文件 (*.xml)"_s, ExportFormat::Xml }, { u"文本文件 (*.txt)"_s, ExportFormat::Text },
+        { u"CSV (*.csv)"_s, ExportFormat::Csv }, { u"PDF文件 (*.pdf)"_s, ExportFormat::Pdf } };
 
     QStringList filters;
     for (const Kind &kind : kinds)
@@ -26,9 +23,5 @@ std::optional<ExportFile> askForExportFile(QWidget *at, const QString &name, Exp
     const QString file = askFileToSave(at, u"存为文件"_s, name, filters.join(u";;"_s), &chosen);
     if (file.isEmpty())
         return {};
-    const Kind &kind = kinds.at(std::max<qsizetype>(filters.indexOf(chosen), 0));
-    const bool hasEnding = std::ranges::any_of(kinds, [&](const Kind &each) {
-        return each.format == kind.format && file.endsWith(each.ending, Qt::CaseInsensitive);
-    });
-    return ExportFile{ hasEnding ? file : file + kind.ending, kind.format };
+    return ExportFile{ file, kinds.at(std::max<qsizetype>(filters.indexOf(chosen), 0)).format };
 }

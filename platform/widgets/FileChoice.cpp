@@ -1,7 +1,11 @@
 #include "platform/widgets/FileChoice.h"
 
+#include "platform/widgets/Message.h"
+
 #include <QFileDialog>
 #include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -20,6 +24,15 @@ QString remembered(const QString &file)
     return file;
 }
 
+// Of "EXCEL电子表格 (*.xls *.xlsx)": .xls, .xlsx.
+QStringList endingsOf(const QString &filter)
+{
+    QStringList endings = filter.section(u'(', -1).section(u')', 0, 0).split(u' ', Qt::SkipEmptyParts);
+    for (QString &ending : endings)
+        ending.remove(u'*');
+    return endings;
+}
+
 } // namespace
 
 QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
@@ -29,5 +42,25 @@ QString askFileToOpen(QWidget *at, const QString &title, const QString &filters)
 
 QString askFileToSave(QWidget *at, const QString &title, const QString &name, const QString &filters, QString *chosen)
 {
-    return remembered(QFileDialog::getSaveFileName(at, title, QDir(lastFolder()).filePath(name), filters, chosen));
+    QFileDialog dialog(at, title, lastFolder(), filters);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite); // it doesn't know the ending that will be added
+    if (chosen)
+        dialog.selectNameFilter(*chosen);
+    const auto complete = [&](const QString &file) {
+        const QStringList endings = endingsOf(dialog.selectedNameFilter());
+        const auto isTyped = [&](const QString &ending) { return file.endsWith(ending, Qt::CaseInsensitive); };
+        return endings.isEmpty() || std::ranges::any_of(endings, isTyped) ? file : file + endings.first();
+    };
+    dialog.selectFile(complete(QString(name).replace(u'/', u'-')));
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString file = complete(dialog.selectedFiles().value(0));
+        if (QFileInfo::exists(file)
+            && !ask(at, u"文件已存在，要替换它吗？\n"_s + QDir::toNativeSeparators(file), { .sign = Sign::Warning }))
+            continue;
+        if (chosen)
+            *chosen = dialog.selectedNameFilter();
+        return remembered(file);
+    }
+    return {};
 }

@@ -7,6 +7,7 @@
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -156,6 +157,30 @@ private slots:
         const Answer told(u"数据导出成功"_s, u"Esc"_s);
         exportGrid(*grid);
         QVERIFY(QFileInfo(folder.filePath(written)).size() > 1000);
+    }
+
+    void asksBeforeItReplacesAFile()
+    {
+        const QTemporaryDir folder;
+        const QString old = folder.filePath(u"goods.xls"_s);
+        QVERIFY(writeFile(old, "old"));
+        const auto choose = [&] {
+            qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(
+                folder.filePath(u"goods"_s));
+            press(u"Return"_s);
+        };
+        {
+            const Answer file(u"存为文件"_s, choose);
+            const Answer kept(u"文件已存在"_s);
+            const Answer left(u"存为文件"_s, u"Esc"_s);
+            exportGrid(*grid);
+        }
+        QCOMPARE(readFile(old), "old");
+        const Answer file(u"存为文件"_s, choose);
+        const Answer replaced(u"文件已存在"_s, u"Alt+Y"_s);
+        const Answer told(u"数据导出成功"_s, u"Esc"_s);
+        exportGrid(*grid);
+        QVERIFY(QFileInfo(old).size() > 1000);
     }
 };
 
