@@ -81,8 +81,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());
     content()->addLayout(page, 1);
-    QPushButton *const confirm = addConfirm(u"保  存"_s, [this] { save(); });
-    confirm->setToolTip(u"Ctrl+S"_s); // from any field of a long form
+    QPushButton *const confirm = addConfirm(u"保  存 (Ctrl+S)"_s, [this] { save(); }); // from any field of a long form
     connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, confirm, &QPushButton::click);
     addCancel(u"取  消"_s);
 
@@ -91,6 +90,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     fillForm();
     if (table.kind().onEntry)
         table.kind().onEntry(*this);
+    keepTyped(m_form->fields());
     focusName();
 }
 
@@ -145,6 +145,7 @@ void TPublicInfoGridAdd::save()
     if (m_table.kind().needsRequired)
         refuseMissing();
     const QString notice = m_table.store(m_row);
+    keepTyped(m_form->fields());
     m_lastStored = m_row.text(m_table.keyColumn());
     if (!notice.isEmpty())
         tell(this, notice);
@@ -170,5 +171,6 @@ void TPublicInfoGridAdd::addAnother()
     if (m_row.isTouched())
         save();
     m_row.append();
+    keepTyped(m_form->fields());
     focusName();
 }

@@ -113,6 +113,7 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
         tell(&dialog, u"存盘完成！"_s, Sign::Info);
     });
     dialog.addCancel();
+    dialog.keepTyped(fields);
     dialog.resize(720, 350);
     fields.focus(*fields.field(kind.first)); // the day is today's
     dialog.exec();

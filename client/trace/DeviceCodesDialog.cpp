@@ -57,6 +57,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const 
         guarded(
             this, [this] { scan(); }, m_code);
     });
+    keepTyped([this] { return EnteredCodes(); });
     resize(620, 420);
     m_code->setFocus();
 }

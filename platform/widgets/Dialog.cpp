@@ -1,7 +1,9 @@
 #include "platform/widgets/Dialog.h"
 
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
@@ -61,7 +63,10 @@ QPushButton *Dialog::addConfirm(const QString &caption, const std::function<void
 
 QPushButton *Dialog::addCancel(const QString &caption)
 {
-    QPushButton *button = addButton(caption, [this] { reject(); });
+    QPushButton *button = addButton(caption, [this] {
+        m_typed = {};
+        reject();
+    });
     button->setProperty("leavesAll", true);
     return button;
 }
@@ -69,6 +74,29 @@ QPushButton *Dialog::addCancel(const QString &caption)
 void Dialog::addAtLeft(QWidget *widget) { m_left->insertWidget(m_left->count() - 1, widget); }
 
 void Dialog::addAtRight(QWidget *widget) { m_right->addWidget(widget); }
+
+void Dialog::keepTyped(const std::function<QString()> &typed)
+{
+    m_typed = typed;
+    m_known = typed();
+}
+
+void Dialog::keepTyped(const FieldGroup &fields)
+{
+    keepTyped([&fields] {
+        QString all;
+        for (const Field *const field : fields.fields())
+            all += field->text() + u'\n';
+        return all;
+    });
+}
+
+void Dialog::reject()
+{
+    if (!m_typed || m_typed() == m_known
+        || ask(this, QStringLiteral("输入的内容还没有保存，确定要放弃吗？"), { .sign = Sign::Warning }))
+        QDialog::reject();
+}
 
 std::optional<QString> askText(QWidget *at, const QString &title, const QString &label, const QString &text,
     const std::function<void(const QString &)> &check)

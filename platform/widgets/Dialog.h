@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+class FieldGroup;
 class QPushButton;
 
 // A dialog as all of them are: its content, a line, the buttons in the middle, confirming at the left.
@@ -25,7 +26,15 @@ public:
     void addAtLeft(QWidget *widget); // a note beside the buttons
     void addAtRight(QWidget *widget);
 
+    // Esc and the x ask before this text gets lost, when it is another one than now. 取消 doesn't ask.
+    void keepTyped(const std::function<QString()> &typed);
+    void keepTyped(const FieldGroup &fields);
+
+    void reject() override;
+
 private:
+    std::function<QString()> m_typed;
+    QString m_known;
     QVBoxLayout *m_content;
     QHBoxLayout *m_left;
     QHBoxLayout *m_middle;

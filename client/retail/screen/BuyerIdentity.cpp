@@ -32,6 +32,7 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
             throw Refused(u"联系电话不能为空,请重新输入!"_s);
     });
     dialog.addCancel(u"取 消"_s);
+    dialog.keepTyped(form->fields());
     dialog.resize(460, 260);
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted ? std::optional(buyer) : std::nullopt;

@@ -131,6 +131,7 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     content()->addLayout(form);
     QPushButton *const btn_OK = addConfirm(u"确 定"_s, [this] { save(); });
     addCancel(u"取 消"_s);
+    keepTyped(*fields);
     fields->onEnd = [btn_OK] { btn_OK->click(); };
 
     QList<QStringList> staff;

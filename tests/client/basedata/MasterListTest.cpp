@@ -93,6 +93,7 @@ private slots:
                 const Answer full(u"之后已经没有可用的编号"_s);
                 press(u"Ctrl+S"_s);
             }
+            const Answer leaves(u"还没有保存"_s, u"Alt+Y"_s);
             press(u"Esc"_s);
         });
         press(u"Alt+A"_s);
@@ -160,6 +161,10 @@ private slots:
             QVERIFY(dialog.form().field(u"ye")->isReadOnly());
             QVERIFY(dynamic_cast<ChoiceField *>(dialog.form().field(u"xshy"))->valuesWanted().contains(u"白若兰"_s));
             type(u"周会员"_s);
+            {
+                const Answer stays(u"还没有保存"_s);
+                press(u"Esc"_s);
+            }
             press(u"Ctrl+S"_s);
         });
         const QString id = enterRecord(nullptr, session, cards, { .to = cards.classOf(u"6"_s) });
