@@ -14,6 +14,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "shared/middleware/MiddlewareSettings.h"
+#include "shared/parcel/Errors.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
@@ -93,9 +94,12 @@ int workWith(IniFile &ini, SystemLog &log)
     MiddlewareSettings::FileKey = session.setting(u"系统信息"_s, u"中间件配置密钥"_s).toLatin1();
     MiddlewareSettings::prepare(dataFolder());
     ClientMiddleware middleware; // a shop that works alone doesn't connect
-    middleware.start(
-        dataFolder(), [](const QString &text, const QString &title) { tell(nullptr, text, Sign::Info, title); });
     session.setMiddleware(&middleware);
+    try {
+        middleware.start(MiddlewareSettings::read(dataFolder()));
+    } catch (const ParcelError &) {
+        tell(nullptr, u"对不起,MEDOVAQ8.sys配置文件错误"_s, Sign::Info, u"错误提示"_s);
+    }
 
     if (lacksAdministratorPassword(session.database())
         && TFrmChangePassword(session, TFrmChangePassword::NewAdministrator).exec() != QDialog::Accepted)

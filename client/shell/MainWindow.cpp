@@ -15,6 +15,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Tree.h"
+#include "shared/middleware/MiddlewareSettings.h"
 
 #include <QActionGroup>
 #include <QApplication>
@@ -86,7 +87,9 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
-    QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
+    whenFree([this] { ShowGspWarnings(); });
+    if (m_session.middleware() && m_session.middleware()->isRunning())
+        tellOfNodes();
 }
 
 QWidget *TClientMainFrm::makeBand()
@@ -415,18 +418,32 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
     return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
 }
 
+// Not at once, and never over a till or over what somebody is doing.
+void TClientMainFrm::whenFree(const std::function<void()> &work)
+{
+    QTimer::singleShot(3000, this, [this, work] {
+        const bool isAtTill = rzpgcntrl_Main->currentWidget()->property("fillsWindow").toBool();
+        if (isAtTill || QApplication::activeModalWidget() || QApplication::activePopupWidget()
+            || m_session.database().isBusy())
+            whenFree(work);
+        else
+            guarded(this, work);
+    });
+}
+
+void TClientMainFrm::tellOfNodes()
+{
+    whenFree([this] {
+        const ClientMiddleware &middleware = *m_session.middleware();
+        if (middleware.hasFailed())
+            tell(this, u"连接中间件失败！"_s, Sign::Info, u"aaa"_s);
+        else if (!middleware.UserConn.Connected)
+            tellOfNodes();
+    });
+}
+
 void TClientMainFrm::ShowGspWarnings()
 {
-    if (rzpgcntrl_Main->currentWidget()->property("fillsWindow").toBool()) { // not over a till: when she leaves it
-        connect(
-            rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); },
-            Qt::SingleShotConnection);
-        return;
-    }
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || m_session.database().isBusy()) {
-        QTimer::singleShot(3000, this, [this] { guarded(this, [this] { ShowGspWarnings(); }); });
-        return;
-    }
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });
     const QString state = answer.first().text(u"ZhuangTai");
     if (state != u"锁定"_s && state != u"提示"_s)

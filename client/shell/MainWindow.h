@@ -31,7 +31,9 @@ private:
     QWidget *makeStatusBar();
     void LoadMenuTree();
     bool hasInMenu(const QString &function) const;
+    void whenFree(const std::function<void()> &work);
     void ShowGspWarnings();
+    void tellOfNodes();
     bool rzpgcntrl_MainClose(int page);
     void runMenuItem();
 

@@ -20,7 +20,7 @@ ConnectionThread::ConnectionThread(const Work &work, const QString &ip, int port
     : m_work(work)
     , m_wake(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC))
     , m_thread([=, this] {
-        m_socket = openSocket(ip, port, {}, opened);
+        m_socket = openSocket(ip, port, {}, opened, m_stopped);
         become(m_socket < 0 ? Broken : Open);
         run();
     })

@@ -147,11 +147,12 @@ bool TFileTransfer::DownloadFile(const QString &remoteFile, const QString &local
     const int blocks = blocksOf(size);
     if (firstBlock < 0 || firstBlock > blocks)
         return fail(OnDownloadFail, u"0250204"_s, u"Invalid first block Id."_s);
-    if (firstBlock == 0 && !createFile(localFile, size))
+    const QString arriving = localFile + u".part"_s; // an old file stays until the new one is whole
+    if (firstBlock == 0 && !createFile(arriving, size))
         return fail(OnDownloadFail, u"0250205"_s, u"Create local file failed."_s);
 
     if (size > 0) {
-        auto file = std::make_unique<QFile>(localFile);
+        auto file = std::make_unique<QFile>(arriving);
         if (!file->open(QIODevice::ReadWrite | QIODevice::ExistingOnly | QIODevice::Unbuffered))
             return fail(OnDownloadFail, u"0250206"_s,
                 firstBlock == 0 ? u"Create local file failed."_s : u"Open local file failed."_s);
@@ -162,6 +163,8 @@ bool TFileTransfer::DownloadFile(const QString &remoteFile, const QString &local
         if (!done)
             return fail(OnDownloadFail, u"0250207"_s, m_fault.text());
     }
+    if (std::rename(QFile::encodeName(arriving).constData(), QFile::encodeName(localFile).constData()) != 0)
+        return fail(OnDownloadFail, u"0250205"_s, u"Create local file failed."_s);
     if (OnDownloadSuccess)
         OnDownloadSuccess();
     return true;

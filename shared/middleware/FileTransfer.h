@@ -26,7 +26,8 @@ public:
     std::function<void()> OnDownloadFail;
     std::function<void(int maxBlocks, int okBlocks)> OnFileTransferProgress;
 
-    // With the first block that is missing, a transfer that was cut is taken up again.
+    // With the first block that is missing, a transfer that was cut is taken up again. What has come of a download waits
+    // beside the local file, as name.part.
     bool UploadFile(const QString &localFile, const QString &remoteFile, int firstBlock = 0);
     bool DownloadFile(const QString &remoteFile, const QString &localFile, int firstBlock = 0);
     int FirstMissingBlock() const { return m_firstMissing; } // of the last transfer

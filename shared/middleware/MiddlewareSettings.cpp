@@ -5,7 +5,9 @@
 #include "shared/parcel/HexCipher.h"
 #include "shared/parcel/JSon.h"
 
+#include <QCoreApplication>
 #include <QFile>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -69,22 +71,18 @@ ClientMiddleware::ClientMiddleware()
 ClientMiddleware::~ClientMiddleware()
 {
     Questions.clear(); // nobody needs the answers any more
+    stop();
     SPool().FreeAndCloseAll();
     Questions.waitForDone();
 }
 
-bool ClientMiddleware::start(const QString &folder, const ShowInfoBox &show)
+void ClientMiddleware::start(const MiddlewareSettings &settings)
 {
-    MiddlewareSettings settings;
-    try {
-        settings = MiddlewareSettings::read(folder);
-    } catch (const ParcelError &) {
-        show(u"对不起,MEDOVAQ8.sys配置文件错误"_s, u"错误提示"_s);
-        return false;
-    }
+    stop();
+    UserNodeDataBaseID.clear();
+    RootNodeDataBaseID.clear();
     if (settings.IsNoConnectRemoteCloud != 1)
-        return false;
-
+        return;
     UserConn.TransferKey = settings.TransferKey;
     UserConn.RootNodeId = settings.RootNodeId;
     UserConn.RootNodeAddress = settings.RootNodeAddress;
@@ -99,8 +97,34 @@ bool ClientMiddleware::start(const QString &folder, const ShowInfoBox &show)
     UserNodeDataBaseID = settings.UserNodeDataBaseID;
     RootNodeDataBaseID = settings.RootNodeDataBaseID;
     SPool().Settings.SendBufferSize = SPool().Settings.ReceiveBufferSize = 65536;
-    const bool connected = UserConn.Connect();
-    if (!connected)
-        show(u"连接中间件失败！"_s, u"aaa"_s);
-    return connected;
+
+    m_hasFailed = false;
+    m_thread.reset(QThread::create([this] { keepConnected(); }));
+    UserConn.moveToThread(m_thread.get());
+    m_thread->start();
+}
+
+void ClientMiddleware::keepConnected()
+{
+    const auto connect = [this] { m_hasFailed = !UserConn.Connect(); };
+    QTimer next;
+    QObject::connect(&next, &QTimer::timeout, &UserConn, connect);
+    connect();
+    next.start(Pause);
+    QEventLoop().exec();
+    UserConn.Disconnect();
+    UserConn.moveToThread(QCoreApplication::instance()->thread());
+}
+
+void ClientMiddleware::stop()
+{
+    if (!m_thread)
+        return;
+    m_thread->requestInterruption();
+    m_thread->quit();
+    while (!m_thread->wait(10)) {
+        QCoreApplication::postEvent(&UserConn, new QEvent(QEvent::User)); // it may be waiting for one
+        CloseUserConnSockets(UserConn);
+    }
+    m_thread.reset();
 }

@@ -2,6 +2,7 @@
 
 #include "shared/middleware/UserConnection.h"
 
+#include <QThread>
 #include <QThreadPool>
 
 // Whether the client reaches a network of nodes, and how: MEDOVAQ8.sys in the folder of its settings. A new
@@ -35,23 +36,29 @@ struct MiddlewareSettings
     static bool prepare(const QString &folder);
 };
 
-// The client's connection to its nodes, with the databases behind them:
-//
-//     ClientMiddleware middleware;
-//     middleware.start(dataFolder(), showInfoBox);
-//
-// Without a connection the client works on; what needs one says so.
+// The client's connection to its nodes, with the databases behind them. It is made in a thread of its own, so that no
+// window waits for a node, and made again when it was lost. Without one the client works on; what needs it says so.
 class ClientMiddleware
 {
 public:
-    using ShowInfoBox = std::function<void(const QString &text, const QString &caption)>;
+    static inline std::chrono::milliseconds Pause{ 30'000 }; // from one attempt to the next
 
-    TUserConnection UserConn{ TUserConnection::Build::Client };
+    TUserConnection UserConn{ TUserConnection::Build::Client }; // its events come in that thread
     QString UserNodeDataBaseID;
     QString RootNodeDataBaseID;
     QThreadPool Questions; // to nodes, of windows that live on meanwhile
 
     ClientMiddleware();
     ~ClientMiddleware();
-    bool start(const QString &folder, const ShowInfoBox &show); // whether it is connected
+
+    void start(const MiddlewareSettings &settings); // when they ask for a connection
+    void stop();
+    bool isRunning() const { return m_thread != nullptr; }
+    bool hasFailed() const { return m_hasFailed; } // the last attempt
+
+private:
+    void keepConnected();
+
+    std::unique_ptr<QThread> m_thread;
+    std::atomic<bool> m_hasFailed = false;
 };

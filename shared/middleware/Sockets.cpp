@@ -29,7 +29,8 @@ static Ready waitFor(int socket, short events, Deadline deadline)
     }
 }
 
-static bool connectTo(int socket, const QString &ip, int port, Deadline deadline)
+static bool connectTo(
+    int socket, const QString &ip, int port, Deadline deadline, const std::atomic<bool> &stopped)
 {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
@@ -39,12 +40,16 @@ static bool connectTo(int socket, const QString &ip, int port, Deadline deadline
     if (connect(socket, reinterpret_cast<sockaddr *>(&address), sizeof address) == 0)
         return true;
     int error = errno;
+    Ready answered = error == EINPROGRESS ? Ready::Late : Ready::Broken;
+    while (answered == Ready::Late && !stopped && Clock::now() < deadline)
+        answered = waitFor(socket, POLLOUT, std::min(deadline, Clock::now() + std::chrono::milliseconds(100)));
     socklen_t size = sizeof error;
-    return error == EINPROGRESS && waitFor(socket, POLLOUT, deadline) == Ready::Yes
+    return answered == Ready::Yes
         && getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) == 0 && error == 0;
 }
 
-int openSocket(const QString &ip, int port, const SocketSettings &settings, Deadline deadline)
+int openSocket(const QString &ip, int port, const SocketSettings &settings, Deadline deadline,
+    const std::atomic<bool> &stopped)
 {
     int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (socket < 0)
@@ -55,7 +60,7 @@ int openSocket(const QString &ip, int port, const SocketSettings &settings, Dead
         setOption(socket, SOL_SOCKET, SO_SNDBUF, settings.SendBufferSize);
     if (settings.ReceiveBufferSize > 0)
         setOption(socket, SOL_SOCKET, SO_RCVBUF, settings.ReceiveBufferSize);
-    if (!connectTo(socket, ip, port, deadline))
+    if (!connectTo(socket, ip, port, deadline, stopped))
         closeSocket(socket);
     return socket;
 }

@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <atomic>
 #include <chrono>
 
 // TCP connections as plain handles. Every call ends by itself: at its deadline, or when the connection breaks.
@@ -17,8 +18,9 @@ struct SocketSettings
     int ReceiveBufferSize = 0;
 };
 
-// -1 when nobody answers there until the deadline.
-int openSocket(const QString &ip, int port, const SocketSettings &settings, Deadline deadline);
+// -1 when nobody answers there until the deadline, or until somebody has stopped it.
+int openSocket(const QString &ip, int port, const SocketSettings &settings, Deadline deadline,
+    const std::atomic<bool> &stopped = false);
 void closeSocket(int &socket);
 void setForcedClose(int socket, bool forced);
 // Whoever waits on it, in any thread, finds it broken.

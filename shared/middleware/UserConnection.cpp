@@ -62,7 +62,7 @@ bool TUserConnection::waitFor(const std::function<bool()> &condition, std::chron
     QTimer timer;
     timer.setSingleShot(true);
     timer.start(limit);
-    while (!condition() && timer.isActive())
+    while (!condition() && timer.isActive() && !QThread::currentThread()->isInterruptionRequested())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
     return condition();
 }

@@ -4,6 +4,7 @@
 #include "client/shell/Modules.h"
 #include "client/shell/administration/About.h"
 #include "client/shell/administration/Backup.h"
+#include "client/shell/administration/NodeSettings.h"
 #include "client/shell/administration/OperationLog.h"
 #include "client/shell/administration/PaymentTerminal.h"
 #include "client/shell/administration/ShopSettings.h"
@@ -20,6 +21,7 @@ void registerAdministration(Modules &modules)
     modules.add(u"Frmshouqianba_Options"_s,
         [](Session &session, const ModuleCall &) { return new TFrmshouqianba_Options(session); });
     modules.add(u"ShopSettings"_s, [](Session &session, const ModuleCall &) { return new ShopSettings(session); });
+    modules.add(u"NodeSettings"_s, [](Session &session, const ModuleCall &) { return new NodeSettings(session); });
     modules.add(u"Frmmsfx_set"_s, [](Session &session, const ModuleCall &) { return new TFrmmsfx_set(session); });
     modules.add(u"FrmChangePassword"_s,
         [](Session &session, const ModuleCall &) { return new TFrmChangePassword(session, TFrmChangePassword::LoggedInUser); },

@@ -204,8 +204,10 @@ void FileTransferTest::isTakenUpAgainAfterACut()
 
     left = 20;
     node->mangleReplies(cutAfterSome);
+    QVERIFY(writeFile(path(u"down"_s), "old"));
     QVERIFY(!files->DownloadFile(u"f"_s, path(u"down"_s)));
     QVERIFY(error().startsWith(u"0250207-"));
+    QCOMPARE(readFile(path(u"down"_s)), "old");
     node->mangleReplies({});
     QVERIFY(files->DownloadFile(u"f"_s, path(u"down"_s), files->FirstMissingBlock()));
     QCOMPARE(readFile(path(u"down"_s)), content);

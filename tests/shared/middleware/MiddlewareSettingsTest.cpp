@@ -1,8 +1,10 @@
 #include "shared/middleware/MiddlewareSettings.h"
+#include "shared/parcel/Errors.h"
 #include "shared/parcel/Files.h"
 #include "shared/parcel/JSon.h"
 #include "tests/shared/middleware/TestNode.h"
 
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -14,36 +16,17 @@ class MiddlewareSettingsTest : public QObject
 
 private slots:
     void staysAloneByDefault();
-    void connectsWhenAsked();
+    void connectsBehindTheWindows();
+    void endsWhileNobodyAnswers();
     void wantsEveryKey_data();
     void wantsEveryKey();
 
 private:
-    bool start(ClientMiddleware &middleware)
-    {
-        m_shown.clear();
-        return middleware.start(
-            folder.path(), [this](const QString &text, const QString &caption) { m_shown += caption + u'|' + text; });
-    }
-
     QTemporaryDir folder;
-    QString m_shown;
 };
 
-void MiddlewareSettingsTest::staysAloneByDefault()
+static MiddlewareSettings settingsFor(const TestNode &node)
 {
-    ClientMiddleware middleware;
-    QVERIFY(!start(middleware));
-    QCOMPARE(m_shown, u"错误提示|对不起,MEDOVAQ8.sys配置文件错误"_s);
-    QVERIFY(MiddlewareSettings::prepare(folder.path()));
-    QVERIFY(!start(middleware));
-    QCOMPARE(m_shown, QString());
-    QVERIFY(middleware.UserConn.RootNodeId().isEmpty());
-}
-
-void MiddlewareSettingsTest::connectsWhenAsked()
-{
-    const TestNode node;
     MiddlewareSettings settings;
     settings.IsNoConnectRemoteCloud = 1;
     settings.RootNodeId = settings.UserNodeId = u"Node1"_s;
@@ -53,21 +36,54 @@ void MiddlewareSettingsTest::connectsWhenAsked()
     settings.UserNodeDataBaseID = u"shop"_s;
     settings.UserId = u"anna"_s;
     settings.UserPassword = u"secret"_s;
+    return settings;
+}
+
+void MiddlewareSettingsTest::staysAloneByDefault()
+{
+    QVERIFY_THROWS_EXCEPTION(ParcelError, MiddlewareSettings::read(folder.path()));
+    QVERIFY(MiddlewareSettings::prepare(folder.path()));
+    ClientMiddleware middleware;
+    middleware.start(MiddlewareSettings::read(folder.path()));
+    QVERIFY(!middleware.isRunning());
+}
+
+void MiddlewareSettingsTest::connectsBehindTheWindows()
+{
+    TestNode node;
+    MiddlewareSettings settings = settingsFor(node);
     QVERIFY(settings.write(folder.path()));
     const QByteArray file = readFile(folder.filePath(u"MEDOVAQ8.sys"_s)).value();
     QVERIFY(!file.contains(TestNode::Key) && !file.contains("secret"));
 
-    QVERIFY(MiddlewareSettings::prepare(folder.path()));
+    ClientMiddleware::Pause = std::chrono::milliseconds(100);
     ClientMiddleware middleware;
-    QVERIFY(start(middleware));
+    middleware.start(MiddlewareSettings::read(folder.path()));
+    QTRY_VERIFY(middleware.UserConn.Connected);
     QCOMPARE(middleware.UserNodeDataBaseID, u"shop"_s);
     QCOMPARE(middleware.UserConn.SDKVersion(), u"5.2.3.8"_s);
+    const qsizetype before = node.tasks().size();
+    node.cut();
+    QTRY_VERIFY(node.tasks().size() > before && middleware.UserConn.Connected);
+    QVERIFY(middleware.UserConn.BindIntProp(1)); // from this thread
 
     settings.UserPassword = u"wrong"_s;
-    QVERIFY(settings.write(folder.path()));
-    ClientMiddleware refused;
-    QVERIFY(!start(refused));
-    QCOMPARE(m_shown, u"aaa|连接中间件失败！"_s);
+    middleware.start(settings);
+    QTRY_VERIFY(middleware.hasFailed());
+    QVERIFY(!middleware.UserConn.Connected);
+}
+
+void MiddlewareSettingsTest::endsWhileNobodyAnswers()
+{
+    TestNode node;
+    node.setRegistration({});
+    ClientMiddleware middleware;
+    QElapsedTimer timer;
+    timer.start();
+    middleware.start(settingsFor(node));
+    QTest::qWait(100);
+    middleware.stop();
+    QVERIFY(timer.elapsed() < 2000); // not the 30 seconds that a node has for its answer
 }
 
 void MiddlewareSettingsTest::wantsEveryKey_data()
@@ -88,9 +104,7 @@ void MiddlewareSettingsTest::wantsEveryKey()
     QVERIFY(file.Has(key));
     file.Remove(key);
     QVERIFY(file.SaveToFile(path));
-    ClientMiddleware middleware;
-    QVERIFY(!start(middleware));
-    QVERIFY(m_shown.contains(u"MEDOVAQ8.sys"));
+    QVERIFY_THROWS_EXCEPTION(ParcelError, MiddlewareSettings::read(folder.path()));
 }
 
 QTEST_GUILESS_MAIN(MiddlewareSettingsTest)
