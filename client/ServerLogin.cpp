@@ -2,12 +2,13 @@
 
 #include "client/shell/KeyFile.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
 #include <QFormLayout>
 #include <QLabel>
-#include <QLineEdit>
+#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -60,10 +61,14 @@ TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog
 {
     const Connection now = serverOf(ini);
     auto *const form = new QFormLayout;
+    auto *const fields = new FieldGroup(this);
     const auto row = [&](const QString &caption, const QString &text) {
         auto *const label = new QLabel(caption);
         look::setText(label, look::Text::Label);
-        auto *const edit = new QLineEdit(text);
+        auto *const edit = new TextField(QString());
+        edit->setText(text);
+        edit->setCaption(caption);
+        fields->add(edit);
         edit->setFixedSize(280, look::dialogField);
         form->addRow(label, edit);
         return edit;
@@ -79,16 +84,25 @@ TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog
         Database { typed() };
         tell(this, u"连接成功!"_s, Sign::Info);
     });
-    addConfirm(u"保存"_s, [this, &ini] { setServer(ini, typed()); });
+    // Without a server the client has a database of its own.
+    QPushButton *const save = addConfirm(u"保存"_s, [this, &ini, fields] {
+        for (Field *const field : fields->fields())
+            if (field->text().isEmpty() && field != m_password && !m_host->text().isEmpty()) {
+                fields->focus(*field);
+                throw Refused(field->caption() + u"不能为空！"_s);
+            }
+        setServer(ini, typed());
+    });
     addCancel();
+    fields->onEnd = [save] { save->click(); };
 }
 
 Connection TFrmServerConfigTools::typed() const
 {
-    const QString port = m_host->text().section(u':', 1, 1).trimmed();
-    return { .host = m_host->text().section(u':', 0, 0).trimmed(),
+    const QString port = m_host->text().section(u':', 1, 1);
+    return { .host = m_host->text().section(u':', 0, 0),
         .port = port.isEmpty() ? 5432 : port.toInt(),
-        .database = m_database->text().trimmed(),
-        .user = m_user->text().trimmed(),
-        .password = m_password->text() };
+        .database = m_database->text(),
+        .user = m_user->text(),
+        .password = m_password->QLineEdit::text() };
 }

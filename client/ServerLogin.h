@@ -4,7 +4,7 @@
 #include "platform/widgets/Dialog.h"
 
 class IniFile;
-class QLineEdit;
+class TextField;
 
 // The server that Software_Set.ini names; without one the host is empty. The password stands there enciphered with keys
 // that only this user can read. One that somebody has written in plain text works too, and keepSecret() replaces it.
@@ -21,5 +21,5 @@ public:
 private:
     Connection typed() const;
 
-    QLineEdit *m_host, *m_database, *m_user, *m_password;
+    TextField *m_host, *m_database, *m_user, *m_password;
 };

@@ -119,7 +119,7 @@ void GoodsChoice::checkExpiry(const QString &sxrq) const
     if (expiry == Expiry::Over)
         throw Refused(u"有效期至已经失效,请停止销售!"_s);
     if (expiry == Expiry::Soon)
-        m_clerk.tell(nearExpiry);
+        warn(nearExpiry);
 }
 
 void GoodsChoice::checkScope(const Values &row) const
@@ -152,6 +152,15 @@ void GoodsChoice::checkScope(const Values &row) const
     if (special == u"终止妊娠类" && isShop && !holds(scope, u"母婴保健技术服务执业许可证"_s)
         && !holds(scope, u"医疗机构执业许可证"_s))
         throw Refused(u"此商品是<%1>,客户的经营范围里没有<医疗机构执业许可证>,不能发生业务!"_s.arg(special));
+}
+
+void GoodsChoice::warn(const QString &text, Sign sign, const QString &title) const
+{
+    const QString matter = m_lines.text(u"RowGuid") + m_lines.text(u"spid") + text;
+    if (m_told.contains(matter))
+        return;
+    m_told.insert(matter);
+    m_clerk.tell(text, sign, title);
 }
 
 // --- where the goods lie ---
@@ -191,7 +200,7 @@ void GoodsChoice::checkPlace(const Values &row) const
     if (expiry == Expiry::Over && !goesBack)
         throw Refused(u"有效期至已到期,请停止销售!"_s);
     if (expiry != Expiry::Good)
-        m_clerk.tell(expiry == Expiry::Over ? u"有效期至已到期,请注意!"_s : nearExpiry);
+        warn(expiry == Expiry::Over ? u"有效期至已到期,请注意!"_s : nearExpiry);
 }
 
 // --- prices ---

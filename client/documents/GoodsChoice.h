@@ -4,6 +4,8 @@
 #include "client/documents/LineRules.h"
 #include "client/documents/OpenDocument.h"
 
+#include <QSet>
+
 // Choosing goods, batches and locations for the lines of a document: what the quality rules have against them, and
 // which prices come along.
 class GoodsChoice
@@ -19,6 +21,8 @@ public:
     bool takeExact(const Rows &rows, const QString &column, const QString &typed);
     // The lines that are there have the prices of the partner before.
     void changePartner(const QString &before);
+    // What is to be noticed about the goods of the current line, once.
+    void warn(const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
 
 private:
     void take(const Values &row, const QString &column);
@@ -36,4 +40,5 @@ private:
     Dataset &m_lines;
     Clerk &m_clerk;
     LineKind m_kind;
+    mutable QSet<QString> m_told;
 };

@@ -198,7 +198,7 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
     if (code == u"1")
         throw Refused::titled(u"提示"_s, text);
     if (code == u"0")
-        m_clerk.tell(text, Sign::Warning, u"提示"_s);
+        m_goods.warn(text, Sign::Warning, u"提示"_s);
     return true;
 }
 
@@ -206,9 +206,9 @@ void LineEntry::follow(const QString &column, double typed)
 {
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
     if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > 500)
-        m_clerk.tell(title + u"输入值超过500分，请检查是否填错"_s, Sign::Warning, u"错误提示！"_s);
+        m_goods.warn(title + u"输入值超过500分，请检查是否填错"_s, Sign::Warning, u"错误提示！"_s);
     if (column == u"shl" && typed != std::trunc(typed))
-        m_clerk.tell(title + u"输入值含有小数"_s, Sign::Info, u"输入小数提示！"_s);
+        m_goods.warn(title + u"输入值含有小数"_s, Sign::Info, u"输入小数提示！"_s);
     m_lines.set(followingFrom(m_kind, column, typed, numbers()));
 }
 
@@ -231,7 +231,7 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
         if (expiry == Expiry::Over)
             throw Refused(u"填写日期已经失效,请注意!"_s);
         if (expiry == Expiry::Soon)
-            m_clerk.tell(u"填写有效期至已经小于180天,请注意!"_s);
+            m_goods.warn(u"填写有效期至已经小于180天,请注意!"_s);
     }
     return ends.text;
 }
@@ -343,10 +343,8 @@ void LineEntry::GSP_ShangPin_Check()
     values.set(
         { { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.gzid() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
     const QString notice = judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values);
-    if (notice.isEmpty() || isSettled(notice))
-        return;
-    settle(notice);
-    m_clerk.tell(notice);
+    if (!notice.isEmpty())
+        m_goods.warn(notice);
 }
 
 void LineEntry::Ado_mxtableAfterDelete()

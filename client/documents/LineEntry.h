@@ -57,5 +57,5 @@ private:
     Clerk &m_clerk;
     LineKind m_kind;
     GoodsChoice m_goods;
-    QSet<QString> m_settled; // what needn't be asked or told again, by line
+    QSet<QString> m_settled; // what needn't be asked again, by line
 };

@@ -42,7 +42,10 @@ void IniFile::read()
     QStringDecoder decode(m_encoding.constData());
     const QString text = decode(bytes);
     m_lineEnd = text.contains(u"\r\n") || !text.contains(u'\n') ? u"\r\n"_s : u"\n"_s;
-    m_lines = text.split(m_lineEnd);
+    m_lines = text.split(u'\n');
+    for (QString &line : m_lines)
+        if (line.endsWith(u'\r')) // of some lines only, when different programs have written them
+            line.chop(1);
     if (m_lines.last().isEmpty())
         m_lines.removeLast();
 }

@@ -3,6 +3,7 @@
 #include "client/basedata/tables/SimpleTable.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Page.h"
 
 #include <QPushButton>
 #include <QToolBar>
@@ -63,6 +64,12 @@ void TInfo_BaseData_kslr::addCommands()
                 },
             .startsGroup = true },
         { .caption = u"关闭(&C)"_s, .work = [this] { reject(); }, .startsGroup = true } });
+}
+
+void TInfo_BaseData_kslr::reject()
+{
+    if (mayClose(this, [this] { m_form->fields().collect(); }))
+        Dialog::reject();
 }
 
 void TInfo_BaseData_kslr::add()

@@ -17,6 +17,8 @@ class TInfo_BaseData_kslr : public Dialog
 public:
     TInfo_BaseData_kslr(QWidget *at, const SimpleTable &table, Dataset &rows);
 
+    void reject() override; // with what is still being typed
+
 private:
     void addCommands();
     void add();

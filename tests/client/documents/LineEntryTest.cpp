@@ -198,6 +198,22 @@ private slots:
         QVERIFY(keyed.clerk.said.last().startsWith(u"当前售价已经低于成本价,但可以销售"_s));
     }
 
+    void aWarningComesOnceForALine()
+    {
+        KeyedDocument keyed(session, u"220"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        const auto enter = [&] {
+            keyed.document.lines().append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            keyed.typeCell(u"shl"_s, u"1.5"_s);
+            keyed.typeCell(u"shl"_s, u"2.5"_s);
+        };
+        enter();
+        keyed.document.lines().post();
+        enter();
+        QCOMPARE(keyed.clerk.said.filter(u"输入值含有小数"_s).size(), 2);
+    }
+
     void moreThanThereIs()
     {
         KeyedDocument keyed(session, u"220"_s);

@@ -26,6 +26,8 @@ void IniFileTest::changesOnlyWhatItIsTold_data()
     QTest::newRow("no file") << QByteArray() << "[数据库登录]\r\nservername=总店,1\r\n"_ba;
     QTest::newRow("utf-8") << "; 说明\n[A]\nx=1\n\n[数据库登录]\nusername = 王\nServerName=旧\n\n[B]\n"_ba
                            << "; 说明\n[A]\nx=1\n\n[数据库登录]\nusername = 王\nservername=总店,1\n\n[B]\n"_ba;
+    QTest::newRow("mixed line ends") << "[A]\r\nx=1\n[数据库登录]\nservername=旧\n"_ba
+                                     << "[A]\r\nx=1\r\n[数据库登录]\r\nservername=总店,1\r\n"_ba;
     QTest::newRow("mark") << "\xEF\xBB\xBF[数据库登录]\r\n"_ba
                           << "\xEF\xBB\xBF[数据库登录]\r\nservername=总店,1\r\n"_ba;
     QTest::newRow("gbk, key missing")
