@@ -126,7 +126,7 @@ private:
             return;
         QTest::qFail(
             qPrintable((known ? u"still open after its answer: "_s : u"unexpected: "_s) + text), __FILE__, __LINE__);
-        dialog->reject();
+        dialog->done(QDialog::Rejected); // without a question of its own
     }
 };
 

@@ -139,7 +139,7 @@ private slots:
             dialog().row().set({ { u"shlv"_s, 13 }, { u"hshjj"_s, 100 } });
             fill(field, typed);
             QTEST(dialog().row().text(other), "follows");
-            press(u"Esc"_s);
+            dropTyped();
         });
         press(u"Alt+A"_s);
     }
@@ -179,7 +179,7 @@ private slots:
             QCOMPARE(dialog().form().field(field)->isRefused(), taken.isEmpty());
             if (!taken.isEmpty())
                 QCOMPARE(dialog().row().text(field), taken);
-            press(u"Esc"_s);
+            dropTyped();
         });
         press(u"Alt+A"_s);
     }
@@ -216,7 +216,7 @@ private slots:
                     const Answer known(u"对应产品为:电子血压计"_s);
                     press(u"Ctrl+S"_s);
                 }
-                press(u"Esc"_s);
+                dropTyped();
             });
             press(u"Alt+A"_s);
         }

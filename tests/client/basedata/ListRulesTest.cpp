@@ -103,7 +103,7 @@ private slots:
             }
             QCOMPARE(typed->isRefused(), !isTaken);
             QCOMPARE(typed->widget()->hasFocus(), !isTaken);
-            press(u"Esc"_s);
+            dropTyped();
         });
         press(u"Alt+A"_s);
     }

@@ -93,8 +93,7 @@ private slots:
                 const Answer full(u"之后已经没有可用的编号"_s);
                 press(u"Ctrl+S"_s);
             }
-            const Answer leaves(u"还没有保存"_s, u"Alt+Y"_s);
-            press(u"Esc"_s);
+            dropTyped();
         });
         press(u"Alt+A"_s);
         QCOMPARE(value(u"select count(*) from huoweizl where huowname = '新柜'"_s), u"0"_s);

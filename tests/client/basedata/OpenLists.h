@@ -15,6 +15,13 @@
 
 using namespace Qt::StringLiterals;
 
+// Leaves a record dialog in which something was typed.
+inline void dropTyped()
+{
+    const Answer sure(u"还没有保存"_s, u"Alt+Y"_s);
+    press(u"Esc"_s);
+}
+
 // A shop whose lists of master data can be opened as from the menu.
 class OpenLists
 {

@@ -81,7 +81,7 @@ private slots:
             const Answer entry(u"信息快速录入维护"_s, [&] {
                 QCOMPARE(dialog().row().text(u"zjm"), u"wxzy"_s);
                 chooseScope();
-                press(isStored ? u"Ctrl+S"_s : u"Esc"_s);
+                isStored ? press(u"Ctrl+S"_s) : dropTyped();
             });
             press(u"F6"_s);
             QCOMPARE(value(u"select is_gsp from GSP_ShouYingQiYe_Info"_s), isStored ? u"是"_s : u"否"_s);
