@@ -1,5 +1,6 @@
 #include "client/stock/BatchCorrections.h"
 
+#include "client/documents/LineDates.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"
@@ -85,6 +86,16 @@ void refresh(WorkSheet &sheet)
     sheet.reload();
 }
 
+// Whether a batch has expired is seen from the text.
+void tidyDates(WorkSheet &sheet, const QString &column)
+{
+    const QString typed = sheet.lines().text(column);
+    if (!typed.isEmpty() && column == u"sxrq")
+        sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
+    else if (!typed.isEmpty() && column == u"baozhiqi")
+        sheet.lines().set(column, lineDate(typed, DateForm::Day, u"生产日期"_s).text);
+}
+
 // What both windows have in common. `table` holds the batches, or what has one number together.
 WorkSheetKind correction(const QString &table, const QString &complaint)
 {
@@ -105,6 +116,7 @@ WorkSheetKind correction(const QString &table, const QString &complaint)
                     : u"货位数量 %1，批次合计 %2"_s.arg(now.text(u"stock"), now.text(u"batches"));
             },
         .onField = [](WorkSheet &sheet, Field &) { SideList::of(sheet).read(); },
+        .onTyped = tidyDates,
         .afterLine =
             [](WorkSheet &sheet) {
                 const Dataset &batch = sheet.lines();

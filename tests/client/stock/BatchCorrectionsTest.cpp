@@ -55,9 +55,12 @@ private slots:
 
         press(u"Alt+A"_s);
         type(u"N1"_s);
-        press(u"Return, Return, Return"_s);
+        press(u"Return, Return"_s);
+        type(u"20290531"_s);
+        press(u"Return"_s);
         type(u"1"_s);
         press(u"Return"_s);
+        QCOMPARE(sheets.value(u"select sxrq from Store_pihao_pici where pihao = 'N1' limit 1"_s), u"2029-05-31"_s);
         QCOMPARE(sheets
                      .value(u"select sum(shl) from Store_pihao_pici where (hw, spid) = ('%1', '%2')"_s.arg(
                          sheet->key().value(u"hw").toString(), sheet->key().value(u"spid").toString()))
