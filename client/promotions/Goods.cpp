@@ -1,6 +1,7 @@
 #include "client/promotions/Goods.h"
 
 #include "platform/data/Statement.h"
+#include "platform/widgets/TypedDate.h"
 
 using namespace Qt::StringLiterals;
 
@@ -21,4 +22,14 @@ RowReader promotedGoods(Session &session, const GoodsSearch &search)
         known.set(u"part"_s, likePart(known.value(u"typed").toString()));
         return rows(known);
     };
+}
+
+void tidyPeriod(Dataset &line)
+{
+    for (const QString &column : { u"cxksrq"_s, u"cxjsrq"_s }) {
+        const std::optional<QString> day = dateText(line.text(column));
+        if (!day)
+            throw Refused(u"日期填写有误，请重新填写yyyy-mm-dd 共10位"_s);
+        line.set(column, *day);
+    }
 }

@@ -13,3 +13,6 @@ struct GoodsSearch
 };
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
+
+// The first and last day that were typed into a line, in the form in which the till compares them.
+void tidyPeriod(Dataset &line);

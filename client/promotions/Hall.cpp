@@ -1,6 +1,7 @@
 #include "client/promotions/Hall.h"
 
 #include "client/chooser/HeadsAndLines.h"
+#include "client/promotions/Goods.h"
 #include "client/promotions/Schemes.h"
 #include "client/promotions/SettingBox.h"
 #include "client/shell/Session.h"
@@ -123,7 +124,8 @@ HeadsAndLines *monitor(Session &session)
                     hall.lines().setReadOnly(true);
                 },
             .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },
-            .typedInto = u"cuxfamx"_s });
+            .typedInto = u"cuxfamx"_s,
+            .beforeLine = tidyPeriod });
 }
 
 } // namespace

@@ -133,6 +133,11 @@ private slots:
             value(
                 u"select string_agg(spbh || ' ' || xlh || ' ' || xgshl || ' ' || cxjg, ', ' order by xlh) from hyxgspmx"_s),
             u"01020009 1 1 26, 01020010 2 1 26"_s);
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"cxjsrq"_s);
+        type(u"991231"_s);
+        press(u"Return"_s);
+        QCOMPARE(value(u"select max(cxjsrq) from hyxgspmx"_s), u"2099-12-31"_s);
         picture(limits.get(), u"daily-limits"_s);
         limits->close();
         QCOMPARE(memberPays(u"01020009"_s), 26.0);
