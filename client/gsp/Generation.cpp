@@ -140,7 +140,7 @@ GenerationKind maintenance(const QString &plan)
         .plan = plan,
         .method = u"chlyh_shuoming"_s,
         .schedule = u"chlyh_jihua"_s,
-        .keepsPlan = u"保存养护计划内容"_s,
+        .keepsPlan = u"保存养护计划内容(&S)"_s,
         .hasKeptPlan = u"养护计划内容保存成功!"_s };
 }
 
@@ -211,7 +211,7 @@ GenerationKind ownRecord(const Values &scheme)
         .plan = text(u"FangAnCode"),
         .method = u"FangAn_shuoming"_s,
         .schedule = u"FangAn_jihua"_s,
-        .keepsPlan = u"保存计划内容"_s,
+        .keepsPlan = u"保存计划内容(&S)"_s,
         .hasKeptPlan = u"计划内容保存成功!"_s,
         .confirm = u"开始生成单据明细记录(&Z)"_s,
         .function = u"GSP_Info_mxls"_s,

@@ -295,7 +295,7 @@ QWidget *ownRecords(Session &session, const QString &code)
     kind.headLayout.title = table->caption();
     kind.headBoxes.first().caption = u"输入编号查找(&F) "_s;
     kind.lineBoxes = { { u"输入助记码查找(&G) "_s, findMnemonic },
-        { u"添加明细记录 "_s, [scheme, table](HeadsAndLines &window, const QString &typed) {
+        { u"添加明细记录(&M) "_s, [scheme, table](HeadsAndLines &window, const QString &typed) {
              addLine(window, scheme, *table, typed);
          } } };
     kind.removal.question = u"确定要删除:%1吗？"_s;

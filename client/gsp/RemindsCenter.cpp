@@ -34,7 +34,7 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
         u"danweizhengzhao60"_s);
     content()->addWidget(m_pages);
     m_close = addConfirm(u"关闭"_s);
-    m_close->setFocus();
+    m_pages->currentWidget()->setFocus(); // the arrows move in the list, Ctrl+Tab leads to the next one
 }
 
 void TFrmRemindsCenter::addPage(const QString &title, const QString &message, Dataset &rows, const QString &layout)
@@ -71,7 +71,6 @@ void TFrmRemindsCenter::SetRemindState(const QString &state)
         return;
     m_close->setAutoDefault(false); // an Enter that was meant for another window
     m_close->setDefault(false);
-    m_pages->currentWidget()->setFocus();
 }
 
 void TFrmRemindsCenter::reject()

@@ -154,6 +154,8 @@ void TFrmdzjgtm_import::findDocument(const QString &number)
     for (const QString &field : { u"danwbh"_s, u"dwmch"_s, u"dzcode"_s })
         m_head->setText(field, partner.first().text(field));
     m_lines.open(database.call(u"gsp_dzjgtm_djmx"_s, key));
+    if (number.isEmpty())
+        return;
     if (document.isEmpty())
         throw Refused(u"没有找到单据: "_s + number);
     m_code->setFocus();
@@ -164,9 +166,11 @@ void TFrmdzjgtm_import::scan()
     const QString code = m_code->text();
     if (code.isEmpty())
         throw Refused(u"电子监管条码不能为空!"_s);
-    m_code->clear();
-    if (m_codes.locate({ { u"DataCode"_s, code } }))
+    if (m_codes.locate({ { u"DataCode"_s, code } })) {
+        m_code->clear();
         throw Refused(u"此电子监管条码已录入,请检查!"_s);
+    }
+    m_code->selectAll(); // after a failure it can be sent again, or the next one is scanned over it
     m_head->collect();
     Values values = m_head->values();
     values.set({ { u"salelb"_s, u"JH"_s }, { u"DataCode"_s, code }, { u"CorpOrderID"_s, m_head->text(u"djbh") },
@@ -174,6 +178,7 @@ void TFrmdzjgtm_import::scan()
         { u"ToCorpID"_s, m_head->text(u"dzcode") }, { u"Is_ty"_s, m_isSpecial->text() },
         { u"clientid"_s, m_session.clientId() } });
     m_session.database().callDeclared(u"gsp_dzjgtm_input"_s, values);
+    m_code->clear();
     m_codes.reopen();
 }
 
