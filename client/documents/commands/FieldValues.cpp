@@ -6,7 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
-// Several values for a head box, from the list that the registry keeps for its name: what a firm deals in.
+// Several values for a head box, from the list that the registry keeps for its name: what a firm deals in; of a drug
+// only one.
 void addFieldValues()
 {
     addDocumentCommand(u"getfieldvalues"_s, [](OpenDocument &document, Clerk &clerk, const QString &box) {
@@ -14,6 +15,8 @@ void addFieldValues()
         const std::optional<QStringList> chosen = chosenFieldValues(clerk.window(), document.session(), box, ticked);
         if (!chosen)
             return;
+        if (chosen->size() > 1 && document.head().has(u"spmch")) // by it is judged who may deal in the drug
+            throw Refused(u"一种药品只能选一个"_s + document.definition().head(box).text(u"fieldtitle"));
         document.head().set(box, chosen->join(u'&'));
         dropOwnSignatures(document);
     });
