@@ -111,4 +111,8 @@ bool mayClose(QWidget *window, const std::function<void()> &store)
     }) && may;
 }
 
-void showOver(QWidget *at, QWidget *window) { Over(at, window).exec(); }
+void showOver(QWidget *at, QWidget *window)
+{
+    Over(at, window).exec();
+    at->activateWindow(); // some desktops forget it when the window closes together with a question over it
+}

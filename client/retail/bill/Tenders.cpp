@@ -51,6 +51,8 @@ void Tenders::setRebate(double rebate)
 {
     if (m_paid > 0 && rebate > m_paid)
         throw FieldRefused(u"yhje"_s, u"优惠金额不能大于实收金额,请重新填写！"_s);
+    if (rebate * m_paid < 0) // nobody pays more than the goods cost, or gets more back
+        throw FieldRefused(u"yhje"_s, u"优惠金额填写错误,请重新填写！"_s);
     const bool isExact = change() == 0; // nobody has counted money yet
     m_rebate = rounded(rebate);
     if (isExact && m_rows.locate({ { u"jsfsid"_s, cash } }) && m_rows.number(u"shkje") != 0)

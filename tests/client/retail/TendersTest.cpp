@@ -94,6 +94,7 @@ private slots:
         fill(rows);
         Tenders tenders(rows, 12.3, 12.3);
         QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(15));
+        QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(-1)); // the customer would pay more
         QCOMPARE(tenders.due(), 12.3);
     }
 };
