@@ -10,6 +10,7 @@
 #include "client/shell/StartPage.h"
 #include "client/shell/SystemLog.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -387,6 +388,8 @@ void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
             window->setMinimumWidth(1); // the menu isn't squeezed beside other pages
         rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, window->windowTitle()));
         window->setFocus();
+        if (QWidget *const first = window->focusWidget())
+            focusToRetype(first); // what is typed replaces the date that it begins with
     }
 }
 

@@ -8,6 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr int firstDays = 10; // of a month, in which people close the one before
+
 Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
     : m_session(session)
     , m_steps(new QPlainTextEdit)
@@ -43,12 +45,18 @@ void Tcw_ymjz_frm::tellBefore()
     if (!row.text(u"jzrq").isEmpty())
         m_steps->appendPlainText(
             u"上次结转：%1年%2月，关帐日期 %3"_s.arg(row.text(u"nian"), row.text(u"yue"), row.text(u"jzrq")));
-    m_steps->appendPlainText(row.text(u"begins").isEmpty()
+    const QString begins = row.text(u"begins");
+    m_steps->appendPlainText(begins.isEmpty()
             ? u"到 %1 为止没有要结转的单据"_s.arg(day)
-            : u"本次将结转 %1 至 %2 过账的单据"_s.arg(row.text(u"begins"), day));
+            : u"本次将结转 %1 至 %2 过账的单据，记为%3年%4月"_s.arg(begins, day, day.left(4), day.sliced(5, 2)));
     if (row.integer(u"bills") > 0)
         m_steps->appendPlainText(
             u"注意：还有 %1 张零售单据没有日结过账，现在结转，它们将算入下一次结转"_s.arg(row.text(u"bills")));
+
+    const QDate date = QDate::fromString(day, Qt::ISODate);
+    const QString lastMonth = date.addDays(-date.day()).toString(Qt::ISODate);
+    const bool isOpen = !begins.isEmpty() && begins <= lastMonth && row.text(u"jzrq") < lastMonth;
+    m_lastMonth = isOpen && date.day() <= firstDays ? lastMonth : QString();
 }
 
 void Tcw_ymjz_frm::closeBooks()
@@ -58,6 +66,11 @@ void Tcw_ymjz_frm::closeBooks()
     const QString day = m_fields->text(u"jzrq");
     if (day.isEmpty())
         throw Refused(u"关帐日期不能为空!"_s);
+    if (!m_lastMonth.isEmpty()
+        && !ask(this,
+            u"关帐日期 %1 算作%2年%3月的结转，这个月月底就不能再结转了。\n要结转上个月，请把关帐日期改为 %4。仍要按 %1 结转吗？"_s
+                .arg(day, day.left(4), day.sliced(5, 2), m_lastMonth)))
+        throw Refused();
     if (day > m_session.today()
         && !ask(this, u"关帐日期 %1 还没有到，到那天为止都不能再结转。确定要结转吗？"_s.arg(day)))
         throw Refused();

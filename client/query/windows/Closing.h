@@ -18,4 +18,5 @@ private:
     Session &m_session;
     FieldGroup *m_fields;
     QPlainTextEdit *m_steps;
+    QString m_lastMonth; // its last day, when it is probably the one to close
 };

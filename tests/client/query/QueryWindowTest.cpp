@@ -485,6 +485,14 @@ private slots:
         window->open(value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'cw_ymjz_frm'"_s));
         auto *const closing = static_cast<Tcw_ymjz_frm *>(inFront());
         const auto steps = [&] { return closing->findChild<QPlainTextEdit *>()->toPlainText(); };
+        const QDate today = session.now().date();
+        type(today.addDays(1 - today.day()).addMonths(1).toString(Qt::ISODate));
+        {
+            const Answer nextMonth(u"要结转上个月"_s, u"Escape"_s); // nothing would be left for its own end
+            press(u"Alt+Z"_s);
+        }
+        press(u"Ctrl+A"_s);
+        type(session.today());
         press(u"Return"_s);
         type(u"月底"_s);
         press(u"Alt+Z"_s);
