@@ -331,7 +331,8 @@ void QueryWindow::makeGrid(List &list)
     list.grid->onKey = [this, &list](const QString &, const QKeyEvent *key) {
         return (key->key() == Qt::Key_Escape && stop()) || typeIntoBox(*list.grid, *key);
     };
-    for (const QString &command : { u"document"_s, u"ledger"_s, u"summary"_s, u"export"_s })
+    for (const QString &command :
+        { u"document"_s, u"ledger"_s, u"summary"_s, u"export"_s, u"preview"_s, u"design"_s, u"tool"_s })
         if (QAction *const action = commands().action(command))
             list.grid->addAction(action);
 

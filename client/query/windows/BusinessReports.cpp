@@ -65,7 +65,7 @@ QueryKind businessReport(Session &session, const QString &name)
         = { { .lists = { { .statement = report->statement, .layout = { KeptLayout::OwnColumns, report->name } } } } },
         .commands = { { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
-            { .caption = u"退出"_s, .name = u"leave"_s, .startsGroup = true } },
+            { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .given = { { u"today"_s, session.today() } } };
 }

@@ -56,7 +56,7 @@ QueryKind locationTransfers(Session &session)
             .printed = 1 } },
         .commands = { { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
-            { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
+            { .caption = u"打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设置"_s, .name = u"design"_s },
             { .caption = u"关闭(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .reportFiles = { u"print_report/Other_Report"_s, u"hwdb_"_s } };

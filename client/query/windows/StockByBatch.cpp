@@ -36,11 +36,11 @@ QueryKind stockByBatch(Session &session)
                       { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 }, { u"rq"_s, u"进货日期"_s, 92 },
                       { u"dwmch"_s, u"最后进货单位名称"_s, 200 }, { u"sxrq"_s, u"有效期至"_s, 92 },
                       { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
-        .commands = { { .caption = u"刷新"_s, .name = u"query"_s, .isMain = true },
-            { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
+        .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"商品批次数据导出"_s, .name = u"export"_s },
-            { .caption = u"关闭"_s, .name = u"leave"_s, .startsGroup = true } },
+            { .caption = u"关闭(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .reportFiles = { u"print_report/Other_Report"_s, u"KuCun_pici"_s } };
 }

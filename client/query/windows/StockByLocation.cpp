@@ -56,11 +56,11 @@ QueryKind stockByLocation(Session &)
                              .key = { u"hw"_s, u"spid"_s },
                              .table = u"hwsp"_s } },
             .printed = 1 } },
-        .commands = { { .caption = u"刷新"_s, .name = u"query"_s, .isMain = true },
-            { .caption = u"打印"_s, .name = u"preview"_s, .startsGroup = true },
+        .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },
+            { .caption = u"打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"数据导出"_s, .name = u"export"_s },
-            { .caption = u"关闭"_s, .name = u"leave"_s, .startsGroup = true } },
+            { .caption = u"关闭(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .reportFiles = { u"print_report/Other_Report"_s, u"KuCun_HW"_s } };
 }
