@@ -80,8 +80,9 @@ void NewShop::name(Database &database) const
 {
     const QString name = m_name->text().trimmed();
     const Values shop{ { u"name"_s, name }, { u"initials"_s, GetPinyinInitials(name) }, { u"mark"_s, m_mark->text() } };
-    database.run(u"update Chain_Info_FenDian set fdmch = :name, CompanyName = :name, zjm = :initials, CompanyAddress = '', "
-                 "PhoneNumber = ''"_s,
+    database.run(
+        u"update Chain_Info_FenDian set fdmch = :name, CompanyName = :name, zjm = :initials, CompanyAddress = '', "
+        "PhoneNumber = ''"_s,
         shop);
     const Rows marked = database.run(uR"(
         select c.relname as name from pg_class c join pg_attribute a on a.attrelid = c.oid

@@ -56,9 +56,8 @@ void registerBaseData(Modules &modules)
     add(u"FrmInfo_JueSe"_s, roles);
     add(u"FrmInfo_QuanXian"_s, permissionGroups);
     registerMaps(modules);
-    modules.add(u"FrmInfo_Flfa"_s, [](Session &session, const ModuleCall &call) {
-        return new TFrmInfo_Flfa(session, call.parameter.trimmed());
-    });
+    modules.add(u"FrmInfo_Flfa"_s,
+        [](Session &session, const ModuleCall &call) { return new TFrmInfo_Flfa(session, call.parameter.trimmed()); });
     modules.add(u"Info_BaseData_Frm"_s, [](Session &session, const ModuleCall &call) {
         return new TInfo_BaseData_Frm(session, call.parameter.trimmed());
     });

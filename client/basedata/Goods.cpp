@@ -177,7 +177,8 @@ void addOriginSearch(TPublicInfo &list)
     origin->setClearButtonEnabled(true);
     QObject::connect(origin, &QLineEdit::returnPressed, &list, [&list, origin] {
         guarded(&list, [&] {
-            list.showWhere(u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + likePart(origin->text().trimmed()) + u'%' } });
+            list.showWhere(
+                u"shpchd ilike :origin"_s, { { u"origin"_s, u'%' + likePart(origin->text().trimmed()) + u'%' } });
         });
     });
     QHBoxLayout &bottom = list.bottom();

@@ -20,7 +20,7 @@ Scheme schemeOf(Database &database, const QString &hook)
         const int stored = row.text(column).toInt();
         return stored > 0 ? stored : usual;
     };
-    Scheme scheme { .code = code,
+    Scheme scheme{ .code = code,
         .title = u"%1         [方案编号：%2  方案名：%3]"_s.arg(row.text(u"dialog_cap"), code, row.text(u"fangamch")),
         .size = { size(u"dialog_wid", 600), size(u"dialog_hei", 400) },
         .hidden = row.text(u"undispflds").split(u',', Qt::SkipEmptyParts),
@@ -30,7 +30,8 @@ Scheme schemeOf(Database &database, const QString &hook)
     return scheme;
 }
 
-StatementValues::StatementValues(const Session &session) : m_database(session.database())
+StatementValues::StatementValues(const Session &session)
+    : m_database(session.database())
 {
     with(u"username"_s, session.user().name);
     with(u"zydengji"_s, session.user().level);

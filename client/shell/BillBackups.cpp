@@ -1,8 +1,8 @@
 #include "client/shell/BillBackups.h"
 
 #include "client/shell/text/DatasetFile.h"
-#include "platform/data/Errors.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Errors.h"
 
 #include <QDir>
 
@@ -10,17 +10,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString backupFolder()
-{
-    return dataFolder() + u"/AutoBackupBill"_s;
-}
+QString backupFolder() { return dataFolder() + u"/AutoBackupBill"_s; }
 
 } // namespace
 
-QString billBackupFolder(const QString &day)
-{
-    return backupFolder() + u'/' + QString(day).remove(u'-');
-}
+QString billBackupFolder(const QString &day) { return backupFolder() + u'/' + QString(day).remove(u'-'); }
 
 // Bills hold what nobody else may read, as the identity numbers of buyers.
 static bool makePrivate(const QString &folder)

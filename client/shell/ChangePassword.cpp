@@ -16,11 +16,14 @@ TFrmChangePassword::TFrmChangePassword(Session &session, For whom, QWidget *at, 
     , m_session(session)
     , m_whom(whom)
     , m_fields(new FieldGroup(this))
-    , m_staff(whom == LoggedInUser ? session.user().id : whom == NewAdministrator ? u"admin"_s : staffId)
+    , m_staff(whom == LoggedInUser       ? session.user().id
+              : whom == NewAdministrator ? u"admin"_s
+                                         : staffId)
 {
     setMinimumWidth(360);
     if (whom == NewAdministrator) {
-        auto *const note = new QLabel(u"这是第一次使用。请为管理员（用户名 admin）设置密码，\n以后用它登录，并为其他人员开通用户。"_s);
+        auto *const note = new QLabel(
+            u"这是第一次使用。请为管理员（用户名 admin）设置密码，\n以后用它登录，并为其他人员开通用户。"_s);
         look::setText(note, look::Text::Note);
         content()->addWidget(note);
         content()->addSpacing(8);

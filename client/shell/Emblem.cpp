@@ -20,7 +20,9 @@ void paintEmblem(QPainter &painter, const QRectF &place)
 }
 
 EmblemPanel::EmblemPanel(const QString &program, const QString &shop, QWidget *parent)
-    : QWidget(parent), m_program(program), m_shop(shop)
+    : QWidget(parent)
+    , m_program(program)
+    , m_shop(shop)
 {
 }
 

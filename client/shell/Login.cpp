@@ -53,7 +53,8 @@ bool storeFirstPassword(Database &database, const QString &password)
 {
     bool isFirst = false;
     database.transaction([&] {
-        isFirst = !database.run(u"select from S_Info_ZhiYuan where ZhyID = 'admin' and trim(pass) = '' for update"_s).isEmpty();
+        isFirst = !database.run(u"select from S_Info_ZhiYuan where ZhyID = 'admin' and trim(pass) = '' for update"_s)
+                       .isEmpty();
         if (isFirst)
             storePassword(database, u"admin"_s, password);
     });
@@ -75,13 +76,15 @@ bool lacksAdministratorPassword(Database &database)
                 .isEmpty();
 }
 
-TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_session(session)
+TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
+    : QDialog(parent)
+    , m_session(session)
 {
     setWindowTitle(u"用户登录"_s);
     setFixedSize(600, 340);
 
-    auto *const emblem = new EmblemPanel(session.title(),
-        session.branch().company.isEmpty() ? session.branch().name : session.branch().company);
+    auto *const emblem = new EmblemPanel(
+        session.title(), session.branch().company.isEmpty() ? session.branch().name : session.branch().company);
     emblem->setFixedWidth(250);
 
     const auto label = [](const QString &text, look::Text kind) {
@@ -126,7 +129,8 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent) : QDialog(parent), m_ses
         !address.isEmpty() && !session.isDeviceEdition()) {
         auto *const website = new QLabel(u"<a href='site'>官方网站</a>"_s);
         website->setFocusPolicy(Qt::NoFocus);
-        connect(website, &QLabel::linkActivated, this, [address] { QDesktopServices::openUrl(QUrl::fromUserInput(address)); });
+        connect(website, &QLabel::linkActivated, this,
+            [address] { QDesktopServices::openUrl(QUrl::fromUserInput(address)); });
         below->addWidget(website);
     }
 

@@ -16,7 +16,8 @@ constexpr int rounds = 120'000;
 
 QByteArray hashed(const QString &password, const QByteArray &salt, int rounds)
 {
-    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, rounds, 32).toBase64();
+    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt, rounds, 32)
+        .toBase64();
 }
 
 // As long as the longer one takes, so that time tells nothing.
@@ -42,16 +43,14 @@ bool oldFormFits(const QString &stored, const QString &typed, const QString &key
 QString storedPassword(const QString &password)
 {
     QByteArray salt(16, Qt::Uninitialized);
-    QRandomGenerator::system()->generate(reinterpret_cast<quint32 *>(salt.data()),
-        reinterpret_cast<quint32 *>(salt.data() + salt.size()));
-    return QStringList { form, QString::number(rounds), QString::fromLatin1(salt.toBase64()),
-        QString::fromLatin1(hashed(password.trimmed(), salt, rounds)) }.join(u'$');
+    QRandomGenerator::system()->generate(
+        reinterpret_cast<quint32 *>(salt.data()), reinterpret_cast<quint32 *>(salt.data() + salt.size()));
+    return QStringList{ form, QString::number(rounds), QString::fromLatin1(salt.toBase64()),
+        QString::fromLatin1(hashed(password.trimmed(), salt, rounds)) }
+        .join(u'$');
 }
 
-bool isOldForm(const QString &stored)
-{
-    return !stored.startsWith(form);
-}
+bool isOldForm(const QString &stored) { return !stored.startsWith(form); }
 
 bool passwordFits(const QString &stored, const QString &typed, const QString &oldKey)
 {
@@ -62,6 +61,7 @@ bool passwordFits(const QString &stored, const QString &typed, const QString &ol
         return oldFormFits(stored.trimmed(), password, oldKey);
     const QStringList parts = stored.trimmed().split(u'$');
     return parts.size() == 4
-        && isSame(hashed(password, QByteArray::fromBase64(parts[2].toLatin1()), qBound(1, parts[1].toInt(), 10'000'000)),
+        && isSame(
+            hashed(password, QByteArray::fromBase64(parts[2].toLatin1()), qBound(1, parts[1].toInt(), 10'000'000)),
             parts[3].toLatin1());
 }

@@ -43,9 +43,10 @@ QList<FieldSpec> fieldsOf(Database &database, const QString &table)
 // Their lists help to type, and people add to them. What any other list leads to, rules go by.
 static bool takesOtherWords(const QString &field)
 {
-    static const QStringList described = u"dw jixing shlv yp_zhucang gsp_zhdyhqdly gsp_zhdyhyhzhd quyufl education jobtitle "
-                                         "post kebie marriage profession checkitem zhiliangzhuangkuang yanghucuoshi shbname "
-                                         "cuoshi yuanyin chulicuoshi cuixiaocuoshi cuixiaojieguo doctype jwh"_s.split(u' ');
+    static const QStringList described
+        = u"dw jixing shlv yp_zhucang gsp_zhdyhqdly gsp_zhdyhyhzhd quyufl education jobtitle "
+          "post kebie marriage profession checkitem zhiliangzhuangkuang yanghucuoshi shbname "
+          "cuoshi yuanyin chulicuoshi cuixiaocuoshi cuixiaojieguo doctype jwh"_s.split(u' ');
     return described.contains(field, Qt::CaseInsensitive) || field.startsWith(u"certificatename", Qt::CaseInsensitive);
 }
 

@@ -44,8 +44,8 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
     grid().addAction(write);
 }
 
-bool pickRecord(QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title,
-    const QString &typed)
+bool pickRecord(
+    QWidget *at, Session &session, Dataset &rows, const QString &layoutName, const QString &title, const QString &typed)
 {
     return TFrmCommSelectDataSetRecord(at, session, rows, layoutName, title, { .typed = typed }).pick();
 }

@@ -26,11 +26,13 @@ Branch branchOf(const Rows::Row &row)
 } // namespace
 
 Session::Session(Database &database, IniFile &ini, const QString &computer)
-    : m_database(database), m_ini(ini), m_computer(computer)
+    : m_database(database)
+    , m_ini(ini)
+    , m_computer(computer)
 {
     takeClientId();
-    const QString serverTime = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s)
-                                   .first().text(u"now");
+    const QString serverTime
+        = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s).first().text(u"now");
     m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
     readSettings();
     readBranches();
@@ -94,10 +96,7 @@ QString Session::setting(const QString &section, const QString &name, const QStr
     return m_settings.value(section + u'/' + name, fallback);
 }
 
-bool Session::isOn(const QString &section, const QString &name) const
-{
-    return setting(section, name) == u"是"_s;
-}
+bool Session::isOn(const QString &section, const QString &name) const { return setting(section, name) == u"是"_s; }
 
 double Session::numberSetting(const QString &section, const QString &name, double fallback) const
 {
@@ -106,10 +105,7 @@ double Session::numberSetting(const QString &section, const QString &name, doubl
     return isNumber ? value : fallback;
 }
 
-bool Session::isDeviceEdition() const
-{
-    return setting(u"系统信息"_s, u"软件版本设置"_s) == u"器械版"_s;
-}
+bool Session::isDeviceEdition() const { return setting(u"系统信息"_s, u"软件版本设置"_s) == u"器械版"_s; }
 
 QStringList Session::operationCodes(const QString &function) const
 {
@@ -121,7 +117,8 @@ QStringList Session::operationCodes(const QString &function) const
             or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
                        join S_PermissionList_gnbh_CaoZuo p using (qxID)
                        where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID))
-        order by 1)"_s, { { u"function"_s, function }, { u"user"_s, m_user.id } });
+        order by 1)"_s,
+        { { u"function"_s, function }, { u"user"_s, m_user.id } });
     QStringList codes;
     for (const Rows::Row row : rows)
         codes += row.text(u"code");
@@ -157,20 +154,11 @@ void Session::WriteErrorMessage(
     }
 }
 
-QDateTime Session::now() const
-{
-    return QDateTime::currentDateTime().addMSecs(m_serverAhead);
-}
+QDateTime Session::now() const { return QDateTime::currentDateTime().addMSecs(m_serverAhead); }
 
-QString Session::today() const
-{
-    return now().toString(u"yyyy-MM-dd"_s);
-}
+QString Session::today() const { return now().toString(u"yyyy-MM-dd"_s); }
 
-QString Session::time() const
-{
-    return now().toString(u"HH:mm:ss"_s);
-}
+QString Session::time() const { return now().toString(u"HH:mm:ss"_s); }
 
 Values Session::context() const
 {

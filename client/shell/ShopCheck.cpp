@@ -23,9 +23,11 @@ QStringList checkBranches(Session &session)
         told += u"连锁店信息表里没有总店信息,请设置总店名称"_s;
         database.transaction([&] {
             database.run(u"delete from Chain_Info_FenDian where fdID = 'FDIWWW00001000' or fdbs = 'WWW'"_s);
-            database.run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian) values "
-                         "('FDIWWW00001000', 'WWW', '总店', 'zd', '是', "
-                         "case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
+            database.run(
+                u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian) "
+                u"values "
+                "('FDIWWW00001000', 'WWW', '总店', 'zd', '是', "
+                "case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
         });
         session.readBranches();
     }
@@ -42,9 +44,8 @@ QStringList checkBooks(Session &session)
 {
     const QString database = session.ini().value(u"数据库登录", u"aliasesname");
     const Values books = session.ini().section(u"数据对象");
-    const bool isNamed = std::any_of(books.begin(), books.end(), [&](const auto &book) {
-        return book.value.toString().section(u',', 0, 0).trimmed() == database;
-    });
+    const bool isNamed = std::any_of(books.begin(), books.end(),
+        [&](const auto &book) { return book.value.toString().section(u',', 0, 0).trimmed() == database; });
     if (database.isEmpty() || books.isEmpty() || isNamed)
         return {};
     return { u"帐套名称配置错误，请检查software_set.ini文件里的帐套配置！"_s };
@@ -53,10 +54,12 @@ QStringList checkBooks(Session &session)
 QStringList checkMobilePayment(Session &session)
 {
     const QString provider = session.setting(u"支付设置"_s, u"商户支付类型设置"_s);
-    if (provider == u"付呗"_s && count(session.database(), u"S_ConfigMobilePay where PayName = '付呗' and PayType = '刷卡支付'"_s) == 0)
+    if (provider == u"付呗"_s
+        && count(session.database(), u"S_ConfigMobilePay where PayName = '付呗' and PayType = '刷卡支付'"_s) == 0)
         return { u"没找到移动支付配置,请检查S_ConfigMobilePay表配置!"_s };
     if (provider == u"收钱吧"_s)
-        session.database().run(u"insert into S_ConfigPay_shouqianba (clientid) values (:client) on conflict do nothing"_s,
+        session.database().run(
+            u"insert into S_ConfigPay_shouqianba (clientid) values (:client) on conflict do nothing"_s,
             { { u"client"_s, session.clientId() } });
     return {};
 }

@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Key {
+struct Key
+{
     QString key, does;
 };
 
@@ -18,7 +19,8 @@ struct Key {
 class KeyCap : public QWidget
 {
 public:
-    explicit KeyCap(const QString &text) : m_text(text)
+    explicit KeyCap(const QString &text)
+        : m_text(text)
     {
         QFont small = font();
         small.setPixelSize(look::smallSize);
@@ -74,7 +76,8 @@ protected:
 
 } // namespace
 
-StartPage::StartPage(const QString &program, QWidget *parent) : QWidget(parent)
+StartPage::StartPage(const QString &program, QWidget *parent)
+    : QWidget(parent)
 {
     auto *const title = new QLabel(program);
     look::setText(title, look::Text::Total);

@@ -8,7 +8,8 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-SystemLog::SystemLog(const QString &folder) : m_folder(folder)
+SystemLog::SystemLog(const QString &folder)
+    : m_folder(folder)
 {
     QDir().mkpath(folder);
     const QString name = folder + u'/' + QDateTime::currentDateTime().toString(u"yyMMddHHmmss"_s);

@@ -15,17 +15,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString field(const pg_result *result, int code)
-{
-    return QString::fromUtf8(PQresultErrorField(result, code));
-}
+QString field(const pg_result *result, int code) { return QString::fromUtf8(PQresultErrorField(result, code)); }
 
 const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s;
 
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
 {
-    static const QHash<QString, QString> sentences {
+    static const QHash<QString, QString> sentences{
         { u"23505"_s, u"相同的资料已经存在，不能重复保存。"_s },
         { u"23503"_s, u"这条资料正被其他资料使用，或所引用的资料不存在。"_s },
         { u"23502"_s, u"有必填的内容没有填写。"_s },
@@ -73,16 +70,14 @@ QByteArray serverText(const QVariant &value)
     }
 }
 
-QString quotedName(const QString &name)
-{
-    return u'"' + name.toLower().replace(u'"', u"\"\""_s) + u'"';
-}
+QString quotedName(const QString &name) { return u'"' + name.toLower().replace(u'"', u"\"\""_s) + u'"'; }
 
 // One at a time: a timer that asks for something while a statement is under way would swallow its answer.
 class Database::Call
 {
 public:
-    explicit Call(Database &database) : m_database(database)
+    explicit Call(Database &database)
+        : m_database(database)
     {
         if (database.m_busy)
             throw DatabaseFault(u"上一个操作还没有完成，请稍候。"_s, u"a second call while one is under way"_s);
@@ -94,7 +89,9 @@ private:
     Database &m_database;
 };
 
-Database::Database(const Connection &connection) : m_connection(connection), m_server(nullptr, PQfinish)
+Database::Database(const Connection &connection)
+    : m_connection(connection)
+    , m_server(nullptr, PQfinish)
 {
     connect();
 }
@@ -137,7 +134,7 @@ void Database::connect()
 bool Database::isLost()
 {
     for (;;) {
-        pollfd socket { PQsocket(server()), POLLIN, 0 };
+        pollfd socket{ PQsocket(server()), POLLIN, 0 };
         if (PQstatus(server()) != CONNECTION_OK || socket.fd < 0)
             return true;
         if (poll(&socket, 1, 0) <= 0)
@@ -181,9 +178,9 @@ bool Database::hold(const QString &name)
 {
     if (!m_held.contains(name)
         && !run(u"select pg_try_advisory_lock(hashtextextended(:name, 0))"_s, { { u"name"_s, name } })
-             .first()
-             .value(0)
-             .toBool())
+                .first()
+                .value(0)
+                .toBool())
         return false;
     m_held += name;
     return true;
@@ -202,7 +199,7 @@ std::shared_ptr<pg_result> Database::answer()
     bool cancelled = false, hasAsked = false;
     qint64 lastAsked = 0;
     while (PQisBusy(server())) {
-        pollfd socket { PQsocket(server()), POLLIN, 0 };
+        pollfd socket{ PQsocket(server()), POLLIN, 0 };
         const bool hears = poll(&socket, 1, whileWaiting ? 50 : -1) > 0;
         if (hears && !PQconsumeInput(server()))
             break;
@@ -234,7 +231,9 @@ std::shared_ptr<pg_result> Database::answer()
         const QString said = QString::fromUtf8(PQerrorMessage(server()));
         if (said.contains(u"No space left"_s))
             throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
-        throw ConnectionLost(certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s, said);
+        throw ConnectionLost(
+            certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
+            said);
     }
     if (PQresultStatus(last.get()) == PGRES_FATAL_ERROR)
         fail(last.get());
@@ -247,7 +246,7 @@ void Database::fail(pg_result *result)
     if (state == u"RF001"_s)
         throw Refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
     throw DatabaseFault(explained(state, said),
-        QStringList { said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n'), state);
+        QStringList{ said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n'), state);
 }
 
 Rows Database::run(const QString &sql, const Values &values)
@@ -296,7 +295,8 @@ const QStringList &Database::inputsOf(const QString &function)
     const Rows found = run(uR"(
         select name from pg_proc p, unnest(p.proargnames[1:p.pronargs]) with ordinality as i(name, place)
         where p.oid = (select oid from pg_proc where proname = :function and pg_function_is_visible(oid) limit 1)
-        order by place)"_s, { { u"function"_s, key } });
+        order by place)"_s,
+        { { u"function"_s, key } });
     QStringList names;
     for (const Rows::Row row : found)
         names += row.text(u"name");
@@ -316,7 +316,8 @@ void Database::transaction(const std::function<void()> &work)
         if (m_broken)
             throw ConnectionLost(notSaved, u"lost in a transaction"_s);
         if (PQtransactionStatus(server()) == PQTRANS_INERROR) // a commit would roll back and answer as if all were well
-            throw DatabaseFault(u"本次操作中有一步失败，没有保存。"_s, u"a failure inside the transaction was ignored"_s);
+            throw DatabaseFault(
+                u"本次操作中有一步失败，没有保存。"_s, u"a failure inside the transaction was ignored"_s);
         m_committing = outer;
         run(outer ? u"commit"_s : u"release savepoint "_s + savepoint);
         m_committing = false;
@@ -356,11 +357,20 @@ qint64 Database::copyIn(const QString &table, const QStringList &columns, const 
             }
             for (const char c : value) {
                 switch (c) {
-                case '\\': text += "\\\\"; break;
-                case '\t': text += "\\t"; break;
-                case '\n': text += "\\n"; break;
-                case '\r': text += "\\r"; break;
-                default: text += c;
+                case '\\':
+                    text += "\\\\";
+                    break;
+                case '\t':
+                    text += "\\t";
+                    break;
+                case '\n':
+                    text += "\\n";
+                    break;
+                case '\r':
+                    text += "\\r";
+                    break;
+                default:
+                    text += c;
                 }
             }
         }
@@ -376,7 +386,8 @@ qint64 Database::copyIn(const QString &target, const QString &options, const QBy
 {
     const Call only(*this);
     ensureAlive();
-    const QString command = u"copy "_s + target + u" from stdin"_s + (options.isEmpty() ? QString() : u" with "_s + options);
+    const QString command
+        = u"copy "_s + target + u" from stdin"_s + (options.isEmpty() ? QString() : u" with "_s + options);
     PQsendQuery(server(), command.toUtf8());
     answer();
     constexpr qsizetype piece = 1 << 20;

@@ -45,7 +45,9 @@ Rows::Kind kindOf(Oid type)
 
 } // namespace
 
-Rows::Rows(std::shared_ptr<pg_result> result) : m_result(std::move(result)), m_count(PQntuples(m_result.get()))
+Rows::Rows(std::shared_ptr<pg_result> result)
+    : m_result(std::move(result))
+    , m_count(PQntuples(m_result.get()))
 {
     const int width = PQnfields(m_result.get());
     m_columns.reserve(width);
@@ -53,10 +55,7 @@ Rows::Rows(std::shared_ptr<pg_result> result) : m_result(std::move(result)), m_c
         m_columns.append(QString::fromUtf8(PQfname(m_result.get(), i)));
 }
 
-int Rows::affected() const
-{
-    return m_result ? QByteArray(PQcmdTuples(m_result.get())).toInt() : 0;
-}
+int Rows::affected() const { return m_result ? QByteArray(PQcmdTuples(m_result.get())).toInt() : 0; }
 
 int Rows::column(QStringView name) const
 {
@@ -66,10 +65,7 @@ int Rows::column(QStringView name) const
     return -1;
 }
 
-Rows::Kind Rows::kind(int column) const
-{
-    return kindOf(PQftype(m_result.get(), column));
-}
+Rows::Kind Rows::kind(int column) const { return kindOf(PQftype(m_result.get(), column)); }
 
 bool Rows::isNull(int row, int column) const
 {
@@ -144,10 +140,7 @@ QString Rows::text(int row, QStringView name) const
     return isNull(row, at) ? QString() : serverWords(kind(at), raw(row, at));
 }
 
-bool Rows::Row::isYes(QStringView column) const
-{
-    return text(column) == u"是"_s;
-}
+bool Rows::Row::isYes(QStringView column) const { return text(column) == u"是"_s; }
 
 Values Rows::Row::values() const
 {

@@ -4,15 +4,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool startsName(QChar c)
-{
-    return c.isLetter() || c == u'_';
-}
+bool startsName(QChar c) { return c.isLetter() || c == u'_'; }
 
-bool inName(QChar c)
-{
-    return c.isLetterOrNumber() || c == u'_';
-}
+bool inName(QChar c) { return c.isLetterOrNumber() || c == u'_'; }
 
 // Names of stored statements have parts: :hz.huowname.
 bool isPartOfName(QStringView sql, qsizetype at)

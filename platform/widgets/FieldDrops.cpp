@@ -183,7 +183,8 @@ DialogField::DialogField(const QString &name, QWidget *parent)
 
 void DialogField::keyPressEvent(QKeyEvent *event)
 {
-    const bool types = !event->text().isEmpty() && event->text().at(0).isPrint() && event->modifiers() <= Qt::ShiftModifier;
+    const bool types
+        = !event->text().isEmpty() && event->text().at(0).isPrint() && event->modifiers() <= Qt::ShiftModifier;
     if (types && !isReadOnly())
         guarded(this, [this] { drop(); });
     else
@@ -203,11 +204,10 @@ LookupField::LookupField(const QString &name, QWidget *parent)
     m_list->setWidget(this);
     m_list->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     m_list->setMaxVisibleItems(mostShown);
-    connect(m_list, qOverload<const QModelIndex &>(&QCompleter::activated), this,
-        [this](const QModelIndex &index) {
-            m_chosen = index.siblingAtColumn(0).data(Qt::UserRole).toStringList();
-            take(m_chosen.value(0));
-        });
+    connect(m_list, qOverload<const QModelIndex &>(&QCompleter::activated), this, [this](const QModelIndex &index) {
+        m_chosen = index.siblingAtColumn(0).data(Qt::UserRole).toStringList();
+        take(m_chosen.value(0));
+    });
     connect(this, &QLineEdit::textEdited, this, [this](const QString &typed) { guarded(this, [&] { offer(typed); }); });
 }
 

@@ -89,8 +89,8 @@ int usualWidth(FieldSpec::Kind kind)
     }
 }
 
-// Right-aligned before its field, with its key, and with a star when the field must be filled. Too long for its place, it
-// shows whole in a tooltip.
+// Right-aligned before its field, with its key, and with a star when the field must be filled. Too long for its place,
+// it shows whole in a tooltip.
 class FieldLabel : public QWidget
 {
 public:
@@ -326,7 +326,8 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
             Field *field = pages.at(i)->add(spec);
             m_fields->add(field);
             if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0)
-                connect(new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
+                connect(
+                    new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
             if (spec.required)
                 m_required += field;
         }

@@ -34,8 +34,8 @@ bool changesPage(const QKeyEvent &key)
 
 } // namespace
 
-// Taking a value may open a dialog, and what happens meanwhile may close the editor. Qt touches it once more afterwards,
-// so it may go only then.
+// Taking a value may open a dialog, and what happens meanwhile may close the editor. Qt touches it once more
+// afterwards, so it may go only then.
 class KeptEditor : public QObject
 {
 public:

@@ -275,10 +275,7 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
     return answer == QDialog::Rejected ? std::nullopt : std::optional(answer == QDialog::Accepted);
 }
 
-bool ask(QWidget *at, const QString &text, const Question &question)
-{
-    return askOrLeave(at, text, question) == true;
-}
+bool ask(QWidget *at, const QString &text, const Question &question) { return askOrLeave(at, text, question) == true; }
 
 void tellSoon(QWidget *at, const QString &text, QWidget *back, Sign sign, const QString &title)
 {

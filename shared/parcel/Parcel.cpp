@@ -284,7 +284,7 @@ TFish &TParcel::cipher() const
     if (!last || last->key != m_key || last->dialect != dialect) {
         TFish fish(dialect == Dialect::Bridge ? TFish::BlockOrder::Backward : TFish::BlockOrder::Forward);
         fish.InitialiseString(m_key);
-        last = Last { dialect, m_key, fish };
+        last = Last{ dialect, m_key, fish };
     }
     return last->fish;
 }

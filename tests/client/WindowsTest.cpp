@@ -1,5 +1,5 @@
-#include "client/NewShop.h"
 #include "client/Windows.h"
+#include "client/NewShop.h"
 #include "client/shell/Login.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"

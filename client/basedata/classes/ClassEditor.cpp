@@ -91,8 +91,8 @@ QWidget *TFrmInfo_Flfa::makeHead()
 {
     auto *const panel = new Page;
     m_head = &panel->addFields({ { .name = u"FlfaCode"_s, .caption = u"分类方案编号"_s, .width = 12 },
-                               { .name = u"FlfaName"_s, .caption = u"分类方案名称"_s, .width = 12 },
-                               { .name = u"FlfaRule"_s, .caption = u"分级规则"_s, .width = 12 } });
+        { .name = u"FlfaName"_s, .caption = u"分类方案名称"_s, .width = 12 },
+        { .name = u"FlfaRule"_s, .caption = u"分级规则"_s, .width = 12 } });
     m_change = new QPushButton;
     connect(m_change, &QPushButton::clicked, this, [this] { guarded(this, [this] { changeHead(); }); });
     m_levels = look::makeLabel({}, look::Text::Value);

@@ -46,9 +46,14 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
          } } };
     if (!kind.save.isEmpty())
         commands += { .caption = kind.save, .work = [this] { m_links.post(); } };
-    commands += QList<Command>{ { .caption = u"网格宽度设置(&W)"_s, .work = [this] {
-                         storeLayout(*m_linkGrid, m_session, { KeptLayout::Lists, m_kind.layout, m_kind.title }); } },
-        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } };
+    commands += QList<Command>{
+        { .caption = u"网格宽度设置(&W)"_s,
+            .work =
+                [this] {
+                    storeLayout(*m_linkGrid, m_session, { KeptLayout::Lists, m_kind.layout, m_kind.title });
+                } },
+        { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true }
+    };
     setCommands(commands);
     onClose = [this] { m_links.settle(); };
 
@@ -91,8 +96,8 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
     connect(&m_owners, &Dataset::currentRowChanged, this, [this] { guarded(this, [this] { readLinks(); }); });
 }
 
-QWidget *LinkMap::makeSide(const LinkMapKind::Side &side, Dataset &rows, Grid *&grid, QLineEdit *&finder,
-    const std::function<void()> &read)
+QWidget *LinkMap::makeSide(
+    const LinkMapKind::Side &side, Dataset &rows, Grid *&grid, QLineEdit *&finder, const std::function<void()> &read)
 {
     grid = new Grid;
     grid->setColumns(side.columns);
@@ -101,7 +106,8 @@ QWidget *LinkMap::makeSide(const LinkMapKind::Side &side, Dataset &rows, Grid *&
     grid->setAlwaysMarked(true); // the buttons in the middle work with it
     finder = new QLineEdit;
     finder->setFixedHeight(look::field);
-    connect(finder, &QLineEdit::returnPressed, this, [this, &rows, &grid, read] { guarded(this, [&] { find(rows, *grid, read); }); });
+    connect(finder, &QLineEdit::returnPressed, this,
+        [this, &rows, &grid, read] { guarded(this, [&] { find(rows, *grid, read); }); });
     grid->onTaken = [&finder] { finder->setFocus(); };
 
     QLabel *const label = look::makeLabel(side.search);
@@ -124,15 +130,17 @@ void LinkMap::readOwners(bool onlyFree)
 {
     m_onlyFree = onlyFree;
     const QString linked = u"exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.owners.key);
-    m_owners.open(u"select r.*, "_s + linked + u" as linked from ("_s + m_kind.owners.rows + u") r where "_s + found(m_kind.owners)
-            + (onlyFree ? u" and not "_s + linked : QString()) + u" order by r."_s + m_kind.owners.order,
+    m_owners.open(u"select r.*, "_s + linked + u" as linked from ("_s + m_kind.owners.rows + u") r where "_s
+            + found(m_kind.owners) + (onlyFree ? u" and not "_s + linked : QString()) + u" order by r."_s
+            + m_kind.owners.order,
         { { u"find"_s, likePart(m_findOwner->text().trimmed()) } });
     readLinks();
 }
 
 void LinkMap::readThings()
 {
-    const QString taken = u" and not exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.things.key);
+    const QString taken
+        = u" and not exists (select from %1 l where l.%2 = r.%2)"_s.arg(m_kind.table, m_kind.things.key);
     m_things.open(u"select r.* from ("_s + m_kind.things.rows + u") r where "_s + found(m_kind.things)
             + (m_kind.onlyOnce ? taken : QString()) + u" order by r."_s + m_kind.things.order,
         { { u"find"_s, likePart(m_findThing->text().trimmed()) } });

@@ -5,17 +5,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const LinkMapKind::Side branches {
+const LinkMapKind::Side branches{
     .rows = u"select fdmch, fdbs, zjm from Chain_Info_FenDian where beactive = '是'"_s,
     .order = u"fdmch"_s,
     .key = u"fdbs"_s,
     .searched = { u"fdbs"_s, u"fdmch"_s, u"zjm"_s },
     .columns = { { .field = u"fdmch"_s, .title = u"分店名称"_s, .width = 160 },
-        { .field = u"fdbs"_s, .title = u"分店标识"_s, .width = 80 }, { .field = u"zjm"_s, .title = u"助记码"_s, .width = 80 } },
+        { .field = u"fdbs"_s, .title = u"分店标识"_s, .width = 80 },
+        { .field = u"zjm"_s, .title = u"助记码"_s, .width = 80 } },
     .search = u"查找分店(&J)"_s,
 };
 
-const LinkMapKind::Side shelves {
+const LinkMapKind::Side shelves{
     .rows = u"select jwhCode, jwhName, zjm, jwhID from Base_Info_jwh where beactive = '是'"_s,
     .order = u"jwhCode"_s,
     .key = u"jwhID"_s,
@@ -29,13 +30,15 @@ LinkMapKind staffOfBranches()
 {
     LinkMapKind::Side things = branches;
     things.order = u"fdbs"_s;
-    return { .owners = { .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
-                 .order = u"ZhyName"_s,
-                 .key = u"ZhyID"_s,
-                 .searched = { u"zjm"_s },
-                 .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
-                     { .field = u"ZhyCode"_s, .title = u"职员编号"_s }, { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },
-                 .search = u"查找员工(&Z)"_s },
+    return { .owners
+        = { .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
+            .order = u"ZhyName"_s,
+            .key = u"ZhyID"_s,
+            .searched = { u"zjm"_s },
+            .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
+                { .field = u"ZhyCode"_s, .title = u"职员编号"_s },
+                { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },
+            .search = u"查找员工(&Z)"_s },
         .things = things,
         .table = u"Chain_FenDianVSZhiYuan"_s,
         .layout = u"Chain_FenDianVSZhiYuan"_s,
@@ -74,14 +77,15 @@ LinkMapKind teamsOfBranches()
 
 LinkMapKind shelvesOfLocations()
 {
-    return { .owners = { .rows = u"select h.huowname, h.hwbh, h.hw, h.zjm from huoweizl h join Chain_Info_FenDian f using (fdbs) "
-                                 "where h.beactive = '是' and f.IsNo_BenDian = '是'"_s,
-                 .order = u"huowname"_s,
-                 .key = u"hw"_s,
-                 .searched = { u"huowname"_s, u"hwbh"_s, u"zjm"_s },
-                 .columns = { { .field = u"huowname"_s, .title = u"货位名称"_s, .width = 140 },
-                     { .field = u"hwbh"_s, .title = u"货位编号"_s } },
-                 .search = u"查找货位(&Z)"_s },
+    return { .owners
+        = { .rows = u"select h.huowname, h.hwbh, h.hw, h.zjm from huoweizl h join Chain_Info_FenDian f using (fdbs) "
+                    "where h.beactive = '是' and f.IsNo_BenDian = '是'"_s,
+            .order = u"huowname"_s,
+            .key = u"hw"_s,
+            .searched = { u"huowname"_s, u"hwbh"_s, u"zjm"_s },
+            .columns = { { .field = u"huowname"_s, .title = u"货位名称"_s, .width = 140 },
+                { .field = u"hwbh"_s, .title = u"货位编号"_s } },
+            .search = u"查找货位(&Z)"_s },
         .things = shelves,
         .table = u"jwh_vs_hw"_s,
         .layout = u"jwh_vs_hw"_s,
@@ -104,7 +108,8 @@ LinkMapKind shelvesOfGoods()
                  .key = u"spid"_s,
                  .searched = { u"spbh"_s, u"spmch"_s, u"zjm"_s, u"sptm"_s },
                  .columns = { { .field = u"spmch"_s, .title = u"商品名称"_s, .width = 140 },
-                     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 90 }, { .field = u"shengccj"_s, .title = u"生产厂商"_s } },
+                     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 90 },
+                     { .field = u"shengccj"_s, .title = u"生产厂商"_s } },
                  .search = u"助记码/条码查找商品(&Z)"_s },
         .things = shelves,
         .table = u"jwh_vs_spid"_s,

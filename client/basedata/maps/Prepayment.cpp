@@ -14,7 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
-TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
+TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
+    : m_session(session)
 {
     setCommands({ { .caption = u"保  存(&S)"_s, .work = [this] { btn_OKClick(); }, .isMain = true },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
@@ -29,14 +30,14 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
     kinds.addStretch();
 
     m_fields = &addFields({ { .name = u"dwmch"_s, .caption = u"单位名称"_s, .width = 6, .required = true },
-                               { .name = u"danwbh"_s, .caption = u"单位编号"_s, .width = 3, .readOnly = true },
-                               { .name = u"yfkczje"_s, .caption = u"预付金额"_s, .kind = FieldSpec::Number, .width = 3, .required = true },
-                               { .name = u"jsfsbh"_s, .caption = u"选择账簿名称"_s, .kind = FieldSpec::Lookup, .width = 6, .required = true },
-                               { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 },
-                               { .name = u"cgyfkye"_s, .caption = u"采购预付款余额"_s, .width = 3, .readOnly = true },
-                               { .name = u"xsyfkye"_s, .caption = u"销售预付款余额"_s, .width = 3, .readOnly = true },
-                               { .name = u"yfye"_s, .caption = u"采购应付余额"_s, .width = 3, .readOnly = true },
-                               { .name = u"yshye"_s, .caption = u"销售应收余额"_s, .width = 3, .readOnly = true } });
+        { .name = u"danwbh"_s, .caption = u"单位编号"_s, .width = 3, .readOnly = true },
+        { .name = u"yfkczje"_s, .caption = u"预付金额"_s, .kind = FieldSpec::Number, .width = 3, .required = true },
+        { .name = u"jsfsbh"_s, .caption = u"选择账簿名称"_s, .kind = FieldSpec::Lookup, .width = 6, .required = true },
+        { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 },
+        { .name = u"cgyfkye"_s, .caption = u"采购预付款余额"_s, .width = 3, .readOnly = true },
+        { .name = u"xsyfkye"_s, .caption = u"销售预付款余额"_s, .width = 3, .readOnly = true },
+        { .name = u"yfye"_s, .caption = u"采购应付余额"_s, .width = 3, .readOnly = true },
+        { .name = u"yshye"_s, .caption = u"销售应收余额"_s, .width = 3, .readOnly = true } });
     auto *const books = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"));
     books->rowsWanted = [this] {
         QList<QStringList> rows;
@@ -47,7 +48,8 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session) : m_session(session)
     };
     books->setRows({ u"账簿名称"_s, u"账簿编号"_s }, books->rowsWanted());
     m_fields->onKey = [this](Field &field, QKeyEvent &key) {
-        if (field.name() != u"dwmch"_s || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) || !field.isModified())
+        if (field.name() != u"dwmch"_s || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+            || !field.isModified())
             return false;
         pickPartner(field.text());
         return true;
@@ -63,7 +65,8 @@ void TFrmDanWei_yfk::pickPartner(const QString &text)
     Dataset partners(m_session.database());
     partners.open(u"select dwbh, danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye, zjm, dzhdh, lxr, lxrdh from mchk "
                   "where beactive = '是' and (danwbh ilike '%' || :text || '%' or zjm ilike '%' || :text || '%' "
-                  "or dwmch ilike '%' || :text || '%') order by danwbh"_s, { { u"text"_s, likePart(text) } });
+                  "or dwmch ilike '%' || :text || '%') order by danwbh"_s,
+        { { u"text"_s, likePart(text) } });
     if (partners.isEmpty())
         throw Refused(u"没有找到单位："_s + text);
     if (partners.count() > 1 && !pickRecord(this, m_session, partners, u"DanWei_yfk"_s, u"单位预付款管理"_s))
@@ -75,8 +78,9 @@ void TFrmDanWei_yfk::pickPartner(const QString &text)
 
 void TFrmDanWei_yfk::showBalances()
 {
-    const Rows found = m_session.database().run(u"select danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye from mchk where dwbh = :id"_s,
-        { { u"id"_s, m_partner } });
+    const Rows found
+        = m_session.database().run(u"select danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye from mchk where dwbh = :id"_s,
+            { { u"id"_s, m_partner } });
     for (const QString &column : found.columns())
         m_fields->setText(column, found.first().text(column));
 }
@@ -95,14 +99,15 @@ void TFrmDanWei_yfk::btn_OKClick()
         throw Refused(u"账薄名称不能为空!"_s);
 
     // After a lost answer the same again is booked only once.
-    const QStringList asked { m_partner, kind, book.value(1), fields.text(u"yfkczje"), fields.text(u"beizhu") };
+    const QStringList asked{ m_partner, kind, book.value(1), fields.text(u"yfkczje"), fields.text(u"beizhu") };
     if (m_sent != asked)
         m_callId = QUuid::createUuid().toString();
     m_sent = asked;
     m_session.database().call(u"SBP_dwyfkls"_s,
         { { u"dwbh"_s, m_partner }, { u"dwmch"_s, fields.text(u"dwmch") }, { u"yfklx"_s, kind },
             { u"jsfsbh"_s, book.value(1) }, { u"yfkczje"_s, fields.text(u"yfkczje") },
-            { u"username"_s, m_session.user().name }, { u"beizhu"_s, fields.text(u"beizhu") }, { u"call_id"_s, m_callId } });
+            { u"username"_s, m_session.user().name }, { u"beizhu"_s, fields.text(u"beizhu") },
+            { u"call_id"_s, m_callId } });
     m_sent.clear();
     fields.setText(u"yfkczje", {});
     showBalances();

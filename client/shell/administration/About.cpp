@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-TFrmabout::TFrmabout(Session &session, QWidget *at) : Dialog(at, u"关于"_s)
+TFrmabout::TFrmabout(Session &session, QWidget *at)
+    : Dialog(at, u"关于"_s)
 {
     setEdges(0);
     auto *const emblem = new EmblemPanel(session.title(), session.branch().name);
@@ -29,7 +30,8 @@ TFrmabout::TFrmabout(Session &session, QWidget *at) : Dialog(at, u"关于"_s)
     };
     say(u"安装环境"_s, { u"运行环境： Windows 10/11、Linux    运行内存：>=4G"_s, u"版本号: V202411"_s });
     say(u"技术支持"_s, { session.setting(u"系统信息"_s, u"技术服务电话"_s, u"请联系系统管理员"_s) });
-    say(u"出品公司"_s, { session.setting(u"系统信息"_s, u"版权说明"_s), session.setting(u"系统信息"_s, u"官方网址"_s) });
+    say(u"出品公司"_s,
+        { session.setting(u"系统信息"_s, u"版权说明"_s), session.setting(u"系统信息"_s, u"官方网址"_s) });
     texts->addStretch();
 
     auto *const row = new QHBoxLayout;

@@ -70,7 +70,9 @@ QString backUp(const Connection &connection, const QString &folder, const std::f
     return path;
 }
 
-TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at) : Dialog(at, u"数据备份"_s), m_session(session)
+TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
+    : Dialog(at, u"数据备份"_s)
+    , m_session(session)
 {
     IniFile &ini = session.ini();
     auto *const caption = new QLabel(u"选择备份路径："_s);

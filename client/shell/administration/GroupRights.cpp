@@ -26,7 +26,9 @@ static QString titleFor(const QString &title, Session &session, const QString &g
 }
 
 TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at)
-    : Dialog(at, titleFor(u"权限组操作项设置"_s, session, groupId)), m_session(session), m_group(groupId)
+    : Dialog(at, titleFor(u"权限组操作项设置"_s, session, groupId))
+    , m_session(session)
+    , m_group(groupId)
 {
     trlst_User = new Tree(look::menuTreeRow);
     trlst_User->setCheckable(true);
@@ -58,7 +60,8 @@ void TFrmPermissionSettings_CaoZuo::LoadPermissionMenuTree()
 {
     const Rows rows = m_session.database().run(uR"(
         select m.*, exists (select from S_QuanXian_FunctionList f where f.qxID = :group and f.gnbh = m.gnbh) as granted
-        from S_MainMenu m order by NodeAbsoluteIndex)"_s, { { u"group"_s, m_group } });
+        from S_MainMenu m order by NodeAbsoluteIndex)"_s,
+        { { u"group"_s, m_group } });
     trlst_User->fill(treeRows(rows, u"ID", u"PID", u"MenuName"));
     QStringList granted;
     for (const Rows::Row row : rows)
@@ -71,30 +74,39 @@ void TFrmPermissionSettings_CaoZuo::save()
 {
     const QStringList whole = trlst_User->idsWith(Qt::Checked);
     Database &database = m_session.database();
-    const auto asArray = [](const QStringList &ids) { return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}'; };
+    const auto asArray = [](const QStringList &ids) {
+        return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}';
+    };
     database.transaction([&] {
-        const Values group { { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
+        const Values group{ { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
             { u"any"_s, asArray(whole + trlst_User->idsWith(Qt::PartiallyChecked)) } };
         database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
         database.run(u"delete from S_PermissionMenu where qxID = :group"_s, group);
-        database.run(u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) select distinct cast(:group as text), gnbh, 'M', 'A' "
-                     "from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s, group);
+        database.run(u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) select distinct cast(:group as "
+                     u"text), gnbh, 'M', 'A' "
+                     "from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s,
+            group);
         database.run(u"insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID "
-                     "from S_MainMenu where ID = any (cast(:any as text[]))"_s, group);
+                     "from S_MainMenu where ID = any (cast(:any as text[]))"_s,
+            group);
     });
     m_session.log(windowTitle(), u"保存权限组菜单:"_s + m_group);
     tell(this, u"保存成功!"_s, Sign::Info);
 }
 
 TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session, const QString &groupId, QWidget *at)
-    : Dialog(at, titleFor(u"功能权限和操作项对应表"_s, session, groupId)), m_session(session), m_group(groupId), m_functions(session.database())
+    : Dialog(at, titleFor(u"功能权限和操作项对应表"_s, session, groupId))
+    , m_session(session)
+    , m_group(groupId)
+    , m_functions(session.database())
 {
     resize(900, 560);
     m_functions.open(uR"(
         select gnbh, gnmch from S_FunctionModuleList f
         where exists (select from S_QuanXian_FunctionList q where q.qxID = :group and q.gnbh = f.gnbh)
           and exists (select from S_Info_gnbhVSCaoZuo o where o.gnbh = f.gnbh)
-        order by gnmch)"_s, { { u"group"_s, m_group } });
+        order by gnmch)"_s,
+        { { u"group"_s, m_group } });
 
     auto *const functions = new Grid;
     functions->setColumns({ { .field = u"gnmch"_s, .title = u"功能名称"_s, .width = 200 },
@@ -102,7 +114,8 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
     functions->setReadOnly(true);
     functions->setFooter(true);
     functions->setDataset(&m_functions);
-    applyLayout(*functions, session, { KeptLayout::Schemes, u"PermissionList_gnbh_CaoZuo"_s, u"功能模块和操作项列表"_s });
+    applyLayout(
+        *functions, session, { KeptLayout::Schemes, u"PermissionList_gnbh_CaoZuo"_s, u"功能模块和操作项列表"_s });
 
     auto *const find = new QLineEdit;
     find->setPlaceholderText(u"功能查找"_s);
@@ -162,7 +175,7 @@ void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 void TFrmPermissionList_gnbh_CaoZuo::save()
 {
     m_session.database().transaction([&] {
-        const Values function { { u"group"_s, m_group }, { u"function"_s, m_shown } };
+        const Values function{ { u"group"_s, m_group }, { u"function"_s, m_shown } };
         m_session.database().run(
             u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, function);
         for (int i = 0; i < lst_CaoZuo->count(); ++i) {
@@ -171,7 +184,8 @@ void TFrmPermissionList_gnbh_CaoZuo::save()
             Values operation = function;
             operation.set(u"operation"_s, lst_CaoZuo->item(i)->data(Qt::UserRole));
             m_session.database().run(u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
-                                     "values (:group, :function, :operation)"_s, operation);
+                                     "values (:group, :function, :operation)"_s,
+                operation);
         }
     });
     tell(this, u"保存成功!"_s, Sign::Info);

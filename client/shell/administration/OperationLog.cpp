@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session) : m_log(session.database())
+TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session)
+    : m_log(session.database())
 {
     auto *const grid = new Grid;
     setCommands({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },

@@ -29,10 +29,12 @@ LinkKind members()
 {
     return { .linkTable = u"S_JueSe_UserList"_s,
         .key = u"ZhyID"_s,
-        .rows = u"select ZhyName, ZhyCode, LoginName, zjm, ZhyID from S_Info_ZhiYuan where beactive = '是' and isno_czy = '是' order by ZhyName"_s,
+        .rows
+        = u"select ZhyName, ZhyCode, LoginName, zjm, ZhyID from S_Info_ZhiYuan where beactive = '是' and isno_czy = '是' order by ZhyName"_s,
         .columns = { { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 140 },
             { .field = u"ZhyCode"_s, .title = u"用户编号"_s, .width = 120 },
-            { .field = u"LoginName"_s, .title = u"登录名"_s, .width = 120 }, { .field = u"zjm"_s, .title = u"助记码"_s } },
+            { .field = u"LoginName"_s, .title = u"登录名"_s, .width = 120 },
+            { .field = u"zjm"_s, .title = u"助记码"_s } },
         .add = u"添 加(&A)"_s,
         .remove = u"删 除(&D)"_s,
         .clear = u"清空全部(F7)"_s,
@@ -48,7 +50,8 @@ LinkKind groups()
         .key = u"qxID"_s,
         .rows = u"select qxName, qxCode, zjm, qxID from S_Info_QuanXian where beactive = '是' order by qxCode"_s,
         .columns = { { .field = u"qxName"_s, .title = u"权限组名称"_s, .width = 200 },
-            { .field = u"qxCode"_s, .title = u"权限组编号"_s, .width = 120 }, { .field = u"zjm"_s, .title = u"助记码"_s } },
+            { .field = u"qxCode"_s, .title = u"权限组编号"_s, .width = 120 },
+            { .field = u"zjm"_s, .title = u"助记码"_s } },
         .add = u"添 加(&J)"_s,
         .remove = u"删 除(&K)"_s,
         .clear = u"清空全部(F8)"_s,
@@ -62,7 +65,10 @@ class LinkList : public Page
 {
 public:
     LinkList(Session &session, const QString &roleId, const LinkKind &kind)
-        : m_session(session), m_role(roleId), m_kind(kind), m_rows(session.database())
+        : m_session(session)
+        , m_role(roleId)
+        , m_kind(kind)
+        , m_rows(session.database())
     {
         setCommands({ { .caption = kind.add, .work = [this] { add(); } },
             { .caption = kind.remove, .work = [this] { remove(); } },
@@ -80,8 +86,9 @@ public:
 private:
     void read(Dataset &rows, bool linked)
     {
-        rows.open(u"select * from ("_s + m_kind.rows + u") r where "_s + (linked ? QString() : u"not "_s) + u"exists (select from "_s
-                + m_kind.linkTable + u" l where l.jsID = :role and l."_s + m_kind.key + u" = r."_s + m_kind.key + u')',
+        rows.open(u"select * from ("_s + m_kind.rows + u") r where "_s + (linked ? QString() : u"not "_s)
+                + u"exists (select from "_s + m_kind.linkTable + u" l where l.jsID = :role and l."_s + m_kind.key
+                + u" = r."_s + m_kind.key + u')',
             { { u"role"_s, m_role } });
     }
 
@@ -117,9 +124,7 @@ private:
     {
         if (m_rows.isEmpty() || !ask(this, m_kind.mayClear, { .buttons = Question::OkCancel }))
             return;
-        m_session.database().transaction([&] {
-            unlink({}, {});
-        });
+        m_session.database().transaction([&] { unlink({}, {}); });
         read(m_rows, true);
     }
 

@@ -18,8 +18,8 @@ class DefinitionTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { u"none"_s };
-    Session session { shop.database(), ini };
+    IniFile ini{ u"none"_s };
+    Session session{ shop.database(), ini };
 
 private slots:
     void initTestCase()
@@ -42,7 +42,8 @@ private slots:
             fillChoices(form, definition, session);
             for (const Rows::Row head : definition.heads())
                 if (u"BCL"_s.contains(head.text(u"lx")))
-                    QVERIFY2(form.field(head.text(u"fieldname")), qPrintable(definition.title() + head.text(u"fieldname")));
+                    QVERIFY2(
+                        form.field(head.text(u"fieldname")), qPrintable(definition.title() + head.text(u"fieldname")));
             QVERIFY2(!definition.title().isEmpty(), qPrintable(type.text(u"djlx")));
         }
         QVERIFY_THROWS_EXCEPTION(Refused, Definition(session, u"no such type"_s));

@@ -26,21 +26,27 @@ class ShellTest : public QObject
 private:
     QTemporaryDir folder;
     TestShop shop;
-    IniFile ini { folder.filePath(u"Software_Set.ini"_s) };
-    Session session { shop.database(), ini };
-    SystemLog log { folder.path() };
+    IniFile ini{ folder.filePath(u"Software_Set.ini"_s) };
+    Session session{ shop.database(), ini };
+    SystemLog log{ folder.path() };
 
     QString loginNameOf(const QString &role)
     {
-        return shop.database().run(u"select LoginName from S_Info_ZhiYuan join S_JueSe_UserList using (ZhyID) "
-                                   "join S_Info_JueSe using (jsID) where jsName = :role and LoginName <> ''"_s,
-            { { u"role"_s, role } }).first().text(u"LoginName");
+        return shop.database()
+            .run(u"select LoginName from S_Info_ZhiYuan join S_JueSe_UserList using (ZhyID) "
+                 "join S_Info_JueSe using (jsID) where jsName = :role and LoginName <> ''"_s,
+                { { u"role"_s, role } })
+            .first()
+            .text(u"LoginName");
     }
     User logIn(const QString &role)
     {
         const QString name = loginNameOf(role);
-        const QString id = shop.database().run(u"select ZhyID from S_Info_ZhiYuan where LoginName = :name"_s,
-            { { u"name"_s, name } }).first().text(u"ZhyID");
+        const QString id
+            = shop.database()
+                  .run(u"select ZhyID from S_Info_ZhiYuan where LoginName = :name"_s, { { u"name"_s, name } })
+                  .first()
+                  .text(u"ZhyID");
         storePassword(shop.database(), id, u"secret"_s);
         return checkedLogin(session, name, u"secret"_s);
     }
@@ -80,8 +86,12 @@ private slots:
         QFETCH(QString, said);
         try {
             shop.database().transaction([&] {
-                storePassword(shop.database(), shop.database().run(
-                    u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s).first().text(u"ZhyID"), u"secret"_s);
+                storePassword(shop.database(),
+                    shop.database()
+                        .run(u"select ZhyID from S_Info_ZhiYuan where LoginName = 'zrn'"_s)
+                        .first()
+                        .text(u"ZhyID"),
+                    u"secret"_s);
                 if (!sql.isEmpty())
                     shop.database().run(sql);
                 QCOMPARE(checkedLogin(session, name, password).name, u"周瑞宁"_s);
@@ -96,12 +106,14 @@ private slots:
     // A password of the older program logs in once and is a salted hash from then on.
     void oldPassword()
     {
-        shop.database().run(u"update S_ConfigList set ChildItemInputValue = 'old key' where ChildItemName = '职员密码密钥'"_s);
+        shop.database().run(
+            u"update S_ConfigList set ChildItemInputValue = 'old key' where ChildItemName = '职员密码密钥'"_s);
         session.readSettings();
-        shop.database().run(u"update S_Info_ZhiYuan set pass = :old where LoginName = 'spy'"_s, { { u"old"_s, QString::fromLatin1(Encrypt("secret", "old key")) } });
+        shop.database().run(u"update S_Info_ZhiYuan set pass = :old where LoginName = 'spy'"_s,
+            { { u"old"_s, QString::fromLatin1(Encrypt("secret", "old key")) } });
         QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
-        const QString stored = shop.database().run(u"select pass from S_Info_ZhiYuan where LoginName = 'spy'"_s)
-                                   .first().text(u"pass");
+        const QString stored
+            = shop.database().run(u"select pass from S_Info_ZhiYuan where LoginName = 'spy'"_s).first().text(u"pass");
         QVERIFY(stored.startsWith(u"pbkdf2"_s) && !stored.contains(u"secret"_s));
         QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
     }
@@ -184,7 +196,7 @@ private slots:
     {
         QCOMPARE(checkShop(session), QStringList());
         shop.database().run(u"update Chain_Info_FenDian set IsNo_ZongDian = '否'"_s);
-        QCOMPARE(checkShop(session), QStringList { u"连锁店信息表里没有总店信息,请设置总店名称"_s });
+        QCOMPARE(checkShop(session), QStringList{ u"连锁店信息表里没有总店信息,请设置总店名称"_s });
         QCOMPARE(session.headOffice().id, u"WWW"_s);
         QCOMPARE(session.branch().id, u"WWW"_s);
 
@@ -196,7 +208,10 @@ private slots:
     void warnings()
     {
         const auto state = [this] {
-            return shop.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, u"总部"_s } }).first().text(u"ZhuangTai");
+            return shop.database()
+                .call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, u"总部"_s } })
+                .first()
+                .text(u"ZhuangTai");
         };
         QCOMPARE(state(), u"提示"_s); // the starter shop has stock near its end
         shop.database().transaction([&] {
@@ -273,10 +288,10 @@ private slots:
         TClientMainFrm window(session, modules, log, u"城东店【零售版】"_s);
         auto *const pages = window.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         QWidget *const inside = pages->currentWidget();
-        for (const QString &number : { u"XL00000001"_s, u"XSE00000001"_s, QString(), u"XSF00000001"_s, u"JHA00000001"_s,
-                 u"XSF00000001"_s })
+        for (const QString &number :
+            { u"XL00000001"_s, u"XSE00000001"_s, QString(), u"XSF00000001"_s, u"JHA00000001"_s, u"XSF00000001"_s })
             OpenBillRedisplay(inside, number);
-        QCOMPARE(shown, (QStringList { u"XSF00000001"_s, u"JHA00000001"_s }));
+        QCOMPARE(shown, (QStringList{ u"XSF00000001"_s, u"JHA00000001"_s }));
         QCOMPARE(pages->count(), 3); // each stands beside the other
         QCOMPARE(pages->currentIndex(), 1);
 

@@ -94,8 +94,9 @@ private slots:
     void reversed()
     {
         Database &database = sheets.shop.database();
-        database.runScript("select add_to_shipment('R', 'PC', min(djbh)) from cwk where djbs = 'XSA';"
-                           "update cwk set is_chonghong = '是' where djbh in (select djbh from wlgl_add_dj where lshh = 'R')");
+        database.runScript(
+            "select add_to_shipment('R', 'PC', min(djbh)) from cwk where djbs = 'XSA';"
+            "update cwk set is_chonghong = '是' where djbh in (select djbh from wlgl_add_dj where lshh = 'R')");
         const QString save = u"select save_shipment('R', '', '', '', '', '', '', '', '')"_s;
         QVERIFY_THROWS_EXCEPTION(Refused, database.run(save));
         database.runScript("update cwk set is_chonghong = '否' where djbs = 'XSA'; delete from wlgl_add_dj");

@@ -65,17 +65,17 @@ void FieldGroupTest::init()
         m_data->post();
     }
     m_dialog = std::make_unique<Dialog>(nullptr, u"商品"_s);
-    m_form
-        = new FieldForm({ { .name = u"SPBH"_s, .caption = u"编号"_s, .readOnly = true, .page = u"一"_s },
-                            { .name = u"spmch"_s, .caption = u"名称"_s, .required = true, .page = u"一"_s },
-                            { .name = u"shl"_s, .caption = u"数量(&K)："_s, .kind = FieldSpec::Number, .page = u"一"_s },
-                            { .name = u"sxrq"_s, .caption = u"效期"_s, .kind = FieldSpec::Date, .page = u"一"_s },
-                            { .name = u"ontime"_s, .caption = u"时间"_s, .kind = FieldSpec::Time, .page = u"二"_s },
-                            { .name = u"isjs"_s, .caption = u"现结"_s, .kind = FieldSpec::Check, .page = u"二"_s },
-                            { .name = u"dw"_s, .caption = u"单位"_s, .kind = FieldSpec::Choice, .page = u"二"_s },
-                            { .name = u"gsp"_s, .caption = u"范围"_s, .kind = FieldSpec::List, .page = u"二"_s },
-                            { .name = u"beizhu"_s, .caption = u"备注"_s, .kind = FieldSpec::Memo, .page = u"二"_s } },
-            FieldForm::Dialog);
+    m_form = new FieldForm(
+        { { .name = u"SPBH"_s, .caption = u"编号"_s, .readOnly = true, .page = u"一"_s },
+            { .name = u"spmch"_s, .caption = u"名称"_s, .required = true, .page = u"一"_s },
+            { .name = u"shl"_s, .caption = u"数量(&K)："_s, .kind = FieldSpec::Number, .page = u"一"_s },
+            { .name = u"sxrq"_s, .caption = u"效期"_s, .kind = FieldSpec::Date, .page = u"一"_s },
+            { .name = u"ontime"_s, .caption = u"时间"_s, .kind = FieldSpec::Time, .page = u"二"_s },
+            { .name = u"isjs"_s, .caption = u"现结"_s, .kind = FieldSpec::Check, .page = u"二"_s },
+            { .name = u"dw"_s, .caption = u"单位"_s, .kind = FieldSpec::Choice, .page = u"二"_s },
+            { .name = u"gsp"_s, .caption = u"范围"_s, .kind = FieldSpec::List, .page = u"二"_s },
+            { .name = u"beizhu"_s, .caption = u"备注"_s, .kind = FieldSpec::Memo, .page = u"二"_s } },
+        FieldForm::Dialog);
     m_dialog->content()->addWidget(m_form);
     m_dialog->addConfirm();
     m_cancel = m_dialog->addCancel();

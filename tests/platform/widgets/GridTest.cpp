@@ -8,14 +8,14 @@
 #include <QAbstractItemView>
 #include <QAction>
 #include <QContextMenuEvent>
+#include <QEventLoop>
 #include <QHeaderView>
 #include <QHelpEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPointer>
 #include <QTabWidget>
 #include <QTableView>
-#include <QEventLoop>
-#include <QPointer>
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>

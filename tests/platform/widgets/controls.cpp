@@ -406,13 +406,14 @@ QWidget *page()
     page->addFields({ { .name = u"from"_s, .caption = u"开始日期"_s, .kind = FieldSpec::Date },
         { .name = u"to"_s, .caption = u"结束日期"_s, .kind = FieldSpec::Date },
         { .name = u"dwmch"_s, .caption = u"客户(&K)："_s, .kind = FieldSpec::Picked },
-        { .name = u"spmch"_s, .caption = u"商品"_s }, { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number },
+        { .name = u"spmch"_s, .caption = u"商品"_s },
+        { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number },
         { .name = u"ywy"_s, .caption = u"业务员"_s, .kind = FieldSpec::Choice },
         { .name = u"all"_s, .caption = u"含已结清"_s, .kind = FieldSpec::Check } });
     auto *const list = new ReportList({ { u"架位编号"_s, 90 }, { u"架位名称"_s, 150 } });
     auto *const finders = new FinderStrip(list);
-    finders->add(u"助记码\\条码查找(&S)："_s, [](const QString &) { });
-    finders->add(u"按商品编号左匹配(&D)："_s, [](const QString &) { });
+    finders->add(u"助记码\\条码查找(&S)："_s, [](const QString &) {});
+    finders->add(u"按商品编号左匹配(&D)："_s, [](const QString &) {});
     finders->setNote(u"需在英文输入法下扫描"_s);
     finders->setFound(u"找到 9 行"_s);
     auto *const totals = new TotalsPanel({ { .name = u"words"_s, .caption = u"大写金额"_s, .isText = true },
@@ -544,8 +545,8 @@ int main(int argc, char **argv)
     setMessageTitle(u"药品经营管理系统"_s);
     Sheet sheet;
     const QList<QPair<QString, QWidget *>> windows{ { u"record-dialog"_s, recordDialog() },
-        { u"document-head"_s, documentHead() }, { u"till"_s, till() }, { u"trees"_s, trees() },
-        { u"page"_s, page() }, { u"texts"_s, texts() } };
+        { u"document-head"_s, documentHead() }, { u"till"_s, till() }, { u"trees"_s, trees() }, { u"page"_s, page() },
+        { u"texts"_s, texts() } };
     if (argc < 2) {
         sheet.show();
         for (const auto &[name, window] : windows)

@@ -17,8 +17,8 @@ class MapsTest : public QObject
 
 private:
     TestShop shop;
-    IniFile ini { {} };
-    Session session { shop.database(), ini };
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
     Modules modules;
 
     std::unique_ptr<QWidget> open(const QString &module)
@@ -30,7 +30,10 @@ private:
         window->setFocus(); // as the main window does
         return window;
     }
-    int count(const QString &rows) { return shop.database().run(u"select count(*) as n from "_s + rows).first().integer(u"n"); }
+    int count(const QString &rows)
+    {
+        return shop.database().run(u"select count(*) as n from "_s + rows).first().integer(u"n");
+    }
     static void pressButton(QWidget &window, const QString &caption)
     {
         for (QPushButton *const button : window.findChildren<QPushButton *>())
@@ -52,8 +55,10 @@ private slots:
         QTest::addColumn<QString>("table");
         QTest::addColumn<QString>("add");
         QTest::addColumn<QString>("remove");
-        QTest::newRow("staff") << u"FrmFenDianVSZhiYuan"_s << u"Chain_FenDianVSZhiYuan"_s << u"添  加分店"_s << u"删  除分店"_s;
-        QTest::newRow("teams") << u"FrmFenDianVSBanZu"_s << u"Chain_FenDianVSBanZu"_s << u"添  加班组"_s << u"删  除班组"_s;
+        QTest::newRow("staff") << u"FrmFenDianVSZhiYuan"_s << u"Chain_FenDianVSZhiYuan"_s << u"添  加分店"_s
+                               << u"删  除分店"_s;
+        QTest::newRow("teams") << u"FrmFenDianVSBanZu"_s << u"Chain_FenDianVSBanZu"_s << u"添  加班组"_s
+                               << u"删  除班组"_s;
         QTest::newRow("locations") << u"FrmJwh_vs_hw"_s << u"jwh_vs_hw"_s << u"增加(&A)"_s << u"删除(&D)"_s;
         QTest::newRow("goods") << u"Frmjwh_vs_spid"_s << u"jwh_vs_spid"_s << u"添  加架位号"_s << u"删  除架位号"_s;
     }
@@ -83,7 +88,8 @@ private slots:
     void prepayment()
     {
         const auto window = open(u"FrmDanWei_yfk"_s);
-        const QString partner = u"select dwbh, danwbh, cgyfkye from mchk where dwbh <> 'DWI00010000' order by danwbh limit 1"_s;
+        const QString partner
+            = u"select dwbh, danwbh, cgyfkye from mchk where dwbh <> 'DWI00010000' order by danwbh limit 1"_s;
         const Rows before = shop.database().run(partner);
         {
             const Answer missing(u"单位内码不能为空"_s);
@@ -93,8 +99,11 @@ private slots:
         press(u"Return"_s); // the amount
         type(u"120.5"_s);
         press(u"Return"_s);
-        const QString book = shop.database().run(u"select jsfsmch from zhbuzl where isno_yfk = '是' and iskzf = '是' order by jsfsbh"_s)
-                                 .first().text(u"jsfsmch");
+        const QString book
+            = shop.database()
+                  .run(u"select jsfsmch from zhbuzl where isno_yfk = '是' and iskzf = '是' order by jsfsbh"_s)
+                  .first()
+                  .text(u"jsfsmch");
         QVERIFY(!book.isEmpty());
         type(book);
         press(u"Return"_s);

@@ -32,8 +32,8 @@ class AdministrationTest : public QObject
 private:
     QTemporaryDir folder;
     TestShop shop;
-    IniFile ini { folder.filePath(u"Software_Set.ini"_s) };
-    Session session { shop.database(), ini };
+    IniFile ini{ folder.filePath(u"Software_Set.ini"_s) };
+    Session session{ shop.database(), ini };
 
     QString one(const QString &sql) { return shop.database().run(sql).first().text(u"value"); }
     static void open(QWidget &window)
@@ -47,7 +47,15 @@ private slots:
     void initTestCase()
     {
         applyLook(*qApp);
-        session.setUser({ .id = u"admin"_s, .code = {}, .name = u"系统管理员"_s, .loginName = u"admin"_s, .level = {}, .department = {}, .team = {}, .isReviewer = false, .isAdministrator = true });
+        session.setUser({ .id = u"admin"_s,
+            .code = {},
+            .name = u"系统管理员"_s,
+            .loginName = u"admin"_s,
+            .level = {},
+            .department = {},
+            .team = {},
+            .isReviewer = false,
+            .isAdministrator = true });
         // Two people with one name; neither has a login.
         shop.database().run(uR"(
             insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, beactive, isno_czy)
@@ -158,9 +166,11 @@ private slots:
             press(u"Alt+A"_s);
         }
         picture(&users, u"users"_s);
-        QCOMPARE(one(u"select count(*) as value from S_Info_ZhiYuan where LoginName = 'lm' and ZhyID = 'ZHY2'"_s), u"1"_s);
+        QCOMPARE(
+            one(u"select count(*) as value from S_Info_ZhiYuan where LoginName = 'lm' and ZhyID = 'ZHY2'"_s), u"1"_s);
         QCOMPARE(checkedLogin(session, u"lm"_s, u"one"_s).name, u"李明"_s);
-        QCOMPARE(one(u"select jsName as value from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = 'ZHY2'"_s),
+        QCOMPARE(
+            one(u"select jsName as value from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = 'ZHY2'"_s),
             u"收银员"_s);
     }
 
@@ -197,7 +207,8 @@ private slots:
         picture(&role, u"role"_s);
 
         const QString group = one(u"select qxID as value from S_JueSe_QuanXianList where jsID = 'JSI00000004'"_s);
-        const QString menuBefore = one(u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group + u'\'');
+        const QString menuBefore = one(
+            u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group + u'\'');
         TFrmPermissionSettings_CaoZuo menu(session, group, nullptr);
         open(menu);
         picture(&menu, u"group-menu"_s);
@@ -205,7 +216,9 @@ private slots:
             const Answer saved(u"保存成功"_s);
             press(u"Return"_s); // saved as it was read
         }
-        QCOMPARE(one(u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group + u'\''), menuBefore);
+        QCOMPARE(one(u"select string_agg(ID, ',' order by ID) as value from S_PermissionMenu where qxID = '"_s + group
+                     + u'\''),
+            menuBefore);
 
         TFrmPermissionList_gnbh_CaoZuo operations(session, group, nullptr);
         open(operations);
