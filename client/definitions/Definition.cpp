@@ -23,10 +23,12 @@ const Tint tints[] = {
 
 } // namespace
 
-Definition::Definition(Session &session, const QString &type) : m_session(session), m_type(type)
+Definition::Definition(Session &session, const QString &type)
+    : m_session(session)
+    , m_type(type)
 {
     Database &database = session.database();
-    const Values key { { u"type"_s, type } };
+    const Values key{ { u"type"_s, type } };
     const Rows types = database.run(u"select * from djlxfa where djlx = :type"_s, key);
     if (types.isEmpty())
         throw Refused(u"没有定义单据类型:"_s + type);
@@ -38,11 +40,14 @@ Definition::Definition(Session &session, const QString &type) : m_session(sessio
     m_mayAppend = row.text(u"cannewmx") != u"N"_s;
 
     m_heads = database.run(u"select * from kbxtable where djlx = :type and isactive = 'Y' and lx <> 'A' "
-                           "order by fieldtaborder, lx, fieldname"_s, key);
-    m_captions = database.run(u"select fieldname, labtitle from kbxtable where djlx = :type and isactive = 'Y' and lx = 'A'"_s, key);
+                           "order by fieldtaborder, lx, fieldname"_s,
+        key);
+    m_captions = database.run(
+        u"select fieldname, labtitle from kbxtable where djlx = :type and isactive = 'Y' and lx = 'A'"_s, key);
     m_lines = database.run(u"select * from mxtable where djlx = :type order by displayorder"_s, key);
     m_menu = database.run(u"select * from menutab where djlx = :type and lx = 'M' and isactive = 'Y' "
-                          "order by menubh collate \"C\""_s, key);
+                          "order by menubh collate \"C\""_s,
+        key);
     readSwitches();
 }
 
@@ -70,7 +75,7 @@ QString Definition::switchValue(QStringView name, const QString &fallback) const
 
 FieldSpec::Kind Definition::usualKind(const Rows::Row &head)
 {
-    static const QStringList dates { u"rq"_s, u"dhrq"_s, u"fprq"_s };
+    static const QStringList dates{ u"rq"_s, u"dhrq"_s, u"fprq"_s };
     if (head.text(u"lx") == u"L"_s)
         return FieldSpec::Choice;
     if (head.text(u"lx") == u"C"_s)
@@ -97,7 +102,7 @@ QList<FieldSpec> Definition::fields(QStringView kinds, const KindOf &kindOf) con
 
 QList<GridColumn> Definition::columns() const
 {
-    QList<GridColumn> columns { { .field = u"dj_sort"_s, .title = u"行号"_s, .width = 40 } };
+    QList<GridColumn> columns{ { .field = u"dj_sort"_s, .title = u"行号"_s, .width = 40 } };
     // Packs and makers tell goods of one name apart.
     static const QHash<QString, int> fullWidths{ { u"shpgg"_s, 134 }, { u"shengccj"_s, 184 } };
     const bool sells = m_prefix.startsWith(u'X'), buys = m_prefix.startsWith(u'J');
@@ -105,7 +110,7 @@ QList<GridColumn> Definition::columns() const
         if (row.text(u"isactive") != u"Y"_s)
             continue;
         const int width = row.text(u"gridwidth").toInt();
-        GridColumn column { .field = row.text(u"fieldname"),
+        GridColumn column{ .field = row.text(u"fieldname"),
             .title = row.text(u"fieldtitle"),
             .width = width > 0 ? width : 100,
             .format = row.text(u"dispformat"),
@@ -120,6 +125,16 @@ QList<GridColumn> Definition::columns() const
         columns += column;
     }
     return columns;
+}
+
+void Definition::keepWidths(const QList<GridColumn> &columns) const
+{
+    Database &database = m_session.database();
+    database.transaction([&] {
+        for (const GridColumn &column : columns)
+            database.run(u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
+                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_type }, { u"field"_s, column.field } });
+    });
 }
 
 QList<Command> Definition::commands() const
@@ -151,7 +166,7 @@ QString Definition::initialValue(const Rows::Row &head) const
 {
     const QString word = head.text(u"v_default");
     const User &user = m_session.user();
-    const QHash<QString, QString> known {
+    const QHash<QString, QString> known{
         { u"username"_s, user.name },
         { u"zydengji"_s, user.level },
         { u"fdbs"_s, m_session.branch().id },
@@ -179,7 +194,8 @@ void fillChoices(FieldForm &form, const Definition &definition, Session &session
             const Rows statement = session.database().run(
                 u"select zdysqls from zl_sel_fa where fangabh = :scheme"_s, { { u"scheme"_s, scheme } });
             if (!statement.isEmpty())
-                for (const Rows::Row value : session.database().run(statement.first().text(u"zdysqls"), session.context()))
+                for (const Rows::Row value :
+                    session.database().run(statement.first().text(u"zdysqls"), session.context()))
                     values += value.text(name);
             return values;
         };

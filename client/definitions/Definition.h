@@ -41,6 +41,7 @@ public:
 
     // The grid: a column of line numbers, then those of mxtable, with the colours that purchases and sales have.
     QList<GridColumn> columns() const;
+    void keepWidths(const QList<GridColumn> &columns) const; // for every workstation
     // The toolbar; each command is asked for by its name.
     QList<Command> commands() const;
 

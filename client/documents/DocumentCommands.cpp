@@ -139,13 +139,7 @@ void Tdj_design_frm::calculator() { startCalculator(m_session); }
 
 void Tdj_design_frm::savegridwidth()
 {
-    m_session.database().transaction([&] {
-        for (const GridColumn &column : DBGridEh1->columns())
-            m_session.database().run(
-                u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
-                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_definition.type() },
-                    { u"field"_s, column.field } });
-    });
+    m_definition.keepWidths(DBGridEh1->columns());
     tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
 

@@ -3,6 +3,7 @@
 #include "client/promotions/DayPicker.h"
 #include "client/promotions/Goods.h"
 #include "client/promotions/SettingBox.h"
+#include "client/retail/bill/DailyRules.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SheetPages.h"
@@ -165,13 +166,7 @@ void storePointsRules(QWidget *at, Session &session, DayPicker &days)
     database.transaction([&] {
         days.store();
         database.call(u"points_levels"_s);
-        const QDate today = session.now().date();
-        const Rows isPointsDay = database.run(
-            u"select from CuXiao_jfr where (youxj = 1 and jfr = :day) or (youxj = 2 and jfr = :weekday) limit 1"_s,
-            { { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } });
-        Values values = session.context();
-        values.set(u"IsNO_JiFenRi"_s, isPointsDay.isEmpty() ? u"否"_s : u"是"_s);
-        database.callDeclared(u"SPRetail_CuXiao_jfbs_Rule"_s, values);
+        refreshPointsRules(session);
     });
     days.setStored();
     tell(at, u"积分日积分倍数规则设置成功!"_s, Sign::Info);

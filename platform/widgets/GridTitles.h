@@ -18,7 +18,6 @@ public:
     int frozenWidth() const;
 
     void setFilterRow(bool shown);
-    bool hasFilterRow() const { return m_hasFilterRow; }
     QLineEdit *filterField(int column) const { return m_filters.value(column); }
     std::function<void(int column, const QString &text)> onFilter;
     std::function<void()> onFilterLeft; // towards the rows

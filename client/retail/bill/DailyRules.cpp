@@ -20,7 +20,9 @@ bool Ls_cxhyr_UpdateDateTime(Session &session)
     return true;
 }
 
-void CuXiao_jfbs_Set(Session &session)
+} // namespace
+
+void refreshPointsRules(Session &session)
 {
     const QDate today = session.now().date();
     const Rows pointsDay = session.database().run(
@@ -31,10 +33,8 @@ void CuXiao_jfbs_Set(Session &session)
     session.database().callDeclared(u"SPRetail_CuXiao_jfbs_Rule"_s, rule);
 }
 
-} // namespace
-
 bool refreshDailyRules(Session &session)
 {
-    CuXiao_jfbs_Set(session);
+    refreshPointsRules(session);
     return Ls_cxhyr_UpdateDateTime(session);
 }

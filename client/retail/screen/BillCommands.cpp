@@ -149,11 +149,7 @@ void WanNeng_Print_Design_xiaopiao(BillScreen &screen)
 
 void storeWidths(BillScreen &screen)
 {
-    for (const GridColumn &column : screen.grid().columns())
-        screen.session().database().run(
-            u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
-            { { u"width"_s, QString::number(column.width) }, { u"type"_s, screen.definition().type() },
-                { u"field"_s, column.field } });
+    screen.definition().keepWidths(screen.grid().columns());
     tell(&screen, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
 

@@ -206,10 +206,7 @@ void TFrmshouqianba_Options::show(const Values &terminal)
 
 void TFrmshouqianba_Options::btn_SaveClick()
 {
-    m_session.database().run(u"update S_ConfigList set ChildItemInputValue = :value "
-                             "where RootItemName = :section and ChildItemName = :name"_s,
-        { { u"value"_s, cbb_PayName->text() }, { u"section"_s, section }, { u"name"_s, provider } });
-    m_session.readSettings();
+    m_session.changeSetting(section, provider, cbb_PayName->text());
     tell(this, u"保存商户支付类型设置成功！"_s, Sign::Info);
 }
 

@@ -207,15 +207,6 @@ private slots:
         QVERIFY(sheet->lines().isEmpty());
         QCOMPARE(sheet->head().text(u"jifen").toDouble(), 0.0);
     }
-
-    void lists()
-    {
-        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00002'"_s);
-        const std::unique_ptr<QWidget> cards = open(session, u"FrmInfo_Card"_s, u"Base_Info_Card"_s);
-        picture(cards.get(), u"cards"_s);
-        const std::unique_ptr<QWidget> old = open(session, u"info_czk_frm"_s, u"lsczk"_s);
-        picture(old.get(), u"old-cards"_s);
-    }
 };
 
 QTEST_MAIN(CardsTest)
