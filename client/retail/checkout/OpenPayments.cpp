@@ -68,17 +68,16 @@ void OpenPayments::follow(const MobileOrder &order)
 {
     if (m_followed.contains(order.number))
         return;
-    MobilePayment *const payment = (m_followed[order.number] = std::make_unique<MobilePayment>(m_session, order)).get();
-    payment->onHeard = [this, payment](const PaymentGateway::Heard &) {
-        const MobileOrder &order = payment->order();
+    const auto payment = m_followed[order.number] = std::make_shared<MobilePayment>(m_session, order);
+    payment->onHeard = [this, known = std::weak_ptr(payment)](const PaymentGateway::Heard &) {
+        const MobileOrder &order = known.lock()->order();
         if (order.state == u"待付" && order.money < 0)
             return;
         if (order.state == u"入账")
             say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(formatted(-order.money), order.sale));
-        QTimer::singleShot(0, &m_clock, [this, payment, number = order.number, isNews = order.state == u"已付"] {
-            if (const auto followed = m_followed.find(number);
-                followed != m_followed.end() && followed->second.get() == payment)
-                m_followed.erase(followed);
+        QTimer::singleShot(0, &m_clock, [this, known, number = order.number, isNews = order.state == u"已付"] {
+            if (!known.expired()) // else it is followed anew
+                m_followed.erase(number);
             if (isNews)
                 guarded(m_at, [this] { look(); });
         });

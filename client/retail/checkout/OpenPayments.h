@@ -34,7 +34,7 @@ private:
     Session &m_session;
     const TillSettings &m_settings;
     Receipts &m_receipts;
-    std::map<QString, std::unique_ptr<MobilePayment>> m_followed;
+    std::map<QString, std::shared_ptr<MobilePayment>> m_followed;
     QSet<QString> m_postponed; // by the cashier
     QTimer m_clock;
     bool m_isEnding = false; // the shift: questions come together
