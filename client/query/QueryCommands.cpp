@@ -19,6 +19,12 @@ using namespace Qt::StringLiterals;
 static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
 static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s };
 
+// On paper and of files.
+static QString titleOf(const QueryKind &kind, int page)
+{
+    return QStringList{ kind.title, kind.pages.at(page).title }.join(u' ').trimmed();
+}
+
 void QueryWindow::obey(const QString &command)
 {
     if (command == u"query") {
@@ -33,7 +39,7 @@ void QueryWindow::obey(const QString &command)
     } else if (command == u"summary") {
         summarize(this, m_session, grid(), listInUse().question, m_kind.exportRight);
     } else if (command == u"export") {
-        exportGrid(grid(), m_kind.title);
+        exportGrid(grid(), titleOf(m_kind, m_pages->currentIndex()));
     } else if (command == u"preview") {
         report(false).preview(this);
     } else if (command == u"design") {
@@ -78,30 +84,30 @@ Report QueryWindow::report(bool isDesigned)
     ReportCode code = m_kind.report;
     if (!page.report.isEmpty())
         code.code = page.report;
-    if (isDesigned
+    const bool hasForm = isDesigned
         || !m_session.database()
                 .run(u"select from S_Report where ReportCode = :code limit 1"_s, { { u"code"_s, code.code } })
-                .isEmpty())
+                .isEmpty();
+    if (hasForm)
         readOtherPages();
     Report report
         = m_kind.reportFiles.folder.isEmpty() ? Report(m_session, code) : Report(m_session, m_kind.reportFiles);
 
-    const List *printed = &listInUse();
-    int at = page.printed;
-    for (const std::unique_ptr<List> &list : m_lists)
-        if (list->page == m_pages->currentIndex() && at-- == 0)
-            printed = list.get();
-    QStringList note{ printed->conditions };
-    if (printed->leader)
-        note.prepend(printed->above->text());
+    // A form is made for one of the lists; what has none prints as it looks.
+    int ofForm = qMax(page.printed, 0);
+    while (!inFront(ofForm).grid)
+        ++ofForm;
+    const List &printed = hasForm || page.printed >= 0 ? inFront(ofForm) : listInUse();
+    QStringList note{ printed.conditions };
+    if (printed.leader)
+        note.prepend(printed.above->text());
     note.removeAll(QString());
-    report.addRows(
-        u"rows"_s, *printed->grid, QStringList{ m_kind.title, page.title }.join(u' ').trimmed(), note.join(u"　"_s));
+    report.addRows(u"rows"_s, *printed.grid, titleOf(m_kind, m_pages->currentIndex()), note.join(u"　"_s));
     for (const std::unique_ptr<List> &list : m_lists)
         if (!list->kind->printedAs.isEmpty() && list->isLaidOut)
             report.addRows(list->kind->printedAs, *list->grid, m_kind.pages.at(list->page).title);
-    if (printed->leader)
-        for (const Values::Value &each : printed->leader->rows->values())
+    if (printed.leader)
+        for (const Values::Value &each : printed.leader->rows->values())
             report.data.setVariable(u" 单据变量"_s, each.name, each.value);
     for (const QueryBox &box : m_kind.boxes)
         report.data.setVariable(u" 查询变量"_s, box.field.name + u'#' + box.field.name, m_fields->text(box.field.name));

@@ -52,7 +52,8 @@ QueryPage partners(const QString &title, const QString &month, const QString &ta
             .columns = { { u"danwbh"_s, u"单位编号"_s, 104 }, { u"dwmch"_s, u"单位名称"_s, 260 },
                 summed(u"shqjzh"_s, u"上期结转"_s), summed(u"bqjf"_s, added), summed(u"bqdf"_s, settled),
                 summed(u"bqye"_s, left) },
-            .title = month + title } } };
+            .title = month + title } },
+        .report = table };
 }
 
 // Those of another month open beside these.
@@ -102,8 +103,8 @@ QueryKind closingReports(Session &session, const QString &closing)
         .title = u"货位商品进销存明细"_s,
         .follows = true };
     return { .title = u"月末结转报表"_s + month,
-        .pages = { { .title = u"进销存汇总表"_s, .lists = { ofGoods } },
-            { .title = u"货位商品进销存"_s, .lists = { ofLocations, ofGoodsThere } },
+        .pages = { { .title = u"进销存汇总表"_s, .lists = { ofGoods }, .report = u"ymjzhk"_s },
+            { .title = u"货位商品进销存"_s, .lists = { ofLocations, ofGoodsThere }, .report = u"ymhwjzhz"_s },
             partners(u"单位应付往来汇总表"_s, month, u"gjymjzhk"_s, u"采购金额"_s, u"付款金额"_s, u"应付余额"_s),
             partners(u"单位应收往来汇总表"_s, month, u"xshymjzhk"_s, u"销出金额"_s, u"收入金额"_s, u"应收金额"_s) },
         .commands = { { .caption = u"选择结转月(&M)"_s, .name = u"month"_s, .isMain = true },
