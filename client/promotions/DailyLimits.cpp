@@ -113,7 +113,7 @@ WorkSheetKind dailyLimits(Session &session)
             [](WorkSheet &sheet) {
                 if (sheet.lines().number(u"cxjg") == 0)
                     throw Refused(u"促销价不能为零，请重新填写"_s);
-                tidyPeriod(sheet.lines());
+                checkOffer(sheet.lines());
             },
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"刷新(&R)"_s, .name = u"refresh"_s },

@@ -24,8 +24,10 @@ RowReader promotedGoods(Session &session, const GoodsSearch &search)
     };
 }
 
-void tidyPeriod(Dataset &line)
+void checkOffer(Dataset &line)
 {
+    if (line.number(u"cxjg") < 0)
+        throw Refused(u"促销价不能为负数,请重新填写！"_s);
     for (const QString &column : { u"cxksrq"_s, u"cxjsrq"_s }) {
         const std::optional<QString> day = dateText(line.text(column));
         if (!day)

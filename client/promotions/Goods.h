@@ -14,5 +14,5 @@ struct GoodsSearch
 
 RowReader promotedGoods(Session &session, const GoodsSearch &search = {});
 
-// The first and last day that were typed into a line, in the form in which the till compares them.
-void tidyPeriod(Dataset &line);
+// Before a line is stored: no price below zero, and its days in the form in which the till compares them.
+void checkOffer(Dataset &line);

@@ -125,7 +125,7 @@ HeadsAndLines *monitor(Session &session)
                 },
             .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },
             .typedInto = u"cuxfamx"_s,
-            .beforeLine = tidyPeriod });
+            .beforeLine = checkOffer });
 }
 
 } // namespace

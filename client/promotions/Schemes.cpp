@@ -302,6 +302,7 @@ WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
                 showNumber(sheet);
             },
         .onNewLine = [](WorkSheet &sheet) { sheet.lines().set(sheet.head().values()); },
+        .beforeLine = [](WorkSheet &sheet) { checkOffer(sheet.lines()); },
         .beforePost = [scheme](WorkSheet &sheet) { refuseZeros(sheet, scheme); },
         .commands = [scheme, isSimple, hasRate](WorkSheet &sheet) -> QList<Command> {
             QList<Command> all{ { .caption = scheme.save, .name = u"post"_s, .isMain = true } };
