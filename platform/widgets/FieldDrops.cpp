@@ -173,6 +173,7 @@ void PickField::drop()
 {
     if (onOpen)
         onOpen();
+    selectAll(); // what is typed next replaces what has been picked
 }
 
 DialogField::DialogField(const QString &name, QWidget *parent)
