@@ -6,6 +6,7 @@
 #include "client/shell/Login.h"
 #include "client/shell/Manual.h"
 #include "client/shell/ModuleLibrary.h"
+#include "client/shell/ServerWatch.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
 #include "client/shell/SystemLog.h"
@@ -252,7 +253,11 @@ QWidget *TClientMainFrm::makeStatusBar()
     connect(clock, &QTimer::timeout, day, [this, day] { day->setText(u"日期: "_s + m_session.today()); });
     clock->start(60'000);
     say(m_session.isDeviceEdition() ? u"技术服务中心"_s : phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
-    say(u"网络状态: 正常"_s);
+    QLabel *const network = say(u"网络状态: 正常"_s);
+    new ServerWatch(m_session.database().connection(), network, [network](bool isThere) {
+        network->setText(isThere ? u"网络状态: 正常"_s : u"网络状态: 断开，连不上数据库服务器"_s);
+        look::setText(network, isThere ? look::Text::Small : look::Text::Wrong);
+    });
     row->addStretch();
     say(m_session.setting(u"系统信息"_s, u"版权说明"_s));
     say(u"版本号: V202411"_s);

@@ -1,6 +1,7 @@
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/Login.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/ServerWatch.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
 #include "platform/data/IniFile.h"
@@ -14,6 +15,7 @@
 #include <QDialog>
 #include <QLabel>
 #include <QTabWidget>
+#include <QTcpServer>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -219,6 +221,23 @@ private slots:
                                 "(select min(GuidPiCi) from Store_pihao_pici where shl > 0)"_s);
             QCOMPARE(state(), u"锁定"_s);
         });
+    }
+
+    void tellsOfALostServer()
+    {
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
+        const quint16 port = server.serverPort();
+        QList<bool> told;
+        const Connection address { u"127.0.0.1"_s, port, {}, {}, {} };
+        ServerWatch watch(address, nullptr, [&](bool isThere) { told += isThere; });
+        QTRY_COMPARE(told, QList { true });
+        server.close();
+        watch.knock();
+        QTRY_COMPARE(told, (QList { true, false }));
+        QVERIFY(server.listen(QHostAddress::LocalHost, port));
+        watch.knock();
+        QTRY_COMPARE(told, (QList { true, false, true }));
     }
 
     void openWindows()
