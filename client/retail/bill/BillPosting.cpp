@@ -35,6 +35,7 @@ void BillPosting::postPrepared()
 {
     m_session.database().transaction([&] {
         m_bill.storeHead(m_session.database(), day());
+        backUp();
         postAtOnce();
     });
 }

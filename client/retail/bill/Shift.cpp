@@ -5,12 +5,10 @@
 
 using namespace Qt::StringLiterals;
 
-void Shift::begin(const QString &djbh, const QString &lshh)
+void Shift::begin(const QString &djbh)
 {
     endInterrupted(djbh);
     m_djbh = djbh;
-    m_firstBill = lshh;
-    m_cashier = m_session.user().id;
     m_number = m_session.database()
                    .run(uR"(
         insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj)
@@ -25,34 +23,32 @@ void Shift::begin(const QString &djbh, const QString &lshh)
 // The till's last shift has no end when its client was killed: what it has sold till then counts.
 void Shift::endInterrupted(const QString &djbh)
 {
-    const Rows last = m_session.database().run(uR"(
-        select s.*, (select m.lshh from sold_bills m where m.djbh between s.djbh and left(s.djbh, 6) || '99999999'
-                     order by m.djbh limit 1) as first
-        from retskyls s where left(s.djbh, 6) = left(:djbh, 6) order by s.djbh desc, s.guard_sn desc limit 1)"_s,
-        { { u"djbh"_s, djbh } });
-    const Rows::Row shift = last.first();
-    if (last.isEmpty() || !shift.text(u"biaoshi").isEmpty() || shift.text(u"first").isEmpty())
+    const Rows last
+        = m_session.database().run(u"select djbh, guard_sn, biaoshi from retskyls where left(djbh, 6) = left(:djbh, 6) "
+                                   "order by djbh desc, guard_sn desc limit 1"_s,
+            { { u"djbh"_s, djbh } });
+    if (last.isEmpty() || !last.first().text(u"biaoshi").isEmpty())
         return;
-    m_djbh = shift.text(u"djbh");
-    m_number = shift.integer(u"guard_sn");
-    m_firstBill = shift.text(u"first");
-    m_cashier = shift.text(u"shkyid");
+    m_djbh = last.first().text(u"djbh");
+    m_number = last.first().integer(u"guard_sn");
     leave();
 }
 
-// The goods of a bill may have left the stock already or not; its money counts either way.
+// The goods of a bill may have left the stock already or not; its money counts either way, in the shift when it came.
 void Shift::end(const QString &how)
 {
     m_session.database().run(uR"(
         update retskyls s set lgrq = :day, lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
             ysje = b.ysje, sshje = b.sshje, shkje = b.shkje, zhaol = b.zhaol, moling = b.moling
-        from (select count(*) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
-                     coalesce(sum(zhaol), 0) as zhaol, coalesce(sum(moling), 0) as moling
-              from (select * from retmast where lshh >= :first union all select * from pos_mast where lshh >= :first) m
-              where (m.sktid, m.shkyid) = (:till, :id)) b
-        where (s.djbh, s.guard_sn) = (:djbh, :number))"_s,
-        { { u"day"_s, m_session.today() }, { u"how"_s, how }, { u"first"_s, m_firstBill },
-            { u"till"_s, m_settings.ktid }, { u"id"_s, m_cashier }, { u"djbh"_s, m_djbh }, { u"number"_s, m_number } });
+        from retskyls begun cross join lateral (
+            select count(*) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
+                   coalesce(sum(zhaol), 0) as zhaol, coalesce(sum(moling), 0) as moling
+            from (select * from retmast where rq >= begun.shgrq union all select * from pos_mast where rq >= begun.shgrq) m
+            where (m.sktid, m.shkyid) = (:till, begun.shkyid)
+              and m.rq || ' ' || m.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
+        where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
+        { { u"day"_s, m_session.today() }, { u"how"_s, how }, { u"till"_s, m_settings.ktid }, { u"djbh"_s, m_djbh },
+            { u"number"_s, m_number } });
 }
 
 void Shift::handOver()

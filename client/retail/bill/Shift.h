@@ -15,7 +15,7 @@ public:
     {
     }
 
-    void begin(const QString &djbh, const QString &lshh); // of the first bill
+    void begin(const QString &djbh); // of the first bill
     int number() const { return m_number; } // guard_sn
     void leave() { end(QStringLiteral("离岗")); }
     void handOver();
@@ -26,6 +26,6 @@ private:
 
     Session &m_session;
     const TillSettings &m_settings;
-    QString m_djbh, m_firstBill, m_cashier;
+    QString m_djbh;
     int m_number = 0;
 };

@@ -151,12 +151,20 @@ void BillScreen::enterGoods(const QString &typed)
         m_waiting += typed;
         return;
     }
+    const auto find = [&](const QString &field, const QString &wanted) {
+        try {
+            return m_lines.lookUp(field, wanted);
+        } catch (ConnectionLost &lost) { // nothing on the screen tells which one is missing
+            lost.text += u"\n商品 %1 没有录入，请重新扫描"_s.arg(typed);
+            throw;
+        }
+    };
     const bool isWell = attempt([&] {
-        if (!m_lines.lookUp(u"spbh"_s, typed))
+        if (!find(u"spbh"_s, typed))
             return;
         const Field *const batch = m_lineFields->field(u"pihao");
         const bool choosesBatchLater = !m_settings.submitsAtOnce && batch && !batch->isReadOnly();
-        if (!choosesBatchLater && rows.text(u"jingd") != u"联营"_s && !m_lines.lookUp(u"pihao"_s, {}))
+        if (!choosesBatchLater && rows.text(u"jingd") != u"联营"_s && !find(u"pihao"_s, {}))
             return;
         if (!m_settings.submitsAtOnce)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
@@ -329,6 +337,7 @@ void BillScreen::takeHead(Field &field)
     const QString name = field.name(), typed = field.text();
     if (isCard(name))
         dropCard();
+    static_cast<QLineEdit *>(field.widget())->selectAll(); // when it is refused, what comes next replaces it
     const bool isTaken = typed.isEmpty() || lookUpHead(name, typed, true);
     if (isTaken && !typed.isEmpty())
         field.setModified(false);

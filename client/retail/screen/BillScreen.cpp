@@ -109,7 +109,7 @@ void BillScreen::openBill()
     m_head.begin();
     m_lines.open();
     m_note.keep(m_head.lshh());
-    m_shift.begin(m_head.djbh(), m_head.lshh());
+    m_shift.begin(m_head.djbh());
     m_head.shift = m_shift.number();
 }
 

@@ -158,6 +158,21 @@ private slots:
         payCash();
     }
 
+    void scannedAfterAWrongCard()
+    {
+        scan(u"01020001"_s);
+        press(u"F3"_s);
+        {
+            const Answer unknown(u"记录数为零"_s);
+            scan(u"nobody"_s);
+            QTest::qWait(20);
+        }
+        scan(u"01020003"_s);
+        QTRY_COMPARE(lines(), 2);
+        payCash();
+        QCOMPARE(lines(), 0);
+    }
+
     void refusals()
     {
         {
