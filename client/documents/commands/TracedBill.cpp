@@ -129,6 +129,10 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
                 window.lines().rowColour = [&lines](int row) {
                     return lines.textAt(row, u"IsNo_CheckCode") == u"否" ? QColor(Qt::red) : QColor();
                 };
+                window.lines().textColour = [&lines](int row, const QString &) { // the current row is never red
+                    const bool isMissed = row == lines.currentRow() && lines.textAt(row, u"IsNo_CheckCode") == u"否";
+                    return isMissed ? QColor(Qt::red) : QColor();
+                };
             },
         .note =
             [](const Values &, const Dataset &lines) {
