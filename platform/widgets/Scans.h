@@ -21,5 +21,6 @@ bool takesScans(const QWidget *at); // the window of this widget
 
 constexpr qsizetype longestBarcode = 14; // of an article; what a phone shows is longer
 
-// For a dialog that isn't to get them, but for those that it `wants`. Message boxes and row pickers do this by themselves.
+// For a dialog that isn't to get them, but for those that it `wants`: any that may stand over a till. Message boxes, row
+// pickers, choosers and askText do this by themselves.
 void keepScansFrom(QDialog *box, std::function<bool(const QString &code)> wants = {});

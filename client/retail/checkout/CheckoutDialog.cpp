@@ -323,6 +323,7 @@ bool TLs_Pos_ShouKuan::askForTheRest()
     const bool isCash = m_bill.tenders.text(u"jsfsid") == Tenders::cash;
     if (isCash || (m_tenders.due() >= 0 ? rest <= 0 : rest >= 0))
         return false;
+    showAmounts();
     m_remark->setText(u"还差 %1 元"_s.arg(amount(rest)));
     cbb_shkfs->setCurrentIndex(-1);
     cbb_shkfs->setFocus();
