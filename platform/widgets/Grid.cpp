@@ -281,12 +281,6 @@ QList<int> Grid::selectedRows() const
 
 void Grid::selectAll() { m_view->selectAll(); }
 
-void Grid::clearSelection()
-{
-    m_view->selectionModel()->select(
-        m_view->currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-}
-
 void Grid::eachSelectedRow(const std::function<void()> &work)
 {
     QList<QPersistentModelIndex> rows; // the work may remove some
@@ -374,18 +368,6 @@ void Grid::setAlwaysMarked(bool always)
 void Grid::setFooter(bool shown) { m_footer->setVisible(shown); }
 
 void Grid::setFooterNote(const QString &text) { m_footer->setNote(text); }
-
-void Grid::busyWith(const QString &text, const std::function<void()> &work)
-{
-    const auto show = [this](const QString &text) {
-        m_busyText = text;
-        m_view->viewport()->update();
-    };
-    show(text);
-    m_view->viewport()->repaint();
-    const auto done = qScopeGuard([&] { show({}); });
-    work();
-}
 
 // --- finding ---
 

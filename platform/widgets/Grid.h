@@ -15,9 +15,10 @@ class QLineEdit;
 
 // Shows a dataset and lets the user work on it. The current row is the dataset's: who moves one moves the other.
 //
-// Keys: typing or F2 edits the cell, F4 opens what it offers, Enter goes on to the next cell that can be edited and at the end to a new row, Tab
-// does the same and leaves the grid at its end, Esc takes back the cell, then the row. Space ticks. Ctrl+F finds,
-// Alt+Up and Alt+Down sort by the current column. Where nothing can be edited, Enter takes the row.
+// Keys: typing or F2 edits the cell, F4 opens what it offers, Enter goes on to the next cell that can be edited and at
+// the end to a new row, Tab does the same and leaves the grid at its end, Esc takes back the cell, then the row. Space
+// ticks. Ctrl+F finds, Alt+Up and Alt+Down sort by the current column. Where nothing can be edited, Enter takes the
+// row.
 //
 // Actions of the widget are its popup menu. Hooks may throw Refused, but for those that give colours.
 class Grid : public QWidget
@@ -58,7 +59,6 @@ public:
     // --- chosen rows, in the order shown ---
     QList<int> selectedRows() const;
     void selectAll();
-    void clearSelection();
     void eachSelectedRow(const std::function<void()> &work); // makes each current in turn
 
     // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading, and
@@ -80,8 +80,6 @@ public:
     void setEmptyText(const QString &text) { m_emptyText = text; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
-    // The rows give way to the text until the work is done.
-    void busyWith(const QString &text, const std::function<void()> &work);
 
     void findText(const QString &text, bool backwards = false);
 
@@ -127,5 +125,4 @@ private:
     bool m_mayRemove = false;
     bool m_postsWhenLeft = true;
     QString m_emptyText;
-    QString m_busyText;
 };

@@ -720,12 +720,9 @@ void GridView::paintFrozen(QPainter &painter)
 
 void GridView::paintNotice(QPainter &painter)
 {
-    const bool isBusy = !m_grid.m_busyText.isEmpty();
-    if (!isBusy && (m_model.rowCount() > 0 || m_grid.m_emptyText.isEmpty()))
+    if (m_model.rowCount() > 0)
         return;
-    if (isBusy)
-        painter.fillRect(viewport()->rect(), look::surface);
     painter.setPen(look::inkSoft);
     painter.drawText(viewport()->rect().adjusted(look::dialogEdge, look::dialogEdge, -look::dialogEdge, 0),
-        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, isBusy ? m_grid.m_busyText : m_grid.m_emptyText);
+        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_grid.m_emptyText);
 }
