@@ -113,6 +113,8 @@ bool mayClose(QWidget *window, const std::function<void()> &store)
 
 void showOver(QWidget *at, QWidget *window)
 {
+    const QPointer<QWidget> below(at);
     Over(at, window).exec();
-    at->activateWindow(); // some desktops forget it when the window closes together with a question over it
+    if (below)
+        below->activateWindow(); // some desktops forget it when the window closes together with a question over it
 }
