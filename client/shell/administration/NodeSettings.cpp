@@ -90,6 +90,12 @@ void NodeSettings::save()
 {
     FieldGroup &fields = m_form->fields();
     fields.collect();
+    if (fields.text(u"connect") == u"是")
+        for (const QString &name : { u"rootId"_s, u"userNodeId"_s, u"user"_s })
+            if (Field &field = *fields.field(name); field.text().trimmed().isEmpty()) {
+                fields.focus(field);
+                throw Refused(u"连接节点要填写"_s + field.caption());
+            }
     const auto port = [&](const QString &name) {
         Field &field = *fields.field(name);
         const int value = field.text().toInt();
