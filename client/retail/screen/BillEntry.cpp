@@ -101,11 +101,17 @@ bool BillScreen::beginLine()
             m_lines.start();
     });
     if (isBegun && !m_waiting.isEmpty())
-        QTimer::singleShot(0, this, [this] {
-            if (!m_waiting.isEmpty())
-                enterGoods(m_waiting.takeFirst());
-        });
+        m_next.start(0);
     return isBegun;
+}
+
+// One after the other: what is said about the one before is read first.
+void BillScreen::enterWaiting()
+{
+    if (QApplication::activeModalWidget())
+        m_next.start(50);
+    else if (!m_waiting.isEmpty())
+        enterGoods(m_waiting.takeFirst());
 }
 
 bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
@@ -151,6 +157,7 @@ void BillScreen::enterGoods(const QString &typed)
         m_waiting += typed;
         return;
     }
+    m_next.stop(); // until this one is done
     const auto find = [&](const QString &field, const QString &wanted) {
         try {
             return m_lines.lookUp(field, wanted);
@@ -175,6 +182,8 @@ void BillScreen::enterGoods(const QString &typed)
         rows.cancel();
     if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))
         beginLine();
+    else if (rows.state() == Dataset::State::Insert && rows.text(u"spid").isEmpty()) // a list was left without a choice
+        m_next.start(0);
 }
 
 // A line of the list has the focus, but the next article is scanned all the same.

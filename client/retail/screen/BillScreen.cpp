@@ -43,6 +43,8 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
         else
             m_waiting += code;
     });
+    m_next.setSingleShot(true);
+    connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });
     listen();
     guarded(this, [this] {
         if (const QString said = m_note.whatBecameOfIt(m_session); !said.isEmpty())

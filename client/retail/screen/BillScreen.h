@@ -81,6 +81,7 @@ private:
     bool handleLineKey(Field &field, const QKeyEvent &key);
     void enterGoods(const QString &typed);
     bool beginLine();
+    void enterWaiting();
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);
@@ -123,6 +124,7 @@ private:
     QList<QLabel *> m_results;
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin
+    QTimer m_next; // takes the first of them
     QTimer m_clock;
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed

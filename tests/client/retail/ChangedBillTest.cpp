@@ -423,17 +423,18 @@ private slots:
         till->lines().dropUnfinished();
         {
             const Answer missing(u"班组不能为空"_s, [this] {
-                scan(u"01020002"_s);
+                for (const QString &code : { u"6999007000172"_s, u"6999999999999"_s, u"01020002"_s })
+                    scan(code);
                 press(u"Return"_s);
             });
             till->focusGoods();
-            scan(u"01020001"_s);
+            scan(u"01010001"_s);
             QTest::qWait(20);
         }
         QCOMPARE(lines(), 0);
+        const Answer first(u"01010001"_s), second(u"01010002"_s), unknown(u"6999999999999"_s); // each is told
         scan(u"早班"_s);
-        QTest::qWait(20);
-        QCOMPARE(lines(), 2);
+        QTRY_COMPARE(lines(), 1);
     }
 
     void atTheCheckout()
