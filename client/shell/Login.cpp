@@ -2,6 +2,7 @@
 
 #include "client/shell/Emblem.h"
 #include "client/shell/Passwords.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -163,7 +164,7 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     all->addWidget(emblem);
     all->addLayout(right, 1);
 
-    connect(edt_UserName, &QLineEdit::returnPressed, edt_Password, [this] { edt_Password->setFocus(); });
+    connect(edt_UserName, &QLineEdit::returnPressed, edt_Password, [this] { focusToRetype(edt_Password); });
     connect(edt_Password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
 }
 
