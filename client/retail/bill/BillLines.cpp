@@ -1,7 +1,6 @@
 #include "client/retail/bill/BillLines.h"
 
 #include "client/definitions/Definition.h"
-#include "client/definitions/LookUp.h"
 #include "client/retail/bill/LineAmounts.h"
 #include "client/retail/bill/ReadOffers.h"
 #include "client/retail/bill/Refusals.h"
@@ -10,22 +9,9 @@
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-constexpr QStringView consignment = u"联营";
-
-QString shown(double number) { return formatted(number); }
-
-QString now(const Session &session) { return session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s); }
-
-} // namespace
 
 BillLines::BillLines(Session &session, const RetailProfile &profile, const TillSettings &settings,
     const Definition &definition, BillHead &head, Counter &counter)
@@ -168,7 +154,7 @@ void BillLines::priceAndCheck()
     PricedLine line = asPriced(m_rows.currentRow());
     line.isQuantityKept = (m_isPricingAnew || m_isMultiplying) && line.kind != SpendAndGet;
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
-    findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = now(m_session) });
+    findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = timeOfOffers(m_session) });
     m_others = line.others;
     if (!line.hint.isEmpty())
         m_counter.hint(line.hint);
@@ -196,7 +182,7 @@ void BillLines::priceAndCheck()
     setAmounts(cost);
     if (!m_isGift)
         checkCost(cost);
-    m_counter.show(u"单价", shown(m_rows.number(u"dj")));
+    m_counter.show(u"单价", formatted(m_rows.number(u"dj")));
 }
 
 // A prescription for several doses is entered for all of them at once.
@@ -205,12 +191,12 @@ void BillLines::checkCopies()
     const double copies = m_head.copies(), quantity = m_rows.number(u"shl");
     if (copies <= 1)
         return;
-    m_counter.hint(u"购买份数:%1份"_s.arg(shown(copies)));
+    m_counter.hint(u"购买份数:%1份"_s.arg(formatted(copies)));
     const double each = quantity / copies;
     if (each != std::floor(each))
-        throw FieldRefused(
-            u"shl"_s, u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(shown(copies)));
-    m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(shown(each)));
+        throw FieldRefused(u"shl"_s,
+            u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(formatted(copies)));
+    m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(formatted(each)));
 }
 
 PricedLine BillLines::asPriced(int row) const
@@ -274,10 +260,10 @@ void BillLines::checkQuantity()
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
-            u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(shown(m_settings.maxQuantity)));
+            u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
     if (most > 0 && m_others + quantity > most) // in one bill
         throw FieldRefused(
-            u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(shown(most)));
+            u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
     if (most > 0 || m_rows.text(u"jingd") == consignment || m_isPricingAnew)
         return;
 
@@ -330,7 +316,8 @@ void BillLines::checkPrice()
     if (price < 0)
         throw FieldRefused(u"dj"_s, u"单价不能为负数,请重新填写"_s);
     if (price > m_settings.maxPrice)
-        throw FieldRefused(u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(shown(m_settings.maxPrice)));
+        throw FieldRefused(
+            u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(formatted(m_settings.maxPrice)));
     if (price != 0)
         return;
     if (!m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
@@ -377,7 +364,7 @@ void BillLines::checkCost(double cost)
 {
     if (m_rows.number(u"dj") > cost)
         return;
-    const QString text = m_settings.showsCost ? u"零售价不能低于成本价:%1元,已拦截!"_s.arg(shown(cost))
+    const QString text = m_settings.showsCost ? u"零售价不能低于成本价:%1元,已拦截!"_s.arg(formatted(cost))
                                               : u"零售价不能低于成本价,只提示不拦截!"_s;
     if (m_settings.blocksBelowCost && m_rows.isYes(u"is_tjsp"))
         throw FieldRefused(u"dj"_s, text);
@@ -478,313 +465,6 @@ QString BillLines::traceCodes() const
     for (int row = 0; row < m_rows.count(); ++row)
         codes += m_rows.textAt(row, u"msfx_TraceCode");
     return codes;
-}
-
-// --- promotions over several lines ---
-
-void BillLines::afterStored()
-{
-    m_isBatchChosen = false;
-    if (m_isGift)
-        return;
-    const QString spid = m_rows.text(u"spid");
-    m_changed.insert(spid, m_offers);
-    m_hasBundleChanged = m_hasBundleChanged || (m_rows.integer(u"youxj") == Bundle && !m_isAdding && !m_isMultiplying);
-    if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
-        m_rewards.insert(spid);
-}
-
-void BillLines::follow(const QString &spid, const Offers &offers)
-{
-    if (offers.promotion && offers.promotion->kind == BuyAndGet)
-        renewGifts(spid, *offers.promotion);
-    priceOthers(spid, offers);
-}
-
-// Gifts follow what is bought, up and down.
-void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
-{
-    double paid = 0, given = 0;
-    for (int row = 0; row < m_rows.count(); ++row)
-        if (m_rows.textAt(row, u"spid") == spid)
-            (m_rows.valueAt(row, u"dj").toDouble() > 0 ? paid : given) += m_rows.valueAt(row, u"shl").toDouble();
-    const bool isReached = promotion.quantity > 0 && paid >= promotion.quantity;
-    const double times = isReached ? paid / promotion.quantity : 0;
-    const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
-    if (gifts == rounded(given))
-        return;
-
-    m_hasChanged = true;
-    const Values what{ { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
-    Database &database = m_session.database();
-    database.transaction([&] {
-        database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
-        if (gifts > 0)
-            database.run(uR"(
-        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1),
-        free as (
-            select b.GuidPiCi, b.hw, b.pihao, b.sxrq, b.rq,
-                   b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
-                                     where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) as shl
-            from usable_batches('till', :spid) b),
-        lots as ( -- the same batch, if it holds enough; else another one; else several
-            select f.*, row_number() over inTurn as place, sum(f.shl) over inTurn - f.shl as before
-            from free f, bought where f.shl > 0
-            window inTurn as (order by f.shl < :gifts, f.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(f.sxrq), ''), f.rq, f.GuidPiCi)),
-        given as (
-            select l.place, l.GuidPiCi, l.hw, l.pihao, l.sxrq,
-                   case when l.place = (select count(*) from lots) then :gifts - l.before else least(l.shl, :gifts - l.before) end as shl
-            from lots l where l.before < :gifts
-            union all select 1, GuidPiCi, hw, pihao, sxrq, :gifts from bought where not exists (select from lots))
-        insert into tmp_pos_mxls select gift.*
-        from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
-             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
-                 'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
-                 'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
-                 'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
-                what);
-    });
-    if (gifts > 0)
-        m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(shown(paid), shown(gifts)));
-}
-
-// Pieces of this line's article that members pay less for, in the lines after it.
-double BillLines::limitedBelow(int row) const
-{
-    double pieces = 0;
-    for (int other = row + 1; other < m_rows.count(); ++other)
-        if (m_rows.textAt(other, u"spid") == m_rows.textAt(row, u"spid")
-            && m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
-            pieces += m_rows.valueAt(other, u"shl").toDouble();
-    return pieces;
-}
-
-// Lines whose price counts what else is on the bill.
-void BillLines::priceOthers(const QString &spid, const Offers &offers)
-{
-    const bool isLimited = !offers.promotion && (offers.dayLimit || offers.daysLimit);
-    const bool countsArticle = isLimited || (offers.promotion && dependsOnOthers(offers.promotion->kind));
-    QJsonArray changed;
-    QMap<QString, double> rewards; // given in lines above
-    double notSpent = 0; // on what has just become a reward
-    for (int row = 0; row < m_rows.count(); ++row) {
-        const int kind = m_rows.valueAt(row, u"youxj").toInt();
-        const QString article = m_rows.textAt(row, u"spid");
-        const bool isSame = article == spid, isReward = kind == SpendAndGet;
-        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : isReward || m_rewards.contains(article)))
-            continue;
-        if (isSame && isLimited && kind == MemberLimit)
-            continue;
-        PricedLine line = asPriced(row);
-        if (isSame && isLimited) // what the lines above and the limited ones have left is for this one
-            line.others = line.before + limitedBelow(row);
-        line.isQuantityKept = !isReward;
-        line.rewardsBefore = rewards.value(article);
-        line.spent -= notSpent;
-        const PricedLine before = line;
-        findPrice(line,
-            { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
-                .buyer = m_head.buyer(),
-                .now = now(m_session) });
-        if (line.kind == SpendAndGet) {
-            rewards[article] += line.quantity;
-            notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
-        }
-        if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
-            changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
-                { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };
-    }
-    if (changed.isEmpty())
-        return;
-    m_hasChanged = true;
-    const Values what{ { u"lshh"_s, m_head.lshh() },
-        { u"changed"_s, QString::fromUtf8(QJsonDocument(changed).toJson(QJsonDocument::Compact)) } };
-    m_session.database().transaction([&] {
-        m_session.database().run(uR"(
-            update tmp_pos_mxls l set dj = c.dj, shl = c.shl, youxj = c.youxj, cxtype = c.cxtype
-            from jsonb_to_recordset(cast(:changed as jsonb)) c(rowid bigint, dj numeric, shl numeric, youxj integer, cxtype text)
-            where l.lshh = :lshh and l.RowID = c.rowid)"_s,
-            what);
-        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
-    });
-}
-
-// Its price is for all of its articles together.
-void BillLines::dissolveBundles()
-{
-    const QString beyond = uR"(
-        with sold as (select spid, sum(shl) as shl from tmp_pos_mxls where lshh = :lshh and youxj = 4 group by spid),
-             sets as (select c.cxfabh, min(trunc(coalesce(s.shl, 0) / c.cxshl)) as times
-                      from cuxfamx c left join sold s using (spid) where c.youxj = 4 and c.cxshl > 0 group by c.cxfabh)
-        select s.spid from sold s
-        where s.shl > coalesce((select sum(c.cxshl * b.times) from cuxfamx c join sets b using (cxfabh)
-                                where c.youxj = 4 and c.spid = s.spid), 0))"_s;
-    const QScopedValueRollback pricing(m_isPricingAnew, true);
-    for (;;) {
-        QStringList articles;
-        for (const Rows rows = m_session.database().run(beyond, { { u"lshh"_s, m_head.lshh() } });
-             const Rows::Row row : rows)
-            articles += row.text(u"spid");
-        if (articles.isEmpty())
-            break;
-        m_rows.eachRow([&] {
-            if (m_rows.integer(u"youxj") != Bundle || !articles.contains(m_rows.text(u"spid")))
-                return;
-            m_rows.edit();
-            m_rows.set({ { u"youxj"_s, int(ListPrice) }, { u"cxtype"_s, QString() },
-                { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) } });
-            m_rows.post();
-        });
-        m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
-    }
-    showChanges();
-}
-
-// --- finding goods and batches ---
-
-bool BillLines::chooseBatch()
-{
-    m_isBatchChosen = lookUp(u"pihao"_s, u"%"_s);
-    return m_isBatchChosen;
-}
-
-bool BillLines::hasLookup(const QString &field) const
-{
-    return !m_definition.head(field).text(u"onexitfunc").isEmpty();
-}
-
-bool BillLines::lookUp(const QString &field, const QString &typed)
-{
-    if (!hasLookup(field))
-        return true;
-    const auto [scheme, found] = find(field, typed);
-    if (found.isEmpty())
-        throw FieldRefused(field, u"没有此商品："_s + (typed.isEmpty() ? m_rows.text(u"spbh") : typed));
-
-    const bool takesFirst = typed.isEmpty() && asksFunction(); // as the stored statement does
-    std::optional<Values> chosen;
-    if (found.count() > 1 && !takesFirst)
-        chosen = m_counter.choose({ scheme, found, typed });
-    else if (const Rows::Row only = found.first();
-             found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
-        throw Withdrawn(u"此商品已经被锁定,不能销售,请联系质管部处理!\n"_s + nameOf(only.values()));
-    else
-        chosen = only.values();
-    if (!chosen) {
-        m_rows.cancel();
-        return false;
-    }
-    const bool isPrescribed = !m_head.row().text(u"chfdjbh").isEmpty();
-    if (chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s && !isPrescribed) {
-        const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s + nameOf(*chosen);
-        if (m_settings.blocksPrescription)
-            throw Withdrawn(rule);
-        m_counter.warn(rule);
-    }
-    take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
-    return true;
-}
-
-bool BillLines::asksFunction() const
-{
-    return m_session.setting(u"零售控制"_s, u"零售收款选择商品方式"_s) != u"检索方案"_s;
-}
-
-// What was found, or the article of the line when it is a batch.
-QString BillLines::nameOf(const Values &found) const
-{
-    const auto text = [&](const QString &column) {
-        const QString said = found.value(column).toString().trimmed();
-        return said.isEmpty() ? m_rows.text(column) : said;
-    };
-    return text(u"spbh"_s) + u' ' + text(u"spmch"_s);
-}
-
-Found BillLines::find(const QString &field, const QString &typed)
-{
-    const QString hook = m_definition.head(field).text(u"onexitfunc");
-    if (!m_lists.contains(hook)) // read once: scans can't wait
-        m_lists.insert(hook, schemeOf(m_session.database(), hook));
-    const Scheme &list = m_lists[hook];
-    if (!asksFunction())
-        return ::lookUp(m_session, list,
-            { .hook = hook,
-                .typed = typed,
-                .head = m_head.row().values(),
-                .line = m_rows.values(),
-                .faulty = u"选择货位方案号时sql语句出错"_s });
-    Values inputs = m_head.inputs();
-    inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
-        { u"spid"_s, m_rows.text(u"spid") } });
-    return { list, m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs) };
-}
-
-void BillLines::take(const Values &found, bool isGoods)
-{
-    Values known;
-    for (const Values::Value &each : found)
-        if (each.value.isValid())
-            known.set(each.name, each.value);
-    m_rows.set(known);
-    if (!isGoods)
-        return;
-    const double price = found.value(priceColumn(m_rows.currentRow())).toDouble();
-    m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
-}
-
-void BillLines::add(const QList<Values> &goods, const Values &also)
-{
-    store();
-    const QScopedValueRollback adding(m_isAdding, true);
-    const QString before = keptLines();
-    QString name;
-    try {
-        for (const Values &each : goods) {
-            name = each.value(u"spmch").toString().trimmed();
-            start();
-            if (!lookUp(u"spbh"_s, each.value(u"spbh").toString().trimmed())) // what may not be sold stops here
-                throw Refused();
-            take(each, false);
-            if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
-                throw Refused(); // the cashier has chosen none
-            m_rows.set(also);
-            store();
-        }
-    } catch (const Refused &refused) {
-        putBack(before);
-        throw Refused(refused.text.isEmpty() ? QString() : name + u'\n' + refused.text);
-    }
-}
-
-void BillLines::add(const Rows &goods, const Values &also)
-{
-    QList<Values> all;
-    for (const Rows::Row each : goods)
-        all += each.values();
-    add(all, also);
-}
-
-QString BillLines::keptLines() const
-{
-    return m_session.database()
-        .run(u"select cast(jsonb_agg(to_jsonb(l)) as text) as lines from tmp_pos_mxls l where lshh = :lshh"_s,
-            { { u"lshh"_s, m_head.lshh() } })
-        .first()
-        .text(u"lines");
-}
-
-// All of them, because promotions change the others, too.
-void BillLines::putBack(const QString &lines)
-{
-    m_rows.cancel();
-    Database &database = m_session.database();
-    database.transaction([&] {
-        database.run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
-        database.run(u"insert into tmp_pos_mxls select * from "
-                     "jsonb_populate_recordset(null::tmp_pos_mxls, cast(nullif(:lines, '') as jsonb))"_s,
-            { { u"lines"_s, lines } });
-    });
-    open();
 }
 
 QString BillLines::priceColumn(int row) const

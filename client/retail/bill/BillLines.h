@@ -7,6 +7,8 @@
 class Definition;
 struct Found;
 
+constexpr QStringView consignment = u"联营"; // the `jingd` of goods sold for others: no batch, no cost
+
 // The goods of an open bill. Each line gets its price, its checks and its amounts whenever it is stored, whoever stores
 // it; see findPrice() for the order of the prices.
 class BillLines

@@ -88,6 +88,8 @@ void readPromotions(Database &database, const Values &what, Offers &offers)
 
 } // namespace
 
+QString timeOfOffers(const Session &session) { return session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s); }
+
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
 {
     Database &database = session.database();

@@ -4,5 +4,7 @@
 
 class Session;
 
+QString timeOfOffers(const Session &session); // now, as they keep their hours
+
 // What promotions and member prices say of an article now, as far as the shop has switched them on.
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer);

@@ -171,13 +171,13 @@ void BillScreen::enterGoods(const QString &typed)
             return;
         const Field *const batch = m_lineFields->field(u"pihao");
         const bool choosesBatchLater = !m_settings.submitsAtOnce && batch && !batch->isReadOnly();
-        if (!choosesBatchLater && rows.text(u"jingd") != u"联营"_s && !find(u"pihao"_s, {}))
+        if (!choosesBatchLater && rows.text(u"jingd") != consignment && !find(u"pihao"_s, {}))
             return;
         if (!m_settings.submitsAtOnce)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
         m_lines.store();
     });
-    const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == u"联营"_s;
+    const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == consignment;
     if (!isWell && rows.state() == Dataset::State::Insert && !hasGoods) // nothing that could be put right in its fields
         rows.cancel();
     if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))

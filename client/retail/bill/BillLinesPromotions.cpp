@@ -1,0 +1,173 @@
+#include "client/retail/bill/BillLines.h"
+
+#include "client/retail/bill/ReadOffers.h"
+#include "client/shell/Session.h"
+#include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+// What promotions over several lines make of the others.
+
+void BillLines::afterStored()
+{
+    m_isBatchChosen = false;
+    if (m_isGift)
+        return;
+    const QString spid = m_rows.text(u"spid");
+    m_changed.insert(spid, m_offers);
+    m_hasBundleChanged = m_hasBundleChanged || (m_rows.integer(u"youxj") == Bundle && !m_isAdding && !m_isMultiplying);
+    if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
+        m_rewards.insert(spid);
+}
+
+void BillLines::follow(const QString &spid, const Offers &offers)
+{
+    if (offers.promotion && offers.promotion->kind == BuyAndGet)
+        renewGifts(spid, *offers.promotion);
+    priceOthers(spid, offers);
+}
+
+// Gifts follow what is bought, up and down.
+void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
+{
+    double paid = 0, given = 0;
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (m_rows.textAt(row, u"spid") == spid)
+            (m_rows.valueAt(row, u"dj").toDouble() > 0 ? paid : given) += m_rows.valueAt(row, u"shl").toDouble();
+    const bool isReached = promotion.quantity > 0 && paid >= promotion.quantity;
+    const double times = isReached ? paid / promotion.quantity : 0;
+    const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
+    if (gifts == rounded(given))
+        return;
+
+    m_hasChanged = true;
+    const Values what{ { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
+    Database &database = m_session.database();
+    database.transaction([&] {
+        database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
+        if (gifts > 0)
+            database.run(uR"(
+        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1),
+        free as (
+            select b.GuidPiCi, b.hw, b.pihao, b.sxrq, b.rq,
+                   b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
+                                     where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) as shl
+            from usable_batches('till', :spid) b),
+        lots as ( -- the same batch, if it holds enough; else another one; else several
+            select f.*, row_number() over inTurn as place, sum(f.shl) over inTurn - f.shl as before
+            from free f, bought where f.shl > 0
+            window inTurn as (order by f.shl < :gifts, f.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(f.sxrq), ''), f.rq, f.GuidPiCi)),
+        given as (
+            select l.place, l.GuidPiCi, l.hw, l.pihao, l.sxrq,
+                   case when l.place = (select count(*) from lots) then :gifts - l.before else least(l.shl, :gifts - l.before) end as shl
+            from lots l where l.before < :gifts
+            union all select 1, GuidPiCi, hw, pihao, sxrq, :gifts from bought where not exists (select from lots))
+        insert into tmp_pos_mxls select gift.*
+        from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
+             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
+                 'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
+                 'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
+                 'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
+                what);
+    });
+    if (gifts > 0)
+        m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(formatted(paid), formatted(gifts)));
+}
+
+// Pieces of this line's article that members pay less for, in the lines after it.
+double BillLines::limitedBelow(int row) const
+{
+    double pieces = 0;
+    for (int other = row + 1; other < m_rows.count(); ++other)
+        if (m_rows.textAt(other, u"spid") == m_rows.textAt(row, u"spid")
+            && m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
+            pieces += m_rows.valueAt(other, u"shl").toDouble();
+    return pieces;
+}
+
+// Lines whose price counts what else is on the bill.
+void BillLines::priceOthers(const QString &spid, const Offers &offers)
+{
+    const bool isLimited = !offers.promotion && (offers.dayLimit || offers.daysLimit);
+    const bool countsArticle = isLimited || (offers.promotion && dependsOnOthers(offers.promotion->kind));
+    QJsonArray changed;
+    QMap<QString, double> rewards; // given in lines above
+    double notSpent = 0; // on what has just become a reward
+    for (int row = 0; row < m_rows.count(); ++row) {
+        const int kind = m_rows.valueAt(row, u"youxj").toInt();
+        const QString article = m_rows.textAt(row, u"spid");
+        const bool isSame = article == spid, isReward = kind == SpendAndGet;
+        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : isReward || m_rewards.contains(article)))
+            continue;
+        if (isSame && isLimited && kind == MemberLimit)
+            continue;
+        PricedLine line = asPriced(row);
+        if (isSame && isLimited) // what the lines above and the limited ones have left is for this one
+            line.others = line.before + limitedBelow(row);
+        line.isQuantityKept = !isReward;
+        line.rewardsBefore = rewards.value(article);
+        line.spent -= notSpent;
+        const PricedLine before = line;
+        findPrice(line,
+            { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
+                .buyer = m_head.buyer(),
+                .now = timeOfOffers(m_session) });
+        if (line.kind == SpendAndGet) {
+            rewards[article] += line.quantity;
+            notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
+        }
+        if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
+            changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
+                { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };
+    }
+    if (changed.isEmpty())
+        return;
+    m_hasChanged = true;
+    const Values what{ { u"lshh"_s, m_head.lshh() },
+        { u"changed"_s, QString::fromUtf8(QJsonDocument(changed).toJson(QJsonDocument::Compact)) } };
+    m_session.database().transaction([&] {
+        m_session.database().run(uR"(
+            update tmp_pos_mxls l set dj = c.dj, shl = c.shl, youxj = c.youxj, cxtype = c.cxtype
+            from jsonb_to_recordset(cast(:changed as jsonb)) c(rowid bigint, dj numeric, shl numeric, youxj integer, cxtype text)
+            where l.lshh = :lshh and l.RowID = c.rowid)"_s,
+            what);
+        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+    });
+}
+
+// Its price is for all of its articles together.
+void BillLines::dissolveBundles()
+{
+    const QString beyond = uR"(
+        with sold as (select spid, sum(shl) as shl from tmp_pos_mxls where lshh = :lshh and youxj = 4 group by spid),
+             sets as (select c.cxfabh, min(trunc(coalesce(s.shl, 0) / c.cxshl)) as times
+                      from cuxfamx c left join sold s using (spid) where c.youxj = 4 and c.cxshl > 0 group by c.cxfabh)
+        select s.spid from sold s
+        where s.shl > coalesce((select sum(c.cxshl * b.times) from cuxfamx c join sets b using (cxfabh)
+                                where c.youxj = 4 and c.spid = s.spid), 0))"_s;
+    const QScopedValueRollback pricing(m_isPricingAnew, true);
+    for (;;) {
+        QStringList articles;
+        for (const Rows rows = m_session.database().run(beyond, { { u"lshh"_s, m_head.lshh() } });
+             const Rows::Row row : rows)
+            articles += row.text(u"spid");
+        if (articles.isEmpty())
+            break;
+        m_rows.eachRow([&] {
+            if (m_rows.integer(u"youxj") != Bundle || !articles.contains(m_rows.text(u"spid")))
+                return;
+            m_rows.edit();
+            m_rows.set({ { u"youxj"_s, int(ListPrice) }, { u"cxtype"_s, QString() },
+                { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) } });
+            m_rows.post();
+        });
+        m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
+    }
+    showChanges();
+}
