@@ -166,10 +166,7 @@ QByteArray HeadOffice::download(const QString &place, const QString &path)
     Progress progress(m_at, u"正在下载文件，请稍后......"_s);
     TFileTransfer files;
     aim(files, m_nodes, progress);
-    const QString part = path + u".part"_s;
-    if (!QDir().mkpath(QFileInfo(path).path()) || !files.DownloadFile(place, part) || !QFile::rename(part, path)) {
-        QFile::remove(part);
+    if (!QDir().mkpath(QFileInfo(path).path()) || !files.DownloadFile(place, path))
         throw Refused(u"文件下载失败,请重新下载!"_s);
-    }
     return readFile(path).value_or(QByteArray());
 }

@@ -23,11 +23,10 @@ QStringList checkBranches(Session &session)
         told += u"连锁店信息表里没有总店信息,请设置总店名称"_s;
         database.transaction([&] {
             database.run(u"delete from Chain_Info_FenDian where fdID = 'FDIWWW00001000' or fdbs = 'WWW'"_s);
-            database.run(
-                u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian) "
-                u"values "
-                "('FDIWWW00001000', 'WWW', '总店', 'zd', '是', "
-                "case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
+            database.run(uR"(
+                insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian)
+                select 'FDIWWW00001000', 'WWW', '总店', 'zd', '是',
+                       case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
         });
         session.readBranches();
     }

@@ -27,6 +27,5 @@ extern const TraceList shippedToUs, statesOfReports;
 void fetch(QWidget *at, Session &session, const TraceList &list, const Values &question,
     NodeDatabase::Place place = NodeDatabase::Own);
 
-// The drugs of one delivery with their codes, into msfx_temp_lsyd_listupout_detail
-// of the shop.
+// The drugs of one delivery with their codes, into msfx_temp_lsyd_listupout_detail of the shop.
 void fetchDelivery(QWidget *at, Session &session, const QString &number, const QString &supplier);

@@ -94,7 +94,7 @@ Offers readOffers(const Session &session, const QString &spid, const Buyer &buye
 {
     Database &database = session.database();
     const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() },
-        { u"now"_s, session.today() + session.time() } };
+        { u"now"_s, timeOfOffers(session) } };
     const QStringList on = switchedOn(database);
     Offers offers;
     offers.lowestMemberPriceWins = on.contains(u"会员日折扣价高于会员价使用会员价");

@@ -82,9 +82,9 @@ void TFrmPermissionSettings_CaoZuo::save()
             { u"any"_s, asArray(whole + trlst_User->idsWith(Qt::PartiallyChecked)) } };
         database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
         database.run(u"delete from S_PermissionMenu where qxID = :group"_s, group);
-        database.run(u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) select distinct cast(:group as "
-                     u"text), gnbh, 'M', 'A' "
-                     "from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s,
+        database.run(
+            u"insert into S_QuanXian_FunctionList (qxID, gnbh, gnlx, mkbh) "
+            "select distinct cast(:group as text), gnbh, 'M', 'A' from S_MainMenu where NodeLeaf = 1 and ID = any (cast(:whole as text[]))"_s,
             group);
         database.run(u"insert into S_PermissionMenu (qxID, ID, MenuName, PID) select :group, ID, MenuName, PID "
                      "from S_MainMenu where ID = any (cast(:any as text[]))"_s,
