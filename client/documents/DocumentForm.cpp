@@ -244,6 +244,8 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 {
     if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) // not while the cell is typed into
         return m_lineEntry.chooseAgain(column);
+    if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
+        return keepsWholeLine();
     const QString text = key.text();
     if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
@@ -257,6 +259,14 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
     if (text == u"-" && m_definition.type() == u"130")
         return false;
     throw Refused(text == u"-" ? u"数量不能输入负数!"_s : u"请输入数字数!"_s);
+}
+
+// Esc takes back a new line, but one with its goods and quantity isn't lost by a slip.
+bool Tdj_design_frm::keepsWholeLine()
+{
+    const Dataset &lines = m_document.lines();
+    return lines.state() == Dataset::State::Insert && lines.number(u"shl") != 0
+        && m_clerk.ask(u"这一行已有商品和数量，确定要取消吗？"_s, {}) != true;
 }
 
 // --- paid at once ---

@@ -39,6 +39,7 @@ private:
     void goToGap();
     bool DBGridEh1KeyPress(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);
+    bool keepsWholeLine();
 
     void TBSubmenuItemClick(const QString &name);
     [[noreturn]] static void sayNotYet(const QString &caption);

@@ -185,6 +185,11 @@ private slots:
         grid.setFocus();
         type(u"2"_s);
         press(u"Return"_s);
+        {
+            const Answer kept(u"确定要取消吗"_s, u"Esc"_s); // a whole line isn't lost by a slip
+            press(u"Esc"_s);
+        }
+        QCOMPARE(lines.text(u"spbh"), u"01010009"_s);
         type(u"0"_s); // no price
         {
             const Answer gift(u"请确定该商品是否赠品"_s, u"N"_s);
