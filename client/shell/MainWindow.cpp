@@ -426,12 +426,11 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
     return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
 }
 
-// Not at once, and never over a till or over what somebody is doing.
+// Not at once, and never over a window in which somebody works: its next keys would be lost.
 void TClientMainFrm::whenFree(const std::function<void()> &work)
 {
     QTimer::singleShot(3000, this, [this, work] {
-        const bool isAtTill = rzpgcntrl_Main->currentWidget()->property("fillsWindow").toBool();
-        if (isAtTill || QApplication::activeModalWidget() || QApplication::activePopupWidget()
+        if (rzpgcntrl_Main->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
             || m_session.database().isBusy())
             whenFree(work);
         else
