@@ -100,13 +100,13 @@ void TPublicInfoGridAdd::addCommands()
     QList<Command> commands;
     if (isNew && !m_entry.fill && m_table.kind().entersSeveral)
         commands += { .caption = u"增加(&A)"_s, .work = [this] { addAnother(); } };
-    if (!m_table.kind().newRowCommands)
+    if (isNew && m_table.kind().newRowCommands)
+        commands += m_table.kind().newRowCommands(*this);
+    else
         commands += { .caption = u"保存(&S)"_s, .work = [this] {
                          save();
                          tell(this, u"保存成功!"_s, Sign::Info);
                      } };
-    else if (isNew)
-        commands += m_table.kind().newRowCommands(*this);
     commands += { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = !commands.isEmpty() };
     m_commands.add(commands);
 }
