@@ -10,6 +10,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +26,8 @@ std::optional<QString> askChoice(QWidget *at, const QString &name, const QString
     dialog.content()->addWidget(look::makeLabel(name));
     dialog.content()->addWidget(field);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {
+        field->setFocus();
+        field->lineEdit()->selectAll();
         if (!values.contains(field->text()))
             throw Refused(u"只能选择：%1"_s.arg(values.join(u"、"_s)));
     });
@@ -32,6 +35,20 @@ std::optional<QString> askChoice(QWidget *at, const QString &name, const QString
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return field->text();
+}
+
+// The usual value of a setting tells whether it is a number.
+void checkNumber(const QString &name, const QString &value, const QString &usual)
+{
+    bool isNumber = false, isValue = false;
+    usual.toDouble(&isNumber);
+    const double number = value.toDouble(&isValue);
+    if (!isNumber)
+        return;
+    if (!isValue || !std::isfinite(number) || number < 0)
+        throw Refused(u"%1只能填写数字，不能小于0!"_s.arg(name));
+    if (name.contains(u"折扣"_s) && number > 100)
+        throw Refused(u"%1不能大于100!"_s.arg(name));
 }
 
 } // namespace
@@ -89,8 +106,9 @@ void ShopSettings::change()
     const QString section = m_settings.text(u"section"), name = m_settings.text(u"name"),
                   before = m_settings.text(u"value");
     const QStringList values = fieldValues(m_session, name);
+    const auto check = [&](const QString &typed) { checkNumber(name, typed, m_settings.text(u"usual")); };
     const std::optional<QString> value
-        = values.isEmpty() ? askText(this, u"修改设置"_s, name, before) : askChoice(this, name, values, before);
+        = values.isEmpty() ? askText(this, u"修改设置"_s, name, before, check) : askChoice(this, name, values, before);
     if (!value || *value == before)
         return;
     m_session.changeSetting(section, name, *value);

@@ -198,6 +198,18 @@ private slots:
         });
         press(u"Alt+E"_s);
         QVERIFY(session.isOn(u"零售控制"_s, u"启用商品打折"_s));
+
+        press(u"Alt+F, Ctrl+A"_s);
+        type(u"缺省税率"_s);
+        const Answer refusal(u"只能填写数字"_s);
+        const Answer number(u"修改设置"_s, [] {
+            type(u"abc"_s);
+            press(u"Return"_s);
+            type(u"9"_s); // over what was refused
+            press(u"Return"_s);
+        });
+        press(u"Alt+E"_s);
+        QCOMPARE(session.numberSetting(u"进销管理"_s, u"缺省税率"_s), 9.0);
     }
 
     void rolesAndRights()
