@@ -192,6 +192,21 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
         guarded(this, [this] { m_document.deletedata(); });
 }
 
+void Tdj_design_frm::showEvent(QShowEvent *event)
+{
+    if (DBGridEh1)
+        DBGridEh1->setPostsWhenLeft(true);
+    Page::showEvent(event);
+}
+
+// Behind another window a line stays as it is: what it lacks would be told over the wrong document.
+void Tdj_design_frm::hideEvent(QHideEvent *event)
+{
+    if (DBGridEh1)
+        DBGridEh1->setPostsWhenLeft(false);
+    Page::hideEvent(event);
+}
+
 // Later, since the rule that sends her there may run while the focus changes.
 void Tdj_design_frm::showHead(const QString &name)
 {

@@ -607,6 +607,13 @@ private slots:
         picture(&window, u"main-%1"_s.arg(type));
         window.resize(1366, 697);
         picture(&window, u"main-%1-low"_s.arg(type));
+
+        lines.append();
+        lines.enter(u"spbh", stock.first().text(u"spbh"));
+        form->findChild<QWidget *>(u"DBGridEh1"_s)->setFocus();
+        press(u"Ctrl+Shift+Tab, Ctrl+Tab"_s); // the missing quantity isn't told over another window
+        QCOMPARE(lines.state(), Dataset::State::Insert);
+        lines.cancel();
     }
 };
 
