@@ -36,8 +36,11 @@ begin
         where coalesce(l ->> 'hw', '') = hw
           and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
         return query select v.message || case when v.detail <> '' then '，' else '' end, v.detail, v.code
-        from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v;
-        return;
+        from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v
+        where v.refusal <> 0;       -- what expires soon is told with the goods or the finished line
+        if found then
+            return;
+        end if;
     end if;
     return query select '', '', 2;
 end $$;

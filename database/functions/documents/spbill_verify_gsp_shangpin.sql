@@ -37,7 +37,8 @@ begin
             perform refuse(6, format('%s批号 %s 已过有效期（%s），不能销售', goods_label(spid), pihao, sxrq));
         end if;
     end if;
-    if sxrq <> '' and rule.djbs ~ '^(JH|XS|M)' and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
+    -- Of a sale it has been told when the batch was chosen.
+    if sxrq <> '' and rule.djbs ~ '^(JH|M)' and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
         strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
     end if;
 end $$;

@@ -30,5 +30,6 @@ begin
         (select v.message || '。' || v.detail
          from goods_leaving(rule, head, lines) g
          cross join stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), g.spid, g.place, g.batch, '', g.quantity) v
-         where v.code = 0 limit 1), strresult);
+         where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l where l ->> 'spid' = g.spid and l ->> 'xgdjbh' <> ''))
+         limit 1), strresult);
 end $$;
