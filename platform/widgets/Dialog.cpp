@@ -107,8 +107,6 @@ std::optional<QString> askText(QWidget *at, const QString &title, const QString 
     dialog.content()->addWidget(look::makeLabel(label));
     dialog.content()->addWidget(line);
     dialog.addConfirm(QStringLiteral("确定(&Z)"), [&] {
-        line->setFocus();
-        line->selectAll(); // what is refused is typed over
         if (check)
             check(line->text().trimmed());
     });

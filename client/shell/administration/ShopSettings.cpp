@@ -26,8 +26,6 @@ std::optional<QString> askChoice(QWidget *at, const QString &name, const QString
     dialog.content()->addWidget(look::makeLabel(name));
     dialog.content()->addWidget(field);
     dialog.addConfirm(u"确定(&Z)"_s, [&] {
-        field->setFocus();
-        field->lineEdit()->selectAll();
         if (!values.contains(field->text()))
             throw Refused(u"只能选择：%1"_s.arg(values.join(u"、"_s)));
     });
