@@ -16,8 +16,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// People tell goods of one name apart by pack and maker, so pickers never cut these.
-constexpr int packWidth = 120, makerWidth = 200;
+// People tell goods of one name apart by pack and maker, so pickers never cut these, and other lists only without room.
+const QList<std::pair<QString, int>> &wholeWidths()
+{
+    static const QList<std::pair<QString, int>> widths{ { u"shpgg"_s, 120 }, { u"shengccj"_s, 200 } };
+    return widths;
+}
 
 LayoutTable tableOf(KeptLayout::Store store)
 {
@@ -229,7 +233,7 @@ QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, cons
     if (columns.isEmpty())
         columns = usualColumns(rows, session.database(), layout.name);
     align(columns);
-    for (const auto &[field, width] : { std::pair(u"shpgg"_s, packWidth), std::pair(u"shengccj"_s, makerWidth) })
+    for (const auto &[field, width] : wholeWidths())
         if (GridColumn *const column = find(columns, field))
             column->width = std::max(column->width, width);
     return columns;
@@ -252,6 +256,9 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
     }
     QList<GridColumn> columns = grid.columns();
     align(columns);
+    for (const auto &[field, width] : wholeWidths())
+        if (GridColumn *const column = find(columns, field))
+            column->fullWidth = std::max(column->fullWidth, width);
     grid.setColumns(columns);
     for (const QString &field : layout.withheld)
         grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });
