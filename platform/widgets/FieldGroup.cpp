@@ -252,7 +252,9 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
     case QEvent::FocusOut: {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         const QWidget *next = QApplication::focusWidget();
-        const bool isStillHere = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+        const bool isInList
+            = next && next->window()->windowType() == Qt::Popup; // a list's first opening gives no reason
+        const bool isStillHere = isInList || reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
         if (!isStillHere && !m_isReturning && !(next && next->property("leavesAll").toBool()))
             leave(*field);
         return false;
