@@ -165,6 +165,11 @@ void FieldGroupTest::listedValuesOnly()
         QTRY_VERIFY(choice.hasFocus());
     }
     QCOMPARE(m_data->text(u"dw"), QString());
+    press(u"F4"_s); // to the list, without another refusal
+    QVERIFY(choice.view()->isVisible());
+    choice.hidePopup();
+    activate(*m_dialog);
+    fields().focus(choice);
     type(u"no"_s);
     press(u"Return"_s);
     QCOMPARE(m_data->text(u"dw"), u"No"_s);
