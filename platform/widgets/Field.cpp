@@ -163,6 +163,10 @@ ChoiceField::ChoiceField(const QString &name, QWidget *parent)
     setCompleter(nullptr);
     setMaxVisibleItems(16);
     connect(this, &QComboBox::currentTextChanged, this, [this] { edited(); });
+    connect(this, &QComboBox::activated, this, [this] {
+        if (lineEdit())
+            lineEdit()->selectAll(); // typing replaces the pick
+    });
 }
 
 void ChoiceField::tidy()
