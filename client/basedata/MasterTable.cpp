@@ -175,7 +175,11 @@ void MasterTable::giveDefaults(Dataset &row, const MasterClass &to) const
     const QString user = m_session.user().name;
     if (row.columns().at(row.column(m_key)).kind == Rows::Kind::Text)
         row.set(m_key, placeholder()); // the database gives numbers by itself
-    row.set(m_code, m_kind.codes == MasterListKind::Codes::AtOnce ? codeFor(to) : placeholder());
+    const MasterListKind::Codes codes = m_kind.codes;
+    row.set(m_code,
+        codes == MasterListKind::Codes::AtOnce      ? codeFor(to)
+            : codes == MasterListKind::Codes::Typed ? placeholder()
+                                                    : u"{自动编号}"_s);
     row.set({ { u"beactive"_s, u"是"_s }, { u"fdbs"_s, m_session.branch().id }, { u"CreateDateTime"_s, now },
         { u"CreateUser"_s, user }, { u"LastModifyDateTime"_s, now }, { u"LastModifyUser"_s, user } });
     if (hasClasses())
