@@ -1,5 +1,6 @@
 #include "client/definitions/Definition.h"
 
+#include "client/shell/GridLayouts.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 
@@ -103,8 +104,6 @@ QList<FieldSpec> Definition::fields(QStringView kinds, const KindOf &kindOf) con
 QList<GridColumn> Definition::columns() const
 {
     QList<GridColumn> columns{ { .field = u"dj_sort"_s, .title = u"行号"_s, .width = 40 } };
-    // Packs and makers tell goods of one name apart.
-    static const QHash<QString, int> fullWidths{ { u"shpgg"_s, 134 }, { u"shengccj"_s, 184 } };
     const bool sells = m_prefix.startsWith(u'X'), buys = m_prefix.startsWith(u'J');
     for (const Rows::Row row : m_lines) {
         if (row.text(u"isactive") != u"Y"_s)
@@ -118,7 +117,7 @@ QList<GridColumn> Definition::columns() const
         for (const Tint &tint : tints)
             if ((sells || buys) && column.field.compare(tint.field, Qt::CaseInsensitive) == 0)
                 column.colour = sells ? tint.sales : tint.purchases;
-        column.fullWidth = fullWidths.value(column.field);
+        column.fullWidth = wholeWidth(column.field);
         column.takesSpare = column.field == u"spmch"_s;
         if (m_type == u"323"_s && column.field == u"shpshl"_s)
             column.colour = yellow;

@@ -37,8 +37,12 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
     const QString last = lastLine();
     if (!runDocumentCommand(name, m_document, m_clerk))
         sayNotYet(commands().action(name)->text());
-    if (m_head->field(u"isjs")) // what was brought in may be paid
-        m_document.head().isYes(u"isjs") ? openPayment(true) : CheckBoxClick();
+    if (m_head->field(u"isjs")) { // what was brought in may be paid
+        if (m_document.head().isYes(u"isjs"))
+            openPayment(true);
+        else
+            CheckBoxClick();
+    }
     if (DBGridEh1) // what is taken back gets no further lines
         DBGridEh1->setMayAppend(m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)

@@ -16,13 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// People tell goods of one name apart by pack and maker, so pickers never cut these, and other lists only without room.
-const QList<std::pair<QString, int>> &wholeWidths()
-{
-    static const QList<std::pair<QString, int>> widths{ { u"shpgg"_s, 120 }, { u"shengccj"_s, 200 } };
-    return widths;
-}
-
 LayoutTable tableOf(KeptLayout::Store store)
 {
     switch (store) {
@@ -227,15 +220,20 @@ void bringDialogInLine(Database &database, const KeptLayout &layout)
 
 } // namespace
 
+int wholeWidth(const QString &column)
+{
+    static const QHash<QString, int> widths{ { u"shpgg"_s, 134 }, { u"shengccj"_s, 200 } };
+    return widths.value(column.toLower());
+}
+
 QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows)
 {
     QList<GridColumn> columns = keptColumns(session.database(), layout);
     if (columns.isEmpty())
         columns = usualColumns(rows, session.database(), layout.name);
     align(columns);
-    for (const auto &[field, width] : wholeWidths())
-        if (GridColumn *const column = find(columns, field))
-            column->width = std::max(column->width, width);
+    for (GridColumn &column : columns)
+        column.width = std::max(column.width, wholeWidth(column.field));
     return columns;
 }
 
@@ -256,9 +254,8 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
     }
     QList<GridColumn> columns = grid.columns();
     align(columns);
-    for (const auto &[field, width] : wholeWidths())
-        if (GridColumn *const column = find(columns, field))
-            column->fullWidth = std::max(column->fullWidth, width);
+    for (GridColumn &column : columns)
+        column.fullWidth = std::max(column.fullWidth, wholeWidth(column.field));
     grid.setColumns(columns);
     for (const QString &field : layout.withheld)
         grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });

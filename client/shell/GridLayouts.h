@@ -34,6 +34,9 @@ void keepLayout(Grid &grid, Session &session, const KeptLayout &layout); // the 
 // The kept columns, for a picker; without any, all that the rows have.
 QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, const Dataset *rows);
 
+// At which no text of a column is cut, of those that tell goods of one name apart: pack and maker. 0 for others.
+int wholeWidth(const QString &column);
+
 // Titles by the names of the columns, from fldlist; others stay.
 void ApplyFldListCaptions(Grid &grid, Session &session);
 
