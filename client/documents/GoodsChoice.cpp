@@ -78,6 +78,8 @@ void GoodsChoice::take(const Values &row, const QString &column)
         rules.renamed = { { u"hshsj"_s, u"hshj"_s }, { u"shj"_s, u"dj"_s } };
     else if (m_kind.buys())
         rules.renamed = { { u"hshjj"_s, u"hshj"_s }, { u"jj"_s, u"dj"_s } };
+    if (row.contains(u"xgdjbh")) // a list of the shop's own may name that line by its number only
+        m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
     if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
         takeLastPrice();
@@ -88,7 +90,8 @@ void GoodsChoice::take(const Values &row, const QString &column)
 // Of other goods another batch comes, and from elsewhere.
 void GoodsChoice::forgetGoods()
 {
-    for (const QString &column : { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"spbsm"_s, u"xgdjbh"_s })
+    for (const QString &column :
+        { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"GuidPiCi"_s, u"spbsm"_s, u"xgdjbh"_s, u"xgRowGuid"_s })
         m_lines.set({ { column, QString() } });
     for (const QString &column : { u"recnum"_s, u"ddshl"_s, u"dhshl"_s, u"jshshl"_s })
         m_lines.set({ { column, 0 } });

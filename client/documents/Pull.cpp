@@ -35,13 +35,14 @@ void addLines(OpenDocument &document, const QList<Values> &lines, const PullRule
         for (const Values::Value &each : asLine(lines.first(), rules))
             if (open.has(each.name) && !columns.contains(each.name, Qt::CaseInsensitive))
                 columns += each.name;
-    int number = std::max(document.nextLine(), rules.after + 1);
+    int number = document.nextLine();
     QList<QVariantList> rows;
     for (const Values &source : lines) {
         const Values line = asLine(source, rules);
-        QVariantList row{ document.gzid(), document.session().clientId(),
-            QUuid::createUuid().toString(QUuid::WithoutBraces), number,
-            rules.keepsOrder ? line.value(u"dj_sort") : QVariant(number) };
+        QString id = rules.keepsIds ? line.value(u"RowGuid").toString() : QString();
+        if (id.isEmpty())
+            id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        QVariantList row{ document.gzid(), document.session().clientId(), id, number, number };
         for (qsizetype i = own; i < columns.size(); ++i)
             row += line.value(columns.at(i));
         rows += row;

@@ -22,8 +22,7 @@ struct PullRules
     CopyRules copy = {};
     QStringList turned = {}; // line columns that change their sign
     bool replaces = true; // the lines that are there go
-    bool keepsOrder = false; // dj_sort stays the source's: a reversal finds its line by it
-    int after = 0; // line numbers begin behind this one
+    bool keepsIds = false; // a saved document that is changed keeps its lines, whatever is typed into them
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
 

@@ -61,9 +61,10 @@ Values SavedDocuments::totals(const QString &number) const
 Rows SavedDocuments::openLines(const QString &number, const QString &quantity) const
 {
     const QString statement = uR"(
-        select '未检' as gsp_check, abs(s.%1) as dhshl, least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh, o.line as recnum, s.*
-        from (%2) s join open_lines( :djbh ) o on o.line = s.dj_sn
-        where o.quantity > 0 and s.%1 <> 0 order by o.line)"_s;
+        select '未检' as gsp_check, abs(s.%1) as dhshl, least(o.quantity, abs(s.%1)) as %1, cast( :djbh as text) as xgdjbh,
+            s.dj_sn as recnum, s.RowGuid as xgRowGuid, s.*
+        from (%2) s join open_lines( :djbh ) o on o.line = s.RowGuid
+        where o.quantity > 0 and s.%1 <> 0 order by s.dj_sn)"_s;
     return StatementValues(m_session).with(u"djbh"_s, number).run(statement.arg(quotedName(quantity), m_lines));
 }
 

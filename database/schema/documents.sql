@@ -51,7 +51,9 @@ create table if not exists ywmxk (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',  -- the line's own, for good: numbers change
     chonghdjbh text default '',  -- number of the reversal
+    chonghRowGuid text default '',  -- the line that it takes back
     is_chonghong text default '否',
     xzflag integer default 0,
     spid text default '',
@@ -69,7 +71,8 @@ create table if not exists ywmxk (
     sxrq text default '',
     beizhu text default '',
     xgdjbh text default '',  -- where the line came from
-    recnum integer default 0,  -- its dj_sn there
+    recnum integer default 0,  -- its dj_sn there, for people
+    xgRowGuid text default '',  -- its RowGuid there
     dw text default '',
     jlgg text default '',
     rq text default '',
@@ -120,8 +123,9 @@ create table if not exists ywmxk (
     primary key (djbh, dj_sn)
 );
 comment on table ywmxk is 'Lines of the posted documents, signed: what goes back is negative';
+create unique index if not exists ywmxk_guid on ywmxk (RowGuid);
 create index if not exists ywmxk_goods on ywmxk (spid);
-create index if not exists ywmxk_source on ywmxk (xgdjbh, recnum) where xgdjbh <> '';
+create index if not exists ywmxk_source on ywmxk (xgdjbh, xgRowGuid) where xgdjbh <> '';
 create index if not exists ywmxk_reversal on ywmxk (chonghdjbh) where chonghdjbh <> '';
 create index if not exists ywmxk_traced on ywmxk (djbh) where IsNo_Upload = '否' and msfx_TraceCode <> '';
 
@@ -149,6 +153,7 @@ create table if not exists jxjhmx (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     is_zx text default '否',
     hw text default '',
@@ -165,11 +170,13 @@ create table if not exists jxjhmx (
     beizhu text default '',
     xgdjbh text default '',
     recnum integer default 0,
+    xgRowGuid text default '',
     yiwchsl numeric default 0,  -- quantity that later documents took
     primary key (djbh, dj_sn)
 );
 comment on table jxjhmx is 'Lines of the purchase plans';
-create index if not exists jxjhmx_source on jxjhmx (xgdjbh, recnum) where xgdjbh <> '';
+create unique index if not exists jxjhmx_guid on jxjhmx (RowGuid);
+create index if not exists jxjhmx_source on jxjhmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 
 create table if not exists jxddhz (
     djbh text primary key,
@@ -202,6 +209,7 @@ create table if not exists jxddmx (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     is_zx text default '否',
     hw text default '',
@@ -218,12 +226,14 @@ create table if not exists jxddmx (
     beizhu text default '',
     xgdjbh text default '',
     recnum integer default 0,
+    xgRowGuid text default '',
     yiwchsl numeric default 0,  -- quantity that later documents took
     chbdj numeric default 0,
     primary key (djbh, dj_sn)
 );
 comment on table jxddmx is 'Lines of the orders';
-create index if not exists jxddmx_source on jxddmx (xgdjbh, recnum) where xgdjbh <> '';
+create unique index if not exists jxddmx_guid on jxddmx (RowGuid);
+create index if not exists jxddmx_source on jxddmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 
 create table if not exists gsp_jxdjhz (
     djbh text primary key,
@@ -251,6 +261,7 @@ create table if not exists gsp_jxdjmx (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     hw text default '',
     is_zx text default '否',
@@ -267,6 +278,7 @@ create table if not exists gsp_jxdjmx (
     beizhu text default '',
     xgdjbh text default '',
     recnum integer default 0,
+    xgRowGuid text default '',
     yiwchsl numeric default 0,  -- quantity that later documents took
     GuidPiCi text default '',
     dhshl numeric default 0,  -- arrived
@@ -278,7 +290,8 @@ create table if not exists gsp_jxdjmx (
     primary key (djbh, dj_sn)
 );
 comment on table gsp_jxdjmx is 'Lines of the goods received';
-create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
+create unique index if not exists gsp_jxdjmx_guid on gsp_jxdjmx (RowGuid);
+create index if not exists gsp_jxdjmx_source on gsp_jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 
 create table if not exists jxdjhz (
     djbh text primary key,
@@ -315,6 +328,7 @@ create table if not exists jxdjmx (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     hw text default '',
     shl numeric default 0,
@@ -332,6 +346,7 @@ create table if not exists jxdjmx (
     beizhu text default '',
     xgdjbh text default '',
     recnum integer default 0,
+    xgRowGuid text default '',
     GuidPiCi text default '',
     dhshl numeric default 0,
     jshshl numeric default 0,
@@ -343,7 +358,8 @@ create table if not exists jxdjmx (
     primary key (djbh, dj_sn)
 );
 comment on table jxdjmx is 'Their lines';
-create index if not exists jxdjmx_source on jxdjmx (xgdjbh, recnum) where xgdjbh <> '';
+create unique index if not exists jxdjmx_guid on jxdjmx (RowGuid);
+create index if not exists jxdjmx_source on jxdjmx (xgdjbh, xgRowGuid) where xgdjbh <> '';
 
 create table if not exists dbkpcrkhz (
     djbh text primary key,
@@ -367,6 +383,7 @@ create table if not exists dbkpcrkmx (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     hw text default '',
     is_zx text default '否',
@@ -386,6 +403,7 @@ create table if not exists dbkpcrkmx (
     primary key (djbh, dj_sn)
 );
 comment on table dbkpcrkmx is 'Their lines';
+create unique index if not exists dbkpcrkmx_guid on dbkpcrkmx (RowGuid);
 
 create table if not exists dbhz (
     djbh text primary key,
@@ -445,6 +463,7 @@ create table if not exists shpbskpd (
     djbh text,
     dj_sn integer,
     dj_sort integer default 0,
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     is_zx text default '否',
     pihao text default '',
@@ -461,6 +480,7 @@ create table if not exists shpbskpd (
     primary key (djbh, dj_sn)
 );
 comment on table shpbskpd is 'Their lines';
+create unique index if not exists shpbskpd_guid on shpbskpd (RowGuid);
 
 create table if not exists rec_ftphhz (
     djbh text primary key,
@@ -798,7 +818,7 @@ create table if not exists tmp_dj_line (
     dj_sn integer,
     dj_sort integer,
     clientid text default '',
-    RowGuid text default '',
+    RowGuid text default '{' || upper(gen_random_uuid()::text) || '}',
     spid text default '',
     spbh text default '',
     spmch text default '',
@@ -832,6 +852,8 @@ create table if not exists tmp_dj_line (
     gsp_check text default '',
     xgdjbh text default '',
     recnum integer default 0,
+    xgRowGuid text default '',
+    chonghRowGuid text default '',
     xuanze integer default 0,
     canssl numeric default 0,
     quxsl numeric default 0,

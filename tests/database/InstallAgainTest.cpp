@@ -1,6 +1,7 @@
 #include "platform/data/DatabaseInstaller.h"
 #include "tests/support/TestShop.h"
 
+#include <QFile>
 #include <QtTest>
 
 using namespace Qt::StringLiterals;
@@ -11,6 +12,7 @@ class InstallAgainTest : public QObject
 
 private slots:
     void changesNothing();
+    void linesWithoutIds();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -34,21 +36,57 @@ static QStringList picture(Database &database)
     return lines;
 }
 
+// As if an older program had installed it.
+static void bringUpToDate(Database &database)
+{
+    database.run(u"update installed_program set fingerprint = 'older'"_s);
+    DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
+}
+
 void InstallAgainTest::changesNothing()
 {
     TestShop shop;
     const QStringList before = picture(shop.database());
     QVERIFY(before.size() > 5000);
 
-    // As if an older program had installed it.
-    shop.database().run(u"update installed_program set fingerprint = 'older'"_s);
-    DatabaseInstaller(shop.database(), QDir(u":/database"_s)).bringUpToDate();
+    bringUpToDate(shop.database());
 
     const QStringList after = picture(shop.database());
     for (const QString &line : before)
         QVERIFY2(after.contains(line), qPrintable(u"gone: "_s + line));
     for (const QString &line : after)
         QVERIFY2(before.contains(line), qPrintable(u"new: "_s + line));
+}
+
+// What was taken from a document before its lines had ids isn't open again.
+void InstallAgainTest::linesWithoutIds()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    QFile documents(TestShop::checkout(u"tests/database/posting/documents.sql"_s));
+    QVERIFY(documents.open(QFile::ReadOnly));
+    database.runScript(documents.readAll());
+    database.runScript(R"(
+        create table taken as
+        with ordered as (
+            select save('110', jsonb_build_object('dwbh', 'DWI00000001'), '[{"spid": "SPH00000001", "shl": 5, "hshj": 8},
+                                                                            {"spid": "SPH00000001", "shl": 9, "hshj": 8}]') as number)
+        select number, save('111', jsonb_build_object('dwbh', 'DWI00000001'), jsonb_build_array(jsonb_build_object(
+            'spid', 'SPH00000001', 'shl', 7, 'hshj', 8, 'xgdjbh', number, 'recnum', 2))) as by from ordered;
+        do $$
+        declare
+            line record;
+        begin
+            for line in select table_name, column_name from information_schema.columns
+                        where column_name in ('rowguid', 'xgrowguid', 'chonghrowguid')
+                          and table_name in (select lower(linetb) from S_BillPosting) loop
+                execute format('alter table %I drop column %I', line.table_name, line.column_name);
+            end loop;
+        end $$;)");
+    bringUpToDate(database);
+    const Rows open = database.run(
+        u"select string_agg(trim_scale(o.quantity)::text, ' ') as open from taken t cross join open_lines(t.number) o"_s);
+    QCOMPARE(open.first().text(u"open"), u"5 2"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

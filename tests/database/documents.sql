@@ -47,8 +47,8 @@ select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "
 select save('221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 22.6, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1,
                        'guidpici', (select GuidPiCi from ywmxk where djbh = :'sale' and dj_sn = 1)))) as return_slip \gset
-select save('222', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'return_slip')) as return_check \gset
-select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'return_check')) as returned \gset
+select save('222', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_slip')) as return_check \gset
+select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_check')) as returned \gset
 select after('sales return');
 select expect('return', (select shl || ' ' || je || ' ' || ml from ywmxk where djbh = :'returned'), '-5 -100.00 -50.00');
 select expect('owed after the return', (select yshye from mchk where dwbh = :'customer'), 791.00);
@@ -127,8 +127,8 @@ select after('counterparts, opening stock');
 
 -- Between stores: out at cost, in at the value sent.
 select save('420', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 7, 'dj', 1, 'je', 7, 'hw', :'hall'))) as sent \gset
-select save('421', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'hw', :'store')) from ywmxk l where djbh = :'sent')) as checked \gset
-select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn)) from jxdjmx l where djbh = :'checked'));
+select save('421', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store')) from ywmxk l where djbh = :'sent')) as checked \gset
+select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery');
 select expect('sent = received', (select kcje from spkfjc where spid = :'goods'), 360.00);
 

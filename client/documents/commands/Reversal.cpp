@@ -13,19 +13,16 @@ namespace {
 
 void takeBack(OpenDocument &document, const Chosen &chosen)
 {
-    Database &database = document.session().database();
     const QString number = chosen.head.value(u"djbh").toString();
-    const Rows last
-        = database.run(u"select max(dj_sn) as last from ywmxk where djbh = :number"_s, { { u"number"_s, number } });
     const bool isReturn = QStringList{ u"XSC"_s, u"JHC"_s }.contains(document.definition().prefix());
     pullInto(document, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
-        { .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
+        { .copy = { .renamed = { { u"RowGuid"_s, u"chonghRowGuid"_s } } },
+            .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
             .replaces = true, // it takes back one document
-            .keepsOrder = true,
-            .after = last.first().integer(u"last"),
             .also = [&] {
-                database.run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' "
-                             "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
+                document.session().database().run(
+                    u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' "
+                    "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
                     { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
             } });
     document.chonghong_djbh = number;

@@ -19,7 +19,7 @@ begin
         perform refuse(2, format('没有单据 %s，请重新提取', djbh_tiqu));
     end if;
     for line, rest in execute format(
-            'select to_jsonb(s) as line, o.quantity from %I s join open_lines($1) o on o.line = s.dj_sn
+            'select to_jsonb(s) as line, o.quantity from %I s join open_lines($1) o on o.line = s.RowGuid
              where s.djbh = $1 and o.quantity > 0 order by s.dj_sn', lower(source.linetb)) using djbh_tiqu loop
         for lot in select p.*, b.pihao, b.sxrq, b.baozhiqi, h.hwbh, h.huowname,
                           coalesce(case when g.chbjs = '个别计价' then b.gebjj else s.chbdj end, 0) as cost, to_jsonb(g) as goods
@@ -34,8 +34,9 @@ begin
             end if;
             filled := filled || (lot.goods || line || priced(line, lot.goods, lot.quantity, lot.cost) || jsonb_build_object(
                 'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', cardinality(filled) + 1, 'dj_sort', cardinality(filled) + 1,
-                'xgdjbh', djbh_tiqu, 'recnum', line -> 'dj_sn', 'guidpici', lot.batch, 'pihao', lot.pihao, 'sxrq', lot.sxrq,
-                'baozhiqi', lot.baozhiqi, 'hw', lot.place, 'hwbh', lot.hwbh, 'huowname', lot.huowname, 'chbdj', lot.cost));
+                'xgdjbh', djbh_tiqu, 'recnum', line -> 'dj_sn', 'xgrowguid', line -> 'rowguid',
+                'guidpici', lot.batch, 'pihao', lot.pihao, 'sxrq', lot.sxrq, 'baozhiqi', lot.baozhiqi,
+                'hw', lot.place, 'hwbh', lot.hwbh, 'huowname', lot.huowname, 'chbdj', lot.cost));
         end loop;
     end loop;
     if cardinality(filled) = 0 then

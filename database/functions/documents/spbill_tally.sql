@@ -33,7 +33,8 @@ begin
 
     if reversal then
         perform check_reversed_head(number, head);
-        lines := array(select reversed_line(number, l) from unnest(lines) l);
+        lines := array(select reversed_line(number, l) || jsonb_build_object('dj_sn', p.last + n)      -- further lines of it
+                       from unnest(lines) with ordinality e(l, n), (select max(y.dj_sn) as last from ywmxk y where y.djbh = number) p);
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head);
     end if;
@@ -57,7 +58,7 @@ begin
         perform owe_document(rule, head, lines);
     end if;
     foreach source in array sources loop
-        perform mark_source(source, (select jsonb_agg(jsonb_build_object('recnum', l -> 'recnum', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
+        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l -> 'xgrowguid', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
                                      from unnest(lines) l where l ->> 'xgdjbh' = source and rule.movement <> 'price'));
     end loop;
     if head ->> 'bhdjbh' <> '' then     -- of a request from a store with a database of its own only this tells that it was taken

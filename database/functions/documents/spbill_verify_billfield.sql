@@ -4,13 +4,14 @@ create or replace function SPBill_Verify_BillField(
     djlxbs text, fieldname text, dzyid text, gzid text default '', dj_sn integer default 0, spid text default '', hw text default '',
     pihao text default '', shl numeric default 0, hshj numeric default 0, chbdj numeric default 0, shlv numeric default 0,
     xgdjbh text default '', recnum integer default 0, GuidPiCi text default '',
-    baosshl numeric default 0, diaorsl numeric default 0, diaocsl numeric default 0)
+    baosshl numeric default 0, diaorsl numeric default 0, diaocsl numeric default 0, xgRowGuid text default '')
 returns table (message text, detail text, code integer)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     wanted constant numeric := case rule.shlfld when 'baosshl' then baosshl when 'diaorsl' then diaorsl when 'diaocsl' then diaocsl else shl end;
     leaves constant boolean := stock_use(rule.djbs) is not null and rule.sign * wanted > 0 or rule.djbs = 'JHC';
+    source constant text := source_line(jsonb_build_object('xgdjbh', xgdjbh, 'recnum', recnum, 'xgrowguid', xgRowGuid));
     others jsonb[];
     rest numeric;
     same numeric;
@@ -23,9 +24,9 @@ begin
         others := array(select l from unnest(document_lines(gzid, rule, spid)) l where line_number(l, 'dj_sn') <> dj_sn);
     end if;
     if xgdjbh <> '' then
-        select o.quantity into rest from open_lines(xgdjbh, document_head(gzid) ->> 'djbh') o where o.line = recnum;
+        select o.quantity into rest from open_lines(xgdjbh, document_head(gzid) ->> 'djbh') o where o.line = source;
         select coalesce(sum(taken_by(rule, l)), 0) into same from unnest(others) l
-        where l ->> 'xgdjbh' = xgdjbh and line_number(l, 'recnum') = recnum;
+        where l ->> 'xgrowguid' = source;
         if same + wanted > rest then
             return query select format('%s在单据 %s 里只剩 %s 未提取，', goods_label(spid), xgdjbh, trim_scale(rest - same)), '请减少数量', 1;
             return;

@@ -11,7 +11,7 @@ begin
     for line in
         select o.djbh, o.dj_sn, l ->> 'spid' as spid, p.price, sum(sum(abs(line_number(l, 'shl')))) over dearer as quantity
         from unnest(lines) l
-        cross join lateral origin_line(l ->> 'xgdjbh', line_number(l, 'recnum')::integer) o
+        cross join lateral origin_line(l ->> 'xgrowguid') o
         cross join lateral (select round(line_number(l, case when rule.movement = 'price' then 'yhshj' else 'hshj' end), 6) as price) p
         where o.djbh is not null
         group by o.djbh, o.dj_sn, l ->> 'spid', p.price

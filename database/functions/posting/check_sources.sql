@@ -6,19 +6,20 @@ declare
     is_trade constant boolean := rule.djbs ~ '^[JX]';
 begin
     for taken in
-        select l.source, l.line, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
-        from (select l ->> 'xgdjbh' as source, line_number(l, 'recnum')::integer as line, l ->> 'spid' as goods, sum(taken_by(rule, l)) as quantity
+        select l.source, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
+        from (select l ->> 'xgdjbh' as source, l ->> 'xgrowguid' as line, l ->> 'spid' as goods, max(line_number(l, 'recnum')) as number,
+                     sum(taken_by(rule, l)) as quantity
               from unnest(lines) l where l ->> 'xgdjbh' <> '' group by 1, 2, 3) l
         left join (select s.source, o.*
                    from (select distinct l ->> 'xgdjbh' as source from unnest(lines) l where l ->> 'xgdjbh' <> '') s
                    cross join open_lines(s.source, head ->> 'djbh') o) o using (source, line)
-        order by l.source, l.line loop
+        order by l.source, l.number loop
         if taken.spid is null then
             if is_trade then
                 perform refuse(3, format('单据 %s 里已经没有%s这一行，请重新提取', taken.source, goods_label(taken.goods)));
             end if;
         elsif taken.spid <> taken.goods then
-            perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.line, goods_label(taken.goods)));
+            perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.number, goods_label(taken.goods)));
         elsif is_trade and taken.source !~ '^JHE' and taken.dwbh <> head ->> 'dwbh' then       -- a plan may be ordered elsewhere
             perform refuse(1, format('单据 %s 是“%s”的，不是“%s”的，请重新选择单位或明细', taken.source,
                                      (select d.dwmch from mchk d where d.dwbh = taken.dwbh), (select d.dwmch from mchk d where d.dwbh = head ->> 'dwbh')));

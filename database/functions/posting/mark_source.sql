@@ -1,6 +1,6 @@
 -- Sets anew what later documents have taken from a source, by line, and whether anything of it is open. taken holds the
--- lines of a document that is being posted and not stored yet: their recnum and shl, negative when they give back. Refuses
--- an approval that somebody else has taken.
+-- lines of a document that is being posted and not stored yet: the RowGuid of the line that each takes from, and shl,
+-- negative when they give back. Refuses an approval that somebody else has taken.
 create or replace function mark_source(xgdjbh text, taken jsonb default '[]') returns void
 language plpgsql as $$
 declare
@@ -15,14 +15,14 @@ begin
     if tables.linetb <> '' then
         execute format($sql$
             update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= abs(n.quantity) then '是' else '否' end
-            from (select s.dj_sn, line_quantity(to_jsonb(s)) as quantity, coalesce(sum(t.quantity), 0) as taken
+            from (select s.RowGuid, line_quantity(to_jsonb(s)) as quantity, coalesce(sum(t.quantity), 0) as taken
                   from %1$I s
                   left join (select line, quantity from taken_from($1)
                              union all
-                             select o.recnum, o.shl from jsonb_to_recordset($2) o(recnum integer, shl numeric)) t
-                      on t.line = s.dj_sn
+                             select o.line, o.shl from jsonb_to_recordset($2) o(line text, shl numeric)) t
+                      on t.line = s.RowGuid
                   where s.djbh = $1 group by s.djbh, s.dj_sn) n
-            where l.djbh = $1 and l.dj_sn = n.dj_sn and l.yiwchsl is distinct from n.taken$sql$, lower(tables.linetb))
+            where l.djbh = $1 and l.RowGuid = n.RowGuid and l.yiwchsl is distinct from n.taken$sql$, lower(tables.linetb))
         using mark_source.xgdjbh, taken;
         execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')', lower(tables.linetb))
         into finished using mark_source.xgdjbh;

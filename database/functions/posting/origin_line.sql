@@ -1,16 +1,15 @@
 -- The posted line where a line came from in the end, through the documents between. Null when it has none.
-create or replace function origin_line(xgdjbh text, recnum integer) returns ywmxk
+create or replace function origin_line(xgRowGuid text) returns ywmxk
 language plpgsql stable as $$
 declare
     origin ywmxk;
-    source text := xgdjbh;
-    line integer := recnum;
+    source text := xgRowGuid;
 begin
     for step in 1 .. 5 loop
-        select * into origin from ywmxk l where l.djbh = source and l.dj_sn = line;
+        select * into origin from ywmxk l where l.RowGuid = source;
         exit when found;
-        select l.xgdjbh, l.recnum into source, line from jxdjmx l where l.djbh = source and l.dj_sn = line;
-        exit when not found or source = '';
+        select l.xgRowGuid into source from jxdjmx l where l.RowGuid = source;
+        exit when not found;
     end loop;
     return origin;
 end $$;

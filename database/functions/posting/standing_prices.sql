@@ -7,7 +7,8 @@ begin
     from (select l.hshj, l.shl from ywmxk l where (l.djbh, l.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn)
           union all
           select c.hshj, c.shl
-          from ywmxk l cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) c(hshj, shl)
-          where (l.xgdjbh, l.recnum) = (standing_prices.djbh, standing_prices.dj_sn) and l.djbh ~ '^(JH|XS)B') p
+          from ywmxk o join ywmxk l on (l.xgdjbh, l.xgRowGuid) = (o.djbh, o.RowGuid)
+          cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) c(hshj, shl)
+          where (o.djbh, o.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn) and l.djbh ~ '^(JH|XS)B') p
     group by 1 having sum(p.shl) > 0 order by 1 desc;
 end $$;

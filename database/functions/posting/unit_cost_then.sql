@@ -2,6 +2,6 @@
 create or replace function unit_cost_then(line jsonb) returns numeric
 language sql stable as $$
     select sum(k.chkje - k.rkje) / nullif(sum(k.chkshl - k.rkshl), 0)
-    from origin_line(line ->> 'xgdjbh', (line ->> 'recnum')::integer) o
+    from origin_line(line ->> 'xgrowguid') o
     join splsk k on (k.djbh, k.dj_sn, k.spid) = (o.djbh, o.dj_sn, line ->> 'spid');
 $$;

@@ -16,7 +16,8 @@ begin
         group by d.djlx
     loop
         execute format('create table if not exists tmp_dj_%s (gzid text, dj_sn integer, dj_sort integer default 0,'
-                       ' clientid text default '''', RowGuid text default ''''%s, primary key (gzid, dj_sn))',
+                       ' clientid text default '''', RowGuid text default ''{'' || upper(gen_random_uuid()::text) || ''}''%s,'
+                       ' primary key (gzid, dj_sn))',
                        type.name, type.columns);
         execute format('comment on table tmp_dj_%s is %L', type.name, 'Lines of the open documents: ' || type.title);
     end loop;

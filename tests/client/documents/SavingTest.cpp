@@ -37,6 +37,16 @@ private:
         keyed.document.lines().post();
     }
 
+    // Stored with three lines of one article, each of a batch of its own.
+    QString threeLines(const QString &type)
+    {
+        return one(uR"(
+            select save(:type, '{"dwbh": "DWI00000001", "hw": "HWI00000001", "username": "陆子安", "ywy": "陆子安", "bm": "采购部"}',
+                (select jsonb_agg(jsonb_build_object('spid', 'SPH00000001', 'shl', 4, 'hshj', 10, 'hw', 'HWI00000001',
+                            'pihao', 'L' || n, 'sxrq', '2040-0' || n, 'baozhiqi', '2026-01-01')) from generate_series(1, 3) n)))"_s,
+            { { u"type"_s, type } });
+    }
+
     QString booked()
     {
         return one(u"select concat_ws(' ', (select count(*) from cwk), (select count(*) from ywmxk), (select count(*) "
@@ -77,6 +87,9 @@ private slots:
         user.department = u"采购部"_s;
         session.setUser(user);
         shop.loadInvariants();
+        QFile documents(TestShop::checkout(u"tests/database/posting/documents.sql"_s));
+        QVERIFY(documents.open(QFile::ReadOnly));
+        shop.database().runScript(documents.readAll());
         shop.database().runScript(R"(
             create function fail() returns trigger language plpgsql as $$ begin raise 'broken here'; end $$;
             create function lose() returns trigger language plpgsql as $$ begin return null; end $$;
@@ -84,7 +97,11 @@ private slots:
                 $$ begin perform pg_terminate_backend(pg_backend_pid()); return new; end $$;)");
     }
 
-    void init() { run(u"delete from tmp_dj_JHA120"_s); } // or else the next document takes them over
+    void init() // or else the next document takes them over
+    {
+        run(u"delete from tmp_dj_JHA120"_s);
+        run(u"delete from tmp_dj_JHF110"_s);
+    }
 
     // Whatever breaks, nothing is posted, the document stands as it was typed, and the next try saves it.
     void brokenAtEachStep_data()
@@ -463,6 +480,93 @@ private slots:
             one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),
             u"是60 是-60"_s);
         checkBooks();
+    }
+
+    // The first line of what was brought in is deleted: the others stay those that were on screen.
+    void withoutTheFirstLine_data()
+    {
+        QTest::addColumn<QString>("source");
+        QTest::addColumn<QString>("type");
+        QTest::addColumn<QString>("command");
+        QTest::newRow("reversal") << u"220"_s << u"220"_s << u"jxdjchongh"_s;
+        QTest::newRow("sales return") << u"220"_s << u"221"_s << u"getydjth_TH_XSA"_s;
+        QTest::newRow("reversed purchase") << u"120"_s << u"120"_s << u"jxdjchongh"_s;
+        QTest::newRow("purchase return") << u"120"_s << u"121"_s << u"getydjth_TH_JHA"_s;
+        QTest::newRow("order picked") << u"210"_s << u"212"_s << u"dj_tiqu_TQ_XSF"_s;
+        QTest::newRow("slip delivered") << u"212"_s << u"220"_s << u"kpdanjuget"_s;
+        QTest::newRow("changed") << u"212"_s << u"212"_s << u"kpdanjuxg"_s;
+    }
+    void withoutTheFirstLine()
+    {
+        QFETCH(QString, source);
+        QFETCH(QString, type);
+        QFETCH(QString, command);
+        run(u"update mchk set xsxde = 0, businessscope = (select string_agg(distinct businessscope, ',') from spkfk) "
+            "where dwbh = 'DWI00000001'"_s);
+        QString number = threeLines(u"120"_s);
+        if (source != u"120")
+            number = threeLines(source);
+        const QString table
+            = one(u"select lower(linetb) from S_BillPosting where djlx = :type"_s, { { u"type"_s, source } });
+        const auto ids = [&](const QString &condition) {
+            return one(u"select string_agg(RowGuid, ' ' order by dj_sn) from %1 where djbh = :number and %2"_s.arg(
+                           table, condition),
+                { { u"number"_s, number } });
+        };
+        const QString others = ids(u"true"_s).section(u' ', 1);
+
+        KeyedDocument next(session, type);
+        next.clerk.suits = [&](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == number; };
+        next.command(command);
+        QCOMPARE(next.document.lines().count(), 3);
+        if (source == u"210") // it says nothing of places and batches
+            next.document.lines().eachRow([&] {
+                next.document.lines().set({ { u"hw"_s, u"HWI00000001"_s }, { u"pihao"_s, u"L1"_s },
+                    { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2040-01"_s } });
+            });
+        next.document.lines().first();
+        next.document.lines().remove();
+        if (next.document.lines().has(u"gsp_check"))
+            next.lines.mark(u"合格"_s, true);
+        next.save();
+        QCOMPARE(ids(command == u"kpdanjuxg" ? u"true"_s
+                         : type == source    ? u"chonghdjbh = '' and is_chonghong = '是'"_s
+                                             : u"yiwchsl = 4"_s),
+            others);
+        checkBooks();
+    }
+
+    // Lines that were pulled from an order aren't taken for those that stand in their place by now.
+    void changedMeanwhile()
+    {
+        KeyedDocument order(session, u"110"_s);
+        fill(order);
+        fill(order, u"7"_s);
+        const QString number = order.save();
+        const auto suits = [&](const Rows::Row &row) { return row.text(u"djbh") == number; };
+        KeyedDocument arrival(session, u"111"_s);
+        arrival.clerk.suits = suits;
+        arrival.command(u"dj_tiqu_TQ_JHF"_s);
+        arrival.document.lines().eachRow([&] {
+            arrival.document.lines().set(
+                { { u"pihao"_s, u"P1"_s }, { u"baozhiqi"_s, u"2026-01-01"_s }, { u"sxrq"_s, u"2030-12"_s } });
+        });
+        for (const bool isFirst : { true, false }) { // the second time the lines are numbered from 1 again
+            KeyedDocument changed(session, u"110"_s);
+            changed.clerk.suits = suits;
+            changed.command(u"kpdanjuxg"_s);
+            changed.document.lines().first();
+            if (isFirst)
+                changed.document.lines().remove();
+            changed.save();
+        }
+        QVERIFY2(refusalOf(arrival).contains(u"已经没有"_s), qPrintable(refusalOf(arrival)));
+        arrival.document.lines().first();
+        arrival.document.lines().remove();
+        arrival.save();
+        QCOMPARE(one(u"select string_agg(shl || is_zx, ' ') from jxddmx where djbh = :number"_s,
+                     { { u"number"_s, number } }),
+            u"7是"_s);
     }
 
     // What is taken back was another partner's, whatever the head says by now.

@@ -16,7 +16,7 @@ begin
     select gzid_, key, value from jsonb_each_text(jsonb_build_object('rq', to_char(current_date, 'yyyy-mm-dd'),
         'username', '测试', 'zydengji', '总部', 'dj_chonghong', '否', 'chonghdjbh', '') || head);
     for line in select jsonb_build_object('gzid', gzid_, 'dj_sn', n, 'dj_sort', n, 'rowguid', new_guid())
-                       || case when l ? 'hshj' and not l ? 'hsje' then amounts(l) else '{}' end || l
+                       || case when l ? 'hshj' and not l ? 'hsje' then amounts(l) else '{}' end || (l - 'rowguid')
                 from jsonb_array_elements(lines) with ordinality e(l, n) loop
         perform insert_row(work, line);
     end loop;
@@ -43,9 +43,8 @@ declare
 begin
     select * into head from cwk where djbh = number;
     -- Only what says which line is meant: the rest is the posted line's.
-    select jsonb_agg(jsonb_build_object('dj_sn', (select max(dj_sn) from ywmxk where djbh = number) + n, 'dj_sort', y.dj_sort, 'spid', y.spid,
-                'shl', turned * y.shl, 'je', turned * y.je, 'hsje', turned * y.hsje)) into lines
-    from (select *, row_number() over (order by dj_sort) as n from ywmxk
-          where djbh = number and is_chonghong = '否' and (which is null or dj_sn = any (which))) y;
+    select jsonb_agg(jsonb_build_object('chonghrowguid', y.RowGuid, 'spid', y.spid, 'shl', turned * y.shl, 'je', turned * y.je,
+                                        'hsje', turned * y.hsje) order by y.dj_sort) into lines
+    from ywmxk y where y.djbh = number and y.is_chonghong = '否' and (which is null or y.dj_sn = any (which));
     return save(head.djlx, to_jsonb(head) || jsonb_build_object('dj_chonghong', '是', 'chonghdjbh', number), lines);
 end $$;

@@ -74,13 +74,13 @@ begin
     where (c.ye, c.jifen) <> (coalesce(r.m, 0), coalesce(r.p, 0))
     union all
     select 'taken from a line = what later documents say', concat_ws(' ', s.djbh, s.dj_sn, s.yiwchsl, t.quantity)
-    from (select djbh, dj_sn, yiwchsl from jxjhmx union all select djbh, dj_sn, yiwchsl from jxddmx
-          union all select djbh, dj_sn, yiwchsl from gsp_jxdjmx union all select djbh, dj_sn, yiwchsl from jxdjmx
-          union all select djbh, dj_sn, yiwchsl from ywmxk) s
+    from (select djbh, dj_sn, RowGuid, yiwchsl from jxjhmx union all select djbh, dj_sn, RowGuid, yiwchsl from jxddmx
+          union all select djbh, dj_sn, RowGuid, yiwchsl from gsp_jxdjmx union all select djbh, dj_sn, RowGuid, yiwchsl from jxdjmx
+          union all select djbh, dj_sn, RowGuid, yiwchsl from ywmxk) s
     left join (select d.source, f.line, f.quantity
                from (select xgdjbh as source from jxddmx union select xgdjbh from gsp_jxdjmx union select xgdjbh from jxdjmx
                      union select xgdjbh from ywmxk) d cross join taken_from(d.source) f
-               where d.source <> '') t on (t.source, t.line) = (s.djbh, s.dj_sn)
+               where d.source <> '') t on (t.source, t.line) = (s.djbh, s.RowGuid)
     where s.yiwchsl <> coalesce(t.quantity, 0)
     union all
     select 'invoiced quantity = what invoices say', concat_ws(' ', djbh, dj_sn)

@@ -1,0 +1,17 @@
+-- The id of the stored line that a line came from. Statements of shops, and lines typed before there were ids, name only its
+-- document and number. Null when it isn't there.
+create or replace function source_line(line jsonb) returns text
+language plpgsql stable as $$
+declare
+    kind S_BillPosting;
+    id text := nullif(line ->> 'xgrowguid', '');
+begin
+    if id is null and line ->> 'xgdjbh' <> '' then
+        select * into kind from S_BillPosting b where b.djbs = left(line ->> 'xgdjbh', 3) and b.linetb <> '' order by b.djlx limit 1;
+        if found then
+            execute format('select to_jsonb(l) ->> ''rowguid'' from %I l where l.djbh = $1 and l.dj_sn = $2', lower(kind.linetb))
+            into id using line ->> 'xgdjbh', line_number(line, 'recnum');
+        end if;
+    end if;
+    return id;
+end $$;

@@ -1,0 +1,22 @@
+-- What the rows of older shops lack.
+
+-- Lines from before they had ids name the line that they came from by its number: it counts for the last time.
+create temp view stored_lines as
+select djbh, dj_sn, RowGuid from jxjhmx
+union all select djbh, dj_sn, RowGuid from jxddmx
+union all select djbh, dj_sn, RowGuid from gsp_jxdjmx
+union all select djbh, dj_sn, RowGuid from jxdjmx
+union all select djbh, dj_sn, RowGuid from dbkpcrkmx
+union all select djbh, dj_sn, RowGuid from shpbskpd
+union all select djbh, dj_sn, RowGuid from SmartPleaseGoodsDetail
+union all select djbh, dj_sn, RowGuid from ywmxk;
+
+do $$
+declare
+    lines text;
+begin
+    foreach lines in array '{jxjhmx, jxddmx, gsp_jxdjmx, jxdjmx, ywmxk}'::text[] loop
+        execute format('update %I l set xgRowGuid = s.RowGuid from stored_lines s
+                        where l.xgRowGuid = '''' and l.xgdjbh <> '''' and (s.djbh, s.dj_sn) = (l.xgdjbh, l.recnum)', lines);
+    end loop;
+end $$;
