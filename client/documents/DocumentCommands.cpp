@@ -39,7 +39,7 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         sayNotYet(commands().action(name)->text());
     if (m_head->field(u"isjs")) { // what was brought in may be paid
         if (m_document.head().isYes(u"isjs"))
-            openPayment(true);
+            openPayment(m_document.chonghong_djbh.isEmpty());
         else
             CheckBoxClick();
     }

@@ -306,7 +306,7 @@ void OpenDocument::SaveValue_tmp_dj_mast()
         from jsonb_each_text(cast(:values as jsonb)) v
         where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s,
         parameters);
-    if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty())
+    if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty() && chonghong_djbh.isEmpty())
         m_session.database().run(uR"(
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
             values (:gzid, 'jsfsid', :book, 'N', '字符', 'N', '结算方式内码', :clientid, :key)

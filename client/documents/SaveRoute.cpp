@@ -127,8 +127,8 @@ void SaveRoute::checkDates()
 
 void SaveRoute::checkPayment()
 {
-    if (!m_document.head().isYes(u"isjs"))
-        return;
+    if (!m_document.head().isYes(u"isjs") || !m_document.chonghong_djbh.isEmpty())
+        return; // what is taken back goes where it came from
     if (m_document.head().has(u"jsfsbh") && m_document.text(u"jsfsbh").isEmpty())
         refuseAt(u"jsfsmch"_s, u"现结时请先选择结算方式"_s);
     if (m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)

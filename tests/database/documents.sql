@@ -132,19 +132,21 @@ select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to
 select after('delivery');
 select expect('sent = received', (select kcje from spkfjc where spid = :'goods'), 360.00);
 
-select bqye as cash from zhbuzl where jsfsbh = '101' \gset
+select jsfsid as book, bqye as cash from zhbuzl where jsfsbh = '101' \gset
 
 -- A saved document is changed, until something has been taken from it.
 select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hshj', 20, 'hw', :'hall'))) as slip \gset
 select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall')), :'slip');
 select expect('changed', (select string_agg(shl::text, ',') from jxdjmx where djbh = :'slip'), '3');
-select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsbh', '101', 'sjsz', 40), jsonb_build_array(
+select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 40), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'slip', 'recnum', 1))) as paid \gset
 select after('sale paid at once in part');
 select expect('cash', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 40.00);
 select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]', '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
 select red_reverse(:'paid');
 select after('part-paid sale reversed');
+select expect('cash given back', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 0.00);
+select expect('nothing owed or open', (select sum(hsje - yisfje) || string_agg(distinct jieqing, '') from mxysyf where djbh = :'paid'), '0.00是');
 select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'paid', 'recnum', 1))), '3', '只剩 0');
 select expect('slip open again', (select is_zx from jxdjhz where djbh = :'slip'), '否');

@@ -1,5 +1,5 @@
 -- Puts a document's amounts on the partner's account, settles a reversal against what it reverses, and books what was
--- paid at once.
+-- paid at once, or gives it back.
 create or replace function owe_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql as $$
 declare
@@ -9,6 +9,12 @@ declare
 begin
     perform move_owed(number, head ->> 'dwbh', to_jsonb(lines), head ->> 'ywy', head ->> 'bm');
 
+    if head ->> 'dj_chonghong' = '是' then
+        perform pay_back(rule, head, lines);
+    elsif paid <> 0 then
+        perform pay_document(rule, head, paid);
+    end if;
+
     select jsonb_agg(s) into settled
     from unnest(lines) l
     join mxysyf o on o.djbh = number and o.dj_sn = (l ->> 'reversed_sn')::integer
@@ -16,9 +22,5 @@ begin
     where o.hsje - o.yisfje = -line_number(l, 'hsje');
     if settled is not null then
         perform settle_owed(number, settled);
-    end if;
-
-    if paid <> 0 and head ->> 'dj_chonghong' <> '是' then
-        perform pay_document(rule, head, paid);
     end if;
 end $$;

@@ -236,6 +236,17 @@ private slots:
             u"516"_s);
         QCOMPARE(one(u"select jieqing from mxysyf where djbh = :number"_s, { { u"number"_s, number } }), u"是"_s);
         checkBooks();
+
+        KeyedDocument back(session, u"120"_s); // whatever its head says of a payment
+        back.document.head().set(u"jsfsbh", u"无"_s);
+        back.command(u"jxdjchongh"_s);
+        back.save();
+        QCOMPARE(
+            one(u"select sum(jiansje) || ' ' || (select sum(hsje - yisfje) from mxysyf where djbh = :number) "
+                u"from zhbuzhye where djbh = :number and jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')"_s,
+                { { u"number"_s, number } }),
+            u"0.00 0.00"_s);
+        checkBooks();
     }
 
     void deliveredBeforeTheOrder()
@@ -533,6 +544,26 @@ private slots:
                          : type == source    ? u"chonghdjbh = '' and is_chonghong = '是'"_s
                                              : u"yiwchsl = 4"_s),
             others);
+        checkBooks();
+    }
+
+    // Each of two people takes back other lines of one document.
+    void reversedByTwo()
+    {
+        threeLines(u"120"_s);
+        const Values sale{ { u"number"_s, threeLines(u"220"_s) } };
+        KeyedDocument hers(session, u"220"_s), his(session, u"220"_s);
+        for (KeyedDocument *const each : { &hers, &his })
+            each->command(u"jxdjchongh"_s);
+        hers.document.lines().first();
+        hers.document.lines().remove();
+        his.document.lines().last();
+        his.document.lines().remove();
+        his.document.lines().remove();
+        hers.save();
+        his.save();
+        QCOMPARE(one(u"select concat_ws(' ', dj_chonghong, hsje, she) from cwk where djbh = :number"_s, sale),
+            u"是 0.00 0.00"_s);
         checkBooks();
     }
 

@@ -34,9 +34,9 @@ begin
     from ywmxk y left join splsk s using (djbh, dj_sn, spid)
     where y.djbh ~ '^(JH|XS)[ABC]' group by y.djbh, y.dj_sn having count(s.plh) <> 1
     union all
-    select 'a head is the sum of its lines', concat_ws(' ', c.djbh, c.hsje, sum(y.hsje), c.je, sum(y.je), c.ml, sum(y.ml))
+    select 'a head is the sum of its lines', concat_ws(' ', c.djbh, c.hsje, sum(y.hsje), c.je, sum(y.je), c.she, sum(y.she), c.ml, sum(y.ml))
     from cwk c join ywmxk y using (djbh)
-    where c.djbh ~ '^(JH|XS)[ABC]' group by c.djbh, c.hsje, c.je, c.ml having (c.hsje, c.je, c.ml) <> (sum(y.hsje), sum(y.je), sum(y.ml))
+    where c.djbh ~ '^(JH|XS)[ABC]' group by c.djbh having (c.hsje, c.je, c.she, c.ml) <> (sum(y.hsje), sum(y.je), sum(y.she), sum(y.ml))
     union all
     select 'tenders of a bill = received, lines = that with round-off and rebate', m.lshh
     from retmast m

@@ -1,0 +1,54 @@
+-- Which line another one takes from or takes back, and what that does to prices, money and cents.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/expect.sql
+\o /dev/null
+\set goods SPH00000094
+\set hall HWI00000001
+update mchk set xsxde = 0;
+select min(dwbh) as supplier, max(dwbh) as customer from mchk where dwbh <> 'DWI00010000' \gset
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
+    'spid', :'goods', 'shl', 100, 'hshj', 5, 'hw', :'hall', 'pihao', p, 'sxrq', '2040-0' || n)) from string_to_table('A B C', ' ') with ordinality b(p, n)));
+
+-- Three lines over 20, 30 and 10, paid at once in whole or in part; some are taken back. What they had been paid goes back to
+-- the same book, and what stays of the document is what its head says.
+create temp table cases (type text, book text, paid numeric, back integer[], kept numeric, open numeric, head text);
+insert into cases values
+    ('220', '101', 60, '{2}',     30,  0, '30.00 26.55 3.45 30'),
+    ('220', '101', 60, '{2,3}',   20,  0, '20.00 17.70 2.30 20'),
+    ('220', '102', 60, null,       0,  0, '0.00 0.00 0.00 0'),
+    ('220', '101', 40, '{1}',     20, 20, '40.00 35.40 4.60 20'),
+    ('220', '101', 40, '{3}',     30, 20, '50.00 44.25 5.75 30'),
+    ('228', '108', 60, '{1}',     40,  0, '40.00 35.40 4.60 40'),
+    ('120', '101', 60, '{2}',    -30,  0, '30.00 26.55 3.45 30'),
+    ('120', '102', 40, null,       0,  0, '0.00 0.00 0.00 0');
+select SBP_dwyfkls(:'customer', '', '销售预付款', '102', 500, '测试');
+
+create function stands(type text, book_ text, partner text) returns numeric
+language sql as $$
+    select case book_ when '108' then (select 500 - xsyfkye from mchk where dwbh = partner) else (select bqye from zhbuzl where jsfsbh = book_) end
+$$;
+create function play(case_ cases, partner text, goods text) returns void
+language plpgsql as $$
+declare
+    before constant numeric := stands(case_.type, case_.book, partner);
+    number text;
+begin
+    number := save(case_.type, jsonb_build_object('dwbh', partner, 'isjs', '是', 'sjsz', case_.paid, 'hw', 'HWI00000001',
+                                                  'jsfsid', (select jsfsid from zhbuzl where jsfsbh = case_.book)),
+                   (select jsonb_agg(jsonb_build_object('spid', goods, 'shl', q, 'hshj', 10, 'hw', 'HWI00000001', 'pihao', p))
+                    from (values (2, 'A'), (3, 'B'), (1, 'C')) l(q, p)));
+    set constraints all immediate;
+    perform red_reverse(number, case_.back);
+    set constraints all immediate;
+    set constraints all deferred;
+    perform expect(case_::text || ' money', stands(case_.type, case_.book, partner) - before, case_.kept);
+    perform expect(case_::text || ' open', (select sum(hsje - yisfje) from mxysyf where djbh = number), case_.open);
+    perform expect(case_::text || ' head', (select concat_ws(' ', hsje, je, she, trim_scale(sjsz)) from cwk where djbh = number), case_.head);
+    perform expect(case_::text || ' lines', (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh <> ''),
+                   (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh = '' and (case_.back is null or dj_sn = any (case_.back))));
+end $$;
+select play(c, case c.type when '120' then :'supplier' else :'customer' end, :'goods') from cases c;
+select after('paid at once and taken back');
+\o
+select * from faults;
