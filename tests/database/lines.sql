@@ -50,5 +50,26 @@ begin
 end $$;
 select play(c, case c.type when '120' then :'supplier' else :'customer' end, :'goods') from cases c;
 select after('paid at once and taken back');
+
+-- What went back has no price any more: 30 bought at 18.50, 10 of them corrected to 17.00, 20 returned at 18.50.
+select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'hshj', 18.5, 'hw', :'hall', 'pihao', 'A'))) as sale \gset
+select RowGuid as line from ywmxk where djbh = :'sale' \gset
+create function prices(number text) returns text
+language sql as $$ select string_agg(trim_scale(price) || '*' || trim_scale(quantity), ' ') from standing_prices(number, 1) $$;
+select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
+    'spid', :'goods', 'shl', 10, 'yhshj', 18.5, 'nhshj', 17, 'je', -13.27, 'hsje', -15, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1)));
+select expect('corrected', prices(:'sale'), '18.5*20 17*10');
+select jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 20, 'hshj', 18.5, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1)) as back \gset
+select save('221', jsonb_build_object('dwbh', :'customer'), :'back') as slip \gset
+select expect('on its way back', prices(:'sale'), '17*10');
+select save('221', jsonb_build_object('dwbh', :'customer'), :'back', :'slip');
+select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'back', '{0,shl}', '5')), '3', '按 18.5 元成交的只有 0');
+select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) as lines from jxdjmx l where djbh = :'slip' \gset
+select refused(format('select save(%L, %L, %L)', '222', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'lines', '{0,hshj}', '18.51')), '3', '不能按 18.51 元退货');
+select save('222', jsonb_build_object('dwbh', :'customer'), :'lines') as checked \gset
+select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid))
+                                                             from jxdjmx l where djbh = :'checked')) as returned \gset
+select expect('back', prices(:'sale'), '17*10');
+select after('return after a correction');
 \o
 select * from faults;

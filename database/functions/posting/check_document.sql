@@ -26,7 +26,7 @@ begin
         end if;
         perform check_sources(rule, head, lines);
         if rule.movement = 'price' or rule.djbs in ('JHK', 'JHT', 'JHC', 'XSK', 'XST', 'XSC') then
-            perform check_agreed(rule, lines);
+            perform check_agreed(rule, head, lines);
         end if;
         if stock_use(rule.djbs) = 'back' then
             perform check_supplier(head, lines);

@@ -1,14 +1,36 @@
--- What stands for the goods of a posted purchase or sale: its price, or those agreed since, each with its quantity.
-create or replace function standing_prices(djbh text, dj_sn integer) returns table (price numeric, quantity numeric)
+-- What stands for the goods of a posted purchase or sale that are not on their way back: its price, or those agreed since,
+-- each with its quantity. What went back was the cheapest that had cost as much. except_by names a saved return that is being
+-- changed.
+create or replace function standing_prices(djbh text, dj_sn integer, except_by text default '') returns table (price numeric, quantity numeric)
 language plpgsql stable as $$
+declare
+    traded ywmxk;
+    prices numeric[];
+    quantities numeric[];
+    returned record;
+    part numeric;
 begin
-    return query
-    select round(p.hshj, 6), sum(p.shl)
-    from (select l.hshj, l.shl from ywmxk l where (l.djbh, l.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn)
-          union all
-          select c.hshj, c.shl
-          from ywmxk o join ywmxk l on (l.xgdjbh, l.xgRowGuid) = (o.djbh, o.RowGuid)
-          cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) c(hshj, shl)
-          where (o.djbh, o.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn) and l.djbh ~ '^(JH|XS)B') p
-    group by 1 having sum(p.shl) > 0 order by 1 desc;
+    select * into traded from ywmxk l where (l.djbh, l.dj_sn) = (standing_prices.djbh, standing_prices.dj_sn);
+    select array_agg(p.hshj order by p.hshj), array_agg(p.shl order by p.hshj) into prices, quantities
+    from (select round(c.hshj, 6) as hshj, sum(c.shl) as shl
+          from (select traded.hshj, traded.shl
+                union all
+                select a.hshj, a.shl
+                from ywmxk l cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) a(hshj, shl)
+                where (l.xgdjbh, l.xgRowGuid) = (traded.djbh, traded.RowGuid) and l.djbh ~ '^(JH|XS)B') c
+          group by 1 having sum(c.shl) > 0) p;
+    for returned in
+        select round(l.hshj, 6) as hshj, sum(l.shl) as shl
+        from (select j.djbh, j.hshj, j.shl from jxdjmx j where (j.xgdjbh, j.xgRowGuid) = (traded.djbh, traded.RowGuid)
+              union all
+              select y.djbh, y.hshj, -y.shl from ywmxk y where (y.xgdjbh, y.xgRowGuid) = (traded.djbh, traded.RowGuid) and y.djbh !~ '^(JH|XS)B') l
+        where l.djbh <> except_by group by 1 order by 1 desc loop
+        for i in 1 .. coalesce(cardinality(prices), 0) loop
+            continue when prices[i] < returned.hshj;
+            part := least(returned.shl, quantities[i]);
+            quantities[i] := quantities[i] - part;
+            returned.shl := returned.shl - part;
+        end loop;
+    end loop;
+    return query select p.price, p.quantity from unnest(prices, quantities) p(price, quantity) where p.quantity > 0 order by p.price desc;
 end $$;
