@@ -71,5 +71,14 @@ select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to
                                                              from jxdjmx l where djbh = :'checked')) as returned \gset
 select expect('back', prices(:'sale'), '17*10');
 select after('return after a correction');
+
+-- An order over several batches costs what it says.
+select save('210', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset
+select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
+    'spid', 'SPH00000095', 'shl', 1, 'hshj', 1, 'hw', :'hall', 'pihao', 'P' || n, 'sxrq', '2027-0' || n)) from generate_series(3, 8) n));
+insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PC', 'djbh', 'XSA草稿');
+select SPBill_AutoApportion_pihao(:'ordered', 'PC1', '220', 'XSA', 'PC');
+select expect('shared to the cent', (select concat_ws(' ', count(*) > 5, sum(t.hsje), sum(t.je), sum(t.she)) from tmp_dj_XSA220 t where gzid = 'PC'),
+              (select concat_ws(' ', true, hsje, je, she) from jxddmx where djbh = :'ordered'));
 \o
 select * from faults;

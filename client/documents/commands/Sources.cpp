@@ -146,14 +146,11 @@ void ftph(OpenDocument &document, Clerk &clerk, const QString &code)
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
     kind.take = [&document](const Chosen &chosen) {
-        document.lines().settle();
         Values values = document.session().context();
         values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.gzid() },
             { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-        document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values);
-        copyHead(document, chosen.head);
-        document.lines().reopen();
-        document.down_hsje_hz();
+        pullInto(document, chosen.head, {},
+            { .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
     };
     clerk.choose(kind);
 }

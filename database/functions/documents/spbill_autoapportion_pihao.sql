@@ -8,6 +8,7 @@ declare
     known boolean;
     line jsonb;
     rest numeric;
+    taken numeric;
     lot record;
     filled jsonb[] := array[]::jsonb[];
 begin
@@ -21,6 +22,7 @@ begin
     for line, rest in execute format(
             'select to_jsonb(s) as line, o.quantity from %I s join open_lines($1) o on o.line = s.RowGuid
              where s.djbh = $1 and o.quantity > 0 order by s.dj_sn', lower(source.linetb)) using djbh_tiqu loop
+        taken := 0;
         for lot in select p.*, b.pihao, b.sxrq, b.baozhiqi, h.hwbh, h.huowname,
                           coalesce(case when g.chbjs = '个别计价' then b.gebjj else s.chbdj end, 0) as cost, to_jsonb(g) as goods
                    from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid', '', rest) p
@@ -32,11 +34,12 @@ begin
                 perform refuse(5, format('%s库存不足，还缺 %s%s，请先入库或改用自选批号', goods_label(line ->> 'spid'),
                                          trim_scale(lot.missing), lot.goods ->> 'dw'));
             end if;
-            filled := filled || (lot.goods || line || priced(line, lot.goods, lot.quantity, lot.cost) || jsonb_build_object(
+            filled := filled || (lot.goods || line || priced(line, lot.goods, lot.quantity, lot.cost, taken) || jsonb_build_object(
                 'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', cardinality(filled) + 1, 'dj_sort', cardinality(filled) + 1,
                 'xgdjbh', djbh_tiqu, 'recnum', line -> 'dj_sn', 'xgrowguid', line -> 'rowguid',
                 'guidpici', lot.batch, 'pihao', lot.pihao, 'sxrq', lot.sxrq, 'baozhiqi', lot.baozhiqi,
                 'hw', lot.place, 'hwbh', lot.hwbh, 'huowname', lot.huowname, 'chbdj', lot.cost));
+            taken := taken + lot.quantity;
         end loop;
     end loop;
     if cardinality(filled) = 0 then

@@ -1,11 +1,14 @@
--- Price and amounts of a part of a source line; at cost when the source names no price.
-create or replace function priced(line jsonb, goods jsonb, quantity numeric, cost numeric) returns jsonb
+-- Price and amounts of a part of a source line; at cost when the source names no price. before: what other parts of it have
+-- taken already. Each costs what it adds to the amount of all, so that together they lose no cent.
+create or replace function priced(line jsonb, goods jsonb, quantity numeric, cost numeric, before numeric default 0) returns jsonb
 language sql immutable as $$
     select jsonb_build_object('shl', quantity, 'shlv', rate, 'hshj', price, 'hsje', with_tax, 'je', without, 'she', with_tax - without,
                               'dj', round(price / (1 + rate / 100), 5), 'lshje', round(line_number(goods, 'lshj') * quantity, 2),
                               'chbje', round(cost * quantity, 2), 'ml', without - round(cost * quantity, 2))
     from (select line_number(line || jsonb_build_object('shlv', coalesce(line -> 'shlv', goods -> 'shlv')), 'shlv') as rate) r
     cross join lateral (select coalesce((line ->> 'hshj')::numeric, round(cost * (1 + rate / 100), 5)) as price) p
-    cross join lateral (select round(price * quantity, 2) as with_tax) w
-    cross join lateral (select case when line ? 'hshj' then round(with_tax / (1 + rate / 100), 2) else round(cost * quantity, 2) end as without) o;
+    cross join lateral (select round(price * (before + quantity), 2) as whole, round(price * before, 2) as part) a
+    cross join lateral (select whole - part as with_tax) w
+    cross join lateral (select case when line ? 'hshj' then round(whole / (1 + rate / 100), 2) - round(part / (1 + rate / 100), 2)
+                                    else round(cost * quantity, 2) end as without) o;
 $$;

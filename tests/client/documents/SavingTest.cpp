@@ -600,6 +600,22 @@ private slots:
             u"7是"_s);
     }
 
+    // Lines that the database brings with their batches end a reversal as any others do.
+    void orderedInsteadOfReversed()
+    {
+        KeyedDocument sale(session, u"220"_s);
+        threeLines(u"120"_s);
+        const QString posted = threeLines(u"220"_s), ordered = threeLines(u"210"_s);
+        sale.command(u"jxdjchongh"_s);
+        QCOMPARE(sale.document.chonghong_djbh, posted);
+        sale.command(u"ftph_PC_XSF"_s);
+        QCOMPARE(sale.document.lines().text(u"xgdjbh"), ordered);
+        sale.lines.mark(u"合格"_s, true);
+        QVERIFY(sale.save() > posted);
+        QCOMPARE(one(u"select is_chonghong from cwk where djbh = :posted"_s, { { u"posted"_s, posted } }), u"否"_s);
+        checkBooks();
+    }
+
     // What is taken back was another partner's, whatever the head says by now.
     void reversedForAnother()
     {
