@@ -90,16 +90,32 @@ private slots:
         QCOMPARE(sheets.value(u"select string_agg(lshh, ' ') from wlgl_add_dj"_s), u"OPEN"_s);
     }
 
-    // Goods that were taken back meanwhile don't leave.
+    // Goods that were taken back don't leave, whenever that was; the rest of their delivery does.
     void reversed()
     {
         Database &database = sheets.shop.database();
-        database.runScript(
-            "select add_to_shipment('R', 'PC', min(djbh)) from cwk where djbs = 'XSA';"
-            "update cwk set is_chonghong = '是' where djbh in (select djbh from wlgl_add_dj where lshh = 'R')");
+        const QString number
+            = sheets.value(u"select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), "
+                           u"jsonb_agg(jsonb_build_object("
+                           u"'spid', p.spid, 'shl', 1, 'hshj', 20, 'hw', p.hw, 'guidpici', p.GuidPiCi))) "
+                           u"from (select * from Store_pihao_pici where shl > 10 order by GuidPiCi limit 3) p"_s);
+        const Values delivery{ { u"number"_s, number } };
+        const auto reverse
+            = [&](int line) { database.run(u"select red_reverse(:number, array[%1])"_s.arg(line), delivery); };
+        const auto add = [&] { database.run(u"select add_to_shipment('R', 'PC', :number)"_s, delivery); };
         const QString save = u"select save_shipment('R', '', '', '', '', '', '', '', '')"_s;
+        reverse(1);
+        add();
+        reverse(2);
         QVERIFY_THROWS_EXCEPTION(Refused, database.run(save));
-        database.runScript("update cwk set is_chonghong = '否' where djbs = 'XSA'; delete from wlgl_add_dj");
+        database.run(u"delete from wlgl_add_dj"_s);
+        add();
+        database.run(save);
+        QCOMPARE(sheets.value(u"select string_agg(dj_sort::text, ' ') from wlglmx"_s), u"3"_s);
+        reverse(3);
+        QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"select send_shipment('R')"_s));
+        database.run(u"select drop_shipment('R')"_s);
+        database.run(u"delete from cwk where djbh = :number"_s, delivery);
     }
 
     // A delivery is in one shipment, until that is taken apart.
