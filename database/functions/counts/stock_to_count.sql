@@ -5,9 +5,7 @@ language sql stable as $$
     select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl), round(sum(b.shl * p.price), 2),
            round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price)), 5)
     from batches_left b
-    join spkfk g on g.spid = b.spid
-    left join hwsp s on s.hw = b.hw and s.spid = b.spid
-    cross join lateral (select case when g.chbjs = '个别计价' then b.gebjj else coalesce(s.chbdj, 0) end as price) p
+    cross join lateral (select unit_cost(b.spid, b.hw, b.GuidPiCi) as price) p
     where b.hw = stock_to_count.hw
     group by b.spid, b.pihao;
 $$;
