@@ -38,6 +38,8 @@ create table if not exists pdmx (
     psshl numeric default 0,
     psje numeric default 0,
     pdbz text default '否',  -- 是 = counted
+    GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
+    plh text default '',  -- the last ledger entry of the goods when it was counted
     baozhshl numeric default 0,
     lingsshl numeric default 0,
     jlgg text default '',
@@ -97,6 +99,8 @@ create table if not exists Base_PanDian_New_mx (
     psje numeric default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
+    GuidPiCi text default '',
+    plh text default '',
     primary key (djbh, dj_sn)
 );
 comment on table Base_PanDian_New_mx is 'Their lines';
@@ -116,6 +120,7 @@ create table if not exists temp_PanDian_New_Records (
     shpchd text default '',
     zjm text default '',
     hw text default '',
+    GuidPiCi text default '',
     sxrq text default '',
     baozhiqi text default '',
     zhmshl numeric default 0,
@@ -159,7 +164,8 @@ create table if not exists temp_PanDian_Input_Records (
     jwhID text default '',
     IsNo_PanDian text default '否',  -- 是 counted, 否 taken back
     PanDian_Flag text default '否',  -- 是 = not saved yet
-    counted_at bigint default 0
+    counted_at bigint default 0,
+    plh text default ''
 );
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
