@@ -28,14 +28,14 @@ create table if not exists pdmx (
     dw text default '',
     pihao text default '',
     sxrq text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
     hshsj numeric default 0,
-    shpshl numeric default 0,
+    shpshl counted default 0,
     shpje numeric default 0,
-    psshl numeric default 0,
+    psshl quantity default 0,
     psje numeric default 0,
     pdbz text default '否',  -- 是 = counted
     GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
@@ -86,16 +86,16 @@ create table if not exists Base_PanDian_New_mx (
     hw text default '',
     sxrq text default '',
     baozhiqi text default '',
-    zhmshl numeric default 0,  -- book
+    zhmshl quantity default 0,  -- book
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
     hshsj numeric default 0,
     xlh integer default 0,
     jwhID text default '',
-    shpshl numeric default 0,  -- counted
+    shpshl counted default 0,  -- counted
     shpje numeric default 0,
-    psshl numeric default 0,  -- book minus counted
+    psshl quantity default 0,  -- book minus counted
     psje numeric default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
@@ -123,7 +123,7 @@ create table if not exists temp_PanDian_New_Records (
     GuidPiCi text default '',
     sxrq text default '',
     baozhiqi text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
@@ -149,11 +149,11 @@ create table if not exists temp_PanDian_Input_Records (
     shengccj text default '',
     shpchd text default '',
     dw text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
-    shpshl numeric default 0,
+    shpshl counted default 0,
     shpje numeric default 0,
-    psshl numeric default 0,
+    psshl quantity default 0,
     psje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
@@ -183,7 +183,7 @@ create table if not exists SmartQuoteGoodsSumList (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     kcxx numeric default 0,
     kcsx numeric default 0,
     dwmch text default '',
@@ -223,7 +223,7 @@ create table if not exists SmartStockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,  -- quantity wanted
+    bhshl quantity default 0,  -- quantity wanted
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -255,7 +255,7 @@ create table if not exists SmartStockoutRegisterDetail_CaoGao (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -287,7 +287,7 @@ create table if not exists temp_StockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -320,7 +320,7 @@ create table if not exists SmartStockOutGoodsDetail (
     dj_sn integer default 0,
     spid text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     beizhu text default '',
     spbh text default '',
     shpgg text default '',
@@ -345,7 +345,7 @@ create table if not exists SmartStockUpDownWarnDetail (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl numeric default 0,  -- quantity wanted
+    bhshl quantity default 0,  -- quantity wanted
     kcxx numeric default 0,
     kcsx numeric default 0,
     dwmch text default '',
@@ -381,9 +381,9 @@ create table if not exists SmartPleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     beizhu text default '',
-    yiwchsl numeric default 0,  -- quantity delivered
+    yiwchsl quantity default 0,  -- quantity delivered
     is_zx text default '否',
     primary key (djbh, dj_sn)
 );
@@ -398,7 +398,7 @@ create table if not exists temp_PleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     listed numeric default 0,  -- what was to be ordered when it was taken
     beizhu text default ''
 );
@@ -444,7 +444,7 @@ create table if not exists wlglmx (
     shhy text default '',
     shhrdh text default '',
     WarehouseAddress text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0,
     primary key (lshh, djbh, dj_sort)
@@ -485,7 +485,7 @@ create table if not exists wlgl_add_dj (
     shhy text default '',
     shhrdh text default '',
     WarehouseAddress text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0
 );

@@ -26,8 +26,8 @@ begin
     if coalesce(hw, '') = '' then
         perform refuse(1, goods_label(spid) || '没有货位，请先选择货位');
     end if;
-    rkshl := round(coalesce(rkshl, 0), 2);
-    chkshl := round(coalesce(chkshl, 0), 2);
+    rkshl := coalesce(cast(rkshl as quantity), 0);        -- refuses what the ledger would round
+    chkshl := coalesce(cast(chkshl as quantity), 0);
     rkje := round(rkje, 2);
     chkje := round(chkje, 2);
     xshe := round(coalesce(xshe, 0), 2);
