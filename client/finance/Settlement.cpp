@@ -8,6 +8,7 @@
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/CapitalAmount.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -175,6 +176,8 @@ QWidget *Tdj_xsjsd_frm::makeLists()
         m_payments.set({ { u"clientid"_s, m_owner }, { u"jskl"_s, 100 }, { u"canskl"_s, 100 } });
     };
     m_payments.onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
+        if (column == u"jskl")
+            m_payments.set(u"sjsz", rounded(m_payments.number(u"cysyfk") * typed.toDouble() / 100));
         if (column != u"jsfsbh" && column != u"jsfsmch")
             return typed;
         chooseBook(typed.toString().trimmed());

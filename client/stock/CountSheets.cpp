@@ -189,10 +189,12 @@ void countNow(WorkSheet &sheet)
     Dataset &line = sheet.lines();
     mustBeOurs(sheet);
     const Rows stock = sheet.session().database().run(uR"(
-        select coalesce(s.zhmshl, 0) as zhmshl, coalesce(s.zhmje, 0) as zhmje, coalesce(s.chbdj, :chbdj) as chbdj, n.counted_at
-        from (select cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at) n
-        left join stock_to_count(:hw) s on s.spid = :spid and s.pihao = :pihao)"_s,
+        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
+               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
+        from book_of_lines(:djbh, :spid) b where b.dj_sn = :dj_sn)"_s,
         line.values());
+    if (stock.isEmpty())
+        throw Refused(u"盘点表已被删除"_s);
     line.set(stock.first().values());
     count(line, !line.text(u"shpshl").isEmpty());
 }

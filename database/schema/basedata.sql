@@ -97,7 +97,7 @@ create index if not exists spkfk_device on spkfk (cpbs) where cpbs <> '';
 create table if not exists chlspdymx (
     zhhsp_spid text,
     chlsp_spid text,
-    chlxs numeric default 0,  -- units in a pack
+    chlxs quantity default 0,  -- units in a pack
     fdbs text default '',
     primary key (zhhsp_spid, chlsp_spid)
 );

@@ -27,13 +27,13 @@ create table if not exists tmp_dj_jsmx (
     shpchd text default '',
     dj_sn integer default 0,
     recnum integer default 0,
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0,
     yisfje numeric default 0,
     jieqing integer default 0,  -- 1 = ticked
-    cysyfk numeric default 0,
-    sjsz numeric default 0,
+    cysyfk amount default 0,
+    sjsz amount default 0,
     jskl numeric default 100,
     koulje numeric default 0
 );
@@ -50,8 +50,8 @@ create table if not exists tmp_jsmxk (
     zhy text default '',
     zph text default '',
     beizhu text default '',
-    cysyfk numeric default 0,
-    sjsz numeric default 0,
+    cysyfk amount default 0,
+    sjsz amount default 0,
     jskl numeric default 100,
     canskl numeric default 100
 );
@@ -71,7 +71,7 @@ create table if not exists tmp_js_mxls (
     bm text default '',
     hsje numeric default 0,
     yisfje numeric default 0,
-    jiesje numeric default 0
+    jiesje amount default 0
 );
 comment on table tmp_js_mxls is 'What an open settlement settles';
 create index if not exists tmp_js_mxls_workstation on tmp_js_mxls (clientid);
@@ -100,7 +100,7 @@ create table if not exists fapiaodet (
     djbh text,
     dj_sn integer,
     spid text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     dj numeric default 0,
     je numeric default 0,
     shlv numeric default 0,
@@ -140,7 +140,7 @@ create table if not exists temp_fapiao_mx (
     xgdjbh text default '',
     yikfapsl numeric default 0,
     ysl numeric default 0,  -- what is open of the line
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0,
     shlv numeric default 0,

@@ -123,7 +123,7 @@ create table if not exists qianzhmx (
     pihao text default '',
     sxrq text default '',
     dj numeric default 0,
-    shl numeric default 0,
+    shl quantity default 0,
     sshje numeric default 0,
     lshj numeric default 0,
     ml numeric default 0,
@@ -170,7 +170,7 @@ create table if not exists DAT_GiftExchangeDetail (
     GiftID text default '',
     GiftCode text default '',
     GiftName text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     ExchangeJiFen numeric default 0,
     primary key (djbh, dj_sn)
 );
@@ -183,7 +183,7 @@ create table if not exists tmp_GiftExchange (
     GiftID text default '',
     GiftCode text default '',
     GiftName text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     ExchangeJiFen numeric default 0
 );
 comment on table tmp_GiftExchange is 'Gifts being chosen';

@@ -60,9 +60,9 @@ create table if not exists tmp_pos_mxls (
     shpchd text default '',
     shengccj text default '',
     dw text default '',
-    shl numeric default 1,
-    dj numeric default 0,
-    lshj numeric default 0,
+    shl quantity default 1,
+    dj price default 0,
+    lshj price default 0,
     huiytj numeric default 0,  -- a column for each member level
     zhkj numeric default 0,  -- price on a member day
     is_hysp text default '否',
@@ -113,10 +113,10 @@ create table if not exists tmp_pos_jels (
     RowID integer,
     jsfsid text default '',
     jsfsmch text default '',
-    shkje numeric default 0,  -- given
-    sshje numeric default 0,  -- kept
-    zhaol numeric default 0,  -- change
-    moling numeric default 0,
+    shkje amount default 0,  -- given
+    sshje amount default 0,  -- kept
+    zhaol amount default 0,  -- change
+    moling amount default 0,
     cardid text default '',  -- whose money or points pay
     jifen numeric default 0,  -- points given up
     primary key (lshh, RowID)
@@ -135,7 +135,7 @@ create table if not exists pos_mxls (
     spid text default '',
     ysje numeric default 0,
     sshje numeric default 0,
-    shl numeric default 0,
+    shl quantity default 0,
     je numeric default 0,
     chbje numeric default 0,
     she numeric default 0,
@@ -144,8 +144,8 @@ create table if not exists pos_mxls (
     sxrq text default '',
     sktid text default '',
     xshy text default '',
-    dj numeric default 0,
-    lshj numeric default 0,
+    dj price default 0,
+    lshj price default 0,
     hw text default '',
     GuidPiCi text default '',
     chbdj numeric default 0,
@@ -182,10 +182,10 @@ create index if not exists pos_mxls_goods on pos_mxls (spid);
 create table if not exists pos_jels (
     lshh text,
     jsfsid text,
-    sshje numeric default 0,
-    moling numeric default 0,
-    shkje numeric default 0,
-    zhaol numeric default 0,
+    sshje amount default 0,
+    moling amount default 0,
+    shkje amount default 0,
+    zhaol amount default 0,
     RowID integer default 0,
     jsfsmch text default '',
     primary key (lshh, jsfsid)
@@ -317,9 +317,9 @@ create table if not exists gz_pos_mxls (
     spmch text default '',
     shpchd text default '',
     shpgg text default '',
-    shl numeric default 0,
-    dj numeric default 0,
-    lshj numeric default 0,
+    shl quantity default 0,
+    dj price default 0,
+    lshj price default 0,
     spid text default '',
     shengccj text default '',
     dw text default '',
@@ -385,12 +385,12 @@ create table if not exists temp_posRefundmxls (
     spmch text default '',
     shpchd text default '',
     shpgg text default '',
-    shl numeric default 0,
-    dj numeric default 0,
+    shl quantity default 0,
+    dj price default 0,
     sshje numeric default 0,
-    lshj numeric default 0,
+    lshj price default 0,
     ysje numeric default 0,
-    yshl numeric default 0  -- sold
+    yshl quantity default 0  -- sold
 );
 comment on table temp_posRefundmxls is 'Sold lines chosen for a refund';
 
@@ -467,10 +467,10 @@ create table if not exists tmp_pos_mxls_hj (
     spmch text default '',
     shpchd text default '',
     shpgg text default '',
-    shl numeric default 0,
-    dj numeric default 0,
+    shl quantity default 0,
+    dj price default 0,
     sshje numeric default 0,
-    lshj numeric default 0,
+    lshj price default 0,
     ysje numeric default 0,
     zhkje numeric default 0,
     spid text default '',
@@ -524,15 +524,15 @@ create table if not exists Retail_mxls_huajia (
     lshh text,
     plh integer,
     spid text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     ysje numeric default 0,
     sshje numeric default 0,
     pihao text default '',
     sxrq text default '',
     sktid text default '',
     xshy text default '',
-    dj numeric default 0,
-    lshj numeric default 0,
+    dj price default 0,
+    lshj price default 0,
     spbh text default '',
     spmch text default '',
     shpgg text default '',
@@ -561,8 +561,8 @@ create table if not exists pos_mxls_hj (
     lshh text,
     plh integer,
     spid text default '',
-    shl numeric default 0,
-    dj numeric default 0,
+    shl quantity default 0,
+    dj price default 0,
     pihao text default '',
     ysje numeric default 0,
     sshje numeric default 0,
@@ -573,7 +573,7 @@ create table if not exists pos_mxls_hj (
     shpgg text default '',
     shpchd text default '',
     dw text default '',
-    lshj numeric default 0,
+    lshj price default 0,
     primary key (lshh, plh)
 );
 comment on table pos_mxls_hj is 'Their lines';
@@ -611,12 +611,12 @@ create table if not exists GSP_ChuFang_mx (
     dj_sn integer,
     is_zx text default '否',
     ywyfyl text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0,
     spid text default '',
     shlv numeric default 0,
-    dj numeric default 0,
+    dj price default 0,
     je numeric default 0,
     she numeric default 0,
     dj_sort integer default 0,
@@ -658,7 +658,7 @@ create table if not exists biaoqian_spkfk (
     recnum bigint generated by default as identity primary key,
     spid text default '',
     spmch text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     rq text default '',
     pihao text default '',
     sxrq text default ''
@@ -677,10 +677,10 @@ create table if not exists biaoqian_spkfk_mxls (
     dw text default '',
     shengccj text default '',
     shpchd text default '',
-    lshj numeric default 0,  -- the price that stood on them
+    lshj price default 0,  -- the price that stood on them
     huiytj numeric default 0,
     pihao text default '',
     sxrq text default '',
-    shl numeric default 0
+    shl quantity default 0
 );
 comment on table biaoqian_spkfk_mxls is 'Price labels printed';

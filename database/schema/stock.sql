@@ -28,16 +28,18 @@ create table if not exists pdmx (
     dw text default '',
     pihao text default '',
     sxrq text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
     hshsj numeric default 0,
-    shpshl numeric default 0,
+    shpshl counted default 0,
     shpje numeric default 0,
-    psshl numeric default 0,
+    psshl quantity default 0,
     psje numeric default 0,
     pdbz text default '否',  -- 是 = counted
+    GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
+    plh text default '',  -- the last ledger entry of the goods when it was counted
     baozhshl numeric default 0,
     lingsshl numeric default 0,
     jlgg text default '',
@@ -84,19 +86,21 @@ create table if not exists Base_PanDian_New_mx (
     hw text default '',
     sxrq text default '',
     baozhiqi text default '',
-    zhmshl numeric default 0,  -- book
+    zhmshl quantity default 0,  -- book
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
     hshsj numeric default 0,
     xlh integer default 0,
     jwhID text default '',
-    shpshl numeric default 0,  -- counted
+    shpshl counted default 0,  -- counted
     shpje numeric default 0,
-    psshl numeric default 0,  -- book minus counted
+    psshl quantity default 0,  -- book minus counted
     psje numeric default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
+    GuidPiCi text default '',
+    plh text default '',
     primary key (djbh, dj_sn)
 );
 comment on table Base_PanDian_New_mx is 'Their lines';
@@ -116,9 +120,10 @@ create table if not exists temp_PanDian_New_Records (
     shpchd text default '',
     zjm text default '',
     hw text default '',
+    GuidPiCi text default '',
     sxrq text default '',
     baozhiqi text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
@@ -144,11 +149,11 @@ create table if not exists temp_PanDian_Input_Records (
     shengccj text default '',
     shpchd text default '',
     dw text default '',
-    zhmshl numeric default 0,
+    zhmshl quantity default 0,
     zhmje numeric default 0,
-    shpshl numeric default 0,
+    shpshl counted default 0,
     shpje numeric default 0,
-    psshl numeric default 0,
+    psshl quantity default 0,
     psje numeric default 0,
     chbdj numeric default 0,
     lshj numeric default 0,
@@ -159,7 +164,8 @@ create table if not exists temp_PanDian_Input_Records (
     jwhID text default '',
     IsNo_PanDian text default '否',  -- 是 counted, 否 taken back
     PanDian_Flag text default '否',  -- 是 = not saved yet
-    counted_at bigint default 0
+    counted_at bigint default 0,
+    plh text default ''
 );
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
@@ -177,7 +183,7 @@ create table if not exists SmartQuoteGoodsSumList (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     kcxx numeric default 0,
     kcsx numeric default 0,
     dwmch text default '',
@@ -217,7 +223,7 @@ create table if not exists SmartStockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,  -- quantity wanted
+    bhshl quantity default 0,  -- quantity wanted
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -249,7 +255,7 @@ create table if not exists SmartStockoutRegisterDetail_CaoGao (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -281,7 +287,7 @@ create table if not exists temp_StockoutRegisterDetail (
     zjm text default '',
     sptm text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     zhongbaoshl numeric default 0,
     zhongbaozhuang numeric default 0,
     hshjj numeric default 0,
@@ -314,7 +320,7 @@ create table if not exists SmartStockOutGoodsDetail (
     dj_sn integer default 0,
     spid text default '',
     spmch text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     beizhu text default '',
     spbh text default '',
     shpgg text default '',
@@ -339,7 +345,7 @@ create table if not exists SmartStockUpDownWarnDetail (
     spbh text default '',
     zjm text default '',
     spmch text default '',
-    bhshl numeric default 0,  -- quantity wanted
+    bhshl quantity default 0,  -- quantity wanted
     kcxx numeric default 0,
     kcsx numeric default 0,
     dwmch text default '',
@@ -376,9 +382,9 @@ create table if not exists SmartPleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     beizhu text default '',
-    yiwchsl numeric default 0,  -- quantity delivered
+    yiwchsl quantity default 0,  -- quantity delivered
     is_zx text default '否',
     primary key (djbh, dj_sn)
 );
@@ -394,7 +400,7 @@ create table if not exists temp_PleaseGoodsDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    bhshl numeric default 0,
+    bhshl quantity default 0,
     listed numeric default 0,  -- what was to be ordered when it was taken
     beizhu text default ''
 );
@@ -440,7 +446,7 @@ create table if not exists wlglmx (
     shhy text default '',
     shhrdh text default '',
     WarehouseAddress text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0,
     primary key (lshh, djbh, dj_sort)
@@ -481,7 +487,7 @@ create table if not exists wlgl_add_dj (
     shhy text default '',
     shhrdh text default '',
     WarehouseAddress text default '',
-    shl numeric default 0,
+    shl quantity default 0,
     hshj numeric default 0,
     hsje numeric default 0
 );

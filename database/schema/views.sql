@@ -7,6 +7,14 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
+-- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both may
+-- still wait for the day's closing.
+create or replace view batches_left as
+select b.GuidPiCi, b.hw, b.spid, b.gebjj,
+       cast(b.shl - coalesce((select sum(m.shl) from pos_mxls m where (m.spid, m.GuidPiCi) = (b.spid, b.GuidPiCi)), 0) as numeric(14, 2)) as shl,
+       b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht
+from Store_pihao_pici b;
+
 -- Whom to call at a branch about a requisition.
 create or replace view khdjyh as
 select m.dwbh, m.dwmch, m.zjm, m.lxr as zblxr, m.lxrdh as zblxrdh from mchk m;

@@ -44,6 +44,17 @@ select save('220', jsonb_build_object('dwbh', :'partner'), line(:'single', 2, 50
 select after('single batches');
 select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
 
+-- What a till is told: the article's own method counts, the shop's where it has none.
+create function piece(goods text, method text, usual text) returns text
+language sql as $$
+    update spkfk set chbjs = method where spid = goods;
+    update gsetup set shurz = usual where shezmc = '缺省成本核算方法';
+    update S_ConfigList set ChildItemInputValue = usual where ChildItemName = '缺省成本核算方法';
+    select string_agg(trim_scale(round(unit_cost(b.spid, b.hw, b.GuidPiCi), 2)) || '', ' ' order by b.pihao) from Store_pihao_pici b where b.spid = goods;
+$$;
+select expect(method || ' in a shop with ' || usual, piece(:'single', method, usual), wanted)
+from (values ('个别计价', '加权移动', '10 20'), ('加权移动', '个别计价', '15 15'), ('', '个别计价', '10 20'), ('', '加权移动', '15 15')) c(method, usual, wanted);
+
 -- Consignment: no stock, bought in the moment it is sold.
 select fresh('联营', '加权移动') as lent \gset
 select refused(format('select save(%L, %L, line(%L, 1, 1))', '120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), :'lent'), '6', '联营');

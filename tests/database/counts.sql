@@ -41,6 +41,45 @@ select SBP_PanDian_jizhang('CPD90000001', '测试');
 select after('older count posted');
 select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx where djbh = h.djbh) from pdhz h where djbh = 'CPD90000001'), '是201');
 
+-- What is on the shelf when it is counted is what the books say after the posting, on sheets of either kind, whatever happens between.
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj) select 'SPC' || n, 'C' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 7) n;
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', jsonb_agg(jsonb_build_object('spid', 'SPC' || n, 'shl', 10, 'hshj', 5, 'hw', 'HWI00000001', 'pihao', 'C' || n || p)))
+from generate_series(1, 7) n, unnest(array['', 'B']) p where p = '' or n = 6;
+create function new_sheet(key text) returns text
+language plpgsql as $$
+begin
+    perform SBP_PanDian_New_GetRecords(key, 'jwh', 'HWI00000001', '否', 'ALL');
+    return (select djbh_new from SBP_PanDian_New_SaveRecords(key, '', '', '', 'HWI00000001', '', '否', 'ALL', 'ALL', '全部', '测试'));
+end $$;
+create function old_sheet() returns text
+language sql as $$ select djbh_new from huoweizl, save_old_count('324', jsonb_build_object('huowname', huowname)::text, '所有商品', 'ALL', '测试') where hw = 'HWI00000001' $$;
+-- What the windows write when somebody counts a line.
+create function count_line(sheet text, batch text, pieces numeric) returns void
+language sql as $$
+    update pdmx m set (zhmshl, zhmje, chbdj, plh, pihao, shpshl, psshl, psje, pdbz) =
+        (b.zhmshl, b.zhmje, b.chbdj, b.plh, b.pihao, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是')
+    from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
+    update Base_PanDian_New_mx m set (zhmshl, zhmje, chbdj, plh, shpshl, psshl, psje, IsNo_PanDian) =
+        (b.zhmshl, b.zhmje, b.chbdj, b.plh, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是')
+    from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
+$$;
+create function lose(goods text, pieces numeric) returns void
+language sql as $$ select save('316', '{"hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object('spid', goods, 'baosshl', pieces, 'syje', pieces * 5, 'hw', 'HWI00000001'))) $$;
+select new_sheet('one') as one, new_sheet('two') as two, old_sheet() as old \gset
+select lose('SPC1', 3), lose('SPC2', 3);
+update sphwph set pihao = 'right' where pihao = 'C3';
+update sphwph set pihao = 'C6' where pihao = 'C6B';
+select count_line(:'one', 'C1', 7), count_line(:'old', 'C2', 7), count_line(:'one', 'C3', 10), count_line(:'old', 'C3', 10), count_line(:'old', 'C6', 9), count_line(:'old', 'C6B', 10);
+select count_line(sheet, 'C4', 8), count_line(sheet, 'C5', 10), count_line(sheet, 'C7', 0) from unnest(array[:'one', :'two', :'old']) sheet;
+select lose('SPC5', 1);
+update sphwph set pihao = 'right' where pihao = 'C4';
+select post_count(:'one');
+delete from sphwph where pihao = 'C7'; -- nothing is left of it
+select post_count(:'two');
+select post_count(:'old');
+select after('three sheets posted');
+select expect('on the shelf', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '7 7 10 8 9 19 0');
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

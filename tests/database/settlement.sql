@@ -17,19 +17,30 @@ language sql as $$
     insert into tmp_js_mxls (clientid, djbh, recnum, dwbh, hsje, yisfje, jiesje)
     select 'PC1', djbh, dj_sn, dwbh, hsje, yisfje, round((hsje - yisfje) * share, 2) from mxysyf where djbh = number;
 $$;
-create function pay(book text, amount numeric) returns void
-language sql as $$ insert into tmp_jsmxk (clientid, jsfsid, jsfsbh, sjsz) select 'PC1', jsfsid, jsfsbh, amount from zhbuzl where jsfsbh = book $$;
+create function pay(book text, amount numeric, rate numeric default 100) returns void
+language sql as $$ insert into tmp_jsmxk (clientid, jsfsid, jsfsbh, sjsz, jskl) select 'PC1', jsfsid, jsfsbh, amount, rate from zhbuzl where jsfsbh = book $$;
 create function clear() returns void
 language sql as $$ delete from tmp_js_mxls; delete from tmp_jsmxk $$;
 
 select bqye as bank from zhbuzl where jsfsbh = '102' \gset
-select choose(:'first', 0.5), pay('102', 95);
+select choose(:'first', 0.5), pay('102', 95, 95);
 select djbh_new as part from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1') \gset
 select after('settlement with a discount');
 select expect('still owed', (select yshye from mchk where dwbh = :'one'), 100.00);
 select expect('bank', (select bqye - :bank from zhbuzl where jsfsbh = '102'), 95.00);
 select expect('a repeat settles nothing', (select djbh_new from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1')), :'part'::text);
 select clear();
+
+-- No other sum than what is settled.
+create function settled_with(share numeric, payments text) returns void
+language plpgsql as $$
+begin
+    perform clear(), choose((select min(djbh) from cwk where djbs = 'XSA'), share);
+    perform pay('102', p[1], coalesce(p[2], 100)) from unnest(string_to_array(payments, ' ')) t, cast(string_to_array(t, '*') as numeric[]) p;
+    perform SBP_js_dj('240', 'XSJ', clientid => 'PC1');
+end $$;
+select refused(format('select settled_with(%L, %L)', share, payments), '1', '本次结算')
+from (values (0.5, '5000'), (0.5, '99'), (0.5, '50.01'), (0.5, '49'), (0.5, '-50'), (0.5, '80 -30'), (0.5, '50*95'), (0.5, '40 9'), (0.5, '5000*10000'), (0.5, '')) t(share, payments);
 
 -- Two workstations listed the same line: the second is refused.
 select choose(:'first'), pay('102', 100);

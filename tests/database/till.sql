@@ -34,6 +34,22 @@ select pay(:'bill', '{"欠款": 55.8}', '6WWW00001');
 select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'), expect('book', book('欠款'), 55.80);
 update qianzhz set qianzhje = 0 where lshh = :'bill';
 
+-- Money goes the way of the bill, whichever way it is paid, also for a client that doesn't ask before it books.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001');
+create function book_unasked(bill text, method text, money numeric) returns void
+language plpgsql as $$
+begin
+    update tmp_pos_mast set sshje = 16.8 where lshh = bill;
+    update tmp_pos_jels set sshje = case jsfsmch when method then money when '现金' then 16.8 - money else 0 end where lshh = bill;
+    perform SBP_ls_rq_submit(bill, 'LSA', bill, '810', '', 'WWW');
+end $$;
+select refused(format(way, :'bill', method, money), '1', format('收款时“%s”的金额不能是 %s 元', wrong, amount))
+from (select j.jsfsmch, -100, j.jsfsmch, -100 from tmp_pos_jels j where j.lshh = :'bill' and j.jsfsmch <> '现金'
+      union all select '移动支付', 100, '现金', -83.2) t(method, money, wrong, amount),
+     unnest(array['select pay(%L, jsonb_build_object(%L, %s), ''7WWW00001'')', 'select book_unasked(%L, %L, %s)']) way;
+select pay(:'bill');
+
 -- Suspended at one till, taken up at another; a third comes too late.
 select open_bill() as bill \gset
 select scan(:'bill', '01010004'), scan(:'bill', '02010001', 2);
@@ -103,10 +119,10 @@ select give_back(:'xiaoph', 1, 2) as refund \gset
 select pay(:'refund', '{"储值卡": -30.4}', '7WWW00002');
 select refused(format('select give_back(%L, 1, 4)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 3 可退');
 select give_back(:'xiaoph', 1, 3) as refund \gset
-select pay(:'refund', '{"储值卡": -45.6}', '7WWW00002');
+select pay(:'refund', '{"储值卡": -45.5}', '7WWW00002');
 select give_back(:'xiaoph', 2, 1) as refund \gset
-select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8 元，其他方式最多退 9.9 元');
-select pay(:'refund', '{"储值卡": -8}', '7WWW00002');
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8.1 元，其他方式最多退 9.8 元');
+select pay(:'refund', '{"储值卡": -8.1}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
 

@@ -258,6 +258,8 @@ void BillLines::checkQuantity()
     const double quantity = m_rows.number(u"shl"), most = m_rows.number(u"MaxSaleVolume");
     if (quantity == 0)
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
+    if (quantity != rounded(quantity))
+        throw FieldRefused(u"shl"_s, u"数量 %1 最多两位小数，请重新填写"_s.arg(quantity));
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
@@ -334,16 +336,11 @@ void BillLines::checkAmount()
 
 double BillLines::unitCost()
 {
-    if (m_rows.text(u"jingd") == consignment)
-        return m_session.database()
-            .run(u"select hshjj from spkfk where spid = :spid"_s, { { u"spid"_s, m_rows.text(u"spid") } })
-            .first()
-            .number(u"hshjj");
     const Rows places = m_session.database().run(uR"(
-        select case when :method = '个别计价' then b.gebjj else h.chbdj end as cost
-        from Store_pihao_pici b join hwsp h on (h.spid, h.hw) = (b.spid, b.hw) where b.GuidPiCi = :batch)"_s,
-        { { u"method"_s, m_session.setting(u"成本管理"_s, u"缺省成本核算方法"_s) },
-            { u"batch"_s, m_rows.text(u"GuidPiCi") } });
+        select unit_cost(g.spid, coalesce(b.hw, ''), b.GuidPiCi) as cost
+        from spkfk g left join Store_pihao_pici b on (b.spid, b.GuidPiCi) = (g.spid, :batch)
+        where g.spid = :spid and (g.jingd = '联营' or b.GuidPiCi <> ''))"_s,
+        { { u"spid"_s, m_rows.text(u"spid") }, { u"batch"_s, m_rows.text(u"GuidPiCi") } });
     if (places.isEmpty())
         throw Withdrawn(u"本货位没有此商品，请重新确定商品或重新确定货位"_s);
     return places.first().number(u"cost");

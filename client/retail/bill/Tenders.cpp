@@ -86,10 +86,19 @@ void Tenders::choose(const QString &method, double amount)
         throw Refused(u"结算方式定位错误,请重新结账!"_s);
 }
 
+void Tenders::checkSign(const QString &method, double given) const
+{
+    if (given > 0 && due() < 0)
+        refuse(u"退货时%1要填负数,例如 %2"_s.arg(method, formatted(-given)));
+    if (given < 0 && due() > 0)
+        refuse(u"正常销售%1不能为负数,请重新结账!"_s.arg(method));
+}
+
 void Tenders::settle()
 {
     double otherwise = 0; // than in cash
     m_rows.eachRow([&] {
+        checkSign(m_rows.text(u"jsfsmch"), m_rows.number(u"shkje"));
         if (m_rows.text(u"jsfsid") == cash)
             return;
         const double given = rounded(m_rows.number(u"shkje"));

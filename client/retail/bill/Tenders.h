@@ -24,6 +24,8 @@ public:
     double openFor(const QString &method) const;
     void choose(const QString &method) { choose(method, openFor(method)); }
     void choose(const QString &method, double amount); // a card may hold less
+    // What is typed for a way to pay goes the way of the bill. Throws FieldRefused when a minus is too much or missing.
+    void checkSign(const QString &method, double given) const;
     // What was typed comes into order. Throws FieldRefused when it doesn't add up.
     void settle();
 

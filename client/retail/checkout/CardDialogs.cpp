@@ -188,6 +188,8 @@ private:
             refuse(u"czkje", u"余额不足,刷卡金额不能大于储值卡余额!"_s);
         if (m_payment.money == 0)
             refuse(u"czkje", u"刷卡金额不能为零,请改用别的收款方式结账!"_s);
+        if (m_payment.money < 0) // the card would be loaded
+            refuse(u"czkje", u"刷卡金额不能为负数,请重新填写!"_s);
     }
 };
 
@@ -240,6 +242,8 @@ private:
         const double points = rounded(field.text().toDouble());
         if (points > held(u"jifen"))
             throw Refused(u"兑现积分大于会员积分,请检查后重试!"_s);
+        if (points < 0)
+            throw Refused(u"兑现积分不能为负数,请检查后重试!"_s);
         show(points);
     }
 
@@ -251,6 +255,8 @@ private:
             refuse(u"CardCode", u"会员兑现积分不能大于当前会员卡积分!"_s);
         if (m_payment.money == 0)
             refuse(u"dx_jifen", u"兑现积分不能为零!"_s);
+        if (m_payment.money < 0)
+            refuse(u"dx_jifen", u"兑现积分不能为负数!"_s);
     }
 
     const double m_rate;

@@ -313,7 +313,11 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
     if (!isNumber && !typed.toString().trimmed().isEmpty())
         throw Refused(u"请输入数字"_s);
-    return column == u"shkje" ? takeWith(m_bill.tenders.text(u"jsfsmch"), given) : given;
+    if (column != u"shkje")
+        return given;
+    const QString method = m_bill.tenders.text(u"jsfsmch");
+    m_tenders.checkSign(method, given);
+    return takeWith(method, given);
 }
 
 // A card or voucher has paid a part: the next way to pay is asked for. True when there is a rest.

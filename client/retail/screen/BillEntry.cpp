@@ -229,7 +229,12 @@ void BillScreen::focusLastQuantity()
 bool BillScreen::mayTypeQuantity(const QString &key)
 {
     const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
-    if (!isOther || m_mayReturn)
+    return !isOther || mayReturn();
+}
+
+bool BillScreen::mayReturn()
+{
+    if (m_mayReturn)
         return true;
     tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
     m_mayReturn = m_counter.supervisorAllows();
@@ -252,6 +257,8 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
     }
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
+    if (column == u"shl" && number < 0 && !mayReturn()) // it was pasted
+        return {};
     if (column == u"dj" && number != m_lines.rows().number(u"dj"))
         m_lines.takePrice(number);
     return typed;

@@ -3,8 +3,8 @@
 create or replace function keep_counts(djbh text, clientid text default '') returns void
 language sql as $$
     update Base_PanDian_New_mx m
-    set (zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje, IsNo_PanDian, counted_at) =
-        (r.zhmshl, r.zhmje, r.chbdj, r.shpshl, round(r.shpje, 2), r.psshl, round(r.psje, 2), r.IsNo_PanDian, r.counted_at)
+    set (zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje, IsNo_PanDian, counted_at, plh) =
+        (r.zhmshl, r.zhmje, r.chbdj, r.shpshl, round(r.shpje, 2), r.psshl, round(r.psje, 2), r.IsNo_PanDian, r.counted_at, r.plh)
     from (select distinct on (t.dj_sn) t.* from temp_PanDian_Input_Records t
           where t.djbh = keep_counts.djbh and t.PanDian_Flag = '是' and keep_counts.clientid in ('', t.clientid)
           order by t.dj_sn, t.counted_at desc) r

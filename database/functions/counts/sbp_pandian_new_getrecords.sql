@@ -8,9 +8,9 @@ begin
     end if;
     delete from temp_PanDian_New_Records r where r.GuidLock = SBP_PanDian_New_GetRecords.GuidLock;
     insert into temp_PanDian_New_Records (GuidLock, dj_sn, xlh, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw, jwhID,
-                                          pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
+                                          GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
     select SBP_PanDian_New_GetRecords.GuidLock, n.line, n.line, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, SBP_PanDian_New_GetRecords.hw, coalesce(SBP_PanDian_New_GetRecords.jwhID, ''),
-           n.pihao, n.sxrq, n.baozhiqi, n.zhmshl, n.zhmje, n.chbdj, g.lshj, g.hshsj
+           n.GuidPiCi, n.pihao, n.sxrq, n.baozhiqi, n.zhmshl, n.zhmje, n.chbdj, g.lshj, g.hshsj
     from (select s.*, row_number() over (order by k.spmch, s.pihao) as line
           from stock_to_count(hw) s join spkfk k on k.spid = s.spid
           where (all_kucun = '是' or s.zhmshl <> 0) and s.spid in (select spid from goods_of_class(InfoSelectWay, jwhID))) n

@@ -16,8 +16,8 @@ begin
     insert into Base_PanDian_New_hz (djbh, rq, bm, bgy, hw, huowname, all_kucun, jwhID, jwhCode, jwhName, is_zx, GuidLock, username, fdbs)
     values (djbh_new, rq, bm, bgy, hw, huowname, all_kucun, jwhID, jwhCode, jwhName, '否', GuidLock, username, fdbs);
     insert into Base_PanDian_New_mx (djbh, dj_sn, xlh, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw, jwhID,
-                                     pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj, IsNo_PanDian)
+                                     GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj, IsNo_PanDian)
     select djbh_new, row_number() over (order by r.dj_sn, r.RowID), r.xlh, r.spid, r.spbh, r.spmch, r.zjm, r.shpgg, r.dw, r.shengccj,
-           r.shpchd, r.hw, r.jwhID, r.pihao, r.sxrq, r.baozhiqi, r.zhmshl, r.zhmje, r.chbdj, r.lshj, r.hshsj, '否'
+           r.shpchd, r.hw, r.jwhID, r.GuidPiCi, r.pihao, r.sxrq, r.baozhiqi, r.zhmshl, r.zhmje, r.chbdj, r.lshj, r.hshsj, '否'
     from temp_PanDian_New_Records r where r.GuidLock = SBP_PanDian_New_SaveRecords.GuidLock;
 end $$;

@@ -5,7 +5,7 @@ language plpgsql as $$
 declare
     sheet constant Base_PanDian_New_hz := open_sheet(djbh);
 begin
-    perform keep_counts(sheet.djbh);
+    perform keep_counts(sheet.djbh), follow_books(sheet.djbh);
     delete from temp_PanDian_Tally_Records r where r.djbh = sheet.djbh;
     insert into temp_PanDian_Tally_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
                                             zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag)

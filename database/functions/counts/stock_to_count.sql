@@ -1,15 +1,12 @@
--- The stock of a location by goods and batch number, as a count sheet shows it: without what paid bills still wait to take,
--- for that has left the shelf.
+-- The stock of a location by goods and batch number, as a count sheet shows it: what lies on the shelf.
 create or replace function stock_to_count(hw text)
-returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, zhmje numeric, chbdj numeric)
+returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, zhmje numeric, chbdj numeric, GuidPiCi text)
 language sql stable as $$
-    select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl - coalesce(w.shl, 0)), round(sum((b.shl - coalesce(w.shl, 0)) * p.price), 2),
-           round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price)), 5)
-    from Store_pihao_pici b
-    join spkfk g on g.spid = b.spid
-    left join hwsp s on s.hw = b.hw and s.spid = b.spid
-    left join (select m.GuidPiCi, sum(m.shl) as shl from pos_mxls m where m.shl > 0 group by m.GuidPiCi) w on w.GuidPiCi = b.GuidPiCi
-    cross join lateral (select case when g.chbjs = '个别计价' then b.gebjj else coalesce(s.chbdj, 0) end as price) p
+    select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl), round(sum(b.shl * p.price), 2),
+           round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price)), 5),
+           (array_agg(b.GuidPiCi order by b.rq desc, b.GuidPiCi desc))[1]
+    from batches_left b
+    cross join lateral (select unit_cost(b.spid, b.hw, b.GuidPiCi) as price) p
     where b.hw = stock_to_count.hw
     group by b.spid, b.pihao;
 $$;

@@ -24,12 +24,11 @@ begin
              where s.djbh = $1 and o.quantity > 0 order by s.dj_sn', lower(source.linetb)) using djbh_tiqu loop
         taken := 0;
         for lot in select p.*, b.pihao, b.sxrq, b.baozhiqi, h.hwbh, h.huowname,
-                          coalesce(case when g.chbjs = '个别计价' then b.gebjj else s.chbdj end, 0) as cost, to_jsonb(g) as goods
+                          unit_cost(g.spid, p.place, p.batch) as cost, to_jsonb(g) as goods
                    from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid', '', rest) p
                    join spkfk g on g.spid = line ->> 'spid'
                    left join Store_pihao_pici b on b.GuidPiCi = p.batch
-                   left join huoweizl h on h.hw = p.place
-                   left join hwsp s on s.hw = p.place and s.spid = g.spid loop
+                   left join huoweizl h on h.hw = p.place loop
             if lot.missing > 0 then
                 perform refuse(5, format('%s库存不足，还缺 %s%s，请先入库或改用自选批号', goods_label(line ->> 'spid'),
                                          trim_scale(lot.missing), lot.goods ->> 'dw'));

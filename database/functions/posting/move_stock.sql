@@ -17,18 +17,17 @@ declare
     lot Store_pihao_pici;
     change numeric;
     price numeric;
-    unit_cost numeric;
     value numeric;
 begin
-    select g.chbjs, g.jingd, g.hshjj, g.jj into goods from spkfk g where g.spid = move_stock.spid;
+    select g.jingd, g.hshjj, g.jj into goods from spkfk g where g.spid = move_stock.spid;
     if not found then
         perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
     end if;
     if coalesce(hw, '') = '' then
         perform refuse(1, goods_label(spid) || '没有货位，请先选择货位');
     end if;
-    rkshl := round(coalesce(rkshl, 0), 2);
-    chkshl := round(coalesce(chkshl, 0), 2);
+    rkshl := coalesce(cast(rkshl as quantity), 0);        -- refuses what the ledger would round
+    chkshl := coalesce(cast(chkshl as quantity), 0);
     rkje := round(rkje, 2);
     chkje := round(chkje, 2);
     xshe := round(coalesce(xshe, 0), 2);
@@ -52,7 +51,7 @@ begin
         batch := '';
     end if;
     change := rkshl - chkshl;
-    price := coalesce(nullif(place.chbdj, 0), case when place.hwshl > 0 then 0 end, nullif(whole.chbdj, 0), goods.jj, 0);
+    price := unit_cost(spid, hw);
 
     if batch is null then
         batch := batch_at(GuidPiCi, spid, hw);
@@ -62,11 +61,10 @@ begin
         update Store_pihao_pici b set shl = b.shl + change where b.GuidPiCi = batch returning * into lot;
     end if;
 
-    unit_cost := case when coalesce(nullif(goods.chbjs, ''), setting('成本管理', '缺省成本核算方法', '加权移动')) = '个别计价'
-                      then coalesce(lot.gebjj, price) else price end;
+    value := unit_cost(spid, hw, batch);
     -- What empties the location takes its whole value along.
-    received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end, round(unit_cost * rkshl, 2));
-    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end, round(unit_cost * chkshl, 2));
+    received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end, round(value * rkshl, 2));
+    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end, round(value * chkshl, 2));
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;

@@ -20,6 +20,7 @@ begin
     if exists (select from cwk c where c.djbh = post_count.djbh) then
         perform refuse(3, format('盘点单 %s 已经记账，不能重复记账', djbh));
     end if;
+    perform follow_books(djbh);
     old := exists (select from pdhz h where h.djbh = post_count.djbh);
     for line in select * from counted_lines(djbh) loop
         counted := counted + 1;

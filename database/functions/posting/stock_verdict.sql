@@ -1,6 +1,6 @@
 -- What speaks against taking a quantity out of a location or batch. use as in pick_batches.
 -- code 1 refuses and 0 only warns, both with message and detail; 2 has nothing to say. refusal is the code for refuse().
--- Stock that paid bills still wait to take counts as gone; at the till, packs that would be split count as stock.
+-- Stock that paid bills still wait to take counts as gone; at the till, packs that can be split count as stock.
 create or replace function stock_verdict(use text, spid text, hw text, GuidPiCi text, pihao text, shl numeric,
                                          out message text, out detail text, out code integer, out refusal integer)
 language plpgsql as $$
@@ -43,8 +43,7 @@ begin
     where coalesce(stock_verdict.GuidPiCi, '') = '' or b.GuidPiCi = stock_verdict.GuidPiCi;
     held := held - waiting_anywhere(spid, hw);
     if use = 'till' and held < shl and setting('零售控制', '启用商品自动拆零', '否') = '是' then
-        held := held + coalesce((select sum(p.kcshl * c.chlxs) from chlspdymx c join spkfjc p on p.spid = c.zhhsp_spid
-                                 where c.chlsp_spid = stock_verdict.spid and p.kcshl > 0), 0);
+        held := held + units_in_packs(spid);
     end if;
 
     if held < shl then

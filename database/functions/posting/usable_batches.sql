@@ -1,14 +1,10 @@
 -- The batches of a goods that may be taken out for a use (see pick_batches): at one location, or anywhere in the own branch,
--- each less what paid bills still wait to take from it. A count means exactly its pihao, even an empty one. Sales and
--- deliveries leave out expired and locked batches and the location of rejected goods.
+-- each with what it has left. A count means exactly its pihao, even an empty one. Sales and deliveries leave out expired and
+-- locked batches and the location of rejected goods.
 create or replace function usable_batches(use text, spid text, hw text default '', pihao text default '')
 returns setof Store_pihao_pici
 language sql stable as $$
-    select b.GuidPiCi, b.hw, b.spid, b.gebjj, b.shl - coalesce(w.shl, 0), b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq,
-           b.baozhiqi, b.rq, b.dangqzht
-    from Store_pihao_pici b
-    left join (select m.GuidPiCi, sum(m.shl) as shl from pos_mxls m
-               where m.spid = usable_batches.spid and m.shl > 0 and m.GuidPiCi <> '' group by m.GuidPiCi) w using (GuidPiCi)
+    select b.* from batches_left b
     where b.spid = usable_batches.spid
       and case when coalesce(usable_batches.hw, '') <> '' then b.hw = usable_batches.hw
                else b.hw in (select h.hw from huoweizl h where h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())) end

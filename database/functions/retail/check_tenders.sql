@@ -9,6 +9,7 @@ declare
     poor text; -- a card that holds too little by now
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
+    perform check_signs(bill);
     select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000109'), 0) into paid, owed
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid

@@ -7,5 +7,5 @@ language sql as $$
     left join lateral (select b.* from usable_batches('till', t.spid) b where b.shl >= t.shl
                        order by nullif(expiry_day(b.sxrq), ''), b.rq limit 1) n on true
     where (t.lshh, t.spid) = (choose_units.lshh, choose_units.spid) and l.RowID = t.RowID
-      and t.shl > coalesce((select b.shl from Store_pihao_pici b where b.GuidPiCi = t.GuidPiCi), 0);
+      and t.shl > coalesce((select b.shl from batches_left b where b.GuidPiCi = t.GuidPiCi), 0);
 $$;

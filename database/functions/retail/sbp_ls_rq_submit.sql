@@ -14,6 +14,7 @@ begin
     if not found then
         perform refuse(2, format('没有流水号为 %s 的小票，请重新开单', lshh));
     end if;
+    perform check_signs(bill);
     perform close_slip(coalesce(xiaoph_old, ''), bill.lshh_hj);
     perform number_till_lines(lshh);
 

@@ -5,12 +5,12 @@ language sql stable as $$
     with lots as (
         select b.*, case when b.hw = 'HWI00001001' then '不合格品' when expired(b.sxrq) then '已过期'
                          else coalesce(nullif(b.dangqzht, ''), '合格') end as state
-        from Store_pihao_pici b join huoweizl h on h.hw = b.hw
+        from batches_left b join huoweizl h on h.hw = b.hw
         where b.spid = till_batches.spid and h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())
           and starts_with(b.pihao, till_batches.pihao)),
     offered as (
         select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc, l.state = '合格' desc) as choice,
-               row_number() over (partition by l.shl > 0 order by l.rq desc, l.GuidPiCi desc) as age
+               row_number() over (partition by l.shl > 0, l.state = '合格' order by l.rq desc, l.GuidPiCi desc) as age
         from lots l)
     select null, null, null, null, null, null, null,
            cast(null as numeric), cast(null as numeric), cast(null as numeric), null, null, null, null,

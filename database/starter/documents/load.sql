@@ -66,9 +66,10 @@ create function pg_temp.yes(holds boolean) returns text language sql as $$ selec
 
 -- What the column of a table holds, in the words of the definitions.
 create function pg_temp.kind_of(tables text[], name text) returns text language sql as $$
-    select case format_type(a.atttypid, null) when 'numeric' then '实数' when 'integer' then '整数' else '字符' end
+    select case format_type(coalesce(nullif(y.typbasetype, 0), y.oid), null) when 'numeric' then '实数' when 'integer' then '整数' else '字符' end
     from unnest(tables) with ordinality t(name, step)
     join pg_attribute a on a.attrelid = to_regclass(nullif(t.name, '')) and a.attname = lower(kind_of.name)
+    join pg_type y on y.oid = a.atttypid
     order by t.step limit 1
 $$;
 

@@ -445,6 +445,12 @@ private slots:
             press(u"1, Return"_s);
             scan(u"134567890123456789"_s); // from a phone
         });
+        refusedAtCheckout(u"正常销售银行转账不能为负数"_s, [this] {
+            scan(u"银行转账"_s);
+            scan(u"-100"_s);
+            QTest::qWait(20);
+            press(u"Esc"_s); // what stands in the cell
+        });
         {
             const Answer checkout(u"收款结帐"_s, [] {
                 press(u"1, Return, F7"_s);

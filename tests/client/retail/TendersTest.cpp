@@ -53,6 +53,10 @@ private slots:
         add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"找零不能为负"_s);
         add("money back", -30, 0, { { cash } }, 0, -30, 0);
         add("part of it to the card", -30, 0, { { card, u"-10"_s }, { cash } }, 0, -20, 0);
+        add("paid out by bank", 16.8, 0, { { card, u"-100"_s }, { cash, u"116.8"_s } }, 0, 0, 0,
+            u"正常销售银行卡不能为负数"_s);
+        add("back without a minus", -30, 0, { { card, u"10"_s }, { cash } }, 0, 0, 0, u"银行卡要填负数,例如 -10"_s);
+        add("cash without a minus", -30, 0, { { cash, u"30"_s } }, 0, 0, 0, u"现金要填负数,例如 -30"_s);
         add("too little back", -30, 0, { { cash, u"-20"_s } }, 0, 0, 0, u"退货时找零不能为正"_s);
     }
     void paying()

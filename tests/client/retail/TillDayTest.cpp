@@ -4,6 +4,8 @@
 #include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QClipboard>
+
 // A cashier's day, with the keys that she presses. The customers come one after the other.
 class TillDayTest : public QObject, OpenTill
 {
@@ -475,6 +477,19 @@ private slots:
         scan(u"01020003"_s);
         press(u"Return, Return"_s);
         QCOMPARE(paid(), 38.8);
+        payCash();
+    }
+
+    void pastedMinus()
+    {
+        scan(u"01020001"_s);
+        {
+            const Answer asks(u"你没有退货权限"_s), no(u"口令验证失败"_s), refuses(u"高级口令认证"_s, u"Escape"_s);
+            QApplication::clipboard()->setText(u"-1"_s);
+            press(u"Ctrl+V, Return"_s);
+        }
+        press(u"Return"_s);
+        QCOMPARE(paid(), 16.8);
         payCash();
     }
 

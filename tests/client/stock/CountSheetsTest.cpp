@@ -72,6 +72,11 @@ private slots:
         const double first = sheet->lines().number(u"zhmshl");
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"shpshl"_s);
+        {
+            const Answer refused(u"实盘数量 -12 不能小于零"_s);
+            type(u"-12"_s);
+            press(u"Return"_s);
+        }
         type(u"0"_s);
         press(u"Return"_s);
         type(u"3"_s);

@@ -4,7 +4,7 @@ create temp table faults (flow text, what text, detail text);
 create function after(flow text) returns void
 language sql as $$ insert into faults select flow, rule, what from broken() $$;
 
-create function expect(what text, got anyelement, wanted anyelement) returns void
+create function expect(what text, got anycompatible, wanted anycompatible) returns void
 language sql as $$ insert into faults select 'expected', what, format('%s, not %s', got, wanted) where got is distinct from wanted $$;
 
 -- The call must be refused with this code, in words that contain this text.

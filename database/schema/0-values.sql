@@ -1,0 +1,28 @@
+-- Kinds of numbers. What isn't one gets into no table, whichever way it comes, and whoever typed it is told.
+create or replace function refuse_value(words text, value numeric) returns boolean
+language plpgsql immutable strict as $$
+begin
+    raise exception using errcode = 'RF001', detail = '1', message = format(words || '，请重新填写', trim_scale(value));
+end $$;
+
+-- Not valid: what older programs have let in stays. A rule that changes needs another name.
+do $$
+declare
+    kind text;
+    rule text;
+    fits text;
+    words text;
+begin
+    for kind, rule, fits, words in values
+        ('quantity', 'quantity_digits', 'value = round(value, 2)', '数量 %s 最多两位小数'),
+        ('counted', 'counted_digits', 'value >= 0 and value = round(value, 2)', '实盘数量 %s 不能小于零，最多两位小数'),
+        ('amount', 'amount_digits', 'value = round(value, 2)', '金额 %s 最多两位小数'),
+        ('price', 'price_sign', 'value >= 0', '单价 %s 不能小于零') loop
+        if to_regtype(kind) is null then
+            execute format('create domain %I as numeric', kind);
+        end if;
+        if not exists (select from pg_constraint where contypid = to_regtype(kind) and conname = rule) then
+            execute format('alter domain %I add constraint %I check (%s or refuse_value(%L, value)) not valid', kind, rule, fits, words);
+        end if;
+    end loop;
+end $$;
