@@ -1,6 +1,7 @@
 #include "client/NewShop.h"
 
 #include "client/ServerLogin.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Database.h"
 #include "platform/widgets/Look.h"
@@ -10,7 +11,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
-#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -61,19 +61,15 @@ void NewShop::connectElsewhere()
 
 void NewShop::check()
 {
-    static const QRegularExpression mark(u"^[A-Z0-9]{3}$"_s);
-    const auto refuse = [](QLineEdit *at, const QString &text) {
-        at->setFocus();
-        at->selectAll();
-        throw Refused(text);
-    };
     if (isExample())
         return;
-    if (m_name->text().trimmed().isEmpty())
-        refuse(m_name, u"请填写药店名称!"_s);
-    m_mark->setText(m_mark->text().trimmed().toUpper());
-    if (!mark.match(m_mark->text()).hasMatch())
-        refuse(m_mark, u"分店标识必须是3位字母或数字!"_s);
+    if (m_name->text().trimmed().isEmpty()) {
+        m_name->setFocus();
+        throw Refused(u"请填写药店名称!"_s);
+    }
+    m_mark->setFocus();
+    m_mark->selectAll();
+    m_mark->setText(branchMark(m_mark->text()));
 }
 
 void NewShop::name(Database &database) const
@@ -81,8 +77,8 @@ void NewShop::name(Database &database) const
     const QString name = m_name->text().trimmed();
     const Values shop{ { u"name"_s, name }, { u"initials"_s, GetPinyinInitials(name) }, { u"mark"_s, m_mark->text() } };
     database.run(
-        u"update Chain_Info_FenDian set fdmch = :name, CompanyName = :name, zjm = :initials, CompanyAddress = '', "
-        "PhoneNumber = ''"_s,
+        u"update Chain_Info_FenDian set fdID = 'FDI' || :mark || '00001000', GuidLock = 'FDI' || :mark || '00001000', "
+        "fdmch = :name, CompanyName = :name, zjm = :initials, CompanyAddress = '', PhoneNumber = ''"_s,
         shop);
     const Rows marked = database.run(uR"(
         select c.relname as name from pg_class c join pg_attribute a on a.attrelid = c.oid

@@ -40,9 +40,11 @@ struct MasterListKind
     // Each may throw Refused.
     std::function<void()> beforeAdd = {};
     std::function<void(Dataset &row)> onNewRow = {}; // after the defaults that all tables have
+    std::function<void(const Dataset &row)> beforeStore = {}; // may ask: nothing is locked yet
     std::function<void(Dataset &row)> beforeSave = {};
     // A new row that has its numbers. More may be changed in the same transaction; what comes back is told to the user.
     std::function<QString(Dataset &row)> onFirstStore = {};
+    std::function<void()> onStored = {}; // for good
     std::function<void(const Dataset &row)> beforeDelete = {}; // before the question
     // More to be changed in the same transaction.
     std::function<void(const QString &id)> alsoDelete = {};

@@ -238,6 +238,8 @@ QString MasterTable::store(Dataset &row)
 {
     m_placeholders = {};
     m_notice.clear();
+    if (m_kind.beforeStore)
+        m_kind.beforeStore(row);
     const QString done = row.state() == Dataset::State::Insert ? u"增加"_s : u"修改"_s;
     try {
         m_session.database().transaction([&] { row.post(); });
@@ -247,6 +249,8 @@ QString MasterTable::store(Dataset &row)
             row.set(m_placeholders);
         throw;
     }
+    if (m_kind.onStored)
+        m_kind.onStored();
     return m_notice;
 }
 

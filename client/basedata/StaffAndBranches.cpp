@@ -1,9 +1,13 @@
 #include "client/basedata/StaffAndBranches.h"
 
 #include "client/basedata/MasterList.h"
+#include "client/shell/CodeNumbers.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
+#include "platform/widgets/Message.h"
+
+#include <QApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -15,29 +19,38 @@ void takeLogin(Session &session, const QString &id)
         u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s, { { u"id"_s, id } });
 }
 
-// Without these two no client starts any more.
-void refuseOwnShop(Session &session, const QString &id)
+// Another branch becomes head office in place of the own shop, as which every new one begins.
+bool takesOver(Session &session, const Dataset &row)
 {
-    const Rows branch = session.database().run(
-        u"select from Chain_Info_FenDian where fdID = :id and '是' in (IsNo_BenDian, IsNo_ZongDian)"_s,
-        { { u"id"_s, id } });
-    if (!branch.isEmpty())
-        throw Refused(u"总店和本店不允许删除!"_s);
+    session.readBranches();
+    return session.branch().isHeadOffice && row.isYes(u"IsNo_ZongDian") && !row.isYes(u"IsNo_BenDian");
 }
 
-// Every document, location and number series carries a branch's mark.
-void checkBranch(Session &session, const Dataset &row)
+void askForHeadOffice(Session &session, const Dataset &row)
 {
-    const QString mark = row.text(u"fdbs");
+    if (takesOver(session, row)
+        && !ask(QApplication::activeWindow(),
+            u"现在本店就是总店。把总店改为“%1”，本店成为它的分店吗？"_s.arg(row.text(u"fdmch"))))
+        throw Refused();
+}
+
+// Every document, location and number carries a branch's mark.
+void checkBranch(Session &session, Dataset &row)
+{
+    QString mark = row.text(u"fdbs").trimmed().toUpper();
     if (mark.isEmpty())
         throw Refused(u"分店标识不能为空!"_s);
+    const Values kept{ { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark } };
+    if (session.database().run(u"select from Chain_Info_FenDian where fdID = :id and fdbs = :mark"_s, kept).isEmpty())
+        mark = branchMark(mark); // an older one may be of another length
+    row.set(u"fdbs", mark);
+    if (takesOver(session, row))
+        session.database().run(u"update Chain_Info_FenDian set IsNo_ZongDian = '否' where IsNo_BenDian = '是'"_s);
     const Rows answer = session.database().run(uR"(
-        with old as (select fdbs from Chain_Info_FenDian where fdID = :id and fdbs <> :mark)
         select exists (select from Chain_Info_FenDian where fdID <> :id and fdbs = :mark) as istaken,
             exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_BenDian = '是' and :own = '是') as hasown,
             exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是' and :main = '是') as hasmain,
-            exists (select from old join cwk using (fdbs)) or exists (select from old join retmast using (fdbs))
-                or exists (select from old join huoweizl using (fdbs)) as isused)"_s,
+            exists (select from Chain_Info_FenDian where fdID = :id and fdbs <> :mark and is_branch_used(fdbs)) as isused)"_s,
         { { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark }, { u"own"_s, row.text(u"IsNo_BenDian") },
             { u"main"_s, row.text(u"IsNo_ZongDian") } });
     const Rows::Row found = answer.first();
@@ -49,6 +62,18 @@ void checkBranch(Session &session, const Dataset &row)
         throw Refused(u"连锁店信息表里本店不能大于1个"_s);
     if (found.value(u"hasmain").toBool())
         throw Refused(u"连锁店信息表里总店不能大于1个"_s);
+}
+
+void refuseUsedBranch(Session &session, const QString &id)
+{
+    const Rows branch = session.database().run(uR"(
+        select '是' in (IsNo_BenDian, IsNo_ZongDian) as isneeded, is_branch_used(fdbs) as isused
+        from Chain_Info_FenDian where fdID = :id)"_s,
+        { { u"id"_s, id } });
+    if (branch.first().value(u"isneeded").toBool()) // without these two no client starts any more
+        throw Refused(u"总店和本店不允许删除!"_s);
+    if (branch.first().value(u"isused").toBool())
+        throw Refused(u"这家分店已经有单据或货位，不能删除!"_s);
 }
 
 void addFromStaff(TPublicInfo &list)
@@ -90,8 +115,10 @@ MasterListKind branches(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove,
         .onNewRow = [](Dataset &row) { row.set(u"fdbs", QString()); }, // its own mark, for the user to give
+        .beforeStore = [&session](const Dataset &row) { askForHeadOffice(session, row); },
         .beforeSave = [&session](Dataset &row) { checkBranch(session, row); },
-        .alsoDelete = [&session](const QString &id) { refuseOwnShop(session, id); } };
+        .onStored = [&session] { session.readBranches(); },
+        .alsoDelete = [&session](const QString &id) { refuseUsedBranch(session, id); } };
 }
 
 MasterListKind publicRecords(Session &session)

@@ -1,6 +1,7 @@
 #include "client/basedata/StorageLocations.h"
 
 #include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
 
 using namespace Qt::StringLiterals;
 
@@ -21,6 +22,17 @@ void refuseUsed(Session &session, const QString &location)
         throw Refused(u"拆零库不允许删除!"_s);
     if (location == u"HWI00001001"_s)
         throw Refused(u"不合格品区不允许删除!"_s);
+    if (session.database().run(u"select is_place_used(:hw)"_s, id).first().value(0).toBool())
+        throw Refused(u"这个货位已经有单据，不能删除!"_s);
+}
+
+void checkLocation(Session &session, const Dataset &row)
+{
+    if (!session.database()
+             .run(u"select from huoweizl where hw = :hw and fdbs <> :mark and is_place_used(hw)"_s,
+                 { { u"hw"_s, row.text(u"hw") }, { u"mark"_s, row.text(u"fdbs") } })
+             .isEmpty())
+        throw Refused(u"这个货位已经有库存或单据，分店标识不能再修改!"_s);
 }
 
 } // namespace
@@ -31,5 +43,6 @@ MasterListKind storageLocations(Session &session)
         .afterEntry = MasterListKind::AfterEntry::SameList,
         .onlyHeadOfficeDeletes = true,
         .beforeAdd = [&session] { refuseBranch(session); },
+        .beforeSave = [&session](Dataset &row) { checkLocation(session, row); },
         .alsoDelete = [&session](const QString &id) { refuseUsed(session, id); } };
 }

@@ -141,6 +141,8 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
     if (lacksPartner())
         return {};
     const QString text = typed.toString().trimmed();
+    if (column == u"dj" && m_kind.prefix.startsWith(u'M') && !m_lines.text(u"xgdjbh").isEmpty())
+        throw Refused(u"单价以发货单为准，不能修改!"_s);
     const Rows::Row definition = m_document.definition().line(column);
     const bool isComputed = isComputedFrom(m_kind, column);
     if (isComputed && text.isEmpty())
@@ -155,6 +157,9 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
         return typed;
 
     const QString hook = definition.text(u"onexitfunc");
+    const bool isTypedOver = (column == u"pihao" && hook.isEmpty()) || column == u"sxrq";
+    if (isTypedOver && m_kind.prefix.startsWith(u'M') && text != m_lines.text(column))
+        m_lines.set(u"GuidPiCi", QString()); // another batch than the one that was sent
     if (hook.isEmpty() || hook == u"check_crksl")
         return typed;
     if (hook.startsWith(u"get"))

@@ -135,7 +135,7 @@ void SaveRoute::checkPayment()
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
 }
 
-// A location comes with its batch where none can be typed.
+// A location comes with its batch where none can be typed. A request has neither: only the store that ships knows them.
 QString SaveRoute::whereTyped(const QString &column) const
 {
     if (column != u"hw")
@@ -148,7 +148,7 @@ void SaveRoute::checkLines()
     for (const LineNeed &need : lineNeeds()) {
         const bool isOn = need.whenSwitchedOn.isEmpty()
             || m_session.ini().value(u"界面控制", need.whenSwitchedOn, u"是"_s) == u"是";
-        if (!isOn || !m_document.lines().has(need.column))
+        if (!isOn || !m_document.lines().has(need.column) || !m_document.lines().has(whereTyped(need.column)))
             continue;
         const Rows wrong = m_database.run(
             u"select dj_sn from %1 where gzid = :gzid and coalesce(%2, '') = :wrong order by dj_sn limit 1"_s.arg(

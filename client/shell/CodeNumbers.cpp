@@ -3,6 +3,8 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Message.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -115,4 +117,13 @@ QString NextCodeNumber(const QString &code, int step, QWidget *at)
         carry /= 10;
     }
     return (last.chopped(digits) + (carry > 0 ? QString::number(carry) : QString()) + number).toUpper();
+}
+
+QString branchMark(const QString &typed)
+{
+    static const QRegularExpression mark(u"^[A-Z0-9]{3}$"_s);
+    const QString kept = typed.trimmed().toUpper();
+    if (!mark.match(kept).hasMatch())
+        throw Refused(u"分店标识必须是3位字母或数字!"_s);
+    return kept;
 }

@@ -22,3 +22,6 @@ QString IncrementTrailingNumber(const QString &code);
 // The number at the end raised by `step`, longer when it must be, in capital letters: hyk0099, HYK0100. An empty code
 // starts from bh0001, and `at` tells the user so. Nothing for a code that begins with a digit and holds letters.
 QString NextCodeNumber(const QString &code, int step = 1, QWidget *at = nullptr);
+
+// The mark of a branch as it is kept: three letters or digits, in capitals. Refuses anything else.
+QString branchMark(const QString &typed);

@@ -21,13 +21,12 @@ QStringList checkBranches(Session &session)
         told += u"连锁店信息表里总店不能大于1个"_s;
     if (headOffices == 0) {
         told += u"连锁店信息表里没有总店信息,请设置总店名称"_s;
-        database.transaction([&] {
-            database.run(u"delete from Chain_Info_FenDian where fdID = 'FDIWWW00001000' or fdbs = 'WWW'"_s);
-            database.run(uR"(
-                insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian)
-                select 'FDIWWW00001000', 'WWW', '总店', 'zd', '是',
-                       case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是')"_s);
-        });
+        database.run(uR"(
+            with known as (update Chain_Info_FenDian set IsNo_ZongDian = '是' where fdbs = 'WWW' returning fdID)
+            insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm, beactive, IsNo_BenDian, IsNo_ZongDian)
+            select 'FDIWWW00001000', 'WWW', '总店', 'zd', '是',
+                   case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是'
+            where not exists (select from known))"_s);
         session.readBranches();
     }
     const int own = count(database, u"Chain_Info_FenDian where IsNo_BenDian = '是'"_s);

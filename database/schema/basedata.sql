@@ -346,7 +346,7 @@ comment on table Base_Info_wjy is 'Price officers, each for a band of margins';
 
 create table if not exists Chain_Info_FenDian (
     fdID text primary key,
-    fdbs text default '',  -- 3 characters, WWW = head office
+    fdbs text default '' check (fdbs = upper(fdbs)),  -- its mark: 3 letters or digits, mostly WWW for the head office
     fdmch text default '',
     zjm text default '',
     beactive text default '是',
@@ -367,6 +367,24 @@ create table if not exists Chain_Info_FenDian (
     fdbh text default ''
 );
 comment on table Chain_Info_FenDian is 'The shops of the chain, head office among them';
+
+-- In older databases marks were typed in any case, and the row of every own shop had the same key.
+do $$
+declare
+    place record;
+begin
+    if exists (select from Chain_Info_FenDian where fdbs <> upper(fdbs)) then
+        for place in
+            select t.tablename as tab, c.column_name as col
+            from pg_tables t join information_schema.columns c on (c.table_schema, c.table_name) = (t.schemaname, t.tablename)
+            where t.schemaname = 'public' and c.column_name in ('fdbs', 'from_fdbs', 'to_fdbs')
+        loop
+            execute format('update %I set %2$I = upper(%2$I) where %2$I <> upper(%2$I)', place.tab, place.col);
+        end loop;
+    end if;
+    update Chain_Info_FenDian set fdID = 'FDI' || fdbs || '00001000', GuidLock = 'FDI' || fdbs || '00001000'
+    where fdID = 'FDIWWW00001000' and fdbs <> 'WWW';
+end $$;
 
 create table if not exists Chain_FenDianVSBanZu (
     RowGuid text default '{' || upper(gen_random_uuid()::text) || '}' primary key,

@@ -120,6 +120,7 @@ create table if not exists ywmxk (
     gsp_check text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
     is_zx text default '否',  -- 是 = all of it
+    to_fdbs text default '',  -- the store that it goes to
     primary key (djbh, dj_sn)
 );
 comment on table ywmxk is 'Lines of the posted documents, signed: what goes back is negative';

@@ -182,5 +182,10 @@ select hear_mobile_order(:'order_sn', '已付');
 select expect('left to do', (select string_agg(todo || money, ' ') from open_mobile_orders where lshh = :'refund'), '入账-16.8');
 select expect('listed', (select mch_ori_order_no || ' ' || sshje || ' ' || pay_method from DAT_MobilePayDetail where PayMoney = -16.8 and djbh like 'XSQ%'),
               :'djbh' || ' -16.8 ');
+
+-- Another shop of the merchant counts its bills in the same way.
+update Chain_Info_FenDian set fdbs = 'ABC';
+select sell('paid', 4) as bill \gset
+select expect('the mark of the shop', orders(:'bill'), '_ABC已付16.8');
 \o
 select * from faults;

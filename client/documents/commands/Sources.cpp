@@ -222,7 +222,8 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
     clerk.choose(kind);
 }
 
-// Stores ask the one that ships for goods. What it has sent in part is found by whoever looks for it.
+// Stores ask the one that ships for goods. What it has sent in part is found by whoever looks for it. A store with a
+// database of its own doesn't know whose work that is there.
 void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
@@ -231,7 +232,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .heads = rowsOf(session, uR"(
             select a.djbh, a.rq, a.ontime, a.khbhdj, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
             from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
-            where a.khbhdj = :zydengji and '否' = case :zblxr || :dwmch || :number when '' then a.yitiqu else a.is_zx end
+            where (a.khbhdj = :zydengji or a.khbhdj = '' and a.to_fdbs = own_branch()) and '否' = case :zblxr || :dwmch || :number when '' then a.yitiqu else a.is_zx end
               and coalesce(m.lxr, '') ilike '%' || :zblxr || '%'
               and concat_ws(' ', f.fdmch, f.zjm, m.dwmch, m.zjm) ilike '%' || :dwmch || '%'
               and a.djbh ilike '%' || :number || '%'

@@ -24,7 +24,7 @@ begin
         return;
     end if;
     djbh_saved := '';
-    if coalesce(number, '') !~ '^[A-Z]{3}[0-9]' then
+    if coalesce(number, '') !~ '^[A-Z]{3}[A-Z0-9]{5}' then
         perform refuse(1, '单据还没有编号，请重新保存');
     end if;
     if djkp_xiugai_flag = '是' then

@@ -37,7 +37,8 @@ begin
     for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx in ('H', 'M') order by s.lx, s.beizhu loop
         if step.lx = 'M' then
             perform copy_rows(work_table(rule), lower(step.tbname), 'gzid', gzid, jsonb_build_object(
-                'djbh', stored, 'chonghdjbh', case when reverses <> '' then djbh else '' end, 'fdbs', fdbs));
+                'djbh', stored, 'chonghdjbh', case when reverses <> '' then djbh else '' end, 'fdbs', fdbs,
+                'to_fdbs', coalesce((document_head(gzid) || document_branch(rule, fdbs)) ->> 'to_fdbs', '')));
         elsif reverses = '' then
             perform insert_row(lower(step.tbname), document_head(gzid) || document_branch(rule, fdbs) || jsonb_build_object('djbh', djbh, 'fdbs', fdbs));
         end if;

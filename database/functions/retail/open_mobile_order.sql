@@ -1,5 +1,6 @@
 -- The order that pays a bill, or gives the money of `origin` back. As long as it is undecided the same one is given again, so
--- that nobody pays twice; after a refusal there is a new number, where the provider wants one.
+-- that nobody pays twice; after a refusal there is a new number, where the provider wants one. Behind the bill's number stands
+-- the mark of the shop: others of the merchant, which don't know each other, count their bills in the same way.
 create or replace function open_mobile_order(lshh text, money numeric, PayName text, username text default '', origin text default '')
 returns DAT_MobilePayOrder language plpgsql as $$
 declare
@@ -20,7 +21,7 @@ begin
     elsif mine.order_sn is null then
         select count(*) into refusals from DAT_MobilePayOrder o where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付');
         insert into DAT_MobilePayOrder as o (order_sn, lshh, djbh, ktid, fdbs, money, origin, PayName, username)
-        values (bill.djbh || coalesce('_' || nullif(refusals, 0), ''), bill.lshh, bill.djbh, bill.sktid, bill.fdbs,
+        values (concat_ws('_', bill.djbh, nullif(own_branch(), 'WWW'), nullif(refusals, 0)), bill.lshh, bill.djbh, bill.sktid, bill.fdbs,
                 open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName, open_mobile_order.username)
         on conflict (order_sn) do update set state = '待付', money = excluded.money, message = '', CreateDateTime = clock_timestamp()
         returning * into mine;

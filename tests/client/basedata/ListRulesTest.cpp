@@ -1,6 +1,7 @@
 #include "tests/client/basedata/OpenLists.h"
 
 #include "platform/widgets/FieldForm.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Tree.h"
 
 // What each of the smaller lists has of its own.
@@ -38,6 +39,9 @@ private slots:
             u"此商品货位库存大于零不能删除"_s);
         row("the location of split packs", places, place, u"HWI00001000"_s, remove, true, true, u"拆零库不允许删除!"_s);
         row("the one of rejects", places, place, u"HWI00001001"_s, remove, true, true, u"不合格品区不允许删除!"_s);
+        row("one in a document", places, place, u"HWI00000007"_s, remove, true, true, u"已经有单据"_s);
+        row("a branch with deliveries", u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s, u"FDIUSED"_s, remove, true, true,
+            u"这家分店已经有单据"_s);
         row("the administrator stays", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, remove, true, false,
             u"系统管理员不允许删除!"_s);
         row("as she is", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, u"Alt+E"_s, true, false,
@@ -58,6 +62,10 @@ private slots:
         QFETCH(QString, said);
         setHeadOffice(isHeadOffice);
         shop.database().run(u"update hwsp set hwshl = 0 where hw in ('HWI00001000', 'HWI00001001')"_s);
+        shop.database().runScript(R"(
+            insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch) values ('FDIUSED', 'USD', 'FD901', '老店') on conflict do nothing;
+            insert into cwk (djbh, to_fdbs) values ('MCBTEST0001', 'USD') on conflict do nothing;
+            insert into jxdjmx (djbh, dj_sn, hw) values ('JHGTEST0001', 1, 'HWI00000007') on conflict do nothing)");
         const QString all = u"select md5(string_agg(t::text, '' order by t::text)) from %1 t"_s.arg(table),
                       before = value(all);
         const auto list = open(module, table);
@@ -128,9 +136,11 @@ private slots:
         const QString own = u"FDIWWW00001000"_s, other = u"FDITEST"_s, mark = u"fdbs"_s;
         QTest::newRow("that of a shop with data") << own << mark << u"ABC"_s << u"不能再修改"_s;
         QTest::newRow("somebody else's") << other << mark << u"WWW"_s << u"已被另一家分店使用"_s;
+        QTest::newRow("the same in small letters") << other << mark << u"www"_s << u"已被另一家分店使用"_s;
+        QTest::newRow("too short") << other << mark << u"AB"_s << u"必须是3位字母或数字"_s;
         QTest::newRow("none") << other << mark << QString() << u"分店标识不能为空"_s;
         QTest::newRow("a second own shop") << other << u"IsNo_BenDian"_s << u"是"_s << u"本店不能大于1个"_s;
-        QTest::newRow("a free one") << other << mark << u"ABC"_s << QString();
+        QTest::newRow("a free one") << other << mark << u"abc"_s << QString();
     }
     void marksOfBranches()
     {
@@ -152,6 +162,38 @@ private slots:
             told = refused.text;
         }
         QVERIFY2(said.isEmpty() ? told.isEmpty() : told.contains(said), qPrintable(told));
+    }
+
+    // Every shop begins as its own head office. It becomes a branch when the real one is entered, and numbers as one.
+    void theHeadOfficeIsEntered_data()
+    {
+        QTest::addColumn<QString>("answer");
+        QTest::addColumn<QString>("headOffice");
+        QTest::addColumn<QString>("number");
+        QTest::newRow("by mistake") << u"Esc"_s << u"WWW"_s << u"SPH0"_s;
+        QTest::newRow("indeed") << u"Alt+Y"_s << u"HHH"_s << u"SPHW"_s;
+    }
+    void theHeadOfficeIsEntered()
+    {
+        QFETCH(QString, answer);
+        QFETCH(QString, headOffice);
+        QFETCH(QString, number);
+        const auto list = open(u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s);
+        Dataset row(session.database());
+        list->table().openOne(row, QString());
+        list->table().prepare(row, [] { return MasterClass(); });
+        row.append();
+        row.set({ { u"fdbs"_s, u"hhh"_s }, { u"fdmch"_s, u"真总店"_s }, { u"IsNo_ZongDian"_s, u"是"_s } });
+        const Answer question(u"把总店改为“真总店”"_s, answer);
+        guarded(list.get(), [&] { list->table().store(row); });
+        QCOMPARE(
+            value(u"select string_agg(fdbs, ' ') from Chain_Info_FenDian where IsNo_ZongDian = '是'"_s), headOffice);
+        QCOMPARE(session.branch().isHeadOffice, headOffice == u"WWW");
+        QCOMPARE(value(u"select left(next_number('SPH'), 4)"_s), number);
+        if (row.isEditing())
+            row.cancel();
+        shop.database().run(u"delete from Chain_Info_FenDian where fdbs = 'HHH'"_s);
+        setHeadOffice(true);
     }
 
     void staffLoseTheirLogin()

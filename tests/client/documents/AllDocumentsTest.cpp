@@ -200,7 +200,7 @@ private slots:
               "217<dj_select_TJ_XSA 221<getydjth_TH_XSA 222<kpdanjuget 223<kpdanjuget "
               "314 351 352<kpdanjuget 353 354<kpdanjuget 315 316<kpdanjuget 317 323 330 "
               "410 420<bh_tiqudj 421<dj_tiqu_TQ_MCB 422<kpdanjuget 410 420<ftph_PC_MQH "
-              "430 431<kpdanjuget 432<dj_tiqu_TQ_MTB 433<kpdanjuget "
+              "421 422<kpdanjuget 430 431<kpdanjuget 432<dj_tiqu_TQ_MTB 433<kpdanjuget 432 433<kpdanjuget "
               "600 602<dj_select_QY_GPK 610<dj_select_QY_GPP 611<dj_select_QY_GPQ "
               "603 616<dj_select_YP_GAA 617<dj_select_YP_GAB 618<dj_select_YP_GAC "
               "620 621<dj_select_YP_GBF 622<dj_select_YP_GBC 812 888 889"_s;

@@ -668,11 +668,10 @@ private slots:
         checkBooks();
     }
 
-    // A store asks another one for goods; nobody has to enter it as a partner first.
+    // A store asks another one for goods; nobody has to enter it as a partner first, or to know its stock.
     void requested()
     {
         run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD3', 'W03', '城西店')"_s);
-        run(u"update huoweizl set fdbs = 'W03' where huowname = '营业大厅'"_s);
         KeyedDocument request(session, u"410"_s);
         request.type(u"to_fdmch"_s, u"城西"_s);
         request.document.lines().append();
@@ -680,7 +679,6 @@ private slots:
         request.typeCell(u"shl"_s, u"3"_s);
         const Values number{ { u"number"_s, request.save() } };
         QCOMPARE(one(u"select to_fdmch from SmartPleaseGoodsMaster where djbh = :number"_s, number), u"城西店"_s);
-        run(u"update huoweizl set fdbs = '' where huowname = '营业大厅'"_s);
     }
 
     // What a till is selling stays as it was prescribed.

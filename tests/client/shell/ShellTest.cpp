@@ -201,6 +201,10 @@ private slots:
         QCOMPARE(checkShop(session), QStringList{ u"连锁店信息表里没有总店信息,请设置总店名称"_s });
         QCOMPARE(session.headOffice().id, u"WWW"_s);
         QCOMPARE(session.branch().id, u"WWW"_s);
+        shop.database().run(
+            u"update Chain_Info_FenDian set fdID = 'FDIABC00001000', fdbs = 'ABC', IsNo_ZongDian = '否'"_s);
+        QCOMPARE(checkShop(session).size(), 1);
+        QCOMPARE(session.headOffice().id + session.branch().id, u"WWWABC"_s); // a branch stays what it is
 
         shop.database().run(u"update gsetup set shurz = '' where shezmc = '缺省成本核算方法'"_s);
         session.readSettings();
