@@ -258,6 +258,8 @@ void BillLines::checkQuantity()
     const double quantity = m_rows.number(u"shl"), most = m_rows.number(u"MaxSaleVolume");
     if (quantity == 0)
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
+    if (quantity < 0 && !m_isPricingAnew && !m_counter.mayReturn()) // however it came here: typed, pasted, multiplied
+        throw FieldRefused(u"shl"_s, noReturn);
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));

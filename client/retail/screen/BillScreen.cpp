@@ -101,6 +101,7 @@ void BillScreen::listen()
     m_counter.warn = [this](const QString &text) { warnSoon(text); };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
     m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_kind.function); };
+    m_counter.mayReturn = [this] { return mayReturn(); };
     m_counter.choose
         = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
     m_counter.show = [this](QStringView item, const QString &value) { m_display.show(item, value); };

@@ -85,6 +85,7 @@ private:
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);
+    bool mayReturn();
     std::optional<QVariant> ColumnsUpdateData(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
     void mxls_hz_sshje();
