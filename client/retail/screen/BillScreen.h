@@ -34,6 +34,7 @@ public:
     Receipts &receipts() { return m_receipts; }
     CustomerDisplay &display() { return m_display; }
     Grid &grid() { return *m_grid; }
+    const QString &function() const { return m_kind.function; } // of the menu
     bool mayDo(const QString &operation) const;
 
     void focusGoods(); // and so a new line begins
