@@ -1,5 +1,6 @@
 #include "client/retail/checkout/PaymentGateway.h"
 
+#include "client/shell/PaymentService.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 
@@ -45,6 +46,7 @@ PaymentGateway::PaymentGateway(const Session &session, const QString &provider)
     : m_provider(provider)
     , m_user(session.user().name)
 {
+    placePayments(session);
     if (provider == u"收钱吧") {
         const Rows rows = session.database().run(
             u"select * from S_ConfigPay_shouqianba where clientid = :id"_s, { { u"id"_s, session.clientId() } });
