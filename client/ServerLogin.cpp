@@ -78,6 +78,11 @@ TFrmServerConfigTools::TFrmServerConfigTools(IniFile &ini, QWidget *at) : Dialog
     m_user = row(u"用户名"_s, now.user);
     m_password = row(u"密码"_s, now.password);
     m_password->setEchoMode(QLineEdit::Password);
+    for (TextField *const field : { m_host, m_user }) // the kept one is for that server and that user only
+        field->onEdited = [this] {
+            if (!m_password->isModified())
+                m_password->setText({});
+        };
     content()->addLayout(form);
 
     addButton(u"测试连接"_s, [this] {

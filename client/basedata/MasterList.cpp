@@ -2,6 +2,7 @@
 
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -59,9 +60,7 @@ KeptLayout TPublicInfo::keptLayout() const
     const MasterListKind &kind = m_table.kind();
     KeptLayout layout{ kind.isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, m_table.name(),
         m_table.caption() };
-    if (!m_session.user().isAdministrator && !kind.withheld.isEmpty())
-        for (const QString &code : m_session.operationCodes(kind.function))
-            layout.withheld += kind.withheld.value(code);
+    layout.withheld = withheldColumns(m_session, kind.function, kind.withheld);
     return layout;
 }
 

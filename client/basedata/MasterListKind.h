@@ -33,7 +33,7 @@ struct MasterListKind
     bool staysAfterMove = false; // the same rows are listed when some were dropped on a class
     bool followsRow = false; // a new row goes to the class of the current one
     bool entersSeveral = true; // its dialog can go on with another new row
-    QHash<QString, QString> withheld = {}; // columns of the list by the operation code that hides them
+    QHash<QString, QString> withheld = {}; // columns by the operation code that hides them, in list and dialog
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");
 

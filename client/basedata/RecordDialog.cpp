@@ -1,6 +1,7 @@
 #include "client/basedata/RecordDialog.h"
 
 #include "client/shell/RecordForm.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
@@ -69,7 +70,8 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     , m_table(table)
     , m_row(row)
     , m_entry(entry)
-    , m_form(makeRecordForm(session, table.name()))
+    , m_form(
+          makeRecordForm(session, table.name(), withheldColumns(session, table.kind().function, table.kind().withheld)))
     , m_commands(this)
 {
     addCommands();
@@ -119,6 +121,8 @@ void TPublicInfoGridAdd::fillForm()
         { m_table.keyColumn(), u"CreateDateTime"_s, u"CreateUser"_s, u"LastModifyDateTime"_s, u"LastModifyUser"_s })
         if (Field *const field = fields.field(name))
             field->setReadOnly(true);
+    if (Field *const rate = fields.field(u"koul"); rate && !mayGiveRates(m_session, m_table.name()))
+        rate->setReadOnly(true);
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name())

@@ -5,6 +5,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Message.h"
@@ -51,6 +52,19 @@ void checkPassword(CardWindow &window)
     }
 }
 
+// Whoever has forgotten it gets a new one with a supervisor's leave.
+void checkOldPassword(CardWindow &window, const QString &stored)
+{
+    const QString typed = window.text(u"old"), key = window.session().setting(u"系统信息"_s, u"职员密码密钥"_s);
+    if (stored.isEmpty() || passwordFits(stored, typed, key))
+        return;
+    window.fields().setText(u"old", {});
+    if (!typed.isEmpty())
+        window.refuse(u"old", u"原密码错误,请重新填写！"_s);
+    if (!supervisorAllows(&window, window.session(), u"Ls_Pos"_s))
+        window.refuse(u"old", u"原密码不能为空,忘记密码请主管授权！"_s);
+}
+
 QString storePassword(CardWindow &window)
 {
     checkPassword(window);
@@ -60,6 +74,7 @@ QString storePassword(CardWindow &window)
         u"select mima from Base_Info_Card where CardCode = upper(:CardCode) order by beactive desc limit 1"_s, values);
     if (found.isEmpty())
         throw Refused(u"总店没有此卡,请重新查找!"_s);
+    checkOldPassword(window, found.first().text(u"mima"));
     values.set(u"NewPassword"_s, storedPassword(window.text(u"password")));
     values.set(u"OldPassword"_s, found.first().text(u"mima"));
     database.callDeclared(u"SPC_ZD_CardChangePasswordRecord"_s, values);
@@ -143,14 +158,15 @@ QWidget *changeCardPassword(Session &session)
     auto *const window = new CardWindow(session,
         { .name = u"TFrmCardChangePassword"_s,
             .search = { u"CardValueManage"_s, u"储值卡充值管理"_s },
-            .fields = { number(u"ye"_s, u"余额"_s, true), { .name = u"password"_s, .caption = u"新密码"_s },
-                { .name = u"again"_s, .caption = u"确认密码"_s }, remark },
-            .first = u"password"_s,
+            .fields = { number(u"ye"_s, u"余额"_s, true), { .name = u"old"_s, .caption = u"原密码"_s },
+                { .name = u"password"_s, .caption = u"新密码"_s }, { .name = u"again"_s, .caption = u"确认密码"_s },
+                remark },
+            .first = u"old"_s,
             .last = { u"again"_s },
             .question = u"确定要修改储值卡密码吗？"_s,
             .post = storePassword,
             .onPosted = [](CardWindow &at) { tell(&at, u"密码修改成功！"_s, Sign::Info); } });
-    for (const QString &secret : { u"password"_s, u"again"_s })
+    for (const QString &secret : { u"old"_s, u"password"_s, u"again"_s })
         static_cast<QLineEdit *>(window->fields().field(secret)->widget())->setEchoMode(QLineEdit::Password);
     return window;
 }

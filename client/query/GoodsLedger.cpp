@@ -1,6 +1,7 @@
 #include "client/query/GoodsLedger.h"
 
 #include "client/query/QueryWindow.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -38,7 +39,8 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
                      .run(u"select spid, spbh, spmch, shpchd, shpgg, dw from spkfk where spid = :spid"_s,
                          { { u"spid"_s, spid } })
                      .first()
-                     .values() };
+                     .values(),
+        .onOpened = [](QueryWindow &window) { window.commands().setAllowed(u"export", mayExport(window.session())); } };
 }
 
 void showGoodsLedger(QWidget *at, Session &session, const QString &spid)

@@ -94,8 +94,9 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     setWindowTitle(m_kind.title);
     commands().run = [this](const QString &command) { obey(command); };
     setCommands(m_kind.commands);
-    if (!m_kind.exportRight.isEmpty())
-        commands().setAllowed(u"export", session.mayDo(m_kind.exportRight, u"30001"_s));
+    const bool mayExport = m_kind.exportRight.isEmpty() || session.mayDo(m_kind.exportRight, u"30001"_s);
+    commands().setAllowed(u"export", mayExport);
+    setProperty("paperOnly", !mayExport);
     if (!m_kind.boxes.isEmpty())
         makeBoxes();
 

@@ -1,11 +1,13 @@
 #include "client/shell/MainWindow.h"
 
 #include "client/shell/BillBackups.h"
+#include "client/shell/DatabaseBackup.h"
 #include "client/shell/DeviceDatabase.h"
 #include "client/shell/Emblem.h"
 #include "client/shell/Login.h"
 #include "client/shell/Manual.h"
 #include "client/shell/ModuleLibrary.h"
+#include "client/shell/Rights.h"
 #include "client/shell/ServerWatch.h"
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
@@ -155,7 +157,7 @@ QWidget *TClientMainFrm::makeBand()
     modes->actions().first()->setChecked(true);
     button(u"更换密码"_s, [this] { openModule(u"FrmChangePassword"_s, u"更换密码"_s); });
     // Both show or take away everything: for whom the menu has the log.
-    const bool mayOversee = hasInMenu(u"FrmSystemOperationLog"_s);
+    const bool mayOversee = mayBackUp(m_session);
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
     button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
@@ -174,7 +176,7 @@ QWidget *TClientMainFrm::makeBand()
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
         tell(this, u"以后退出软件时会提示备份数据。"_s, Sign::Info);
-    });
+    })->setEnabled(mayOversee);
     button(u"退出"_s, [this] { close(); });
 
     row->addStretch();
@@ -263,17 +265,6 @@ QWidget *TClientMainFrm::makeStatusBar()
     say(u"版本号: V202411"_s);
     say(u"我们一直在努力..."_s);
     return bar;
-}
-
-bool TClientMainFrm::hasInMenu(const QString &function) const
-{
-    return m_session.user().isAdministrator
-        || !m_session.database()
-                .run(uR"(
-        select from S_MainMenu m join S_PermissionMenu p using (ID) join S_JueSe_QuanXianList r using (qxID)
-        join S_JueSe_UserList u using (jsID) where m.gnbh = :function and u.ZhyID = :user limit 1)"_s,
-                    { { u"function"_s, function }, { u"user"_s, m_session.user().id } })
-                .isEmpty();
 }
 
 // The tree puts parents first by itself and leaves out what hangs on nothing, so one bad row costs nobody the menu.
@@ -481,9 +472,15 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
     }
     qApp->setProperty("startsAgain", m_startsAgain); // when this run has ended
     guarded(this, [this] {
-        if (m_session.ini().value(u"备份控制", u"退出软件提示备份") == u"是"_s)
-            openModule(u"VZDataBackupForm"_s, u"数据备份"_s);
         removeOldBillBackups(m_session.now().date());
+        const IniFile &ini = m_session.ini();
+        if (ini.value(u"备份控制", u"退出软件提示备份") != u"是")
+            return;
+        const QString folder = ini.value(u"备份控制", u"备份路径");
+        if (mayBackUp(m_session))
+            openModule(u"VZDataBackupForm"_s, u"数据备份"_s);
+        else if (!folder.isEmpty() && !m_startsAgain) // whoever closes the shop: it is kept where others have decided
+            backUp(this, m_session, folder);
     });
     event->accept();
 }

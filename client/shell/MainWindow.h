@@ -30,7 +30,6 @@ private:
     void focusPage();
     QWidget *makeStatusBar();
     void LoadMenuTree();
-    bool hasInMenu(const QString &function) const;
     void whenFree(const std::function<void()> &work);
     void ShowGspWarnings();
     void tellOfNodes();

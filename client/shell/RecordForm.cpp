@@ -16,7 +16,7 @@ FieldSpec::Kind kindOf(const Rows::Row &row)
     return kinds.value(row.text(u"DisplayStyle"), row.isYes(u"isnumber") ? FieldSpec::Number : FieldSpec::Text);
 }
 
-QList<FieldSpec> fieldsOf(Database &database, const QString &table)
+QList<FieldSpec> fieldsOf(Database &database, const QString &table, const QStringList &withheld)
 {
     const Rows rows = database.run(uR"(
         select s.*, coalesce(p.TabSheetName, '') as page,
@@ -28,13 +28,16 @@ QList<FieldSpec> fieldsOf(Database &database, const QString &table)
         order by length(s.TabSheetCode), s.TabSheetCode, s.RowID)"_s,
         { { u"table"_s, table } });
     QList<FieldSpec> fields;
-    for (const Rows::Row row : rows)
+    for (const Rows::Row row : rows) {
+        const bool isShown = !withheld.contains(row.text(u"FieldName"), Qt::CaseInsensitive);
         fields += { .name = row.text(u"FieldName"),
             .caption = row.text(u"FieldChineseName"),
             .kind = kindOf(row),
-            .required = row.isYes(u"ColumnRequired"),
+            .width = isShown ? 1 : 0,
+            .required = isShown && row.isYes(u"ColumnRequired"),
             .readOnly = row.isYes(u"ColumnReadOnly"),
             .page = row.text(u"page") };
+    }
     return fields;
 }
 
@@ -50,9 +53,9 @@ static bool takesOtherWords(const QString &field)
     return described.contains(field, Qt::CaseInsensitive) || field.startsWith(u"certificatename", Qt::CaseInsensitive);
 }
 
-FieldForm *makeRecordForm(Session &session, const QString &table, QWidget *parent)
+FieldForm *makeRecordForm(Session &session, const QString &table, const QStringList &withheld)
 {
-    auto *const form = new FieldForm(fieldsOf(session.database(), table), FieldForm::Dialog, parent);
+    auto *const form = new FieldForm(fieldsOf(session.database(), table, withheld), FieldForm::Dialog);
     for (Field *field : form->fields().fields()) {
         if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };

@@ -1,6 +1,7 @@
 #include "client/shell/Services.h"
 
 #include "client/shell/DeviceDatabase.h"
+#include "client/shell/PaymentService.h"
 #include "client/shell/RecordedAnswers.h"
 #include "client/shell/Session.h"
 #include "client/shell/WebService.h"
@@ -10,6 +11,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QHostAddress>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QLibrary>
@@ -23,11 +25,14 @@ using namespace std::chrono_literals;
 
 namespace {
 
+const QString payments = u"VZ_PayNew"_s;
+
 struct Place
 {
     Service ask;
     std::shared_ptr<std::mutex> line = {}; // of those that take one call at a time
     bool isSimulated = false;
+    QString address = {}; // as the setting has it
 };
 
 QHash<QString, Place> &places()
@@ -153,7 +158,8 @@ void placeServices(const Session &session)
               const QString address = session.setting(section, name).trimmed();
               placeService(service, address.isEmpty() ? u":/answers/"_s + answers : address);
           };
-    place(u"VZ_PayNew"_s, u"支付设置"_s, u"支付服务地址"_s, u"payments.json"_s);
+    places().remove(payments);
+    placePayments(session);
     place(u"VZ_DurUdurir"_s, u"码上放心"_s, u"追溯平台地址"_s, u"trace.json"_s);
     place(u"VZ_CloudGetInfo"_s, u"外部服务"_s, u"云资料地址"_s, u"cloud.json"_s);
     placeService(u"VZ_LMYUN"_s, session.setting(u"外部服务"_s, u"语音服务地址"_s).trimmed());
@@ -164,6 +170,27 @@ void placeServices(const Session &session)
     devices.ask = [simulated = devices.ask](const QString &function, const TParcel &request) {
         return (request.text(u"URL").isEmpty() ? simulated : callDeviceDatabase)(function, request);
     };
+}
+
+void placePayments(const Session &session)
+{
+    const QString address
+        = session.database().run(u"select setting('支付设置', '支付服务地址')"_s).first().value(0).toString();
+    if (const auto now = places().constFind(payments); now != places().cend() && now->address == address)
+        return;
+    if (const QString fault = faultOfPaymentAddress(address); !fault.isEmpty())
+        installService(payments, [fault](const QString &, const TParcel &) { return silence(fault); });
+    else
+        placeService(payments, address.isEmpty() ? u":/answers/payments.json"_s : address);
+    places()[payments].address = address;
+}
+
+QString faultOfPaymentAddress(const QString &place)
+{
+    const QUrl address(place);
+    const bool isSafe = !place.startsWith(u"http") || address.scheme() == u"https" || address.host() == u"localhost"
+        || QHostAddress(address.host()).isLoopback();
+    return isSafe ? QString() : u"支付服务地址必须以 https:// 开头"_s;
 }
 
 void placeService(const QString &service, const QString &place)

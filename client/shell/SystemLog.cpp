@@ -16,7 +16,7 @@ SystemLog::SystemLog(const QString &folder)
     m_path = name + u".log"_s;
     for (int again = 2; QFile::exists(m_path); ++again) // two starts in one second
         m_path = u"%1-%2.log"_s.arg(name).arg(again);
-    if (QFile file(m_path); !file.open(QFile::WriteOnly | QFile::NewOnly))
+    if (QFile file(m_path); !file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
         throw Refused(u"创建日志文件失败，请检查文件夹权限后再试！"_s);
     m_thread = std::thread(&SystemLog::run, this);
 }

@@ -286,6 +286,7 @@ create table if not exists DAT_MobilePayOrder (
 comment on table DAT_MobilePayOrder is 'Orders at the payment provider, written before it is asked';
 create index if not exists DAT_MobilePayOrder_bill on DAT_MobilePayOrder (lshh);
 create index if not exists DAT_MobilePayOrder_origin on DAT_MobilePayOrder (origin);
+create index if not exists DAT_MobilePayOrder_payment on DAT_MobilePayOrder (Pay_Order_sn) where Pay_Order_sn <> '';
 create index if not exists DAT_MobilePayOrder_open on DAT_MobilePayOrder (ktid) where state in ('待付', '已付');
 
 create table if not exists gz_pos_mast (

@@ -19,6 +19,12 @@ QString field(const pg_result *result, int code) { return QString::fromUtf8(PQre
 
 const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s;
 
+// Nothing leaves this computer.
+bool isLocal(const QString &host)
+{
+    return host.isEmpty() || host.startsWith(u'/') || host == u"localhost" || host == u"127.0.0.1" || host == u"::1";
+}
+
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
 {
@@ -104,13 +110,16 @@ void Database::connect()
     const QByteArray host = text(m_connection.host), port = QByteArray::number(m_connection.port),
                      name = text(m_connection.database), user = text(m_connection.user),
                      password = text(m_connection.password);
-    const char *keys[] = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout",
-        "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
+    // Another computer proves that it knows the password, and never gets to read it.
+    const bool mustProve = !isLocal(m_connection.host) && PQlibVersion() >= 160000;
+    const char *keys[]
+        = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout", "keepalives_idle",
+              "tcp_user_timeout", "application_name", "options", mustProve ? "require_auth" : nullptr, nullptr };
     // The server, too, notices when the client's machine is gone, and frees what it held.
     const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
         "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=5 "
         "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min",
-        nullptr };
+        "scram-sha-256", nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {

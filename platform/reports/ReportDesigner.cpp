@@ -78,6 +78,7 @@ public:
         , m_design(report)
     {
         setObjectName("designer");
+        setProperty("paperOnly", isForPaperOnly(at)); // so is its preview
         setWindowTitle(report.title.isEmpty() ? u"报表设计"_s : u"报表设计 - "_s + report.title);
         auto *rows = new QVBoxLayout(this);
         rows->setContentsMargins({});

@@ -35,6 +35,9 @@ public:
         , m_data(data)
     {
         setObjectName("preview");
+        m_commands.add({ { .caption = u"打印(&P)"_s, .work = [this] { print(); }, .isMain = true },
+            { .caption = u"存为文件(&S)"_s, .name = u"save"_s, .work = [this] { saveAs(); } } });
+        m_commands.setAllowed(u"save", !isForPaperOnly(at));
         setWindowTitle(design.title.isEmpty() ? u"打印预览"_s : u"打印预览 - "_s + design.title);
         auto *rows = new QVBoxLayout(this);
         rows->setContentsMargins({});
@@ -66,8 +69,6 @@ public:
 private:
     QToolBar *toolBar()
     {
-        m_commands.add({ { .caption = u"打印(&P)"_s, .work = [this] { print(); }, .isMain = true },
-            { .caption = u"存为文件(&S)"_s, .work = [this] { saveAs(); } } });
         QToolBar *bar = m_commands.makeToolBar();
         const auto addStep = [&](const QString &caption, const std::function<int()> &page) {
             bar->addAction(m_commands.add({ .caption = caption, .work = [this, page] { m_pages->showPage(page()); } }));
@@ -143,6 +144,13 @@ private:
 };
 
 } // namespace
+
+bool isForPaperOnly(const QWidget *window)
+{
+    while (window && !window->property("paperOnly").toBool())
+        window = window->parentWidget();
+    return window;
+}
 
 void previewReport(QWidget *at, const ReportTemplate &design, const ReportData &data)
 {

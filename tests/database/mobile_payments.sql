@@ -131,6 +131,13 @@ select expect('said twice', (select count(*) from DAT_MobilePayDetail where djbh
 select expect('pressed again', (open_mobile_order(:'bill', 16.8, '收钱吧')).order_sn, :'order_sn');
 select refused(format('select open_mobile_order(%L, 10, %L)', :'bill', '收钱吧'), '6', '已有一笔移动支付');
 
+-- A payment pays one bill, whatever a provider answers to the next one.
+select sell('never', 4) as other \gset
+select hear_mobile_order(:'order_sn', '已付', 'T1');
+select expect('paid already', hear_mobile_order((mobile_order(:'other')).order_sn, '已付', 'T1'), '待付');
+delete from tmp_pos_mxls where lshh = :'other';
+delete from DAT_MobilePayOrder where lshh = :'other';
+
 -- The provider doesn't give the money back: somebody has to settle it.
 select sell('paid', 4) as bill \gset
 select order_sn from mobile_order(:'bill') \gset

@@ -2,6 +2,7 @@
 
 #include "client/definitions/Definition.h"
 #include "client/retail/bill/LineAmounts.h"
+#include "client/retail/bill/LowestRate.h"
 #include "client/retail/bill/ReadOffers.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/TillSettings.h"
@@ -260,6 +261,8 @@ void BillLines::checkQuantity()
         throw FieldRefused(u"shl"_s, u"数量不能为零，请重新填写"_s);
     if (quantity != rounded(quantity))
         throw FieldRefused(u"shl"_s, u"数量 %1 最多两位小数，请重新填写"_s.arg(quantity));
+    if (quantity < 0 && !m_isPricingAnew && !m_counter.mayReturn()) // however it came here: typed, pasted, multiplied
+        throw FieldRefused(u"shl"_s, noReturn);
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
@@ -373,14 +376,7 @@ void BillLines::checkCost(double cost)
 
 void BillLines::checkRate(double percent)
 {
-    if (!m_session.isOn(u"零售控制"_s, u"启用零售价最低折扣率拦截"_s))
-        return;
-    const Rows cashier = m_session.database().run(
-        u"select PermissionType from S_Info_ZhiYuan where ZhyID = :id"_s, { { u"id"_s, m_session.user().id } });
-    const bool sellsHerbs = cashier.first().text(u"PermissionType") == u"中药"_s;
-    const double least
-        = m_session.numberSetting(u"零售控制"_s, sellsHerbs ? u"零售中药最低折扣率"_s : u"零售价最低折扣率"_s, 80);
-    if (percent < least && !m_counter.supervisorAllows())
+    if (percent < lowestRate(m_session) && !m_counter.supervisorAllows())
         throw FieldRefused(u"dj"_s, u"折扣低于设定折扣,不准修改单价!"_s);
 }
 

@@ -10,6 +10,8 @@ struct LineChoice
     QString typed;
 };
 
+inline const QString noReturn = QStringLiteral("口令验证失败你不可以退货!"); // however a quantity got below zero
+
 // What a bill says to the cashier and asks her. The screen gives the answers.
 struct Counter
 {
@@ -17,6 +19,7 @@ struct Counter
     std::function<void(const QString &text)> warn = {}; // soon, in a box; the work goes on
     std::function<bool(const QString &question)> ask = {};
     std::function<bool()> supervisorAllows = {}; // somebody with the right 20010 types her password
+    std::function<bool()> mayReturn = {}; // asks for her too, when the cashier may not take goods back
     std::function<std::optional<Values>(const LineChoice &choice)> choose = {};
     std::function<void(QStringView item, const QString &value)> show = {}; // on the customer's display
 };

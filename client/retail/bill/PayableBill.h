@@ -13,7 +13,7 @@ struct PayableBill
     double sum(QStringView column) const; // of the lines
 
     Dataset head, lines, tenders; // of tmp_pos_mast, tmp_pos_mxls, tmp_pos_jels
-    bool mayRebate = false; // the cashier may take something off
+    QString function = {}; // of the menu, whose rights count when something is taken off
     QString refundedSale = {}; // djbh: where the money came from goes back
 };
 

@@ -1,8 +1,11 @@
 #include "client/retail/checkout/CheckoutDialog.h"
 
+#include "client/retail/bill/LowestRate.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -113,7 +116,7 @@ QWidget *TLs_Pos_ShouKuan::makeChoice()
     cbb_shkfs->setFixedSize(190, 38);
     cxtxtdt_yhje = new NumberField(u"yhje"_s);
     cxtxtdt_yhje->setText(u"0.00"_s);
-    cxtxtdt_yhje->setReadOnly(!m_bill.mayRebate);
+    cxtxtdt_yhje->setReadOnly(!m_session.mayDo(m_bill.function, u"20004"_s));
     cxtxtdt_yhje->setFixedSize(120, 38);
     for (QWidget *const field : { static_cast<QWidget *>(cbb_shkfs), static_cast<QWidget *>(cxtxtdt_yhje) }) {
         look::setText(field, look::Text::TillLabel);
@@ -359,6 +362,12 @@ void TLs_Pos_ShouKuan::takeRebate()
     if (!isNumber) {
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
         throw Refused(u"优惠金额填写错误,请重新填写！"_s);
+    }
+    const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
+    if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
+        && !supervisorAllows(this, m_session, m_bill.function)) {
+        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
     }
     m_tenders.setRebate(rebate);
     cxtxtdt_yhje->setModified(false);

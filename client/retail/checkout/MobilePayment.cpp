@@ -15,7 +15,7 @@ MobileOrder orderOf(Session &session, const QString &lshh, double money, const Q
     if (!rows.isEmpty())
         return MobileOrder(rows.first());
     MobileOrder order;
-    order.provider = session.setting(u"支付设置"_s, u"商户支付类型设置"_s);
+    order.provider = paymentProvider(session, origin);
     order.money = money;
     order.origin = origin;
     return order;
@@ -27,8 +27,10 @@ MobilePayment::MobilePayment(Session &session, const QString &lshh, double money
     : MobilePayment(session, orderOf(session, lshh, money, origin))
 {
     m_lshh = lshh;
-    if (!m_order.number.isEmpty() && m_order.money != money)
-        open(); // refuses
+    if (!m_order.number.isEmpty() && m_order.money != money) {
+        m_order.money = money;
+        open(); // refuses: the one that is open has to be decided first
+    }
 }
 
 MobilePayment::MobilePayment(Session &session, const MobileOrder &order)

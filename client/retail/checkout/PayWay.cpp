@@ -114,7 +114,8 @@ public:
     double take(double amount) override
     {
         const Session &session = m_place.session;
-        if (PaymentGateway(session, session.setting(u"支付设置"_s, u"商户支付类型设置"_s)).merchant().isEmpty())
+        const QString provider = paymentProvider(session, isRefund(m_place.bill) ? origin() : QString());
+        if (PaymentGateway(session, provider).merchant().isEmpty())
             throw Refused(u"移动支付商户号不允许为空!"_s);
         if (isRefund(m_place.bill) && m_place.bill.refundedSale.isEmpty())
             throw Refused(u"退款原单号不能为空,请重新退款!"_s);

@@ -1,5 +1,6 @@
 #include "client/retail/checkout/PaymentGateway.h"
 
+#include "client/shell/PaymentService.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 
@@ -24,6 +25,16 @@ TParcel joined(TParcel request, const TParcel &more)
     return request;
 }
 
+// Whether an answer speaks of this order. It may leave out what we know anyway.
+bool isAbout(const QJsonObject &answer, QStringView number, const QString &order, QStringView amount, double money)
+{
+    const QString said = answer.value(number).toString();
+    const QVariant sum = answer.value(amount).toVariant();
+    return (said.isEmpty() || said == order) && (!sum.isValid() || std::abs(sum.toDouble() - money) < 0.001);
+}
+
+const QString ofAnother = u"支付平台的应答不是这笔订单的"_s;
+
 QJsonObject objectIn(const TParcel &reply, QStringView name)
 {
     return QJsonDocument::fromJson(reply.text(name).toUtf8()).object();
@@ -41,10 +52,21 @@ MobileOrder::MobileOrder(const Rows::Row &row)
 {
 }
 
+QString paymentProvider(const Session &session, const QString &origin)
+{
+    const Rows paid = session.database().run(uR"(
+        select PayName from DAT_MobilePayOrder where order_sn = :origin and PayName <> ''
+        union all select PayName from DAT_MobilePayDetail where djbh = :origin and PayMoney > 0 and PayName <> ''
+        limit 1)"_s,
+        { { u"origin"_s, origin } });
+    return paid.isEmpty() ? session.setting(u"支付设置"_s, u"商户支付类型设置"_s) : paid.first().text(u"PayName");
+}
+
 PaymentGateway::PaymentGateway(const Session &session, const QString &provider)
     : m_provider(provider)
     , m_user(session.user().name)
 {
+    placePayments(session);
     if (provider == u"收钱吧") {
         const Rows rows = session.database().run(
             u"select * from S_ConfigPay_shouqianba where clientid = :id"_s, { { u"id"_s, session.clientId() } });
@@ -130,6 +152,9 @@ PaymentGateway::Heard PaymentGateway::read(
         const QString status = data.value(u"order_status"_s).toString();
         if (reply.text(u"msg_code") != u"200" || business.isEmpty())
             return { .text = reply.text(u"msg_info") + answer.value(u"error_message"_s).toString() };
+        if (!isAbout(data, isRefund ? u"refund_request_no" : u"client_sn", order.number,
+                isRefund ? u"refund_amount" : u"total_amount", std::abs(order.money) * 100))
+            return { .text = ofAnother };
         Heard heard{ .said = u"等待"_s,
             .number = data.value(u"trade_no"_s).toString(),
             .channel = data.value(u"payway_name"_s).toString(),
@@ -144,6 +169,9 @@ PaymentGateway::Heard PaymentGateway::read(
     const QJsonObject answer = objectIn(reply, u"msg_info"), data = answer.value(u"data"_s).toObject();
     if (answer.isEmpty())
         return { .text = reply.text(u"msg_info") };
+    if (!isAbout(data, isRefund ? u"merchant_refund_sn" : u"merchant_order_sn", order.number,
+            isRefund ? u"refund_amount" : u"total_amount", std::abs(order.money)))
+        return { .text = ofAnother };
     const QString status = data.value(isRefund ? u"refund_status"_s : u"order_status"_s).toString().toUpper();
     const bool isHeard = answer.value(u"result_code"_s).toInt() == 200;
     Heard heard{ .said = isQuestion ? u"等待"_s : u"未付"_s,

@@ -17,6 +17,9 @@ struct MobileOrder
     double money = 0; // below 0: back to the customer
 };
 
+// Who takes the money now; with `origin`, who took what goes back: the order or sale that was paid.
+QString paymentProvider(const Session &session, const QString &origin = {});
+
 // What a provider is asked, and what its words mean. Nobody else knows them.
 class PaymentGateway
 {

@@ -18,6 +18,9 @@ namespace {
 
 constexpr int patience = 10; // questions; then the cashier may do something else
 
+// A provider that refuses the question itself says what to put right: a terminal that isn't activated, say.
+QString whyUnknown(const PaymentGateway::Heard &heard) { return heard.text.isEmpty() ? u"没有应答"_s : heard.text; }
+
 } // namespace
 
 PhoneDialog::PhoneDialog(
@@ -143,7 +146,7 @@ void TFrmWXPay::undecided(const PaymentGateway::Heard &heard)
     if (isRefused)
         hint(u"支付失败--%1。请重新扫描付款码"_s.arg(heard.text), true);
     else if (heard.said.isEmpty())
-        hint(u"没有应答，正在再次查询，请不要重复收款"_s, true);
+        hint(whyUnknown(heard) + u"，正在再次查询，请不要重复收款"_s, true);
     else
         hint(heard.isUnknown ? u"请扫描付款码"_s : u"请用户输入支付密码....."_s);
 }
@@ -181,6 +184,6 @@ void TFrmWXPayRefund::undecided(const PaymentGateway::Heard &heard)
         hint(u"退款失败--%1"_s.arg(heard.text), true);
         btn_ok->setEnabled(true);
     } else if (heard.said.isEmpty()) {
-        hint(u"没有应答，正在再次查询"_s, true);
+        hint(whyUnknown(heard) + u"，正在再次查询"_s, true);
     }
 }

@@ -292,7 +292,7 @@ void TFrmLs_pos_refund::refund()
     const QString lshh
         = m_session.database().callDeclared(u"SBP_ls_pos_RefundTally"_s, known()).first().text(u"lshh_new");
     PayableBill bill(m_session.database(), lshh);
-    bill.mayRebate = m_session.mayDo(u"Ls_Pos"_s, u"20004"_s);
+    bill.function = u"Ls_Pos"_s;
     bill.refundedSale = sale.first().text(u"djbh");
     if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();

@@ -225,20 +225,25 @@ void BillScreen::focusLastQuantity()
     hint(u"可修改数量；在批号上按空格键另选批号"_s);
 }
 
-// Goods come back in the refund window. With a supervisor's leave a till takes them too.
+// A sign is asked about at once; however else a quantity comes below zero, when its line is stored.
 bool BillScreen::mayTypeQuantity(const QString &key)
 {
     const bool isOther = !key.isEmpty() && key.at(0).isPrint() && !key.at(0).isDigit() && key != u"."_s;
-    return !isOther || mayReturn();
+    if (!isOther || mayReturn())
+        return true;
+    tell(this, noReturn, Sign::Info);
+    return false;
 }
 
+// Goods come back in the refund window. With a supervisor's leave a till takes them too.
 bool BillScreen::mayReturn()
 {
     if (m_mayReturn)
         return true;
     tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
     m_mayReturn = m_counter.supervisorAllows();
-    tell(this, m_mayReturn ? u"口令验证通过你可以退货了!"_s : u"口令验证失败你不可以退货!"_s, Sign::Info);
+    if (m_mayReturn)
+        tell(this, u"口令验证通过你可以退货了!"_s, Sign::Info);
     return m_mayReturn;
 }
 
@@ -257,8 +262,6 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
     }
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
-    if (column == u"shl" && number < 0 && !mayReturn()) // it was pasted
-        return {};
     if (column == u"dj" && number != m_lines.rows().number(u"dj"))
         m_lines.takePrice(number);
     return typed;

@@ -5,9 +5,9 @@
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"
 #include "client/retail/screen/LookupDialogs.h"
-#include "client/retail/screen/Supervisor.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -101,6 +101,7 @@ void BillScreen::listen()
     m_counter.warn = [this](const QString &text) { warnSoon(text); };
     m_counter.ask = [this](const QString &text) { return ask(this, text, { .buttons = Question::OkCancel }); };
     m_counter.supervisorAllows = [this] { return supervisorAllows(this, m_session, m_kind.function); };
+    m_counter.mayReturn = [this] { return mayReturn(); };
     m_counter.choose
         = [this](const LineChoice &choice) { return chooseForLine(this, m_session, choice, m_lines.rows()); };
     m_counter.show = [this](QStringView item, const QString &value) { m_display.show(item, value); };

@@ -34,6 +34,7 @@ public:
     Receipts &receipts() { return m_receipts; }
     CustomerDisplay &display() { return m_display; }
     Grid &grid() { return *m_grid; }
+    const QString &function() const { return m_kind.function; } // of the menu
     bool mayDo(const QString &operation) const;
 
     void focusGoods(); // and so a new line begins
@@ -85,7 +86,7 @@ private:
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);
-    bool mayReturn(); // asks a supervisor
+    bool mayReturn();
     std::optional<QVariant> ColumnsUpdateData(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
     void mxls_hz_sshje();

@@ -167,7 +167,7 @@ void TLs_huajia_jiesuan::settle()
         throw;
     }
     PayableBill bill(m_session.database(), lshh);
-    bill.mayRebate = m_session.mayDo(slipFunction, u"20004"_s);
+    bill.function = slipFunction;
     if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted) {
         refresh();
         return m_payments.look();

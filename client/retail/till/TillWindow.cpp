@@ -17,7 +17,7 @@ std::optional<QStringList> collect(BillScreen &till)
 {
     remindOfTraceCodes(till);
     PayableBill bill(till.session().database(), till.head().lshh());
-    bill.mayRebate = till.mayDo(u"20004"_s);
+    bill.function = till.function();
     TLs_Pos_ShouKuan checkout(&till, till.session(), till.settings(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)
         return {};

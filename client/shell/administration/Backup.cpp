@@ -1,23 +1,17 @@
 #include "client/shell/administration/Backup.h"
 
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Progress.h"
 
 #include <QCheckBox>
-#include <QDateTime>
-#include <QDir>
 #include <QFileDialog>
-#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
-#include <QProcess>
 #include <QPushButton>
-#include <QScopeGuard>
-#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -25,55 +19,14 @@ namespace {
 
 const QString section = u"备份控制"_s, folderKey = u"备份路径"_s, offerKey = u"退出软件提示备份"_s;
 
-// The newest one: an older one refuses a newer server.
-QString dumpProgram()
-{
-    const QDir versions(u"/usr/lib/postgresql"_s);
-    QStringList names = versions.entryList(QDir::Dirs | QDir::NoDotAndDotDot);
-    std::sort(names.begin(), names.end(), [](const QString &a, const QString &b) { return a.toInt() > b.toInt(); });
-    for (const QString &name : std::as_const(names))
-        if (const QString path = versions.filePath(name + u"/bin/pg_dump"_s); QFile::exists(path))
-            return path;
-    const QString path = QStandardPaths::findExecutable(u"pg_dump"_s);
-    if (path.isEmpty())
-        throw Refused(u"备份数据库失败!\n这台电脑上没有备份程序 pg_dump，请安装 PostgreSQL 客户端。"_s);
-    return path;
-}
-
 } // namespace
-
-QString backUp(const Connection &connection, const QString &folder, const std::function<void()> &whileWaiting)
-{
-    const QString path = QDir(folder).filePath(
-        connection.database + u'_' + QDateTime::currentDateTime().toString(u"yyyyMMddHHmmss"_s) + u".backup"_s);
-    if (!QFileInfo(folder).isWritable())
-        throw Refused(u"备份数据库失败!\n不能写入文件夹："_s + folder);
-    const QString unfinished = path + u".tmp"_s;
-    if (QFile::exists(path) || QFile::exists(unfinished))
-        throw Refused(u"备份数据库失败!\n刚才已经有一次备份，请稍后再试。"_s);
-
-    const auto tidy = qScopeGuard([&] { QFile::remove(unfinished); });
-    QFile(unfinished).open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner); // the whole shop is in it
-    QProcess dump; // its end kills the program
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(u"PGPASSWORD"_s, connection.password); // arguments can be read by everybody
-    dump.setProcessEnvironment(environment);
-    dump.start(dumpProgram(),
-        { u"--format=custom"_s, u"--no-password"_s, u"--host"_s, connection.host, u"--port"_s,
-            QString::number(connection.port), u"--username"_s, connection.user, u"--file"_s, unfinished,
-            connection.database });
-    while (dump.state() != QProcess::NotRunning && !dump.waitForFinished(50))
-        if (whileWaiting)
-            whileWaiting();
-    if (dump.exitStatus() != QProcess::NormalExit || dump.exitCode() != 0 || !QFile::rename(unfinished, path))
-        throw Refused(u"备份数据库失败!\n"_s + QString::fromUtf8(dump.readAllStandardError()).trimmed());
-    return path;
-}
 
 TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     : Dialog(at, u"数据备份"_s)
     , m_session(session)
 {
+    if (!mayBackUp(session))
+        throw Refused(u"对不起，你没有数据备份权限"_s);
     IniFile &ini = session.ini();
     auto *const caption = new QLabel(u"选择备份路径："_s);
     look::setText(caption, look::Text::Label);
@@ -119,11 +72,6 @@ void TVZDataBackupForm::start()
 {
     if (m_folder->text().isEmpty())
         throw Refused(u"请先选择备份路径！"_s);
-    QString path;
-    {
-        Progress progress(this, u"数据备份中,请勿关闭当前页面!!!"_s, Progress::CanCancel);
-        path = backUp(m_session.database().connection(), m_folder->text(), [&] { progress.step(0, 0); });
-    }
-    m_session.log(windowTitle(), path);
+    const QString path = backUp(this, m_session, m_folder->text());
     tell(this, u"数据备份成功!\n"_s + path, Sign::Info);
 }

@@ -2,6 +2,7 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/PaymentService.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
@@ -47,6 +48,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     , m_terminals(session.database())
     , m_fields(new FieldGroup(this))
 {
+    placePayments(session);
     setCommands({ { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
     auto *const pages = new QTabWidget;
     pages->addTab(makeActivation(), u"收钱吧激活设备"_s);

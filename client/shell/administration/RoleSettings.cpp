@@ -1,6 +1,7 @@
 #include "client/shell/administration/RoleSettings.h"
 
 #include "client/shell/RecordPicker.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
@@ -94,6 +95,7 @@ private:
 
     void add()
     {
+        checkMayAppoint(m_session, m_role);
         Dataset offered(m_session.database());
         read(offered, false);
         TFrmCommSelectDataSetRecord picker(
@@ -112,6 +114,7 @@ private:
 
     void remove()
     {
+        checkMayAppoint(m_session, m_role);
         if (m_rows.isEmpty() || !ask(this, m_kind.mayRemove, { .buttons = Question::OkCancel }))
             return;
         m_session.database().transaction([&] {
@@ -122,6 +125,7 @@ private:
 
     void clear()
     {
+        checkMayAppoint(m_session, m_role);
         if (m_rows.isEmpty() || !ask(this, m_kind.mayClear, { .buttons = Question::OkCancel }))
             return;
         m_session.database().transaction([&] { unlink({}, {}); });

@@ -1,5 +1,6 @@
 #include "client/shell/administration/ShopSettings.h"
 
+#include "client/shell/PaymentService.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
@@ -104,7 +105,11 @@ void ShopSettings::change()
     const QString section = m_settings.text(u"section"), name = m_settings.text(u"name"),
                   before = m_settings.text(u"value");
     const QStringList values = fieldValues(m_session, name);
-    const auto check = [&](const QString &typed) { checkNumber(name, typed, m_settings.text(u"usual")); };
+    const auto check = [&](const QString &typed) {
+        checkNumber(name, typed, m_settings.text(u"usual"));
+        if (const QString fault = faultOfPaymentAddress(typed); name == u"支付服务地址" && !fault.isEmpty())
+            throw Refused(fault);
+    };
     const std::optional<QString> value
         = values.isEmpty() ? askText(this, u"修改设置"_s, name, before, check) : askChoice(this, name, values, before);
     if (!value || *value == before)

@@ -2,6 +2,7 @@
 
 #include "client/shell/ChangePassword.h"
 #include "client/shell/Login.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Statement.h"
@@ -70,6 +71,8 @@ void TFrmRights_User::takeLogin()
     const QString id = m_users.text(u"ZhyID"), name = m_users.text(u"ZhyName");
     if (id == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
+    if (m_users.value(u"administrator").toBool())
+        checkMayAppoint(m_session, u"admin"_s);
     if (!ask(this, u"确定要删除用户吗"_s, { .buttons = Question::OkCancel }))
         return;
     m_session.database().transaction([&] {
@@ -176,6 +179,13 @@ void TFrmRights_User_Add::save()
         m_role->setFocus();
         throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
     }
+
+    const Rows roles
+        = database.run(u"select jsID from S_Info_JueSe where jsName = :role "
+                       "union select jsID from S_JueSe_UserList where ZhyID = :id"_s, // from an earlier login
+            { { u"role"_s, m_role->text() }, { u"id"_s, chosen.value(3) } });
+    for (const Rows::Row role : roles)
+        checkMayAppoint(m_session, role.text(u"jsID"));
 
     database.transaction([&] {
         const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "

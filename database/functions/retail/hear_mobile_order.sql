@@ -1,5 +1,5 @@
 -- What the provider has said: 已付, 未付, 等待 (not paid so far, or never heard of), or nothing. Said twice or late it changes
--- nothing twice; money that came after a refusal counts. Gives the state that holds now.
+-- nothing twice; money that came after a refusal counts, but one payment pays one order. Gives the state that holds now.
 create or replace function hear_mobile_order(
     order_sn text, said text, Pay_Order_sn text default '', PayChannel text default '', message text default '')
 returns text language plpgsql as $$
@@ -9,6 +9,14 @@ declare
     sale text;
 begin
     select * into mine from DAT_MobilePayOrder o where o.order_sn = hear_mobile_order.order_sn for update;
+    if said = '已付' and mine.money > 0 and exists (
+            select from DAT_MobilePayOrder o
+            where o.Pay_Order_sn = nullif(hear_mobile_order.Pay_Order_sn, '') and o.order_sn <> mine.order_sn
+                and o.money > 0 and o.state in ('已付', '入账', '退回')) then
+        said := '等待';
+        message := format('支付平台的付款 %s 已经付过另一张小票', Pay_Order_sn);
+        Pay_Order_sn := '';
+    end if;
     if mine.state = '待付' and said = '未付' then
         mine.state := '未付';
     elsif mine.state = '待付' and said = '等待' and mine.money > 0 and mine.CreateDateTime < clock_timestamp() - interval '10 minutes' then

@@ -408,15 +408,20 @@ private slots:
                 const Answer stored(u"保存完成"_s);
                 choose(list->grid(), u"网格宽度设置"_s);
             }
+            bool inList = false, inDialog = false;
             for (const GridColumn &column : list->grid().columns())
-                if (column.field == u"hshjj")
-                    return column.visible;
-            return false;
+                inList = inList || (column.field == u"hshjj" && column.visible);
+            const Answer record(u"信息快速录入维护"_s, [&] {
+                inDialog = !QApplication::activeModalWidget()->findChild<QWidget *>(u"hshjj"_s)->isHidden();
+                press(u"Esc"_s);
+            });
+            list->Info_EditRecord();
+            return inList == inDialog ? std::optional(inList) : std::nullopt;
         };
         const User before = session.user();
-        QVERIFY(sees(QString(), false));
-        QVERIFY(!sees(u"ZYI00000002"_s, true));
-        QVERIFY(sees(QString(), false));
+        QCOMPARE(sees(QString(), false), true);
+        QCOMPARE(sees(u"ZYI00000002"_s, true), false);
+        QCOMPARE(sees(QString(), false), true);
         session.setUser(before);
     }
 

@@ -159,6 +159,7 @@ private slots:
     {
         const std::unique_ptr<QWidget> window = open(session, u"FrmCardChangePassword"_s);
         scan(u"7WWW00003"_s);
+        press(u"Return"_s); // it has none yet
         scan(u"2468"_s);
         scan(u"2469"_s);
         const QString sure = u"确定要修改储值卡密码吗？"_s;
@@ -174,6 +175,28 @@ private slots:
             press(u"Return"_s);
         }
         QVERIFY(passwordFits(card(u"mima"_s), u"2468"_s));
+
+        // Another one is set by who knows it, or with a supervisor's leave.
+        scan(u"7WWW00003"_s);
+        press(u"Return"_s);
+        scan(u"1357"_s);
+        scan(u"1357"_s);
+        {
+            const Answer yes(sure, u"Tab, Return"_s), leaves(u"高级口令认证"_s, u"Esc"_s), missing(u"原密码不能为空"_s);
+            press(u"Return"_s);
+        }
+        scan(u"2469"_s);
+        press(u"Return, Return"_s);
+        {
+            const Answer yes(sure, u"Tab, Return"_s), wrong(u"原密码错误"_s);
+            press(u"Return"_s);
+        }
+        QVERIFY(passwordFits(card(u"mima"_s), u"2468"_s));
+        scan(u"2468"_s);
+        press(u"Return, Return"_s);
+        const Answer yes(sure, u"Tab, Return"_s), done(u"密码修改成功！"_s);
+        press(u"Return"_s);
+        QVERIFY(passwordFits(card(u"mima"_s), u"1357"_s));
     }
 
     void gifts()

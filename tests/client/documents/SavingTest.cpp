@@ -690,6 +690,11 @@ private slots:
         written.document.lines().append();
         written.typeCell(u"spbh"_s, u"01010001"_s);
         written.typeCell(u"shl"_s, u"2"_s);
+        // A pharmacist with a licence has checked it, and nobody else signs for her.
+        QVERIFY_THROWS_EXCEPTION(Refused, written.type(u"zhyysh"_s, u"尹小满"_s));
+        QCOMPARE(refusalOf(written), u"审方药师不能为空"_s);
+        written.type(u"zhyysh"_s, u"spy"_s);
+        QCOMPARE(written.document.text(u"zhyysh"_s), u"沈佩云"_s);
         const Values number{ { u"number"_s, written.save() } };
         changed.command(u"kpdanjuxg"_s);
         changed.typeCell(u"shl"_s, u"3"_s);

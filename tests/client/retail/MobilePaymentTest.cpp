@@ -494,6 +494,71 @@ private slots:
         QCOMPARE(book(u"现金"_s), cash);
         QCOMPARE(orders(), u"入账-16.8"_s);
     }
+
+    // Only an answer about this very order pays it. What the provider refuses, it says itself.
+    void answers_data()
+    {
+        QTest::addColumn<QString>("code");
+        QTest::addColumn<QString>("data");
+        QTest::addColumn<QString>("said");
+        QTest::newRow("another order") << u"200"_s << u"\"client_sn\": \"X1\""_s << u"不是这笔订单的"_s;
+        QTest::newRow("another sum") << u"200"_s << u"\"total_amount\": \"168\""_s << u"不是这笔订单的"_s;
+        QTest::newRow("money that has paid another bill")
+            << u"200"_s << u"\"total_amount\": \"1680\", \"trade_no\": \"%1\""_s << QString();
+        QTest::newRow("refused") << u"400"_s << QString() << u"终端未激活"_s;
+    }
+    void answers()
+    {
+        QFETCH(QString, code);
+        QFETCH(QString, data);
+        QFETCH(QString, said);
+        if (till->lines().totals().count == 0) {
+            open();
+            scan(article);
+        }
+        till->store();
+        const QString used
+            = value(u"select Pay_Order_sn from DAT_MobilePayOrder where state = '入账' and money > 0 limit 1"_s);
+        installService(u"VZ_PayNew"_s, [=](const QString &, const TParcel &) {
+            return TParcel{ { u"msg_code"_s, code }, { u"msg_info"_s, code == u"200" ? QString() : u"终端未激活"_s },
+                { u"result_data"_s,
+                    uR"({ "biz_response": { "result_code": "PAY_SUCCESS", "data": { "order_status": "PAID", %1 } } })"_s
+                        .arg(data.contains(u'%') ? data.arg(used) : data) } };
+        });
+        MobilePayment payment(session, till->head().lshh(), 16.8);
+        std::optional<QString> heard;
+        payment.onHeard = [&](const PaymentGateway::Heard &answer) { heard = answer.text; };
+        payment.pay(u"13456789011"_s);
+        QTRY_VERIFY(heard);
+        QVERIFY2(heard->contains(said), qPrintable(*heard));
+        QCOMPARE(payment.order().state, u"待付"_s);
+        // The bill has changed: what is asked for is what was shown, or nothing.
+        QVERIFY_THROWS_EXCEPTION(Refused, MobilePayment(session, till->head().lshh(), 10));
+    }
+
+    // Who took the money gives it back. Where payments go is asked each time, whoever has changed it.
+    void whereMoneyGoes()
+    {
+        const QString sale = value(
+            u"select order_sn from DAT_MobilePayOrder where PayName = '收钱吧' and state = '入账' and money > 0 limit 1"_s);
+        setUp(u"商户支付类型设置"_s, u"付呗"_s);
+        QCOMPARE(paymentProvider(session, sale), u"收钱吧"_s);
+        QCOMPARE(paymentProvider(session), u"付呗"_s);
+
+        placeServices(session);
+        QVERIFY(!simulationNote(u"VZ_PayNew"_s).isEmpty());
+        for (const auto &[address, said] :
+            { std::pair(u"http://192.0.2.1"_s, u"https://"_s), std::pair(u"http://127.0.0.1:9"_s, u"没有应答"_s) }) {
+            session.database().run(
+                u"update S_ConfigList set ChildItemInputValue = :address where ChildItemName = '支付服务地址'"_s,
+                { { u"address"_s, address } });
+            session.database().run(
+                u"update gsetup set shurz = :address where shezmc = '支付服务地址'"_s, { { u"address"_s, address } });
+            const PaymentGateway gateway(session, u"付呗"_s);
+            QCOMPARE(simulationNote(u"VZ_PayNew"_s), QString());
+            QVERIFY(askService(till.get(), gateway.ask({})).text(u"msg_info").contains(said));
+        }
+    }
 };
 
 int main(int argc, char **argv)

@@ -1,4 +1,4 @@
-#include "client/retail/screen/Supervisor.h"
+#include "client/shell/Supervisor.h"
 
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"

@@ -1,0 +1,281 @@
+#include "client/ServerLogin.h"
+#include "client/Windows.h"
+#include "client/basedata/MasterList.h"
+#include "client/query/GoodsLedger.h"
+#include "client/query/QueryWindow.h"
+#include "client/retail/clinic/ClinicWindow.h"
+#include "client/retail/slips/SlipStation.h"
+#include "client/shell/MainWindow.h"
+#include "client/shell/SystemLog.h"
+#include "client/shell/administration/Backup.h"
+#include "client/shell/administration/RoleSettings.h"
+#include "client/shell/administration/Users.h"
+#include "platform/widgets/Field.h"
+#include "tests/client/retail/OpenTill.h"
+
+#include <QAction>
+#include <QClipboard>
+#include <QDir>
+#include <QToolButton>
+
+// A cashier who may take money and a rebate, and nothing else, tries the ways that lead around it.
+class RightsTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    SystemLog log{ folder.filePath(u"logs"_s) };
+    Modules modules;
+
+    static QWidget *dialog() { return QApplication::activeModalWidget(); }
+    static Field *field(const QString &name) { return Field::of(dialog()->findChild<QWidget *>(name)); }
+    void mayAlso(const QString &operation, const QString &function)
+    {
+        shop.database().run(
+            u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+            "select qxID, :function, :operation from S_JueSe_QuanXianList join S_JueSe_UserList using (jsID) "
+            "where ZhyID = :user"_s,
+            { { u"function"_s, function }, { u"operation"_s, operation }, { u"user"_s, session.user().id } });
+    }
+
+private slots:
+    void initTestCase()
+    {
+        registerWindows(modules);
+        shop.warnOfNothing();
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        for (const RetailProfile &profile : { RetailProfile(), slipProfile }) { // a line waits for its quantity
+            IniFile devices(readTillSettings(session, profile).folder + u"/POSdevice.INI"_s);
+            devices.set(u"业务控制"_s, u"自动提交"_s, u"否"_s);
+            devices.save();
+        }
+        shop.database().run(
+            u"delete from S_PermissionMenu p using S_MainMenu m where m.ID = p.ID and m.gnbh not in ('', 'Ls_Pos')"_s);
+        shop.database().run(u"delete from S_PermissionList_gnbh_CaoZuo"_s);
+        for (const QString &function : { u"Ls_Pos"_s, u"Ls_pos_huajia813"_s })
+            for (const QString &operation : { u"20004"_s, u"20009"_s })
+                mayAlso(operation, function);
+    }
+
+    // Nobody pays herself out of the drawer: a minus that no key has typed is asked about when the line is stored.
+    void goodsComeBack_data()
+    {
+        QTest::addColumn<int>("screen");
+        QTest::newRow("till") << 0;
+        QTest::newRow("slip station") << 1;
+        QTest::newRow("clinic") << 2;
+    }
+    void goodsComeBack()
+    {
+        QFETCH(int, screen);
+        std::unique_ptr<QWidget> other;
+        BillScreen *bill = nullptr;
+        if (screen == 0) {
+            open();
+            bill = till.get();
+        } else if (screen == 1) {
+            auto *const slips = new TLs_pos_huajia(
+                session, { .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s });
+            other.reset(bill = slips);
+        } else {
+            auto *const clinic = new TFrmClinicDiagnose(session, ModuleCall{});
+            other.reset(clinic);
+            bill = &clinic->prescription();
+        }
+        if (other) {
+            other->show();
+            QVERIFY(QTest::qWaitForWindowActive(other.get()));
+            other->setFocus();
+        }
+        if (screen == 2)
+            scan(u"12000001000"_s); // the patient's phone number
+        scan(u"01020001"_s);
+        QApplication::clipboard()->setText(u"-1"_s);
+        {
+            const Answer asks(u"你没有退货权限"_s), leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"你不可以退货"_s);
+            press(u"Ctrl+V, Return"_s);
+        }
+        QVERIFY(bill->lines().totals().paid >= 0);
+        bill->lines().removeAll();
+    }
+
+    // Neither a new card nor a new doctor brings her customers a discount that she may not give.
+    void rates()
+    {
+        open();
+        const auto isFixed = [](bool &fixed) {
+            return [&fixed] {
+                fixed = field(u"koul"_s)->isReadOnly();
+                press(u"Esc"_s);
+            };
+        };
+        const auto tryBoth = [&] {
+            bool card = false, doctor = false;
+            {
+                const Answer entry(u"卡信息快速录入维护"_s, isFixed(card));
+                press(u"Alt+C"_s);
+            }
+            TPublicInfo doctors(session, { .table = u"Base_Info_YiShi"_s });
+            const Answer entry(u"信息快速录入维护"_s, isFixed(doctor));
+            doctors.Info_AddRecord();
+            return std::pair(card, doctor);
+        };
+        QCOMPARE(tryBoth(), std::pair(true, true));
+        mayAlso(u"20002"_s, u"Ls_Pos"_s);
+        QCOMPARE(tryBoth(), std::pair(false, false));
+    }
+
+    void rebate()
+    {
+        setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
+        open();
+        scan(u"01020001"_s); // 16.80, at least 80 % of it
+        press(u"Return"_s);
+        const Answer checkout(u"收款结帐"_s, [] {
+            press(u"F7"_s);
+            type(u"3.3"_s);
+            press(u"Return"_s);
+            press(u"F7"_s);
+            {
+                const Answer leaves(u"高级口令认证"_s, u"Esc"_s), refused(u"折扣低于设定折扣"_s);
+                type(u"16"_s);
+                press(u"Return"_s);
+            }
+            QCOMPARE(field(u"yhje"_s)->text(), u"3.3"_s);
+            press(u"Esc"_s);
+        });
+        press(u"F12"_s);
+        till->lines().removeAll();
+    }
+
+    // The shop's data is kept when she closes, but she doesn't say where.
+    void backup()
+    {
+        QVERIFY_THROWS_EXCEPTION(Refused, TVZDataBackupForm{ session });
+        const QDir kept(folder.filePath(u"kept"_s));
+        QVERIFY(kept.mkpath(u"."_s));
+        ini.set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
+        ini.set(u"备份控制"_s, u"备份路径"_s, kept.path());
+        till.reset();
+        TClientMainFrm window(session, modules, log, u"main"_s);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        const Answer sure(u"确定要退出系统吗"_s, u"Tab, Return"_s);
+        QVERIFY(window.close());
+        QCOMPARE(kept.entryList({ u"*.backup"_s }, QDir::Files).size(), 1);
+    }
+
+    void logs()
+    {
+        const QDir written(folder.filePath(u"logs"_s));
+        for (const QFileInfo &file : written.entryInfoList({ u"*.log"_s }, QDir::Files))
+            QVERIFY(!(file.permissions() & (QFile::ReadGroup | QFile::ReadOther)));
+    }
+
+    // Who manages users and roles neither becomes an administrator nor gets rid of one.
+    void administrators()
+    {
+        const QString only = u"只有系统管理员"_s;
+        shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan "
+                            "where LoginName = 'zrn'"_s);
+        const QString before
+            = value(u"select string_agg(ZhyID, ' ' order by ZhyID) from S_JueSe_UserList where jsID = 'admin'"_s);
+        {
+            TFrmRights_User users(session);
+            users.show();
+            QVERIFY(QTest::qWaitForWindowActive(&users));
+            users.findChild<QLineEdit *>()->setText(u"zrn"_s);
+            users.findChild<QLineEdit *>()->setFocus();
+            press(u"Return"_s);
+            const Answer refused(only);
+            press(u"Alt+D"_s);
+        }
+        {
+            shop.database().run(u"insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, beactive, isno_czy) "
+                                "values ('ZHY1', 'ZY1', '李明', 'lm', '是', '否')"_s);
+            TFrmRights_User_Add add(session, nullptr);
+            const Answer refused(only);
+            const Answer entry(u"增加登录用户"_s, [] {
+                type(u"lm"_s);
+                press(u"Return"_s);
+                dialog()->activateWindow(); // offscreen, a closed list doesn't give the focus back
+                QVERIFY(QTest::qWaitForWindowActive(dialog()));
+                for (const QString &name : { u"edt_LoginName"_s, u"edt_Password"_s, u"edt_Confirm"_s })
+                    field(name)->setText(u"lm"_s);
+                field(u"role"_s)->setText(u"管理员"_s);
+                field(u"role"_s)->widget()->setFocus();
+                press(u"Return"_s);
+                const Answer sure(u"还没有保存"_s, u"Alt+Y"_s);
+                press(u"Esc"_s);
+            });
+            add.exec();
+        }
+        {
+            TFrmPermissionSettings_JueSe role(session, u"admin"_s, nullptr);
+            role.show();
+            QVERIFY(QTest::qWaitForWindowActive(&role));
+            for (const QString &key : { u"Alt+A"_s, u"Alt+D"_s, u"F7"_s }) {
+                const Answer refused(only);
+                press(key);
+            }
+        }
+        QCOMPARE(value(u"select string_agg(ZhyID, ' ' order by ZhyID) from S_JueSe_UserList where jsID = 'admin'"_s),
+            before);
+    }
+
+    // What may be printed but not exported isn't kept as a file from the preview either, nor from the ledger behind it.
+    void exports()
+    {
+        const auto mayKeep = [&] {
+            const std::unique_ptr<QWidget> query(
+                modules.find(u"CaXun_Design_Frm"_s)
+                    ->make(
+                        session, { .function = u"CaXun_Design_FrmKC_JXQ"_s, .caption = {}, .parameter = u"KC_JXQ"_s }));
+            query->show();
+            bool asFile = false, ledger = false;
+            {
+                const Answer preview(u"打印预览"_s, [&] {
+                    for (const QAction *const action : dialog()->findChildren<QAction *>())
+                        asFile = asFile || (action->text().startsWith(u"存为文件") && action->isEnabled());
+                    press(u"Alt+Q"_s);
+                });
+                static_cast<QueryWindow *>(query.get())->commands().action(u"preview")->trigger();
+            }
+            const Answer page(u"商品帐页"_s, [&] {
+                ledger = dialog()->findChild<QueryWindow *>()->commands().action(u"export")->isEnabled();
+                press(u"Alt+T"_s);
+            });
+            showGoodsLedger(query.get(), session, value(u"select spid from spkfk where spbh = '01020001'"_s));
+            return std::pair(asFile, ledger);
+        };
+        QCOMPARE(mayKeep(), std::pair(false, false));
+        mayAlso(u"30001"_s, u"CaXun_Design_FrmKC_JXQ"_s);
+        QCOMPARE(mayKeep(), std::pair(true, true));
+    }
+
+    // The kept password goes to the server and the user that it was typed for.
+    void passwordOfTheServer_data()
+    {
+        QTest::addColumn<int>("field");
+        QTest::addColumn<QString>("kept");
+        QTest::newRow("server") << 0 << QString();
+        QTest::newRow("database") << 1 << u"geheim"_s;
+        QTest::newRow("user") << 2 << QString();
+    }
+    void passwordOfTheServer()
+    {
+        QFETCH(int, field);
+        QFETCH(QString, kept);
+        setServer(ini, { .host = u"192.0.2.10"_s, .database = u"shop"_s, .user = u"shop"_s, .password = u"geheim"_s });
+        TFrmServerConfigTools tools(ini);
+        tools.show();
+        QVERIFY(QTest::qWaitForWindowActive(&tools));
+        const QList<QLineEdit *> fields = tools.findChildren<QLineEdit *>();
+        QCOMPARE(fields.at(3)->text(), u"geheim"_s);
+        fields.at(field)->setFocus();
+        type(u"x"_s);
+        QCOMPARE(fields.at(3)->text(), kept);
+    }
+};
+
+QTEST_MAIN(RightsTest)
+#include "RightsTest.moc"
