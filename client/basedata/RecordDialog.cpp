@@ -7,6 +7,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -119,6 +120,9 @@ void TPublicInfoGridAdd::fillForm()
         { m_table.keyColumn(), u"CreateDateTime"_s, u"CreateUser"_s, u"LastModifyDateTime"_s, u"LastModifyUser"_s })
         if (Field *const field = fields.field(name))
             field->setReadOnly(true);
+    for (const QStringView code : { u"CardCode", u"sptm" })
+        if (Field *const field = fields.field(code))
+            acceptScans(field->widget());
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name())

@@ -4,7 +4,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Scans.h"
+#include "platform/widgets/Page.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -112,8 +112,6 @@ std::optional<QString> askText(QWidget *at, const QString &title, const QString 
     });
     dialog.addCancel();
     line->selectAll();
-    if (takesScans(at))
-        keepScansFrom(&dialog);
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return line->text().trimmed();

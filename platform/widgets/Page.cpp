@@ -3,6 +3,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QCloseEvent>
 #include <QDialog>
@@ -65,6 +66,7 @@ void Page::setCommands(const QList<Command> &commands)
 FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 {
     auto *const form = new FieldForm(fields, FieldForm::Filters);
+    acceptScans(form);
     add(form);
     return form->fields();
 }

@@ -9,6 +9,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -39,6 +40,7 @@ public:
         , m_password(new FieldForm({ { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } }, FieldForm::Dialog))
         , m_hint(look::makeLabel({}, look::Text::Note))
     {
+        acceptScans(fields().field(u"CardCode")->widget());
         static_cast<QLineEdit *>(m_password->field(u"mima")->widget())->setEchoMode(QLineEdit::Password);
         m_password->hide();
         content()->addWidget(look::makeLabel(heading, look::Text::Heading));

@@ -15,6 +15,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -350,6 +351,7 @@ void saveCombination(BillScreen &screen)
         FieldForm::Dialog);
     dialog.content()->addWidget(form);
     FieldGroup &fields = form->fields();
+    acceptScans(fields.field(u"CardCode")->widget());
     fields.onLeave = [&](Field &field, bool changed) {
         if (!changed || field.name() != u"CardCode")
             return;
