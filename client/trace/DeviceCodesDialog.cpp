@@ -59,7 +59,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const 
         guarded(
             this, [this] { scan(); }, m_code);
     });
-    keepTyped([this] { return EnteredCodes(); });
+    keepTyped([this, known = EnteredCodes()] { return EnteredCodes() != known; });
     resize(620, 420);
     m_code->setFocus();
 }

@@ -94,7 +94,27 @@ void Page::leave()
     whole->close();
 }
 
-void Page::closeEvent(QCloseEvent *event) { event->setAccepted(!onClose || mayClose(this, onClose)); }
+void Page::keepTyped(const FieldGroup &fields)
+{
+    keepTyped([&fields] { return fields.hasChanges(); });
+}
+
+void Page::keepTyped(const std::function<bool()> &hasChanges) { m_kept += hasChanges; }
+
+bool Page::hasChanges() const
+{
+    return std::any_of(m_kept.cbegin(), m_kept.cend(), [](const std::function<bool()> &hasChanges) { return hasChanges(); });
+}
+
+void Page::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted((!onClose || mayClose(this, onClose)) && (!hasChanges() || mayLoseTyped(this)));
+}
+
+bool mayLoseTyped(QWidget *window)
+{
+    return ask(window, QStringLiteral("输入的内容还没有保存，确定要放弃吗？"), { .sign = Sign::Warning });
+}
 
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {
