@@ -85,7 +85,11 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     all->addWidget(look::makeLine(Qt::Horizontal));
     all->addWidget(makeStatusBar());
 
-    LoadMenuTree();
+    showEdition();
+    auto *const clock = new QTimer(this); // what others change counts here, too, while nobody asks for a setting
+    connect(clock, &QTimer::timeout, this, [this] { guarded(this, [this] { showEdition(); }); });
+    clock->start(1000);
+    tvMenuTree->setFocus();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
@@ -159,17 +163,14 @@ QWidget *TClientMainFrm::makeBand()
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
     button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
-    QList<QAction *> ofMaker;
-    ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
-    ofMaker += entry(help, u"官方网站"_s, [this] {
+    m_ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
+    m_ofMaker += entry(help, u"官方网站"_s, [this] {
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
         if (address.isEmpty())
             throw Refused(u"还没有设置官方网址。"_s);
         QDesktopServices::openUrl(QUrl::fromUserInput(address));
     });
-    ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
-    for (QAction *const action : std::as_const(ofMaker))
-        action->setVisible(!m_session.isDeviceEdition());
+    m_ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
     entry(help, u"恢复备份"_s, [this] {
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
@@ -296,10 +297,18 @@ void TClientMainFrm::LoadMenuTree()
         m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
     if (tvMenuTree->topLevelItemCount() == 0)
         tellSoon(this, u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s);
-    if (tvMenuTree->topLevelItemCount() > 0) {
+    if (tvMenuTree->topLevelItemCount() > 0)
         tvMenuTree->setCurrentItem(tvMenuTree->topLevelItem(0));
-        tvMenuTree->setFocus();
-    }
+}
+
+void TClientMainFrm::showEdition()
+{
+    if (m_isForDevices == m_session.isDeviceEdition())
+        return;
+    m_isForDevices = m_session.isDeviceEdition();
+    for (QAction *const action : std::as_const(m_ofMaker))
+        action->setVisible(!*m_isForDevices);
+    LoadMenuTree();
 }
 
 void TClientMainFrm::runMenuItem()

@@ -79,7 +79,7 @@ ShopSettings::ShopSettings(Session &session)
     below.addWidget(label);
     below.addWidget(m_wanted);
     below.addStretch();
-    below.addWidget(look::makeLabel(u"其他电脑上的客户端重新登录后生效"_s, look::Text::Note));
+    below.addWidget(look::makeLabel(u"修改后立即对所有电脑生效"_s, look::Text::Note));
     setFocusProxy(m_grid);
 }
 
