@@ -373,6 +373,8 @@ void saveCombination(BillScreen &screen)
             fields.focus(*fields.field(u"zycf_name"));
             throw Refused(u"商品组合名称不能为空！"_s);
         }
+        screen.head().row().set(u"hw", screen.settings().locationId);
+        screen.head().store();
         session.database().call(u"save_combination"_s,
             { { u"lshh"_s, screen.head().lshh() }, { u"zycf_name"_s, fields.text(u"zycf_name") },
                 { u"CardID"_s, fields.text(u"CardID") } });

@@ -91,7 +91,7 @@ void ShopSettings::read()
             select shezdm as section, shezmc as name, shurz as value, quesz as usual from gsetup
             union all
             select RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue from S_ConfigList) s
-        where name !~ '密钥|密码|appID|appSecret|TYSHXYDM' and value not like 'rsa:%'
+        where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%'
             and section || ' ' || name ilike '%' || :wanted || '%'
         order by section, name)"_s,
         { { u"wanted"_s, m_wanted->text().trimmed() } });
