@@ -93,6 +93,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
+    qApp->installEventFilter(this);
     whenFree([this] { ShowGspWarnings(); });
     if (m_session.middleware() && m_session.middleware()->isRunning())
         tellOfNodes();
@@ -327,6 +328,7 @@ bool TClientMainFrm::comesToFront(const QString &key)
     for (int page = 0; page < rzpgcntrl_Main->count(); ++page)
         if (rzpgcntrl_Main->widget(page)->property("module") == key) {
             rzpgcntrl_Main->setCurrentIndex(page);
+            focusPage(); // it may have been in front already
             return true;
         }
     return false;
@@ -435,12 +437,20 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
     return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
 }
 
-// Not at once, and never over a window in which somebody works: its next keys would be lost.
+bool TClientMainFrm::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress)
+        m_sinceKey.start();
+    return false;
+}
+
+// Not at once, and never where somebody works or goes through the menu: her next keys would be lost.
 void TClientMainFrm::whenFree(const std::function<void()> &work)
 {
-    QTimer::singleShot(3000, this, [this, work] {
+    constexpr int rest = 3000;
+    QTimer::singleShot(rest, this, [this, work] {
         if (rzpgcntrl_Main->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
-            || m_session.database().isBusy())
+            || m_session.database().isBusy() || (m_sinceKey.isValid() && !m_sinceKey.hasExpired(rest)))
             whenFree(work);
         else
             guarded(this, work);
@@ -464,10 +474,18 @@ void TClientMainFrm::ShowGspWarnings()
     const QString state = answer.first().text(u"ZhuangTai");
     if (state != u"锁定"_s && state != u"提示"_s)
         return;
-    if (m_modules.find(u"FrmRemindsCenter"_s))
-        RunModule({ .function = {}, .caption = u"预警中心"_s, .parameter = state }, u"FRM"_s, u"FrmRemindsCenter"_s);
-    else
-        tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
+    const Modules::Module *const center = m_modules.find(u"FrmRemindsCenter"_s);
+    if (!center)
+        return tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
+    const ModuleCall call{ .function = {}, .caption = u"预警中心"_s, .parameter = state };
+    QWidget *const window = center->make(m_session, call);
+    window->setWindowTitle(call.caption);
+    const bool isDialog = qobject_cast<QDialog *>(window);
+    QElapsedTimer seen;
+    seen.start();
+    place(window, center->opens, u"FrmRemindsCenter"_s);
+    if (isDialog && !seen.hasExpired(500)) // by a key that was meant for the menu
+        whenFree([this] { ShowGspWarnings(); });
 }
 
 void TClientMainFrm::startAgain()

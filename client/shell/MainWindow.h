@@ -2,6 +2,7 @@
 
 #include "client/shell/Modules.h"
 
+#include <QElapsedTimer>
 #include <QWidget>
 
 class QSplitter;
@@ -22,6 +23,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     QWidget *makeBand();

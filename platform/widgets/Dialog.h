@@ -31,6 +31,7 @@ public:
     void keepTyped(const std::function<bool()> &hasChanges);
 
     void reject() override;
+    void done(int result) override;
 
 private:
     std::function<bool()> m_hasChanges;

@@ -103,7 +103,8 @@ void Page::keepTyped(const std::function<bool()> &hasChanges) { m_kept += hasCha
 
 bool Page::hasChanges() const
 {
-    return std::any_of(m_kept.cbegin(), m_kept.cend(), [](const std::function<bool()> &hasChanges) { return hasChanges(); });
+    return std::any_of(
+        m_kept.cbegin(), m_kept.cend(), [](const std::function<bool()> &hasChanges) { return hasChanges(); });
 }
 
 void Page::closeEvent(QCloseEvent *event)
@@ -135,8 +136,7 @@ bool mayClose(QWidget *window, const std::function<void()> &store)
 
 void showOver(QWidget *at, QWidget *window)
 {
-    const QPointer<QWidget> below(at);
-    Over(at, window).exec();
-    if (below)
-        below->activateWindow(); // some desktops forget it when the window closes together with a question over it
+    Over over(at, window);
+    over.exec();
+    wakeBelow(&over);
 }
