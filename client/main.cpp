@@ -87,7 +87,11 @@ int workWith(IniFile &ini, SystemLog &log)
         log.flush();
     });
     Session session(shop->database(), ini);
-    setMessageTitle(session.title());
+    session.onChanged = [&session] {
+        setMessageTitle(session.title());
+        placeServices(session);
+    };
+    session.onChanged();
     for (const QString &complaint : checkShop(session))
         tell(nullptr, complaint);
 
@@ -114,7 +118,6 @@ int workWith(IniFile &ini, SystemLog &log)
     if (login.exec() != QDialog::Accepted)
         return 0;
 
-    placeServices(session);
     Modules modules;
     registerWindows(modules);
     TClientMainFrm window(session, modules, log, mainTitle(ini, session.title()));

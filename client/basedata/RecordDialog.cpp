@@ -8,6 +8,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -123,6 +124,9 @@ void TPublicInfoGridAdd::fillForm()
             field->setReadOnly(true);
     if (Field *const rate = fields.field(u"koul"); rate && !mayGiveRates(m_session, m_table.name()))
         rate->setReadOnly(true);
+    for (const QStringView code : { u"CardCode", u"sptm" })
+        if (Field *const field = fields.field(code))
+            acceptScans(field->widget());
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_table.kind().onChanged ? m_table.kind().onChanged(*this, field.name())

@@ -244,5 +244,4 @@ void TInfo_shpchlsz::setAutomatic(bool isOn)
         insert into gsetup (shezdm, shezmc, shurz) values ('零售控制', '启用商品自动拆零', :value)
         on conflict (shezdm, shezmc) do update set shurz = excluded.shurz)"_s,
         { { u"value"_s, isOn ? u"是"_s : u"否"_s } });
-    m_session.readSettings();
 }

@@ -71,6 +71,10 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     buttons.addWidget(save);
     buttons.addStretch();
     setFocusProxy(fields().field(u"CardCode")->widget());
+    keepTyped([this] {
+        return std::any_of(m_work.fields.cbegin(), m_work.fields.cend(),
+            [this](const FieldSpec &spec) { return fields().field(spec.name)->hasChanges(); });
+    });
 }
 
 void CardWindow::refuse(QStringView field, const QString &text)
@@ -115,6 +119,7 @@ void CardWindow::save()
         showCard(m_session, fields());
         throw;
     }
+    fields().setStored();
     showCard(m_session, fields());
     if (m_work.onPosted)
         m_work.onPosted(*this);

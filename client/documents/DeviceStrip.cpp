@@ -4,6 +4,7 @@
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -20,6 +21,7 @@ namespace {
 QLineEdit *makeScanBox(QWidget *window, const std::function<void()> &scanned)
 {
     auto *const box = new QLineEdit;
+    acceptScans(box);
     box->setAttribute(Qt::WA_InputMethodEnabled, false);
     for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter })
         QObject::connect(

@@ -12,6 +12,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAbstractItemView>
 #include <QAction>
@@ -34,6 +35,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
+    acceptScans(this); // goods are entered here, too
     m_document.Load_tmp_dj_mast();
     m_clerk.toHead = [this](const QString &box) { showHead(box); };
     m_clerk.toColumn = [this](const QString &column) {

@@ -4,6 +4,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
 #include <QUuid>
@@ -210,8 +211,10 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
 void LineEntry::follow(const QString &column, double typed)
 {
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
-    if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > 500)
-        m_goods.warn(title + u"输入值超过500分，请检查是否填错"_s, Sign::Warning, u"错误提示！"_s);
+    const double manyPoints = m_document.session().numberSetting(u"零售控制"_s, u"积分调整提醒值"_s, 500);
+    if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > manyPoints)
+        m_goods.warn(
+            title + u"输入值超过%1分，请检查是否填错"_s.arg(formatted(manyPoints)), Sign::Warning, u"错误提示！"_s);
     if (column == u"shl" && typed != std::trunc(typed))
         m_goods.warn(title + u"输入值含有小数"_s, Sign::Info, u"输入小数提示！"_s);
     m_lines.set(followingFrom(m_kind, column, typed, numbers()));

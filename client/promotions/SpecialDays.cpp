@@ -11,7 +11,6 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
-#include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
 
@@ -43,20 +42,11 @@ class DaysPage : public Page
 {
 public:
     DaysPage(DayPicker *days, const QString &save, const std::function<void()> &work)
-        : m_days(days)
     {
+        keepTyped([days] { return days->hasChanged(); });
         setCommands({ { .caption = save, .name = u"save"_s, .work = work, .isMain = true },
             { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
     }
-
-protected:
-    void closeEvent(QCloseEvent *event) override
-    {
-        event->setAccepted(!m_days->hasChanged() || ask(this, u"选择的日期还没有保存，确定要放弃吗？"_s));
-    }
-
-private:
-    DayPicker *m_days;
 };
 
 void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate)
@@ -69,10 +59,11 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
     }
     session.database().transaction([&] {
         days.store();
+        session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(koul));
         session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, koul } });
     });
     days.setStored();
-    session.readSettings();
+    rate.setStored();
     tell(at, u"会员日打折方案保存成功!"_s, Sign::Info);
 }
 
@@ -196,6 +187,7 @@ QWidget *memberDays(Session &session)
     first->add(look::makeLine(Qt::Horizontal));
     first->setContent(days);
     first->setFocusProxy(rate);
+    first->keepTyped([rate] { return rate->hasChanges(); });
     pages->add(first, u"会员日折扣设置"_s);
 
     WorkSheetKind goods

@@ -70,8 +70,19 @@ TParcel callDeviceDatabase(const QString &function, const TParcel &request)
     return reply;
 }
 
-TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier)
+static TParcel accountOf(const Session &session)
 {
+    return { { u"appid"_s, secretSetting(session, section, u"appID"_s) },
+        { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
+        { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
+        { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } };
+}
+
+TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifier)
+{
+    if (session.udiToken().isEmpty() && session.isOn(section, u"启用器械UDI"_s))
+        session.setUdiToken(
+            askService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, accountOf(session) }).text(u"token"));
     const TParcel reply = askService(at,
         { u"PartnerGate"_s, u"UDI_D003"_s,
             { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
@@ -83,11 +94,7 @@ TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &id
 
 void Get_Token(QWidget *at, Session &session)
 {
-    const TParcel account{ { u"appid"_s, secretSetting(session, section, u"appID"_s) },
-        { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
-        { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
-        { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } };
-    callService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, account }, [at, &session](const TParcel &reply) {
+    callService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, accountOf(session) }, [at, &session](const TParcel &reply) {
         guarded(at, [&] {
             if (reply.text(u"msg_code") != u"1")
                 throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));

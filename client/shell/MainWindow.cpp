@@ -87,10 +87,15 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     all->addWidget(look::makeLine(Qt::Horizontal));
     all->addWidget(makeStatusBar());
 
-    LoadMenuTree();
+    showEdition();
+    auto *const clock = new QTimer(this); // what others change counts here, too, while nobody asks for a setting
+    connect(clock, &QTimer::timeout, this, [this] { guarded(this, [this] { showEdition(); }); });
+    clock->start(1000);
+    tvMenuTree->setFocus();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
+    qApp->installEventFilter(this);
     whenFree([this] { ShowGspWarnings(); });
     if (m_session.middleware() && m_session.middleware()->isRunning())
         tellOfNodes();
@@ -161,17 +166,14 @@ QWidget *TClientMainFrm::makeBand()
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
     button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
-    QList<QAction *> ofMaker;
-    ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
-    ofMaker += entry(help, u"官方网站"_s, [this] {
+    m_ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
+    m_ofMaker += entry(help, u"官方网站"_s, [this] {
         const QString address = m_session.setting(u"系统信息"_s, u"官方网址"_s);
         if (address.isEmpty())
             throw Refused(u"还没有设置官方网址。"_s);
         QDesktopServices::openUrl(QUrl::fromUserInput(address));
     });
-    ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
-    for (QAction *const action : std::as_const(ofMaker))
-        action->setVisible(!m_session.isDeviceEdition());
+    m_ofMaker += entry(help, u"关于..."_s, [this] { openModule(u"Frmabout"_s, u"关于"_s); });
     entry(help, u"恢复备份"_s, [this] {
         m_session.ini().set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s);
         m_session.ini().save();
@@ -287,10 +289,18 @@ void TClientMainFrm::LoadMenuTree()
         m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
     if (tvMenuTree->topLevelItemCount() == 0)
         tellSoon(this, u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s);
-    if (tvMenuTree->topLevelItemCount() > 0) {
+    if (tvMenuTree->topLevelItemCount() > 0)
         tvMenuTree->setCurrentItem(tvMenuTree->topLevelItem(0));
-        tvMenuTree->setFocus();
-    }
+}
+
+void TClientMainFrm::showEdition()
+{
+    if (m_isForDevices == m_session.isDeviceEdition())
+        return;
+    m_isForDevices = m_session.isDeviceEdition();
+    for (QAction *const action : std::as_const(m_ofMaker))
+        action->setVisible(!*m_isForDevices);
+    LoadMenuTree();
 }
 
 void TClientMainFrm::runMenuItem()
@@ -309,6 +319,7 @@ bool TClientMainFrm::comesToFront(const QString &key)
     for (int page = 0; page < rzpgcntrl_Main->count(); ++page)
         if (rzpgcntrl_Main->widget(page)->property("module") == key) {
             rzpgcntrl_Main->setCurrentIndex(page);
+            focusPage(); // it may have been in front already
             return true;
         }
     return false;
@@ -417,12 +428,20 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
     return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
 }
 
-// Not at once, and never over a window in which somebody works: its next keys would be lost.
+bool TClientMainFrm::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress)
+        m_sinceKey.start();
+    return false;
+}
+
+// Not at once, and never where somebody works or goes through the menu: her next keys would be lost.
 void TClientMainFrm::whenFree(const std::function<void()> &work)
 {
-    QTimer::singleShot(3000, this, [this, work] {
+    constexpr int rest = 3000;
+    QTimer::singleShot(rest, this, [this, work] {
         if (rzpgcntrl_Main->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
-            || m_session.database().isBusy())
+            || m_session.database().isBusy() || (m_sinceKey.isValid() && !m_sinceKey.hasExpired(rest)))
             whenFree(work);
         else
             guarded(this, work);
@@ -446,10 +465,18 @@ void TClientMainFrm::ShowGspWarnings()
     const QString state = answer.first().text(u"ZhuangTai");
     if (state != u"锁定"_s && state != u"提示"_s)
         return;
-    if (m_modules.find(u"FrmRemindsCenter"_s))
-        RunModule({ .function = {}, .caption = u"预警中心"_s, .parameter = state }, u"FRM"_s, u"FrmRemindsCenter"_s);
-    else
-        tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
+    const Modules::Module *const center = m_modules.find(u"FrmRemindsCenter"_s);
+    if (!center)
+        return tell(this, answer.first().text(u"MsgCation"), Sign::Warning);
+    const ModuleCall call{ .function = {}, .caption = u"预警中心"_s, .parameter = state };
+    QWidget *const window = center->make(m_session, call);
+    window->setWindowTitle(call.caption);
+    const bool isDialog = qobject_cast<QDialog *>(window);
+    QElapsedTimer seen;
+    seen.start();
+    place(window, center->opens, u"FrmRemindsCenter"_s);
+    if (isDialog && !seen.hasExpired(500)) // by a key that was meant for the menu
+        whenFree([this] { ShowGspWarnings(); });
 }
 
 void TClientMainFrm::startAgain()

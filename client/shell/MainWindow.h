@@ -2,6 +2,7 @@
 
 #include "client/shell/Modules.h"
 
+#include <QElapsedTimer>
 #include <QWidget>
 
 class QSplitter;
@@ -22,11 +23,13 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
     QWidget *makeBand();
     QWidget *makeMenuPanel();
     void showMenuPanel();
+    void showEdition();
     void focusPage();
     QWidget *makeStatusBar();
     void LoadMenuTree();
@@ -48,8 +51,11 @@ private:
     QList<int> m_widths; // of menu and windows, while the menu is hidden
     QWidget *rzpnl_Left;
     Tree *tvMenuTree;
+    QList<QAction *> m_ofMaker; // in the menu of the band
+    std::optional<bool> m_isForDevices; // the edition that is shown
     QTabWidget *rzpgcntrl_Main;
     bool m_isClassic = true; // the menu is shown
+    QElapsedTimer m_sinceKey; // whatever window it went to
     bool m_isOpening = false;
     bool m_startsAgain = false;
 };

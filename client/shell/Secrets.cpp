@@ -140,5 +140,4 @@ void storeSecretSetting(Session &session, const QString &section, const QString 
         values (:section, :name, :text, :text, '字符型')
         on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = excluded.ChildItemInputValue)"_s,
         { { u"section"_s, section }, { u"name"_s, name }, { u"text"_s, stored } });
-    session.readSettings();
 }

@@ -195,6 +195,7 @@ QString faultOfPaymentAddress(const QString &place)
 
 void placeService(const QString &service, const QString &place)
 {
+    const auto line = places().value(service).line; // somebody may stand in it
     if (place.startsWith(u"http")) {
         installService(service,
             [place](const QString &function, const TParcel &request) { return post(place, function, request); });
@@ -209,7 +210,7 @@ void placeService(const QString &service, const QString &place)
         installService(service, [library](const QString &function, const TParcel &request) {
             return callLibrary(library, function, request);
         });
-        places()[service].line = std::make_shared<std::mutex>();
+        places()[service].line = line ? line : std::make_shared<std::mutex>();
     }
 }
 

@@ -32,7 +32,8 @@ TParcel askService(QWidget *at, const ServiceCall &call);
 TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &request);
 void checkTraceReply(const TParcel &reply); // refuses so, for those who call it without waiting
 
-// Where services live, from the settings of the shop. Those that have no place yet answer by simulation.
+// Where services live, from the settings of the shop; again when these change. Those that have no place yet answer by
+// simulation.
 void placeServices(const Session &session);
 // A place is a web address, to which the request goes as a JSON object; a file with answers, see RecordedAnswers.h; or
 // empty for a library beside the program that has the service's name.

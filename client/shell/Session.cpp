@@ -34,8 +34,13 @@ Session::Session(Database &database, IniFile &ini, const QString &computer)
     const QString serverTime
         = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s).first().text(u"now");
     m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
-    readSettings();
-    readBranches();
+    look();
+}
+
+void Session::setUser(const User &user)
+{
+    m_user = user;
+    m_notices = 0;
 }
 
 // The first that no living client has. One that has just been killed still has its own for a moment.
@@ -56,27 +61,35 @@ void Session::takeClientId()
         ++place;
 }
 
-void Session::readBranches()
+// The database calls it void by itself: tell_clients. Who asks while a statement is under way gets what was known
+// before.
+const Session::Remembered &Session::remembered() const
 {
-    const Rows rows = m_database.run(u"select * from Chain_Info_FenDian where '是' in (IsNo_ZongDian, IsNo_BenDian)"_s);
-    for (const Rows::Row row : rows) {
-        if (row.isYes(u"IsNo_ZongDian"))
-            m_headOffice = branchOf(row);
-        if (row.isYes(u"IsNo_BenDian"))
-            m_branch = branchOf(row);
-    }
-}
-
-void Session::readSettings()
-{
-    m_settings.clear();
-    const Rows rows = m_database.run(uR"(
+    const int notices = m_database.notices(u"remembered"_s);
+    if (notices == m_notices || m_database.isBusy())
+        return m_remembered;
+    Remembered now;
+    const Rows settings = m_database.run(uR"(
         select RootItemName as section, ChildItemName as name, ChildItemInputValue as value from S_ConfigList
         union all select shezdm, shezmc, shurz from gsetup)"_s);
-    for (const Rows::Row row : rows)
+    for (const Rows::Row row : settings)
         if (const QString value = row.text(u"value"); !value.isEmpty())
-            m_settings.insert(row.text(u"section") + u'/' + row.text(u"name"), value);
-    m_title = setting(u"系统信息"_s, u"软件名称"_s);
+            now.settings.insert(row.text(u"section") + u'/' + row.text(u"name"), value);
+    const Rows branches
+        = m_database.run(u"select * from Chain_Info_FenDian where '是' in (IsNo_ZongDian, IsNo_BenDian)"_s);
+    for (const Rows::Row row : branches) {
+        if (row.isYes(u"IsNo_ZongDian"))
+            now.headOffice = branchOf(row);
+        if (row.isYes(u"IsNo_BenDian"))
+            now.branch = branchOf(row);
+    }
+    m_remembered = now;
+    if (m_database.inTransaction()) // which may take back what it has changed
+        return m_remembered;
+    m_notices = notices;
+    if (onChanged)
+        onChanged();
+    return m_remembered;
 }
 
 void Session::changeSetting(const QString &section, const QString &name, const QString &value)
@@ -88,12 +101,11 @@ void Session::changeSetting(const QString &section, const QString &name, const Q
                        "where RootItemName = :section and ChildItemName = :name"_s,
             values);
     });
-    readSettings();
 }
 
 QString Session::setting(const QString &section, const QString &name, const QString &fallback) const
 {
-    return m_settings.value(section + u'/' + name, fallback);
+    return remembered().settings.value(section + u'/' + name, fallback);
 }
 
 bool Session::isOn(const QString &section, const QString &name) const { return setting(section, name) == u"是"_s; }
@@ -132,7 +144,7 @@ void Session::log(const QString &module, const QString &operation) const
             m_database.call(u"SPsys_Logs"_s,
                 { { u"OperationDate"_s, today() }, { u"OperationTime"_s, time() }, { u"UserName"_s, m_user.name },
                     { u"RunModuleName"_s, module }, { u"UserOperation"_s, operation },
-                    { u"ComputerName"_s, m_computer }, { u"IPAddress"_s, m_computer }, { u"fdbs"_s, m_branch.id },
+                    { u"ComputerName"_s, m_computer }, { u"IPAddress"_s, m_computer }, { u"fdbs"_s, branch().id },
                     { u"mkbh"_s, moduleCode() } });
         } catch (const DatabaseFault &fault) {
             throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
@@ -162,6 +174,6 @@ QString Session::time() const { return now().toString(u"HH:mm:ss"_s); }
 
 Values Session::context() const
 {
-    return { { u"fdbs"_s, m_branch.id }, { u"mkbh"_s, moduleCode() }, { u"clientid"_s, m_clientId },
+    return { { u"fdbs"_s, branch().id }, { u"mkbh"_s, moduleCode() }, { u"clientid"_s, m_clientId },
         { u"username"_s, m_user.name }, { u"ZhyID"_s, m_user.id }, { u"zydengji"_s, m_user.level } };
 }

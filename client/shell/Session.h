@@ -31,8 +31,8 @@ struct Branch {
     QString entId, refEntId; // on the drug-trace platform
 };
 
-// What the client knows of its run, handed to every window. Settings are read when they are asked for, so a changed one
-// counts at once.
+// What the client knows of its run, handed to every window. Settings and branches are remembered until somebody changes
+// them, here or at another workstation: then they are read anew when they are next asked for.
 class Session
 {
 public:
@@ -42,16 +42,14 @@ public:
     IniFile &ini() const { return m_ini; } // Software_Set.ini
 
     const User &user() const { return m_user; }
-    void setUser(const User &user) { m_user = user; }
-    const Branch &branch() const { return m_branch; } // the own store
-    const Branch &headOffice() const { return m_headOffice; }
-    void readBranches(); // both, from Chain_Info_FenDian
+    void setUser(const User &user); // a login reads all anew
+    const Branch &branch() const { return remembered().branch; } // the own store
+    const Branch &headOffice() const { return remembered().headOffice; }
 
     // From gsetup, else S_ConfigList, else the fallback: the same order as setting() in the database.
     QString setting(const QString &section, const QString &name, const QString &fallback = {}) const;
     bool isOn(const QString &section, const QString &name) const; // 是
     double numberSetting(const QString &section, const QString &name, double fallback = 0) const;
-    void readSettings();
     void changeSetting(const QString &section, const QString &name, const QString &value); // one that exists
     bool isDeviceEdition() const; // for sellers of medical devices: a shorter menu, no words of the maker
 
@@ -73,10 +71,19 @@ public:
     const QString &clientId() const { return m_clientId; }
     const QString &computer() const { return m_computer; }
     static QString moduleCode() { return QStringLiteral("A"); } // mkbh
-    const QString &title() const { return m_title; } // of every message
+    QString title() const
+    {
+        return setting(QStringLiteral("系统信息"), QStringLiteral("软件名称"));
+    } // of every message
 
-    const QString &udiToken() const { return m_udiToken; } // for queries of medical devices; see Get_Token
-    void setUdiToken(const QString &token) { m_udiToken = token; }
+    // For queries of medical devices; see Get_Token. Empty again when settings change: the account may be another one.
+    const QString &udiToken() const { return remembered().udiToken; }
+    void setUdiToken(const QString &token) { m_remembered.udiToken = token; }
+
+    // For what is made from settings and stays: called when they have been read anew. `remembered` looks whether they
+    // must.
+    std::function<void()> onChanged;
+    void look() const { remembered(); }
 
     // The way to other computers of the chain; null where nobody has made one.
     ClientMiddleware *middleware() const { return m_middleware; }
@@ -86,14 +93,21 @@ public:
     Values context() const;
 
 private:
+    struct Remembered
+    {
+        QHash<QString, QString> settings; // "section/name"
+        Branch branch, headOffice;
+        QString udiToken;
+    };
+    const Remembered &remembered() const;
     void takeClientId();
 
     Database &m_database;
     IniFile &m_ini;
     User m_user;
-    Branch m_branch, m_headOffice;
-    QHash<QString, QString> m_settings; // "section/name"
-    QString m_clientId, m_computer, m_title, m_udiToken;
+    mutable Remembered m_remembered;
+    mutable int m_notices = 0; // when it was read
+    QString m_clientId, m_computer;
     ClientMiddleware *m_middleware = nullptr;
     qint64 m_serverAhead = 0; // milliseconds
 };

@@ -27,7 +27,6 @@ QStringList checkBranches(Session &session)
             select 'FDIWWW00001000', 'WWW', '总店', 'zd', '是',
                    case when exists (select from Chain_Info_FenDian where IsNo_BenDian = '是') then '否' else '是' end, '是'
             where not exists (select from known))"_s);
-        session.readBranches();
     }
     const int own = count(database, u"Chain_Info_FenDian where IsNo_BenDian = '是'"_s);
     if (own > 1)

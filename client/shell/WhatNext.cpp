@@ -2,6 +2,7 @@
 
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -30,6 +31,12 @@ void WhatNextDialog::reject()
 {
     if (m_escape)
         m_escape->click();
+}
+
+void WhatNextDialog::done(int result)
+{
+    QDialog::done(result);
+    wakeBelow(this);
 }
 
 WhatNext askWhatNext(QWidget *at, Report report, const QString &title)

@@ -20,6 +20,7 @@ public:
 
 protected:
     void reject() override; // one of the two must be chosen
+    void done(int result) override;
 
 private:
     QPushButton *m_escape = nullptr;

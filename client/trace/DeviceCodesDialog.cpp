@@ -6,6 +6,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QAction>
 #include <QLabel>
@@ -19,7 +20,7 @@ constexpr int shortestCode = 19; // an identifier with something behind it
 
 } // namespace
 
-TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const Line &line)
+TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &line)
     : Dialog(at, u"录入UDI码"_s)
     , m_session(session)
     , m_code(new TextField(u"cxtxtdt_TraceCode"_s))
@@ -28,6 +29,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const 
     setObjectName(u"TRInputUDICodefrm"_s);
     content()->addWidget(look::makeLabel(u"名称:"_s + line.name, look::Text::Value));
     content()->addWidget(look::makeLabel(u"规格/型号:"_s + line.model, look::Text::Value));
+    acceptScans(m_code);
     m_code->setAttribute(Qt::WA_InputMethodEnabled, false);
     QLabel *const label = look::makeLabel(u"扫描UDI码："_s);
     auto *const top = new QHBoxLayout;
@@ -57,7 +59,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const 
         guarded(
             this, [this] { scan(); }, m_code);
     });
-    keepTyped([this] { return EnteredCodes(); });
+    keepTyped([this, known = EnteredCodes()] { return EnteredCodes() != known; });
     resize(620, 420);
     m_code->setFocus();
 }

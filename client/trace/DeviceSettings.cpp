@@ -73,6 +73,7 @@ DeviceSettings::DeviceSettings(Session &session)
     top.addStretch();
     add(m_form);
     setFocusProxy(cxchckbx_UDI);
+    keepTyped([this] { return m_form->fields().hasChanges() || cxchckbx_UDI->hasChanges(); });
 }
 
 void DeviceSettings::store()
@@ -94,7 +95,9 @@ void DeviceSettings::store()
             else
                 m_session.changeSetting(section, field->name(), field->text());
     });
-    tell(this, u"器械UDI相关信息保存成功,退出软件重新登录生效!"_s, Sign::Info);
+    fields.setStored();
+    cxchckbx_UDI->setStored();
+    tell(this, u"器械UDI相关信息保存成功!"_s, Sign::Info);
 }
 
 void DeviceSettings::test()
@@ -139,6 +142,7 @@ public:
             { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
         add(m_form);
         setFocusProxy(m_form->field(u"appID")->widget());
+        keepTyped(m_form->fields());
     }
 
 private:
@@ -154,6 +158,7 @@ private:
                 else
                     m_session.changeSetting(outside, field->name(), field->text());
         });
+        m_form->fields().setStored();
         tell(this, u"保存成功!"_s, Sign::Info);
     }
 

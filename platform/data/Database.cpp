@@ -168,7 +168,8 @@ void Database::ensureAlive()
     takeOver(before);
 }
 
-// After a cut the server may go on with the lost connection for a while, and with all that it holds.
+// After a cut the server may go on with the lost connection for a while, and with all that it holds. What it would have
+// told meanwhile, nobody has heard.
 void Database::takeOver(int lostProcess)
 {
     const QByteArray lost = QByteArray::number(lostProcess);
@@ -181,6 +182,26 @@ void Database::takeOver(int lostProcess)
                  "select pg_try_advisory_lock(hashtextextended($2, 0)) where $1 <> ''" })
             PQclear(PQexecParams(server(), sql, 2, nullptr, values, nullptr, nullptr, 0));
     }
+    for (auto each = m_notices.begin(); each != m_notices.end(); ++each) {
+        PQclear(PQexec(server(), (u"listen "_s + quotedName(each.key())).toUtf8()));
+        ++*each;
+    }
+}
+
+// The first question opens the channel. It counts as a notice, too: what was read before may be old.
+int Database::notices(const QString &channel)
+{
+    if (!m_notices.contains(channel)) {
+        run(u"listen "_s + quotedName(channel));
+        m_notices.insert(channel, 1);
+    }
+    if (!m_busy)
+        isLost();
+    while (PGnotify *const notice = PQnotifies(server())) {
+        ++m_notices[QString::fromUtf8(notice->relname)];
+        PQfreemem(notice);
+    }
+    return m_notices.value(channel);
 }
 
 bool Database::hold(const QString &name)

@@ -59,6 +59,11 @@ public:
 
     const Connection &connection() const { return m_connection; }
 
+    // How often the server has told of something on this channel (`notify`), also while this connection was lost and
+    // nobody knows. It tells with each answer, and by itself in between: this looks at the socket only. What is
+    // remembered of the database is void when the number is another one.
+    int notices(const QString &channel);
+
     // Takes a name for itself as long as it is connected, and again after a lost connection. False: another one has it.
     // Two windows may hold the same; it is free when both have let it go.
     bool hold(const QString &name);
@@ -78,6 +83,7 @@ private:
     std::unique_ptr<pg_conn, void (*)(pg_conn *)> m_server;
     QHash<QString, QStringList> m_inputs;
     QStringList m_held;
+    QHash<QString, int> m_notices; // by channel
     int m_depth = 0;
     bool m_busy = false;
     bool m_committing = false;

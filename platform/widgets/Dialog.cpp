@@ -4,7 +4,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Scans.h"
+#include "platform/widgets/Page.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -64,7 +64,7 @@ QPushButton *Dialog::addConfirm(const QString &caption, const std::function<void
 QPushButton *Dialog::addCancel(const QString &caption)
 {
     QPushButton *button = addButton(caption, [this] {
-        m_typed = {};
+        m_hasChanges = {};
         reject();
     });
     button->setProperty("leavesAll", true);
@@ -75,27 +75,24 @@ void Dialog::addAtLeft(QWidget *widget) { m_left->insertWidget(m_left->count() -
 
 void Dialog::addAtRight(QWidget *widget) { m_right->addWidget(widget); }
 
-void Dialog::keepTyped(const std::function<QString()> &typed)
+void Dialog::keepTyped(FieldGroup &fields)
 {
-    m_typed = typed;
-    m_known = typed();
+    fields.setStored();
+    keepTyped([&fields] { return fields.hasChanges(); });
 }
 
-void Dialog::keepTyped(const FieldGroup &fields)
-{
-    keepTyped([&fields] {
-        QString all;
-        for (const Field *const field : fields.fields())
-            all += field->text() + u'\n';
-        return all;
-    });
-}
+void Dialog::keepTyped(const std::function<bool()> &hasChanges) { m_hasChanges = hasChanges; }
 
 void Dialog::reject()
 {
-    if (!m_typed || m_typed() == m_known
-        || ask(this, QStringLiteral("输入的内容还没有保存，确定要放弃吗？"), { .sign = Sign::Warning }))
+    if (!m_hasChanges || !m_hasChanges() || mayLoseTyped(this))
         QDialog::reject();
+}
+
+void Dialog::done(int result)
+{
+    QDialog::done(result);
+    wakeBelow(this);
 }
 
 std::optional<QString> askText(QWidget *at, const QString &title, const QString &label, const QString &text,
@@ -112,8 +109,6 @@ std::optional<QString> askText(QWidget *at, const QString &title, const QString 
     });
     dialog.addCancel();
     line->selectAll();
-    if (takesScans(at))
-        keepScansFrom(&dialog);
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return line->text().trimmed();

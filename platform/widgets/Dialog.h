@@ -26,15 +26,15 @@ public:
     void addAtLeft(QWidget *widget); // a note beside the buttons
     void addAtRight(QWidget *widget);
 
-    // Esc and the x ask before this text gets lost, when it is another one than now. 取消 doesn't ask.
-    void keepTyped(const std::function<QString()> &typed);
-    void keepTyped(const FieldGroup &fields);
+    // Esc and the x ask before something typed gets lost that isn't there now. 取消 doesn't ask.
+    void keepTyped(FieldGroup &fields);
+    void keepTyped(const std::function<bool()> &hasChanges);
 
     void reject() override;
+    void done(int result) override;
 
 private:
-    std::function<QString()> m_typed;
-    QString m_known;
+    std::function<bool()> m_hasChanges;
     QVBoxLayout *m_content;
     QHBoxLayout *m_left;
     QHBoxLayout *m_middle;

@@ -44,6 +44,14 @@ void Field::setText(const QString &text)
     show(text);
     m_isModified = false;
     setRefused(false);
+    setStored();
+}
+
+void Field::restate(const QString &text)
+{
+    const QString stored = m_stored;
+    setText(text);
+    m_stored = stored;
 }
 
 bool Field::isRefused() const { return m_widget->property("invalid").toBool(); }
@@ -131,6 +139,7 @@ CheckField::CheckField(const QString &name, const QString &caption, QWidget *par
     : QCheckBox(caption, parent)
     , Field(this, name)
 {
+    setStored();
     connect(this, &QCheckBox::toggled, this, [this] { edited(); });
 }
 

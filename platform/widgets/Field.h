@@ -29,11 +29,16 @@ public:
 
     virtual QString text() const = 0; // without blanks around it
     void setText(const QString &text); // from the program: then neither modified nor refused
+    void restate(const QString &text); // the same, but what the user has changed stays changed
     // Gives what is typed the form in which it is stored; throws Refused when it has none.
     virtual void tidy() { }
 
-    bool isModified() const { return m_isModified; } // by the user, since setText()
+    bool isModified() const { return m_isModified; } // by the user, since setText(), and not taken yet
     void setModified(bool modified) { m_isModified = modified; }
+
+    // Whether it says something else than what the program has shown or stored, also after the user has left it.
+    bool hasChanges() const { return text() != m_stored; }
+    void setStored() { m_stored = text(); }
 
     bool isRefused() const;
     void setRefused(bool refused); // ends by itself when the text changes
@@ -51,6 +56,7 @@ protected:
 
 private:
     QWidget *m_widget;
+    QString m_stored;
     bool m_isModified = false;
     bool m_isShowing = false;
 };

@@ -25,7 +25,7 @@ void FieldGroup::add(Field *field)
         m_left.removeIf([field](const Left &left) { return left.field == field; });
     });
     if (m_data)
-        fill(*field);
+        fill(*field, Anew);
 }
 
 Field *FieldGroup::field(QStringView name) const
@@ -69,27 +69,27 @@ void FieldGroup::bind(Dataset &data)
     if (m_data)
         m_data->disconnect(this);
     m_data = &data;
-    connect(&data, &Dataset::currentRowChanged, this, [this] { fillAll(true); });
+    connect(&data, &Dataset::currentRowChanged, this, [this] { fillAll(Anew); });
     connect(&data, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
         if (from.row() <= m_data->currentRow() && m_data->currentRow() <= to.row())
-            fillAll(false);
+            fillAll(Again);
     });
     connect(&data, &Dataset::stateChanged, this, [this] {
         if (!m_data->isEditing())
-            fillAll(true);
+            fillAll(Anew);
     });
     connect(&data, &Dataset::collect, this, &FieldGroup::writeAll);
-    fillAll(true);
+    fillAll(Anew);
 }
 
-void FieldGroup::fillAll(bool alsoModified)
+void FieldGroup::fillAll(Shown shown)
 {
     for (Field *field : std::as_const(m_fields))
-        if (alsoModified || !field->isModified())
-            fill(*field);
+        if (shown == Anew || !field->isModified())
+            fill(*field, shown);
 }
 
-void FieldGroup::fill(Field &field)
+void FieldGroup::fill(Field &field, Shown how)
 {
     const int column = m_data ? m_data->column(field.name()) : -1;
     if (column < 0)
@@ -97,7 +97,9 @@ void FieldGroup::fill(Field &field)
     const bool isNumber = m_data->columns().at(column).kind == Rows::Kind::Number;
     const QString text = m_data->text(field.name()), shown = isNumber ? withoutNoise(text) : text;
     if (field.isModified() || field.text() != shown)
-        field.setText(shown);
+        field.restate(shown);
+    if (how == Anew || !m_data->isEditing())
+        field.setStored();
 }
 
 void FieldGroup::write(Field &field)
@@ -106,7 +108,7 @@ void FieldGroup::write(Field &field)
         field.tidy();
         if (m_data && m_data->has(field.name())) {
             m_data->enter(field.name(), field.text());
-            fill(field);
+            fill(field, Again);
         }
         field.setModified(false);
     } catch (...) { // also when the server is away: what was typed isn't stored
@@ -134,6 +136,17 @@ void FieldGroup::collect()
 {
     writeAll();
     finishLeaving();
+}
+
+bool FieldGroup::hasChanges() const
+{
+    return std::any_of(m_fields.cbegin(), m_fields.cend(), [](const Field *field) { return field->hasChanges(); });
+}
+
+void FieldGroup::setStored()
+{
+    for (Field *const field : std::as_const(m_fields))
+        field->setStored();
 }
 
 // --- the way through them ---

@@ -30,6 +30,11 @@ public:
     // Takes what is still being typed, as before saving; throws when it is refused, with the focus on that field.
     void collect();
 
+    // Whether something would be lost now: typed since it was shown, or since it was last stored. A bound row is stored
+    // with its dataset; of other fields the window says when.
+    bool hasChanges() const;
+    void setStored();
+
     void focus(Field &field);
     void focusFirst();
     void focusNext(const Field &from);
@@ -54,8 +59,9 @@ private:
     void finishLeaving();
     void enter(Field *field);
     void returnTo(Field &field);
-    void fill(Field &field);
-    void fillAll(bool alsoModified);
+    enum Shown { Anew, Again };
+    void fill(Field &field, Shown shown);
+    void fillAll(Shown shown);
     bool walk(Field &field, int key);
     void focusFrom(qsizetype index, int step);
 

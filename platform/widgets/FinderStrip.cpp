@@ -5,6 +5,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/LookPaint.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -33,6 +34,7 @@ QLineEdit *FinderStrip::add(const QString &caption, const std::function<void(con
     box->setFixedSize(180, look::field);
     box->setAccessibleName(parts.text);
     box->installEventFilter(this);
+    acceptScans(box);
     if (m_boxes->count() > 0)
         m_boxes->addSpacing(look::labelGap);
     m_boxes->addWidget(look::makeLabel(parts.text + parts.key));

@@ -216,11 +216,10 @@ private:
 // Runs the box. It belongs to a window that may be closed meanwhile, and takes the box with it.
 int answerOf(QPointer<MessageBox> box)
 {
-    const QPointer<QWidget> below = box->parentWidget();
     const int answer = box->exec();
+    if (box)
+        wakeBelow(box);
     delete box;
-    if (below && !QApplication::activeWindow())
-        below->activateWindow();
     return answer;
 }
 
@@ -254,6 +253,13 @@ void showWaiting()
 }
 
 } // namespace
+
+void wakeBelow(const QWidget *closed)
+{
+    QWidget *const below = closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
+    if (below && below->isVisible())
+        below->activateWindow();
+}
 
 void setMessageTitle(const QString &title) { defaultTitle() = title; }
 

@@ -31,5 +31,8 @@ std::optional<bool> askOrLeave(QWidget *at, const QString &text, const Question 
 void tellSoon(QWidget *at, const QString &text, QWidget *back = nullptr, Sign sign = Sign::Warning,
     const QString &title = {});
 
+// The window under a box that has just closed has the focus again. Some desktops forget it when two close together.
+void wakeBelow(const QWidget *closed);
+
 // The title of boxes that are given none.
 void setMessageTitle(const QString &title);

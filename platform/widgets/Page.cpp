@@ -3,6 +3,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QCloseEvent>
 #include <QDialog>
@@ -65,6 +66,7 @@ void Page::setCommands(const QList<Command> &commands)
 FieldGroup &Page::addFields(const QList<FieldSpec> &fields)
 {
     auto *const form = new FieldForm(fields, FieldForm::Filters);
+    acceptScans(form);
     add(form);
     return form->fields();
 }
@@ -92,7 +94,28 @@ void Page::leave()
     whole->close();
 }
 
-void Page::closeEvent(QCloseEvent *event) { event->setAccepted(!onClose || mayClose(this, onClose)); }
+void Page::keepTyped(const FieldGroup &fields)
+{
+    keepTyped([&fields] { return fields.hasChanges(); });
+}
+
+void Page::keepTyped(const std::function<bool()> &hasChanges) { m_kept += hasChanges; }
+
+bool Page::hasChanges() const
+{
+    return std::any_of(
+        m_kept.cbegin(), m_kept.cend(), [](const std::function<bool()> &hasChanges) { return hasChanges(); });
+}
+
+void Page::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted((!onClose || mayClose(this, onClose)) && (!hasChanges() || mayLoseTyped(this)));
+}
+
+bool mayLoseTyped(QWidget *window)
+{
+    return ask(window, QStringLiteral("输入的内容还没有保存，确定要放弃吗？"), { .sign = Sign::Warning });
+}
 
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {
@@ -113,8 +136,7 @@ bool mayClose(QWidget *window, const std::function<void()> &store)
 
 void showOver(QWidget *at, QWidget *window)
 {
-    const QPointer<QWidget> below(at);
-    Over(at, window).exec();
-    if (below)
-        below->activateWindow(); // some desktops forget it when the window closes together with a question over it
+    Over over(at, window);
+    over.exec();
+    wakeBelow(&over);
 }

@@ -25,16 +25,25 @@ public:
     // Stores what is still being typed before the window goes; what can't be stored, the user is asked about.
     std::function<void()> onClose;
 
+    // For what only a command stores: closing asks when something was typed into these fields and isn't stored.
+    void keepTyped(const FieldGroup &fields);
+    void keepTyped(const std::function<bool()> &hasChanges);
+    bool hasChanges() const;
+
 protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
     Commands m_commands;
     QVBoxLayout *m_rows;
+    QList<std::function<bool()>> m_kept;
 };
 
 // For a closeEvent: stores what is open. What can't be stored, the user may lose if she says so.
 bool mayClose(QWidget *window, const std::function<void()> &store);
+
+// The question before something typed is lost.
+bool mayLoseTyped(QWidget *window);
 
 // Shows a window that otherwise stands in a tab over another one, until the user leaves it. It may ask, and stay.
 void showOver(QWidget *at, QWidget *window);

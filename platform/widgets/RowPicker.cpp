@@ -61,8 +61,7 @@ RowPicker::RowPicker(QWidget *at, Dataset &data, const Options &options)
     m_grid->onKey = [this](const QString &, QKeyEvent *event) { return typeIntoFinder(event); };
     const bool choosesMany = options.multiSelect || !options.tickKey.isEmpty();
     (choosesMany ? static_cast<QWidget *>(m_grid) : m_wanted)->setFocus();
-    if (takesScans(at))
-        keepScansFrom(this, [this](const QString &code) { return has(code); });
+    acceptScans(this, [this](const QString &code) { return has(code); });
 }
 
 bool RowPicker::has(const QString &text) const

@@ -4,8 +4,11 @@
 #include "platform/widgets/KeptKeys.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QDialog>
 #include <QKeyEvent>
+#include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QTimer>
 #include <QWindow>
@@ -14,12 +17,14 @@ namespace {
 
 constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
 constexpr qsizetype shortestCode = 6;
+constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
 constexpr int betweenLooks = 100; // whether another dialog still stands over the till
 
 struct Taker
 {
     QPointer<QWidget> window;
     std::function<void(const QString &)> take;
+    std::function<bool(const QString &)> knows;
 };
 
 struct Kept
@@ -36,12 +41,42 @@ bool isTaking = false;
 
 void deliverSoon();
 
+bool hasTaker(const QWidget *window)
+{
+    return std::any_of(takers.cbegin(), takers.cend(),
+        [&](const Taker &each) { return each.window && each.window->isVisible() && each.window->window() == window; });
+}
+
 bool standsOverTaker(const QDialog *box)
 {
     const QWidget *const below = box->parentWidget();
-    return below && std::any_of(takers.cbegin(), takers.cend(), [&](const Taker &each) {
-        return each.window && each.window->isVisible() && each.window->window() == below->window();
-    });
+    return below && hasTaker(below->window());
+}
+
+using Wants = std::function<bool(const QString &)>;
+constexpr auto accepting = "acceptsScans";
+
+bool isOfGoods(const QString &code)
+{
+    const bool isBarcode = code.size() >= shortestBarcode && code.size() <= longestBarcode
+        && std::all_of(code.cbegin(), code.cend(), [](QChar letter) { return letter.isDigit(); });
+    bool isKnown = false;
+    for (const Taker &each : std::as_const(takers))
+        if (each.window && each.window->isVisible() && each.knows && !isBarcode && !isKnown)
+            guarded(each.window, [&] { isKnown = each.knows(code); });
+    return isBarcode || isKnown;
+}
+
+// What somebody types at once, a password or a telephone number, is as fast in the hands of a program.
+bool wants(const QDialog *box, const QString &code)
+{
+    QWidget *const focus = box->focusWidget();
+    for (const QWidget *each = focus; each; each = each == box ? nullptr : each->parentWidget())
+        if (const QVariant said = each->property(accepting); said.isValid())
+            return said.value<Wants>()(code);
+    const bool isText
+        = qobject_cast<QLineEdit *>(focus) || qobject_cast<QComboBox *>(focus) || qobject_cast<QPlainTextEdit *>(focus);
+    return isText && box->objectName() != u"message" && !isOfGoods(code);
 }
 
 // To the till in front, unless a dialog stands over it.
@@ -75,9 +110,8 @@ void deliver()
     QWidget *const front = QApplication::activeModalWidget();
     if (auto *const box = qobject_cast<QDialog *>(front); boxes.contains(box)) {
         for (Kept &each : waiting)
-            if (!each.box)
+            if (!each.box && (each.isForTaker || !wants(box, each.code)))
                 each = { box, standsOverTaker(box), each.code };
-        return;
     }
     const Taker *const found = takerNow();
     const auto next = std::find_if(
@@ -112,10 +146,9 @@ void deliverSoon()
 class ScanFilter : public QObject
 {
 public:
-    ScanFilter(QDialog *box, std::function<bool(const QString &)> wants)
+    explicit ScanFilter(QDialog *box)
         : QObject(box)
         , m_box(box)
-        , m_wants(std::move(wants))
     {
         boxes += box;
         m_rest.setSingleShot(true);
@@ -139,7 +172,7 @@ protected:
         if (key->key() == Qt::Key_Shift)
             return false; // belongs to the next letter of a code
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
-            if (m_typed.size() < shortestCode || (m_wants && m_wants(m_typed))) {
+            if (m_typed.size() < shortestCode || wants(m_box, m_typed)) {
                 giveToBox();
                 return false;
             }
@@ -184,25 +217,49 @@ private:
     }
 
     QDialog *m_box;
-    std::function<bool(const QString &)> m_wants;
     QTimer m_rest;
     QString m_typed;
     QList<QKeyEvent *> m_keys;
     bool m_isGiving = false;
 };
 
+// Dialogs don't know what they stand over.
+class DialogWatch : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *const dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
+        if (!dialog || !dialog->isModal() || dialog->objectName() == u"progress" || boxes.contains(dialog)
+            || hasTaker(dialog))
+            return false;
+        for (const QWidget *below = dialog->parentWidget(); below; below = below->window()->parentWidget())
+            if (hasTaker(below->window())) {
+                // Not at once: while an event goes through the filters, a new one would make it miss others.
+                QMetaObject::invokeMethod(
+                    dialog, [dialog] { new ScanFilter(dialog); }, Qt::QueuedConnection);
+                break;
+            }
+        return false;
+    }
+};
+
 } // namespace
 
-void takeScans(QWidget *window, std::function<void(const QString &)> take)
+void takeScans(QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
 {
+    static auto *const watch = new DialogWatch(qApp);
+    qApp->installEventFilter(watch); // once, however often
     takers.removeIf([](const Taker &each) { return !each.window; });
-    takers.append({ window, std::move(take) });
+    takers.append({ window, std::move(take), std::move(knows) });
 }
 
-bool takesScans(const QWidget *at)
+void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)
 {
-    return std::any_of(takers.cbegin(), takers.cend(),
-        [&](const Taker &each) { return each.window && (each.window == at || each.window->isAncestorOf(at)); });
+    field->setProperty(accepting, QVariant::fromValue(wants ? std::move(wants) : [](const QString &) { return true; }));
 }
 
-void keepScansFrom(QDialog *box, std::function<bool(const QString &)> wants) { new ScanFilter(box, std::move(wants)); }
+void keepScansFrom(QDialog *box) { new ScanFilter(box); }

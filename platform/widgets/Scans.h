@@ -7,20 +7,25 @@ class QDialog;
 class QWidget;
 
 // What is scanned while a message or question is open belongs to the window below it. A scanner is told from people by
-// its speed: its keys stay out of the box, which goes on waiting for its answer, and arrive when it has closed, one code
-// after the other. Each may open a box again; the next ones wait for that one too.
+// its speed: its keys stay out of the box, which goes on waiting for its answer, and arrive when it has closed, one
+// code after the other. Each may open a box again; the next ones wait for that one too.
 //
 // A window where goods are scanned whatever has the focus, as a till, takes the codes itself:
 //
-//     takeScans(this, [this](const QString &code) { enterGoods(code); });
+//     takeScans(this, [this](const QString &code) { enterGoods(code); }, [this](const QString &code) { return
+//     has(code); });
 //
-// Then row pickers above it keep for it what they don't have themselves. In any other window nothing needs to be done:
-// what a message has kept is typed into the field that has the focus afterwards.
-void takeScans(QWidget *window, std::function<void(const QString &code)> take);
-bool takesScans(const QWidget *at); // the window of this widget
+// Then every dialog above it keeps them for it, and no name, password or amount gets one: barcodes, and what it
+// `knows`. In any other window nothing needs to be done: what a message has kept is typed into the field that has the
+// focus afterwards.
+void takeScans(QWidget *window, std::function<void(const QString &code)> take,
+    std::function<bool(const QString &code)> knows = {});
+
+// A field of a dialog that may stand over a till, and is to get codes itself while it has the focus: all, or those that
+// it `wants`. Or a part of the dialog, with all its fields. Finders and filters do by themselves.
+void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
 
 constexpr qsizetype longestBarcode = 14; // of an article; what a phone shows is longer
 
-// For a dialog that isn't to get them, but for those that it `wants`: any that may stand over a till. Message boxes, row
-// pickers, choosers and askText do this by themselves.
-void keepScansFrom(QDialog *box, std::function<bool(const QString &code)> wants = {});
+// For a box that only says or asks something, over whatever window.
+void keepScansFrom(QDialog *box);

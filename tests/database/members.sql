@@ -16,6 +16,11 @@ select expect('the same exchange', (select djbh_new from SBP_ls_jifen_Reward(:'i
 select expect('points', (card('6WWW00005')).jifen, :jifen);
 select refused(format('select SBP_ls_jifen_Update(%L, %L, %L, %L, -99999, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '5', '不够扣减');
 
+-- What a point pays, the shop says when the bill is posted, not the client.
+update gsetup set shurz = '50' where shezmc = '积分兑现扣率';
+select refused(format('select SBP_ls_JiFenDuiXian(%L, %L, %L, %L, 100, 1, 100, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '1', '兑现 1 元需要 50');
+update gsetup set shurz = '100' where shezmc = '积分兑现扣率';
+
 -- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once.
 select book('现金') as cash \gset
 select SPC_ZD_Update_Card_ChuZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', 'WWW');
@@ -68,7 +73,7 @@ select expect('discounted', (select sum(sshje) from tmp_pos_mxls where lshh = :'
 select expect('the rate for an amount', SBP_ls_rq_ZhengDanZheKou(:'bill', '810', 'XSL', 'LSA', 'WWW', 'A', 100, 90, 'sshje'), 80.0000);
 
 -- A member day at 88 percent, but not for everything.
-select base_hyrcxfa(88);
+select base_hyrcxfa(70); -- by a client that hasn't heard of the rate in force
 insert into cuxhyrspmx (spid) select spid from spkfk where spbh = '02010002';
 select expect('price on a member day', string_agg(is_zhksp || zhkj, ' ' order by spbh), '是12.1440 否13.7280')
 from (select * from SPRetail_SelectInfo('spbh', '02010001') union all select * from SPRetail_SelectInfo('spbh', '02010002')) g;

@@ -164,6 +164,7 @@ select pay(:'refund');
 select expect('goods', :cash - book('现金'), 16.80);
 
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
+update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';
 select open_bill() as bill \gset
 select stock('990001') as loose, stock('01020001') as packs, book('库存商品') + book('商品销售成本') as worth \gset
 select scan(:'bill', '990001', :loose + 10);
@@ -172,6 +173,7 @@ select expect('opened', row(stock('990001') - :loose, :packs - stock('01020001')
 select pay(:'bill');
 select SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
 select expect('left of the pack', stock('990001'), 10.00), expect('worth', book('库存商品') + book('商品销售成本'), :worth);
+update gsetup set shurz = '否' where shezmc = '启用商品自动拆零';
 select expect('nothing to open', (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);
 
 -- A shop that closes its day: stock leaves then. Where nothing may be sold that isn't there, what waits counts as gone.

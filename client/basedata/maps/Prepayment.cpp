@@ -58,6 +58,7 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
     // Another name is no longer the partner that was chosen.
     m_fields->field(u"dwmch")->onEdited = [this] { m_partner.clear(); };
     setFocusProxy(m_fields->field(u"dwmch")->widget());
+    keepTyped([this] { return m_fields->field(u"yfkczje")->hasChanges() || m_fields->field(u"beizhu")->hasChanges(); });
 }
 
 void TFrmDanWei_yfk::pickPartner(const QString &text)
@@ -110,6 +111,7 @@ void TFrmDanWei_yfk::btn_OKClick()
             { u"call_id"_s, m_callId } });
     m_sent.clear();
     fields.setText(u"yfkczje", {});
+    fields.setStored();
     showBalances();
     tell(this, kind + u"充值成功!"_s, Sign::Info);
 }

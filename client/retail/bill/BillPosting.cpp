@@ -140,8 +140,7 @@ void BillPosting::postAtOnce()
     if (database.run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool())
         return;
     moveCards();
-    if (m_session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s))
-        database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
+    database.callDeclared(u"SBP_ls_ChaiLing_ShouKuan"_s, bill);
     closePrescription(database, m_bill);
     database.callDeclared(u"SBP_ls_rq_submit"_s, bill);
     if (m_settings.postsStockAtOnce)

@@ -76,6 +76,8 @@ const QString explained = uR"(; 收款台的设置。修改以后重新打开收
 [默认值]
 ; 部门管理里的名称
 部门=
+; 保存的商品组合归在哪个货位：货位管理里的内码
+货位ID=
 )"_s;
 
 // So that a new till sells and prints at once.

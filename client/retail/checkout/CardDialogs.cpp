@@ -9,6 +9,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -39,6 +40,7 @@ public:
         , m_password(new FieldForm({ { .name = u"mima"_s, .caption = u"卡密码:"_s, .width = 2 } }, FieldForm::Dialog))
         , m_hint(look::makeLabel({}, look::Text::Note))
     {
+        acceptScans(fields().field(u"CardCode")->widget());
         static_cast<QLineEdit *>(m_password->field(u"mima")->widget())->setEchoMode(QLineEdit::Password);
         m_password->hide();
         content()->addWidget(look::makeLabel(heading, look::Text::Heading));
@@ -133,10 +135,14 @@ private:
 
     bool asksPassword() const { return m_card.first().text(u"AskPassword") == u"是"; }
 
+    // A card that never got one of its own has that of all new cards.
     void checkPassword()
     {
-        const QString key = m_session.setting(u"系统信息"_s, u"职员密码密钥"_s);
-        if (!asksPassword() || passwordFits(m_card.first().text(u"mima"), m_password->fields().text(u"mima"), key))
+        const QString own = m_card.first().text(u"mima"), typed = m_password->fields().text(u"mima"),
+                      ofNewCards = m_session.setting(u"零售控制"_s, u"会员卡初始密码"_s);
+        const bool fits = own.isEmpty() ? !typed.isEmpty() && typed == ofNewCards
+                                        : passwordFits(own, typed, m_session.setting(u"系统信息"_s, u"职员密码密钥"_s));
+        if (!asksPassword() || fits)
             return;
         say(u"密码错误，请重新输入"_s);
         m_password->fields().setText(u"mima", {});

@@ -67,13 +67,12 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
     };
     goTo(Qt::Key_F6, cbb_shkfs);
     goTo(Qt::Key_F7, cxtxtdt_yhje);
-    if (takesScans(at))
-        keepScansFrom(this, [this](const QString &typed) {
-            if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
-                return true;
-            m_remark->setText(u"扫描的商品收款后录入"_s);
-            return false;
-        });
+    acceptScans(this, [this](const QString &typed) {
+        if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
+            return true;
+        m_remark->setText(u"扫描的商品收款后录入"_s);
+        return false;
+    });
     showAmounts();
     cbb_shkfs->setFocus();
 }

@@ -6,7 +6,6 @@
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
-#include "platform/widgets/Scans.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -113,9 +112,6 @@ TFrmWXPay::TFrmWXPay(QWidget *at, Session &session, const QString &lshh, const Q
     addButtons();
     edtUserQrCode->setReadOnly(!m_payment.order().number.isEmpty());
     edtUserQrCode->setFocus();
-    keepScansFrom(this, [this](const QString &code) { // the next customer's goods, while this one confirms
-        return !edtUserQrCode->isReadOnly() || code.size() > longestBarcode;
-    });
     connect(edtUserQrCode, &QLineEdit::returnPressed, this, [this] {
         guarded(
             this, [this] { edtUserQrCodeKeyDown(); }, edtUserQrCode);

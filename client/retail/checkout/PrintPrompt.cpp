@@ -2,7 +2,6 @@
 
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
-#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -29,7 +28,6 @@ PrintAnswer askToPrint(QWidget *at, const QString &usual)
     add(u"打印一批"_s, PrintAnswer::Batch);
     proposed->setDefault(true);
     proposed->setFocus();
-    keepScansFrom(&dialog); // the next customer's
     dialog.exec();
     return answer;
 }

@@ -229,8 +229,10 @@ void TFrmClinicDiagnose::goOn()
 // False when what was written for the patient before is to be saved first.
 bool TFrmClinicDiagnose::takePatient(const Values &card)
 {
-    const QString code = card.value(u"CardCode").toString();
-    if (!m_owner.isEmpty() && m_owner != code && !beginCase()) {
+    const QString code = card.value(u"CardCode").toString(), before = m_card.value(u"CardCode").toString();
+    const bool isOfAnother
+        = m_owner.isEmpty() ? !before.isEmpty() && before != code && m_case->fields().hasChanges() : m_owner != code;
+    if (isOfAnother && !beginCase()) {
         showPatient();
         return false;
     }
@@ -343,21 +345,15 @@ void TFrmClinicDiagnose::saveCase()
     written.set(m_case->fields().values());
     written.set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") }, { u"CardCode"_s, patient().text(u"CardCode") } });
     const Rows answer = m_session.database().callDeclared(u"SPClinic_CasesSave"_s, written);
-    for (Field *const field : m_case->fields().fields())
-        field->setModified(false);
+    m_case->fields().setStored();
     m_owner = patient().text(u"CardCode");
     tell(this, answer.first().text(u"strresult"), Sign::Info);
 }
 
-bool TFrmClinicDiagnose::isWritten()
-{
-    const QList<Field *> &fields = m_case->fields().fields();
-    return std::any_of(fields.cbegin(), fields.cend(), [](const Field *field) { return field->isModified(); });
-}
-
 bool TFrmClinicDiagnose::mayLoseCase()
 {
-    return !isWritten() || ask(this, u"当前病例填写的内容还没有保存，确定要放弃吗？"_s, { .sign = Sign::Warning });
+    return !m_case->fields().hasChanges()
+        || ask(this, u"当前病例填写的内容还没有保存，确定要放弃吗？"_s, { .sign = Sign::Warning });
 }
 
 void TFrmClinicDiagnose::printCase(bool designs)

@@ -43,7 +43,6 @@ private:
     void copyCase(); // from the history
     void saveCase();
     void printCase(bool designs);
-    bool isWritten(); // and not stored yet
     bool mayLoseCase();
 
     Session &m_session;

@@ -52,11 +52,7 @@ TBingLi_gl_Frm::TBingLi_gl_Frm(Session &session)
             if (Field *const field = m_form->field(about); !field->isModified())
                 field->setText({});
     };
-    onClose = [this] {
-        for (const QStringView found : { u"maixiang", u"shexiang", u"erxiang", u"bianzheng", u"lunzhi", u"beizhu" })
-            if (!m_form->field(found)->text().isEmpty())
-                throw Refused(u"填写的病历还没有添加。"_s);
-    };
+    keepTyped(m_form->fields());
     setFocusProxy(m_form->field(u"kkhcode")->widget());
     begin();
 }

@@ -37,11 +37,16 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     , m_headFields(new FieldGroup(this))
 {
     setProperty("fillsWindow", true);
-    takeScans(this, [this](const QString &code) {
+    const auto take = [this](const QString &code) {
         if (m_waiting.isEmpty())
             enterGoods(code);
         else
             m_waiting += code;
+    };
+    takeScans(this, take, [&session](const QString &code) {
+        return !session.database()
+                    .run(u"select from spkfk where sptm = :code or spbh = :code limit 1"_s, { { u"code"_s, code } })
+                    .isEmpty();
     });
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });

@@ -4,7 +4,6 @@
 #include "client/shell/Session.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Look.h"
-#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -82,7 +81,6 @@ Leaving askHowToLeave(QWidget *at)
     QPushButton *const stay = dialog.addCancel(u"取消"_s);
     stay->setDefault(true);
     stay->setFocus();
-    keepScansFrom(&dialog);
     dialog.exec();
     return answer;
 }

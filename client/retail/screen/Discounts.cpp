@@ -7,7 +7,6 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "platform/widgets/Scans.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -29,7 +28,6 @@ public:
         , fields(form->fields())
     {
         content()->addWidget(form, 1);
-        keepScansFrom(this);
         content()->addWidget(look::makeLabel(u"打八折填写 80，打八五折填写 85"_s, look::Text::Note));
     }
 

@@ -15,6 +15,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
+#include "platform/widgets/Scans.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -350,6 +351,7 @@ void saveCombination(BillScreen &screen)
         FieldForm::Dialog);
     dialog.content()->addWidget(form);
     FieldGroup &fields = form->fields();
+    acceptScans(fields.field(u"CardCode")->widget());
     fields.onLeave = [&](Field &field, bool changed) {
         if (!changed || field.name() != u"CardCode")
             return;
@@ -371,6 +373,8 @@ void saveCombination(BillScreen &screen)
             fields.focus(*fields.field(u"zycf_name"));
             throw Refused(u"商品组合名称不能为空！"_s);
         }
+        screen.head().row().set(u"hw", screen.settings().locationId);
+        screen.head().store();
         session.database().call(u"save_combination"_s,
             { { u"lshh"_s, screen.head().lshh() }, { u"zycf_name"_s, fields.text(u"zycf_name") },
                 { u"CardID"_s, fields.text(u"CardID") } });

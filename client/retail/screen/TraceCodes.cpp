@@ -8,6 +8,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -41,6 +42,7 @@ public:
         top->addWidget(m_network);
         m_network->setText(m_asksPlatform ? u"网络状态:联网"_s : offline);
         content()->addLayout(top);
+        acceptScans(m_code);
         m_code->setMinimumHeight(look::tillField);
         look::setText(m_code, look::Text::TillValue);
         content()->addWidget(m_code);

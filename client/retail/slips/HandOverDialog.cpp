@@ -4,7 +4,6 @@
 #include "client/retail/bill/PayableBill.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Look.h"
-#include "platform/widgets/Scans.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -32,5 +31,4 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
     addCancel(u"取  消"_s);
     resize(420, 270);
     confirm->setFocus();
-    keepScansFrom(this);
 }

@@ -18,14 +18,6 @@ namespace {
 
 QString yesOrNo(int value) { return value == 0 ? u"否"_s : u"是"_s; }
 
-QString textOf(const FieldGroup &fields)
-{
-    QString all;
-    for (const Field *const field : fields.fields())
-        all += field->text() + u'\n';
-    return all;
-}
-
 MiddlewareSettings stored()
 {
     try {
@@ -68,11 +60,7 @@ NodeSettings::NodeSettings(Session &session)
         { u"messagePort"_s, now.UserNodeMsgPort }, { u"taskPort"_s, now.UserNodeTaskPort },
         { u"userDatabase"_s, now.UserNodeDataBaseID }, { u"proxy"_s, yesOrNo(now.RemotingProxy) },
         { u"user"_s, now.UserId }, { u"password"_s, now.UserPassword }, { u"key"_s, now.TransferKey } });
-    m_known = textOf(m_form->fields());
-    onClose = [this] {
-        if (textOf(m_form->fields()) != m_known)
-            throw Refused(u"节点连接设置已经修改。"_s);
-    };
+    keepTyped(m_form->fields());
     m_form->setMaximumWidth(900);
     add(m_form);
     QHBoxLayout &below = addStrip();
@@ -122,7 +110,7 @@ void NodeSettings::save()
     settings.TransferKey = fields.text(u"key");
     if (!settings.write(dataFolder()))
         throw Refused(u"不能写入设置文件 MEDOVAQ8.sys"_s);
-    m_known = textOf(fields);
+    fields.setStored();
     m_session.log(windowTitle(), u"保存"_s);
     if (m_session.middleware())
         m_session.middleware()->start(settings);

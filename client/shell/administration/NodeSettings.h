@@ -19,5 +19,4 @@ private:
     Session &m_session;
     FieldForm *m_form;
     QLabel *m_state;
-    QString m_known; // as stored
 };

@@ -70,6 +70,7 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
         m_fields->setText(u"app_id", session.setting(section, u"默认应用ID"_s));
     m_fields->setText(u"clientid", session.clientId());
     setFocusProxy(m_fields->field(u"app_id")->widget());
+    keepTyped([this] { return m_fields->hasChanges() || cbb_PayName->hasChanges(); });
 }
 
 void TFrmshouqianba_Options::makeProvider()
@@ -169,6 +170,7 @@ QWidget *TFrmshouqianba_Options::makeAccount()
     auto *const save = new QPushButton(u"保存账号"_s);
     connect(save, &QPushButton::clicked, this, [this, &fields] { guarded(this, [&] { storeAccount(fields); }); });
     fields.onEnd = [save] { save->setFocus(); };
+    keepTyped(fields);
 
     auto *const page = new QWidget;
     auto *const lines = new QVBoxLayout(page);
@@ -196,6 +198,7 @@ void TFrmshouqianba_Options::storeAccount(FieldGroup &fields)
         set AppID = excluded.AppID, SecretKey = excluded.SecretKey,
             MerchantID = excluded.MerchantID, cashier_id = excluded.cashier_id)"_s,
         typed);
+    fields.setStored();
     tell(this, u"付呗商户账号保存成功！"_s, Sign::Info);
 }
 
@@ -209,6 +212,7 @@ void TFrmshouqianba_Options::show(const Values &terminal)
 void TFrmshouqianba_Options::btn_SaveClick()
 {
     m_session.changeSetting(section, provider, cbb_PayName->text());
+    cbb_PayName->setStored();
     tell(this, u"保存商户支付类型设置成功！"_s, Sign::Info);
 }
 
@@ -257,5 +261,6 @@ void TFrmshouqianba_Options::btn2Click()
     });
     m_answer = {};
     show(terminal);
+    m_fields->setStored();
     tell(this, u"设备激活成功,激活终端密钥已经保持到数据库里！"_s, Sign::Info);
 }

@@ -80,7 +80,7 @@ ShopSettings::ShopSettings(Session &session)
     below.addWidget(label);
     below.addWidget(m_wanted);
     below.addStretch();
-    below.addWidget(look::makeLabel(u"其他电脑上的客户端重新登录后生效"_s, look::Text::Note));
+    below.addWidget(look::makeLabel(u"修改后立即对所有电脑生效"_s, look::Text::Note));
     setFocusProxy(m_grid);
 }
 
@@ -92,7 +92,7 @@ void ShopSettings::read()
             select shezdm as section, shezmc as name, shurz as value, quesz as usual from gsetup
             union all
             select RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue from S_ConfigList) s
-        where name !~ '密钥|密码|appID|appSecret|TYSHXYDM' and value not like 'rsa:%'
+        where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%'
             and section || ' ' || name ilike '%' || :wanted || '%'
         order by section, name)"_s,
         { { u"wanted"_s, m_wanted->text().trimmed() } });

@@ -27,11 +27,7 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
                                { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID:"_s, .width = 2 } },
           FieldForm::Dialog))
 {
-    // As stored, which may be later than what this run goes by.
-    const Rows stored = session.database().run(
-        u"select ChildItemInputValue from S_ConfigList where RootItemName = :section and ChildItemName = :name"_s,
-        { { u"section"_s, section }, { u"name"_s, inUse } });
-    cxchckbx_msfx->setText(stored.first().text(u"ChildItemInputValue"));
+    cxchckbx_msfx->setText(session.setting(section, inUse));
     if (cxchckbx_msfx->isChecked()) {
         const Rows rows = session.database().run(u"select * from Chain_Info_FenDian "_s + ofHeadOffice);
         for (Field *const field : m_firm->fields().fields())
@@ -50,6 +46,7 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
     top.addStretch();
     add(m_firm);
     setFocusProxy(cxchckbx_msfx);
+    keepTyped([this] { return m_firm->fields().hasChanges() || cxchckbx_msfx->hasChanges(); });
 }
 
 void TFrmmsfx_set::btn_getClick()
@@ -71,7 +68,7 @@ void TFrmmsfx_set::btn_getClick()
 void TFrmmsfx_set::btn_SaveClick()
 {
     const bool isOn = cxchckbx_msfx->isChecked();
-    Values values{ { u"on"_s, cxchckbx_msfx->text() }, { u"section"_s, section }, { u"name"_s, inUse } };
+    Values values;
     bool isKnown = true;
     for (Field *const field : m_firm->fields().fields()) {
         if (isOn && field->text().isEmpty()) {
@@ -83,14 +80,14 @@ void TFrmmsfx_set::btn_SaveClick()
     }
     Database &database = m_session.database();
     database.transaction([&] {
-        database.run(u"update S_ConfigList set ChildItemInputValue = :on "
-                     "where RootItemName = :section and ChildItemName = :name"_s,
-            values);
+        m_session.changeSetting(section, inUse, cxchckbx_msfx->text());
         if (isKnown) // a shop that doesn't use it keeps its name
             database.run(u"update Chain_Info_FenDian set ent_name = :ent_name, fdmch = :ent_name, ent_id = :ent_id, "
                          "ref_ent_id = :ref_ent_id "_s
                     + ofHeadOffice,
                 values);
     });
-    tell(this, u"码上放心设置成功,请退出软件重新登录!"_s, Sign::Info);
+    m_firm->fields().setStored();
+    cxchckbx_msfx->setStored();
+    tell(this, u"码上放心设置成功!"_s, Sign::Info);
 }

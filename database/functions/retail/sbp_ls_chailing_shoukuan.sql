@@ -1,4 +1,5 @@
--- Before a bill is submitted: opens the packs whose units it lacks. What can't be opened doesn't stop the sale.
+-- Before a bill is submitted: opens the packs whose units it lacks, where the shop wants that. What can't be opened doesn't
+-- stop the sale.
 create or replace function SBP_ls_ChaiLing_ShouKuan(
     djlx text, lshh text, ktid text, fdbs text, mkbh text default 'A') returns void
 language plpgsql as $$
@@ -6,7 +7,7 @@ declare
     lack record;
 begin
     perform lock_bill(lshh);
-    if is_paid(lshh) then
+    if is_paid(lshh) or setting('零售控制', '启用商品自动拆零', '否') <> '是' then
         return;
     end if;
     for lack in select c.zhhsp_spid, c.chlsp_spid, ceil((l.shl - s.shl) / c.chlxs) as packs

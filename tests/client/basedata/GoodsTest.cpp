@@ -32,7 +32,6 @@ class GoodsTest : public QObject, OpenLists
             insert into S_ConfigList (RootItemName, ChildItemName, ChildItemInputValue) values (:section, :name, :value)
             on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = excluded.ChildItemInputValue)"_s,
             { { u"section"_s, section }, { u"name"_s, name }, { u"value"_s, setting } });
-        session.readSettings();
     }
 
     static TPublicInfoGridAdd &dialog()

@@ -53,7 +53,6 @@ public:
     {
         shop.database().run(u"update Chain_Info_FenDian set IsNo_ZongDian = :yes where IsNo_BenDian = '是'"_s,
             { { u"yes"_s, isHeadOffice ? u"是"_s : u"否"_s } });
-        session.readBranches();
     }
 
     TestShop shop;

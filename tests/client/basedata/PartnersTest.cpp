@@ -103,7 +103,6 @@ private slots:
                 .toUtf8()));
         shop.database().run(
             u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用码上放心'"_s);
-        session.readSettings();
         const auto list = open();
         const Answer entry(u"信息快速录入维护"_s, [&] {
             {

@@ -163,10 +163,14 @@ private:
         run(u"update Chain_Info_FenDian set IsNo_BenDian = case fdbs when :fdbs then '是' else '否' end"_s,
             { { u"fdbs"_s, fdbs } });
     }
-    void workFor(const QString &fdbs)
+    // The client is that of another store, and hasn't heard that the ledger stays that of the home store.
+    void workFor(const QString &fdbs, const QString &ledger)
     {
         ownStore(fdbs);
-        session.readBranches();
+        session.look();
+        run(u"alter table Chain_Info_FenDian disable trigger tell_clients"_s);
+        ownStore(ledger);
+        run(u"alter table Chain_Info_FenDian enable trigger tell_clients"_s);
     }
 
 private slots:
@@ -215,9 +219,8 @@ private slots:
     {
         QFETCH(QString, type);
         QFETCH(QString, source);
-        workFor(u"410 421 422 432 433"_s.contains(type) ? u"W02"_s : home);
-        if (type != u"410") // the ledger stays that of one store
-            ownStore(home);
+        const QString own = u"410 421 422 432 433"_s.contains(type) ? u"W02"_s : home;
+        workFor(own, type == u"410" ? own : home);
         try {
             Tdj_design_frm window(session, type);
             window.resize(1170, 620);

@@ -56,7 +56,6 @@ private slots:
         session.setUser(user);
         run(u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用器械UDI'"_s);
         run(u"update spkfk set cpbs = '06901234567892' where spbh = '01010001'"_s);
-        session.readSettings();
         // This product's codes have a batch, an expiry date and a serial number.
         installService(u"PartnerGate"_s, [](const QString &, const TParcel &request) -> TParcel {
             if (request.text(u"ZXXSDYCPBS") != u"06901234567892")

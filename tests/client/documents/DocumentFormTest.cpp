@@ -487,7 +487,6 @@ private slots:
         shop.database().run(u"update mchk set ref_ent_id = 'S1' where danwbh = '01010001'"_s);
         shop.database().run(
             u"update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用码上放心'"_s);
-        session.readSettings();
         installService(u"VZ_DurUdurir"_s, [](const QString &function, const TParcel &) -> TParcel {
             const QString bills = uR"({"bill_up_out_detail_do": [{"bill_code": "B7", "bill_time": "2026-12-01",
                 "from_user_name": "和润制药", "from_ref_user_id": "S1", "drug_ent_base_info_id": "D1",

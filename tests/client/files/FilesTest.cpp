@@ -50,7 +50,6 @@ private slots:
         shop.database().run(
             u"update gsetup set shurz = :folder where shezdm = '服务器图片管理' and shezmc = '图片存储路径'"_s,
             { { u"folder"_s, folder.filePath(u"shared"_s) } });
-        session.readSettings();
         const QString second = storeFile(session, scan);
         QVERIFY(QFile::exists(folder.filePath(u"shared/file/"_s + second)));
         QCOMPARE(storedFile(session, second), QByteArray("a licence"));
@@ -64,7 +63,6 @@ private slots:
             QVERIFY(QFile::exists(scan));
         }
         shop.database().run(u"update gsetup set shurz = '' where shezmc = '图片存储路径'"_s);
-        session.readSettings();
     }
 
     void refused()

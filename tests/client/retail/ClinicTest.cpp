@@ -130,6 +130,39 @@ private slots:
         clinic.reset();
     }
 
+    // What was written for one patient is neither lost nor stored for the next one.
+    void caseNotStored()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        const auto find = [&](const QString &card) {
+            clinic->setFocus();
+            press(u"Ctrl+A"_s);
+            type(card);
+            press(u"Return"_s);
+        };
+        find(u"6WWW00001"_s);
+        const QString number = clinic->prescription().head().row().text(u"chfdjbh");
+        press(u"Ctrl+Tab"_s);
+        auto *const complaint = clinic->findChild<QPlainTextEdit *>(u"ZhuSu"_s);
+        complaint->setFocus();
+        type(u"cough"_s);
+        {
+            const Answer stays(u"还没有保存"_s);
+            find(u"6WWW00002"_s);
+        }
+        QCOMPARE(complaint->toPlainText(), u"cough"_s);
+        QCOMPARE(clinic->prescription().head().row().text(u"CardCode"), u"6WWW00001"_s);
+        {
+            const Answer lost(u"还没有保存"_s, u"Y"_s);
+            find(u"6WWW00002"_s);
+        }
+        QCOMPARE(complaint->toPlainText(), QString());
+        QVERIFY(clinic->prescription().head().row().text(u"chfdjbh") != number);
+        clinic.reset();
+    }
+
     void medicalRecord()
     {
         shop.database().run(u"insert into lscard (cardid, kkhcode, kkhname, isdj) values ('C1', '1301', 'Wang', '否'), "

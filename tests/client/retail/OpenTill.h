@@ -48,7 +48,6 @@ public:
         for (const QString &sql : { u"update gsetup set shurz = :value where shezmc = :name"_s,
                  u"update S_ConfigList set ChildItemInputValue = :value where ChildItemName = :name"_s })
             session.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
-        session.readSettings();
     }
 
     void open()

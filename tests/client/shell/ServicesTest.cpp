@@ -105,7 +105,6 @@ private slots:
         storeSecretSetting(session, u"器械UDI"_s, u"appID"_s, u"42"_s);
         shop.database().run(u"update S_ConfigList set ChildItemInputValue = 'udi' "
                             "where ChildItemName = '器械UDIToken地址'"_s);
-        session.readSettings();
         Get_Token(&window, session);
         QTRY_COMPARE(session.udiToken(), u"abc"_s);
     }

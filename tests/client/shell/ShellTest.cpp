@@ -110,7 +110,6 @@ private slots:
     {
         shop.database().run(
             u"update S_ConfigList set ChildItemInputValue = 'old key' where ChildItemName = '职员密码密钥'"_s);
-        session.readSettings();
         shop.database().run(u"update S_Info_ZhiYuan set pass = :old where LoginName = 'spy'"_s,
             { { u"old"_s, QString::fromLatin1(Encrypt("secret", "old key")) } });
         QCOMPARE(checkedLogin(session, u"spy"_s, u"secret"_s).name, u"沈佩云"_s);
@@ -207,8 +206,48 @@ private slots:
         QCOMPARE(session.headOffice().id + session.branch().id, u"WWWABC"_s); // a branch stays what it is
 
         shop.database().run(u"update gsetup set shurz = '' where shezmc = '缺省成本核算方法'"_s);
-        session.readSettings();
         QVERIFY_THROWS_EXCEPTION(Refused, checkShop(session));
+    }
+
+    // What a client remembers counts no longer as soon as somebody has changed it, whatever way.
+    void changedElsewhere_data()
+    {
+        QTest::addColumn<QString>("sql");
+        QTest::addColumn<QString>("value"); // of the setting, or of the shop's telephone
+        QTest::newRow("changed") << u"update gsetup set shurz = 'a' where shezmc = '零售中药最低折扣率'"_s << u"a"_s;
+        QTest::newRow("deleted") << u"delete from gsetup where shezmc = '零售中药最低折扣率'"_s << QString();
+        QTest::newRow("new, in the other table")
+            << u"insert into S_ConfigList (RootItemName, ChildItemName, ChildItemInputValue) values ('零售控制', "
+               u"'零售中药最低折扣率', 'b') "
+               "on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = 'b'"_s
+            << u"b"_s;
+        QTest::newRow("by a client that was cut off meanwhile")
+            << u"select pg_terminate_backend(pid) from pg_stat_activity where application_name = 'client' and "
+               "datname = current_database() and pid <> pg_backend_pid(); "
+               "update S_ConfigList set ChildItemInputValue = 'c' where ChildItemName = '零售中药最低折扣率'"_s
+            << u"c"_s;
+        QTest::newRow("taken back") << u"begin; update S_ConfigList set ChildItemInputValue = 'd'; rollback"_s
+                                    << u"c"_s;
+        QTest::newRow("the shop itself") << u"update Chain_Info_FenDian set PhoneNumber = '0571'"_s << u"0571"_s;
+    }
+    void changedElsewhere()
+    {
+        QFETCH(QString, sql);
+        QFETCH(QString, value);
+        const bool isPhone = sql.contains(u"PhoneNumber"_s);
+        const auto now = [&] {
+            return isPhone ? session.branch().phone : session.setting(u"零售控制"_s, u"零售中药最低折扣率"_s);
+        };
+        now();
+        Database manager(shop.connection());
+        manager.runScript(sql.toUtf8());
+        QVERIFY(QTest::qWaitFor([&] {
+            try {
+                shop.database().run(u"select 1"_s); // anything
+            } catch (const ConnectionLost &) { // only just
+            }
+            return now() == value;
+        }));
     }
 
     void warnings()

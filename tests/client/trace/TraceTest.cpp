@@ -86,7 +86,6 @@ private slots:
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
         shop.database().run(u"update Chain_Info_FenDian set ref_ent_id = 'OWN'"_s);
         shop.database().run(u"update mchk set ref_ent_id = 'S1' where danwbh = '01010001'"_s);
-        session.readBranches();
         User user = session.user();
         user.department = u"采购部"_s;
         session.setUser(user);

@@ -3,6 +3,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Page.h"
 #include "tests/support/TestUser.h"
 
 #include <QAbstractItemView>
@@ -33,6 +34,7 @@ private slots:
     void cancelledRowTakesBackWhatWasTyped();
     void keysWalkThroughAllPages();
     void hooksAfterLeaving();
+    void knowsWhatIsNotStored();
     void kindsStoreTheirText_data();
     void kindsStoreTheirText();
     void listAddsAndRemoves();
@@ -242,6 +244,48 @@ void FieldGroupTest::hooksAfterLeaving()
     QTRY_VERIFY(widget(u"spmch"_s).hasFocus());
     QVERIFY(m_form->field(u"spmch")->isRefused());
     QCOMPARE(left, QStringList({ u"spmch-"_s, u"shl-"_s, u"spmch+"_s }));
+}
+
+// Leaving a field stores nothing yet.
+void FieldGroupTest::knowsWhatIsNotStored()
+{
+    const auto retype = [&](const QString &text) {
+        fields().focus(*m_form->field(u"spmch"));
+        type(text);
+        press(u"Tab"_s);
+    };
+    QVERIFY(!fields().hasChanges());
+    retype(u"Aspirin"_s);
+    QVERIFY(fields().hasChanges());
+    m_data->post();
+    QVERIFY(!fields().hasChanges());
+    retype(u"Ibuprofen"_s);
+    m_data->cancel();
+    QVERIFY(!fields().hasChanges());
+    m_data->append();
+    QVERIFY(!fields().hasChanges());
+
+    Page page; // nothing is bound here, and only a command stores it
+    FieldGroup &typed = page.addFields({ { .name = u"je"_s }, { .name = u"beizhu"_s } });
+    typed.setText(u"je", u"0"_s);
+    page.keepTyped(typed);
+    page.show();
+    activate(page);
+    typed.focusFirst();
+    type(u"5"_s);
+    press(u"Tab"_s);
+    {
+        const Answer stays(u"还没有保存"_s);
+        QVERIFY(!page.close());
+    }
+    typed.focusFirst();
+    type(u"0"_s); // as it was
+    press(u"Tab"_s);
+    QVERIFY(!page.hasChanges());
+    typed.focusFirst();
+    type(u"5"_s);
+    typed.setStored();
+    QVERIFY(page.close());
 }
 
 void FieldGroupTest::kindsStoreTheirText_data()

@@ -25,6 +25,8 @@ private slots:
     void longTextsFitTheScreen();
     void oneMessageForOneEvent();
     void scansArriveAfterwards();
+    void dialogsOverATill_data();
+    void dialogsOverATill();
     void exceptionsEndHere();
 };
 
@@ -144,6 +146,64 @@ void MessageTest::scansArriveAfterwards()
     QVERIFY(!ask(&window, u"确定要退出吗?"_s));
     QCOMPARE(askText(window.focusWidget(), u"交班口令"_s, {}), QString());
     QTRY_COMPARE(taken.size(), 4);
+}
+
+void MessageTest::dialogsOverATill_data()
+{
+    QTest::addColumn<bool>("isNested"); // over another dialog
+    QTest::addColumn<QString>("accepts"); // the field with the focus: codes that begin so
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("inField");
+    QTest::addColumn<QStringList>("atTill");
+    const QString article = u"6900000010205"_s, card = u"8WWW00001"_s, nothing;
+    QTest::newRow("a name") << false << u"none"_s << article << nothing << QStringList{ article };
+    QTest::newRow("two dialogs") << true << u"none"_s << article << nothing << QStringList{ article };
+    QTest::newRow("a field for cards") << false << u"8"_s << card << card << QStringList();
+    QTest::newRow("an article in it") << true << u"8"_s << article << nothing << QStringList{ article };
+    QTest::newRow("a finder") << false << nothing << article << article << QStringList();
+    QTest::newRow("somebody types") << false << u"none"_s << u"Wang"_s << u"Wang"_s << QStringList();
+}
+
+// No dialog has to ask for it.
+void MessageTest::dialogsOverATill()
+{
+    QFETCH(bool, isNested);
+    QFETCH(QString, accepts);
+    QFETCH(QString, typed);
+    QWidget till;
+    till.show();
+    QVERIFY(QTest::qWaitForWindowActive(&till));
+    QStringList taken;
+    takeScans(&till, [&](const QString &code) { taken += code; });
+    QString text;
+    const auto open = [&](QWidget *at) {
+        Dialog dialog(at, u"姓名"_s);
+        auto *const field = new QLineEdit;
+        dialog.content()->addWidget(field);
+        if (accepts != u"none")
+            acceptScans(field, [&](const QString &code) { return code.startsWith(accepts); });
+        const Answer answer(u"姓名"_s, [&] {
+            type(typed);
+            press(u"Return"_s);
+            QTest::qWait(100);
+            text = field->text();
+            dialog.reject();
+        });
+        dialog.exec();
+    };
+    if (isNested) {
+        Dialog below(&till, u"收款"_s);
+        const Answer answer(u"收款"_s, [&] {
+            open(&below);
+            below.reject();
+        });
+        below.exec();
+    } else {
+        open(&till);
+    }
+    QTEST(text, "inField");
+    QTest::qWait(20);
+    QTEST(taken, "atTill");
 }
 
 void MessageTest::exceptionsEndHere()
