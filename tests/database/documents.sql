@@ -109,7 +109,8 @@ select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh'
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.1476))) as move \gset
-select expect('amount of the move', (select je || ' ' || hsje from cwk where djbh = :'move'), '120.15 120.15');
+select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
+              '120.15 120.15 120.15 120.15');
 select after('move');
 select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
 select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
