@@ -111,9 +111,12 @@ private slots:
         row(DateForm::Day, u"2025-6-30"_s, u"有效期格式错误"_s);
         row(DateForm::Day, u"2025063x"_s, u"有效期里有非法字符，请重新输入"_s);
         row(DateForm::Day, u"20250632"_s, u"有效期日错误，不能大于31，请重新输入"_s);
-        row(DateForm::Day, u"2025-02-30"_s, u"2025-02-30"_s);
+        row(DateForm::Day, u"2025-02-30"_s, u"有效期没有这一天，请重新输入"_s);
+        row(DateForm::Day, u"28010101"_s, u"有效期没有这一天，请重新输入"_s);
         row(DateForm::Month, u"2512"_s, u"2025-12"_s);
         row(DateForm::Month, u"202512"_s, u"2025-12"_s);
+        row(DateForm::Month, u"280101"_s, u"2028-01-01"_s);
+        row(DateForm::Month, u"20280230"_s, u"有效期没有这一天，请重新输入"_s);
         row(DateForm::Month, u"2025.12"_s, u"2025-12"_s);
         row(DateForm::Month, u"20251231"_s, u"2025-12-31"_s);
         row(DateForm::Month, u"202513"_s, u"有效期月份错误，不能大于12，请重新输入"_s);
@@ -137,6 +140,7 @@ private slots:
     {
         for (const QString &text : { u"2506"_s, u"2025.6"_s, u"25/06"_s, u"2025-06-30"_s })
             QCOMPARE(looseMonth(text), u"2025-06"_s);
+        QCOMPARE(looseMonth(u"280101"_s), u"2028-01-01"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"202513"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"256"_s));
     }
@@ -148,7 +152,6 @@ private slots:
         QVERIFY(expiryOf(today.addDays(180), today, 0, 180) == Expiry::Soon);
         QVERIFY(expiryOf(today.addDays(180), today, 0, 179) == Expiry::Good);
         QVERIFY(expiryOf(today.addDays(7), today, 7, 180) == Expiry::Over);
-        QVERIFY_THROWS_EXCEPTION(Refused, expiryOf(QDate(2025, 2, 30), today, 0, 180));
     }
 };
 
