@@ -204,6 +204,8 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
 
 void LineEntry::follow(const QString &column, double typed)
 {
+    if (column == u"shpshl")
+        takeBookStock();
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
     if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > 500)
         m_goods.warn(title + u"输入值超过500分，请检查是否填错"_s, Sign::Warning, u"错误提示！"_s);
@@ -249,8 +251,11 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
     const bool isChosen = (list == List::WhenNeeded && m_goods.takeExact(rows, column, typed))
         || m_goods.choose(scheme, rows, column, list == List::Several);
-    if (isChosen)
+    if (isChosen) {
+        if (m_lines.has(u"shpshl"))
+            takeBookStock();
         priceAgain();
+    }
     return isChosen;
 }
 
@@ -258,8 +263,25 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
 void LineEntry::priceAgain()
 {
     for (const QString &quantity : quantities)
-        if (m_lines.has(quantity) && m_lines.number(quantity) != 0)
+        if (m_lines.has(quantity) && (m_lines.number(quantity) != 0 || m_lines.isYes(u"pdbz")))
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
+}
+
+// What a count is compared with, as it is now. A batch that a line above has counted a part of has it there; the save
+// looks at all of this again.
+void LineEntry::takeBookStock()
+{
+    Values line = m_lines.values();
+    line.set(u"gzid"_s, m_document.gzid());
+    const Rows book = database().run(uR"(
+        select b.* from book_stock( :spid , :hw , :GuidPiCi , :pihao ) b
+        where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
+            and (l.spid, l.hw, l.GuidPiCi, l.pihao) = (:spid, :hw, :GuidPiCi, :pihao)))"_s.arg(
+                                         m_document.definition().workTable()),
+        line);
+    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 } });
+    if (!book.isEmpty())
+        m_lines.set(book.first().values());
 }
 
 bool LineEntry::chooseAgain(const QString &column)
@@ -286,6 +308,8 @@ void LineEntry::Ado_mxtableBeforePost()
     const QString &prefix = m_kind.prefix;
     if (m_lines.has(u"spid") && m_lines.text(u"spid").isEmpty())
         refuseAt(u"spbh"_s, u"请先选择商品"_s);
+    if (m_lines.has(u"pdbz") && !m_lines.isYes(u"pdbz"))
+        refuseAt(u"shpshl"_s, u"请填写实盘数量，没有货时填 0"_s);
     const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
     if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
         refuseAt(u"shl"_s, u"数量不能为零"_s);

@@ -37,6 +37,7 @@ private:
     enum class List { WhenNeeded, Always, Several };
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void priceAgain();
+    void takeBookStock();
 
     void Ado_mxtableBeforePost();
     bool isGift();

@@ -114,7 +114,12 @@ select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje,
 select after('move');
 select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
 select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
-select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'psshl', 1, 'psje', 10, 'hw', :'hall', 'pihao', 'A')));
+-- One is missing of what was counted in two parts, whatever the book said when that was typed.
+select GuidPiCi as batch, shl as held from Store_pihao_pici where spid = :'goods' and hw = :'hall' and pihao = 'A' and shl > 0 limit 1 \gset
+select jsonb_build_object('spid', :'goods', 'hw', :'hall', 'guidpici', :'batch', 'zhmshl', 999, 'psshl', 999, 'psje', 999, 'pdbz', '是') as counted \gset
+select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb || jsonb_build_object('shpshl', :held - 5),
+                                                                       :'counted'::jsonb || jsonb_build_object('shpshl', 4)));
+select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb - 'pdbz')), '1', '还没有填写实盘数量');
 select after('loss, surplus, count');
 select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'), '30.00 300.00');
 select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'je', 60, 'hw', :'hall')));

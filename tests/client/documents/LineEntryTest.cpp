@@ -120,6 +120,34 @@ private slots:
         QCOMPARE(keyed.clerk.said, QStringList());
     }
 
+    // A count is compared with the stock of its own batch, as it is then.
+    void counted()
+    {
+        run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) "
+            "select 'SECOND', 'HWI00000003', spid, 7, 'P2' from spkfk where spbh = '01010001'"_s);
+        KeyedDocument keyed(session, u"323"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"huowname"_s, u"阴凉柜"_s);
+        keyed.clerk.suits = [](const Rows::Row &row) { return row.text(u"pihao") != u"P2"; };
+        const auto add = [&] {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            return lines.number(u"zhmshl");
+        };
+        const double book = add();
+        QCOMPARE(refusal([&] { lines.post(); }), u"请填写实盘数量，没有货时填 0"_s);
+        run(u"update Store_pihao_pici set shl = shl - 1 where GuidPiCi = :GuidPiCi"_s, lines.values());
+        keyed.typeCell(u"shpshl"_s, u"0"_s);
+        lines.post();
+        QCOMPARE(lines.number(u"psshl"), book - 1);
+        QCOMPARE(add(), 0.0); // another part of it
+        keyed.typeCell(u"shpshl"_s, u"4"_s);
+        keyed.clerk.suits = [](const Rows::Row &row) { return row.text(u"pihao") == u"P2"; };
+        keyed.lines.chooseAgain(u"pihao"_s);
+        QCOMPARE(lines.number(u"zhmshl"), 7.0);
+        QCOMPARE(lines.number(u"psshl"), 3.0);
+    }
+
     void transfersNeedTwoPlaces()
     {
         KeyedDocument keyed(session, u"314"_s);
