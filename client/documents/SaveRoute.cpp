@@ -131,8 +131,11 @@ void SaveRoute::checkPayment()
         return;
     if (m_document.head().has(u"jsfsbh") && m_document.text(u"jsfsbh").isEmpty())
         refuseAt(u"jsfsmch"_s, u"现结时请先选择结算方式"_s);
-    if (m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)
+    const double paid = m_document.text(u"sjsz").toDouble();
+    if (m_document.head().has(u"sjsz") && paid == 0)
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
+    if (paid < 0 && m_document.chonghong_djbh.isEmpty())
+        refuseAt(u"sjsz"_s, u"实结金额不能小于零，请重新填写"_s, u"结算金额填写错误提示！"_s);
 }
 
 // A location comes with its batch where none can be typed.

@@ -122,7 +122,10 @@ select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counte
 select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb - 'pdbz')), '1', '还没有填写实盘数量');
 select after('loss, surplus, count');
 select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'), '30.00 300.00');
-select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'je', 60, 'hw', :'hall')));
+select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 60, 'hw', :'hall') as valued \gset
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb, :'valued'::jsonb)), '1', '多行');
+select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb));
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb)), '3', '成本价已经变动');
 select after('cost adjustment');
 select expect('new cost', (select chbdj from hwsp where spid = :'goods' and hw = :'hall'), 8.00000);
 select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall')));
