@@ -332,7 +332,9 @@ void Tdj_design_frm::makePopupMenu()
         DBGridEh1->onDoubleClick = [this, verdicts = DBGridEh1->actions()](const QString &column) {
             if (column != u"gsp_check")
                 return m_lineEntry.chooseAgain(column);
-            QMenu::exec(verdicts, QCursor::pos(), nullptr, this);
+            const QAbstractItemView &cells = *DBGridEh1->view();
+            const QRect cell = cells.visualRect(cells.currentIndex());
+            QMenu::exec(verdicts, cells.viewport()->mapToGlobal(cell.bottomLeft()), nullptr, this);
             return true;
         };
     }

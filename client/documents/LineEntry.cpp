@@ -384,13 +384,34 @@ void LineEntry::Ado_mxtableAfterDelete()
 
 // --- commands for lines ---
 
+// False on the empty line that waits for goods. It goes, and the one above isn't meant.
+bool LineEntry::settleCurrent()
+{
+    const bool isEmpty = m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
+    m_lines.settle();
+    return !isEmpty && !m_lines.isEmpty();
+}
+
 void LineEntry::mark(const QString &gsp_check, bool all)
 {
-    m_lines.settle();
+    const bool isLine = settleCurrent();
+    // What was stored as failed has all of its pieces among the rejected ones.
+    const auto takeBack = [&] {
+        const double failed = m_lines.number(u"jshshl");
+        if (m_kind.prefix != u"JHG" || gsp_check == u"不合格" || m_lines.text(u"gsp_check") != u"不合格"
+            || m_lines.number(u"shl") != 0)
+            return;
+        m_lines.set(followingFrom(m_kind, u"shl"_s, failed, numbers()));
+        m_lines.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
+    };
     if (!all) {
+        if (!isLine)
+            return;
+        takeBack();
         m_lines.set(u"gsp_check", gsp_check);
         return m_lines.post();
     }
+    m_lines.eachRow(takeBack);
     database().run(u"update %1 set gsp_check = :mark where gzid = :gzid"_s.arg(m_document.definition().workTable()),
         { { u"mark"_s, gsp_check }, { u"gzid"_s, m_document.gzid() } });
     m_lines.reopen();
@@ -428,15 +449,15 @@ void LineEntry::resize(double quantity)
 
 void LineEntry::copyCurrent()
 {
-    m_lines.settle();
-    if (!m_lines.isEmpty())
+    if (settleCurrent())
         copyOf(m_lines.values(), 1);
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.
 void LineEntry::splitCurrent()
 {
-    m_lines.settle();
+    if (!settleCurrent())
+        return;
     const double quantity = m_lines.number(u"shl");
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)

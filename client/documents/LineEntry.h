@@ -23,6 +23,7 @@ public:
     bool lacksPartner() const;
 
 private:
+    bool settleCurrent();
     void copyOf(const Values &line, double quantity);
     void resize(double quantity);
     void Ado_mxtableNewRecord();

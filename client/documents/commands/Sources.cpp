@@ -171,6 +171,19 @@ QList<Values> priced(const QList<Values> &lines, const LineKind &kind, const QSt
     return priced;
 }
 
+// What an inspection has kept back of a document, as people say it; empty when it was all good.
+QString failedIn(Session &session, const QString &number)
+{
+    return session.database()
+        .run(uR"(
+            select string_agg(concat_ws(' ', g.spmch, g.shpgg, l.pihao, trim_scale(l.failed) || g.dw), '、' order by l.dj_sn) as failed
+            from (select *, jshshl + case gsp_check when '不合格' then abs(shl) else 0 end as failed from jxdjmx) l
+            join spkfk g on g.spid = l.spid where l.djbh = :number and l.djbh ~ '^(JHG|XST)' and l.failed > 0)"_s,
+            { { u"number"_s, number } })
+        .first()
+        .text(u"failed");
+}
+
 // Which type a document goes on from, and the box that keeps its number.
 struct Upstream
 {
@@ -217,11 +230,14 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 Values head = sources.head(number);
                 head.set(upstream.box, number);
                 pullInto(document, head, priced(chosen.lines, { definition.type(), definition.prefix() }, quantity));
+                if (const QString failed = failedIn(session, number); !failed.isEmpty())
+                    clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
     offerLines(
         kind, document,
         [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
         u"Tdj_ttgetkpdjbh_frm_mx"_s + definition.type());
+    kind.nothing = u"没有选择明细，或者已提取完、检验不合格!"_s;
     clerk.choose(kind);
 }
 

@@ -446,6 +446,11 @@ private slots:
         keyed.lines.mark(u"不合格"_s, true);
         lines.moveTo(2);
         keyed.lines.mark(u"合格"_s, false);
+        lines.append();
+        keyed.lines.mark(u"合格"_s, false); // the empty line, not the one above
+        lines.append();
+        keyed.lines.copyCurrent();
+        QCOMPARE(lines.count(), 4);
         QCOMPARE(run(u"select string_agg(gsp_check, ' ' order by dj_sn) from tmp_dj_JHG112"_s).value(0, 0).toString(),
             u"不合格 不合格 合格 不合格"_s);
         keyed.lines.setPlace(
