@@ -110,6 +110,18 @@ from (values
     ('217', 'customer', '{"yhshj": 22.6}', '1', '没有原单据')) w(type, who, line, code, words);
 select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh', partner), jsonb_build_array(line)), code, words) from wrong;
 
+-- What fails its inspection goes no further, and an inspection that is deleted gives back what it had taken.
+select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
+select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 4, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '不合格'),
+    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '合格'))) as inspected \gset
+select expect('good and failed', (select string_agg(shl || ' ' || jshshl || ' ' || hsje, ', ' order by dj_sn) from jxdjmx where djbh = :'inspected'), '0 4 0, 5 0 50.00');
+select expect('goes on', (select string_agg(trim_scale(quantity)::text, ' ') from open_lines(:'inspected')), '0 5');
+select expect('all taken', (select quantity from open_lines(:'arrived')), 0.00);
+select delete_document(:'inspected');
+select expect('open again', (select quantity from open_lines(:'arrived')), 9.00);
+select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');
+
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.1476))) as move \gset

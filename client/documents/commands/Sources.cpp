@@ -233,6 +233,10 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
+    kind.removal = { .caption = u"删除作废单据"_s,
+        .question = u"确定要删除单据%1吗？删除后不能恢复。"_s,
+        .statements = { u"select delete_document( :djbh )"_s },
+        .done = u"删除成功!"_s };
     offerLines(
         kind, document,
         [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
@@ -241,7 +245,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
     clerk.choose(kind);
 }
 
-// Stores ask the one that ships for goods. What it has sent in part is found by whoever looks for it.
+// Stores ask the one that ships for goods. What it has sent in part stays, with what is still open.
 void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
@@ -250,7 +254,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .heads = rowsOf(session, uR"(
             select a.djbh, a.rq, a.ontime, a.khbhdj, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
             from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
-            where a.khbhdj = :zydengji and '否' = case :zblxr || :dwmch || :number when '' then a.yitiqu else a.is_zx end
+            where a.khbhdj = :zydengji and a.is_zx = '否'
               and coalesce(m.lxr, '') ilike '%' || :zblxr || '%'
               and concat_ws(' ', f.fdmch, f.zjm, m.dwmch, m.zjm) ilike '%' || :dwmch || '%'
               and a.djbh ilike '%' || :number || '%'
