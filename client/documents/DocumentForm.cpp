@@ -257,8 +257,12 @@ bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
 
 bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 {
-    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) // not while the cell is typed into
-        return m_lineEntry.chooseAgain(column);
+    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) { // not while the cell is typed into
+        const bool hasList = DBGridEh1->onDoubleClick(column);
+        if (!hasList && m_lineEntry.mayDiscount())
+            m_lineEntry.discount(LineEntry::Goods::All);
+        return hasList || m_lineEntry.mayDiscount();
+    }
     if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
         return keepsWholeLine();
     const QString text = key.text();
@@ -342,6 +346,12 @@ void Tdj_design_frm::makePopupMenu()
         addToPopupMenu(
             u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
+    }
+    if (m_lineEntry.mayDiscount()) {
+        addToPopupMenu(
+            u"单品折扣"_s, [this] { m_lineEntry.discount(LineEntry::Goods::Current); }, u"F3"_s);
+        // In a column with a list F4 opens that one.
+        addToPopupMenu(u"整单折扣(F4)"_s, [this] { m_lineEntry.discount(LineEntry::Goods::All); });
     }
     if (m_document.lines().has(u"spid")) {
         addToPopupMenu(

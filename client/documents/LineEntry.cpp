@@ -23,6 +23,9 @@ double numberIn(const QString &typed)
     return number;
 }
 
+// To be compared with a price, which has its tax, too.
+double taxedCost(const LineNumbers &line) { return rounded(line(u"chbdj"_s) * (1 + line(u"shlv"_s) / 100), 4); }
+
 } // namespace
 
 LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
@@ -296,7 +299,8 @@ bool LineEntry::chooseAgain(const QString &column)
         return true;
     }
     const List list = m_kind.prefix == u"XSG" ? List::Several : List::Always;
-    if (chooseRow(hook, column, text, list) && m_lines.number(u"shl") != 0)
+    const QString wanted = column == u"pihao" ? QString() : text; // another batch than the one that is there
+    if (chooseRow(hook, column, wanted, list) && m_lines.number(u"shl") != 0)
         m_lines.post();
     return true;
 }
@@ -345,7 +349,7 @@ bool LineEntry::isGift()
 
 void LineEntry::checkCost()
 {
-    const double cost = rounded(m_lines.number(u"chbdj") * (1 + m_lines.number(u"shlv") / 100), 4); // with tax, too
+    const double cost = taxedCost(numbers());
     const QString matter = u"成本"_s + m_lines.text(u"hshj");
     if (cost <= m_lines.number(u"hshj") || isSettled(matter))
         return;
@@ -451,6 +455,63 @@ void LineEntry::copyCurrent()
 {
     if (settleCurrent())
         copyOf(m_lines.values(), 1);
+}
+
+// How much of the price is left, in percent.
+std::optional<double> LineEntry::askRate(Goods goods)
+{
+    const bool all = goods == Goods::All;
+    if (all)
+        m_clerk.tell(u"整单打折，请注意,如其中有特价商品将不参加打折！"_s);
+    const std::optional<QString> typed = m_clerk.write(all ? u"单据整单折扣"_s : u"单品折扣"_s,
+        u"请填写折扣率（打八折填 80，打八五折填 85）："_s, u"80"_s, [](const QString &text) {
+            if (const double rate = numberIn(text); rate <= 0 || rate > 100)
+                throw Refused(u"折扣率要大于 0，不大于 100：打八折填 80"_s);
+        });
+    return typed ? std::optional(numberIn(*typed)) : std::nullopt;
+}
+
+// All lines of the current goods, or of all but those that have a special price already. A gift stays one.
+void LineEntry::discount(Goods goods)
+{
+    refuseReversed();
+    const bool isLine = settleCurrent(), all = goods == Goods::All;
+    const QString spid = m_lines.text(u"spid");
+    if (!all && (!isLine || spid.isEmpty()))
+        throw Refused(u"商品编号不能为空，无法单品打折！"_s);
+    if (!all && m_lines.number(u"hshj") <= 0)
+        throw Refused(u"单价小于等于零无法单品打折"_s);
+    const std::optional<double> rate = askRate(goods);
+    if (!rate)
+        return;
+
+    QSet<QString> special;
+    for (const Rows rows = database().run(u"select spid from spkfk where is_tjsp = '是'"_s); const Rows::Row row : rows)
+        special.insert(row.text(u"spid"));
+    QList<Values> lines;
+    int belowCost = 0;
+    for (int row = 0; row < m_lines.count(); ++row) {
+        const LineNumbers line = [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); };
+        const QString each = m_lines.textAt(row, u"spid");
+        const double price = rounded(line(u"hshj"_s) * *rate / 100, 4);
+        if (price <= 0 || (all ? special.contains(each) : each != spid))
+            continue;
+        lines += followingFrom(m_kind, u"hshj"_s, price, line);
+        lines.last().set(
+            { { u"hshj"_s, price }, { u"gzid"_s, m_document.gzid() }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
+        belowCost += m_kind.sells() && price < taxedCost(line);
+    }
+    if (belowCost > 0
+        && m_clerk.ask(u"打折后有 %1 行低于成本价，确定要打折吗？"_s.arg(belowCost), { .sign = Sign::Warning }) != true)
+        return;
+    database().transaction([&] {
+        for (const Values &line : std::as_const(lines))
+            database().run(u"update %1 set hshj = :hshj, dj = :dj, hsje = :hsje, je = :je, she = :she "
+                           "where gzid = :gzid and dj_sn = :dj_sn"_s.arg(m_document.definition().workTable()),
+                line);
+    });
+    m_lines.refresh();
+    m_document.down_hsje_hz();
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.

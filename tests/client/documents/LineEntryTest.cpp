@@ -422,6 +422,39 @@ private slots:
         }
     }
 
+    // Special prices stay, and a question comes before goods go below their cost.
+    void discounts()
+    {
+        run(u"update spkfk set is_tjsp = '是' where spbh = '01010002'"_s);
+        run(u"delete from tmp_dj_XSA220"_s);
+        KeyedDocument keyed(session, u"220"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        for (const QString &goods : { u"01010001"_s, u"01010002"_s }) {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, goods);
+            keyed.typeCell(u"shl"_s, u"2"_s);
+            keyed.typeCell(u"hshj"_s, u"100"_s);
+            lines.post();
+        }
+        const auto prices = [&] { return lines.textAt(0, u"hshj") + u' ' + lines.textAt(1, u"hshj"); };
+        keyed.clerk.written = u"80"_s;
+        keyed.lines.discount(LineEntry::Goods::All);
+        QCOMPARE(prices(), u"80 100"_s);
+        QCOMPARE(keyed.document.totals().value(u"hsje").toDouble(), 360.0);
+        lines.moveTo(1);
+        keyed.lines.discount(LineEntry::Goods::Current);
+        QCOMPARE(prices(), u"80 80"_s);
+        keyed.clerk.written = u"1"_s;
+        keyed.clerk.answer = false;
+        keyed.lines.discount(LineEntry::Goods::All);
+        QCOMPARE(prices(), u"80 80"_s);
+        for (const QString &rate : { u"0"_s, u"-5"_s, u"101"_s, u"8-5"_s }) {
+            keyed.clerk.written = rate;
+            QVERIFY(!refusal([&] { keyed.lines.discount(LineEntry::Goods::All); }).isEmpty());
+        }
+    }
+
     void inspection()
     {
         KeyedDocument keyed(session, u"112"_s);
