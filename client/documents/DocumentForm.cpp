@@ -358,7 +358,8 @@ void Tdj_design_frm::makePopupMenu()
             u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
         addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     }
-    if (m_document.lines().has(u"hw"))
+    const LineKind kind{ m_definition.type(), m_definition.prefix() };
+    if (m_document.lines().has(u"hw") && kind.comesIn())
         addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
