@@ -144,7 +144,8 @@ select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued
 select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb)), '3', '成本价已经变动');
 select after('cost adjustment');
 select expect('new cost', (select chbdj from hwsp where spid = :'goods' and hw = :'hall'), 8.00000);
-select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall')));
+select save('352', jsonb_build_object('hw', :'hall', 'duifbsh', 'DF1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall'))) as moved_in \gset
+select expect('where it came from', (select dwbh from cwk where djbh = :'moved_in'), 'DF1');
 select save('354', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaocsl', 14, 'diaocje', 30, 'hw', :'hall')));
 select save('130', jsonb_build_object('hw', :'hall', 'dwbh', 'DWI00010000'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'shl', 7, 'hshj', 3, 'hw', :'hall'))) as opening \gset
 select red_reverse(:'opening');
