@@ -57,6 +57,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     add(m_totals = new TotalsPanel(shownTotals(m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
+    followTyping();
 }
 
 void Tdj_design_frm::makeHead()
@@ -173,6 +174,20 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onEnter = [this](const QString &column) { return DBGridEh1KeyPress(column); };
     DBGridEh1->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
+}
+
+// The totals count the line that is being typed, once all that follows from a cell is there.
+void Tdj_design_frm::followTyping()
+{
+    auto *const later = new QTimer(this);
+    later->setSingleShot(true);
+    connect(later, &QTimer::timeout, this, [this] {
+        if (!m_document.gzid().isEmpty())
+            guarded(this, [this] { m_document.down_hsje_hz(); });
+    });
+    const auto count = [later] { later->start(); };
+    connect(&m_document.lines(), &Dataset::dataChanged, later, count);
+    connect(&m_document.lines(), &Dataset::rowsRemoved, later, count); // Esc
 }
 
 // The lines come back in the next window of this type, with the one that is being typed. What stands in the head alone
