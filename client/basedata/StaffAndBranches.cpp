@@ -22,7 +22,6 @@ void takeLogin(Session &session, const QString &id)
 // Another branch becomes head office in place of the own shop, as which every new one begins.
 bool takesOver(Session &session, const Dataset &row)
 {
-    session.readBranches();
     return session.branch().isHeadOffice && row.isYes(u"IsNo_ZongDian") && !row.isYes(u"IsNo_BenDian");
 }
 
@@ -117,7 +116,6 @@ MasterListKind branches(Session &session)
         .onNewRow = [](Dataset &row) { row.set(u"fdbs", QString()); }, // its own mark, for the user to give
         .beforeStore = [&session](const Dataset &row) { askForHeadOffice(session, row); },
         .beforeSave = [&session](Dataset &row) { checkBranch(session, row); },
-        .onStored = [&session] { session.readBranches(); },
         .alsoDelete = [&session](const QString &id) { refuseUsedBranch(session, id); } };
 }
 

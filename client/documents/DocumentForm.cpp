@@ -59,6 +59,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     add(m_totals = new TotalsPanel(shownTotals(m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
+    followTyping();
 }
 
 void Tdj_design_frm::makeHead()
@@ -177,6 +178,20 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
 }
 
+// The totals count the line that is being typed, once all that follows from a cell is there.
+void Tdj_design_frm::followTyping()
+{
+    auto *const later = new QTimer(this);
+    later->setSingleShot(true);
+    connect(later, &QTimer::timeout, this, [this] {
+        if (!m_document.gzid().isEmpty())
+            guarded(this, [this] { m_document.down_hsje_hz(); });
+    });
+    const auto count = [later] { later->start(); };
+    connect(&m_document.lines(), &Dataset::dataChanged, later, count);
+    connect(&m_document.lines(), &Dataset::rowsRemoved, later, count); // Esc
+}
+
 // The lines come back in the next window of this type, with the one that is being typed. What stands in the head alone
 // is lost, an approval too, and so are lines that only change or take back a saved document: it is free for others at
 // once.
@@ -259,8 +274,12 @@ bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
 
 bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 {
-    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) // not while the cell is typed into
-        return m_lineEntry.chooseAgain(column);
+    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) { // not while the cell is typed into
+        const bool hasList = DBGridEh1->onDoubleClick(column);
+        if (!hasList && m_lineEntry.mayDiscount())
+            m_lineEntry.discount(LineEntry::Goods::All);
+        return hasList || m_lineEntry.mayDiscount();
+    }
     if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
         return keepsWholeLine();
     const QString text = key.text();
@@ -334,7 +353,9 @@ void Tdj_design_frm::makePopupMenu()
         DBGridEh1->onDoubleClick = [this, verdicts = DBGridEh1->actions()](const QString &column) {
             if (column != u"gsp_check")
                 return m_lineEntry.chooseAgain(column);
-            QMenu::exec(verdicts, QCursor::pos(), nullptr, this);
+            const QAbstractItemView &cells = *DBGridEh1->view();
+            const QRect cell = cells.visualRect(cells.currentIndex());
+            QMenu::exec(verdicts, cells.viewport()->mapToGlobal(cell.bottomLeft()), nullptr, this);
             return true;
         };
     }
@@ -343,12 +364,19 @@ void Tdj_design_frm::makePopupMenu()
             u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
     }
+    if (m_lineEntry.mayDiscount()) {
+        addToPopupMenu(
+            u"单品折扣"_s, [this] { m_lineEntry.discount(LineEntry::Goods::Current); }, u"F3"_s);
+        // In a column with a list F4 opens that one.
+        addToPopupMenu(u"整单折扣(F4)"_s, [this] { m_lineEntry.discount(LineEntry::Goods::All); });
+    }
     if (m_document.lines().has(u"spid")) {
         addToPopupMenu(
             u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
         addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     }
-    if (m_document.lines().has(u"hw"))
+    const LineKind kind{ m_definition.type(), m_definition.prefix() };
+    if (m_document.lines().has(u"hw") && kind.comesIn())
         addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });

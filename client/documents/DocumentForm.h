@@ -31,6 +31,7 @@ private:
     void chooseOneOf(QStringView one, QStringView other);
     void makeShortcuts();
     void makeLines();
+    void followTyping();
     void makePopupMenu();
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
 

@@ -56,8 +56,8 @@ void HeadEntry::finish(const QString &box)
 // place of their own.
 void HeadEntry::followPlace()
 {
-    const bool comesIn = u"JHG JHA JCL RKD CRK MRB MTE"_s.contains(m_document.definition().prefix());
-    if (!comesIn || m_document.lines().isEmpty())
+    const LineKind kind{ m_document.definition().type(), m_document.definition().prefix() };
+    if (!kind.comesIn() || m_document.lines().isEmpty())
         return;
     m_document.lines().settle();
     const Rows moved = m_document.session().database().run(uR"(

@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const QString century = u"20"_s; // of all goods
+
 struct Parts
 {
     QString year, month, day;
@@ -21,12 +23,12 @@ std::optional<Parts> partsOf(const QString &typed, DateForm form)
     switch (typed.size()) {
     case 4:
         if (form == DateForm::Month)
-            return Parts{ u"20"_s + typed.first(2), typed.sliced(2), {} };
+            return Parts{ century + typed.first(2), typed.sliced(2), {} };
         break;
     case 6:
-        if (form == DateForm::Month)
+        if (form == DateForm::Month && typed.startsWith(century))
             return Parts{ typed.first(4), typed.sliced(4), {} };
-        return Parts{ u"20"_s + typed.first(2), typed.sliced(2, 2), typed.sliced(4) };
+        return Parts{ century + typed.first(2), typed.sliced(2, 2), typed.sliced(4) };
     case 7:
         if (form == DateForm::Month)
             return Parts{ typed.first(4), typed.sliced(5), {} };
@@ -68,15 +70,18 @@ LineDate lineDate(const QString &typed, DateForm form, const QString &word)
     const int day = parts->day.isEmpty() ? 1 : numberIn(parts->day, word);
     if (day < 1 || day > 31)
         throw Refused(word + u"日错误，不能大于31，请重新输入"_s);
+    const QDate first(year, parts->month.toInt(), day);
+    if (!first.isValid() || !parts->year.startsWith(century))
+        throw Refused(word + u"没有这一天，请重新输入"_s);
     QString text = parts->year + u'-' + parts->month;
     if (!parts->day.isEmpty())
         text += u'-' + parts->day;
-    return { text, QDate(year, parts->month.toInt(), day) };
+    return { text, first };
 }
 
 QString looseMonth(const QString &text)
 {
-    if (text.size() == 4)
+    if (text.size() >= 4 && std::all_of(text.cbegin(), text.cend(), [](QChar each) { return each.isDigit(); }))
         return lineDate(text, DateForm::Month).text;
     if (text.size() < 4)
         throw Refused(u"有效期格式错误"_s);
@@ -92,14 +97,12 @@ QString looseMonth(const QString &text)
         month.prepend(u'0');
     checkMonth(month, u"有效期"_s);
     if (year.size() == 2)
-        year.prepend(u"20"_s);
-    return year + u'-' + month;
+        year.prepend(century);
+    return lineDate(year + u'-' + month, DateForm::Month).text;
 }
 
 Expiry expiryOf(const QDate &date, const QDate &today, int overWithin, int soonWithin)
 {
-    if (!date.isValid())
-        throw Refused(u"没有这一天，请重新输入日期"_s);
     if (date <= today.addDays(overWithin))
         return Expiry::Over;
     return date <= today.addDays(soonWithin) ? Expiry::Soon : Expiry::Good;

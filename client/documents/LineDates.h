@@ -6,13 +6,13 @@
 // Dates that people type into lines and that labels carry: 2612, 202612, 2026-12, 20261231, 261231, 2026/12/31.
 enum class DateForm {
     Day, // 6 digits are yymmdd; the text becomes yyyy-mm-dd
-    Month, // 4 and 6 digits are a month; the text becomes yyyy-mm, or yyyy-mm-dd when it has a day
+    Month, // 4 digits are a month, 6 when they begin with 20; the text becomes yyyy-mm, or yyyy-mm-dd when it has a day
 };
 
 struct LineDate
 {
     QString text; // in its stored form
-    QDate first; // the day, or the first one of the month; invalid when there is no such day
+    QDate first; // the day, or the first one of the month
 };
 
 // `word` is what the messages call it: 生产日期, 有效期. Refuses what is no date.

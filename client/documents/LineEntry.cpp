@@ -24,6 +24,9 @@ double numberIn(const QString &typed)
     return number;
 }
 
+// To be compared with a price, which has its tax, too.
+double taxedCost(const LineNumbers &line) { return rounded(line(u"chbdj"_s) * (1 + line(u"shlv"_s) / 100), 4); }
+
 } // namespace
 
 LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
@@ -210,6 +213,8 @@ bool LineEntry::judgeCell(const QString &column, const QVariant &typed)
 
 void LineEntry::follow(const QString &column, double typed)
 {
+    if (column == u"shpshl")
+        takeBookStock();
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
     const double manyPoints = m_document.session().numberSetting(u"零售控制"_s, u"积分调整提醒值"_s, 500);
     if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > manyPoints)
@@ -257,8 +262,11 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
     const bool isChosen = (list == List::WhenNeeded && m_goods.takeExact(rows, column, typed))
         || m_goods.choose(scheme, rows, column, list == List::Several);
-    if (isChosen)
+    if (isChosen) {
+        if (m_lines.has(u"shpshl"))
+            takeBookStock();
         priceAgain();
+    }
     return isChosen;
 }
 
@@ -266,8 +274,25 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
 void LineEntry::priceAgain()
 {
     for (const QString &quantity : quantities)
-        if (m_lines.has(quantity) && m_lines.number(quantity) != 0)
+        if (m_lines.has(quantity) && (m_lines.number(quantity) != 0 || m_lines.isYes(u"pdbz")))
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
+}
+
+// What a count is compared with, as it is now. A batch that a line above has counted a part of has it there; the save
+// looks at all of this again.
+void LineEntry::takeBookStock()
+{
+    Values line = m_lines.values();
+    line.set(u"gzid"_s, m_document.gzid());
+    const Rows book = database().run(uR"(
+        select b.* from book_stock( :spid , :hw , :GuidPiCi , :pihao ) b
+        where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
+            and (l.spid, l.hw, l.GuidPiCi, l.pihao) = (:spid, :hw, :GuidPiCi, :pihao)))"_s.arg(
+                                         m_document.definition().workTable()),
+        line);
+    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 } });
+    if (!book.isEmpty())
+        m_lines.set(book.first().values());
 }
 
 bool LineEntry::chooseAgain(const QString &column)
@@ -282,7 +307,8 @@ bool LineEntry::chooseAgain(const QString &column)
         return true;
     }
     const List list = m_kind.prefix == u"XSG" ? List::Several : List::Always;
-    if (chooseRow(hook, column, text, list) && m_lines.number(u"shl") != 0)
+    const QString wanted = column == u"pihao" ? QString() : text; // another batch than the one that is there
+    if (chooseRow(hook, column, wanted, list) && m_lines.number(u"shl") != 0)
         m_lines.post();
     return true;
 }
@@ -294,6 +320,8 @@ void LineEntry::Ado_mxtableBeforePost()
     const QString &prefix = m_kind.prefix;
     if (m_lines.has(u"spid") && m_lines.text(u"spid").isEmpty())
         refuseAt(u"spbh"_s, u"请先选择商品"_s);
+    if (m_lines.has(u"pdbz") && !m_lines.isYes(u"pdbz"))
+        refuseAt(u"shpshl"_s, u"请填写实盘数量，没有货时填 0"_s);
     const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
     if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
         refuseAt(u"shl"_s, u"数量不能为零"_s);
@@ -329,7 +357,7 @@ bool LineEntry::isGift()
 
 void LineEntry::checkCost()
 {
-    const double cost = rounded(m_lines.number(u"chbdj") * (1 + m_lines.number(u"shlv") / 100), 4); // with tax, too
+    const double cost = taxedCost(numbers());
     const QString matter = u"成本"_s + m_lines.text(u"hshj");
     if (cost <= m_lines.number(u"hshj") || isSettled(matter))
         return;
@@ -368,13 +396,34 @@ void LineEntry::Ado_mxtableAfterDelete()
 
 // --- commands for lines ---
 
+// False on the empty line that waits for goods. It goes, and the one above isn't meant.
+bool LineEntry::settleCurrent()
+{
+    const bool isEmpty = m_lines.state() == Dataset::State::Insert && !m_lines.isTouched();
+    m_lines.settle();
+    return !isEmpty && !m_lines.isEmpty();
+}
+
 void LineEntry::mark(const QString &gsp_check, bool all)
 {
-    m_lines.settle();
+    const bool isLine = settleCurrent();
+    // What was stored as failed has all of its pieces among the rejected ones.
+    const auto takeBack = [&] {
+        const double failed = m_lines.number(u"jshshl");
+        if (m_kind.prefix != u"JHG" || gsp_check == u"不合格" || m_lines.text(u"gsp_check") != u"不合格"
+            || m_lines.number(u"shl") != 0)
+            return;
+        m_lines.set(followingFrom(m_kind, u"shl"_s, failed, numbers()));
+        m_lines.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
+    };
     if (!all) {
+        if (!isLine)
+            return;
+        takeBack();
         m_lines.set(u"gsp_check", gsp_check);
         return m_lines.post();
     }
+    m_lines.eachRow(takeBack);
     database().run(u"update %1 set gsp_check = :mark where gzid = :gzid"_s.arg(m_document.definition().workTable()),
         { { u"mark"_s, gsp_check }, { u"gzid"_s, m_document.gzid() } });
     m_lines.reopen();
@@ -412,15 +461,72 @@ void LineEntry::resize(double quantity)
 
 void LineEntry::copyCurrent()
 {
-    m_lines.settle();
-    if (!m_lines.isEmpty())
+    if (settleCurrent())
         copyOf(m_lines.values(), 1);
+}
+
+// How much of the price is left, in percent.
+std::optional<double> LineEntry::askRate(Goods goods)
+{
+    const bool all = goods == Goods::All;
+    if (all)
+        m_clerk.tell(u"整单打折，请注意,如其中有特价商品将不参加打折！"_s);
+    const std::optional<QString> typed = m_clerk.write(all ? u"单据整单折扣"_s : u"单品折扣"_s,
+        u"请填写折扣率（打八折填 80，打八五折填 85）："_s, u"80"_s, [](const QString &text) {
+            if (const double rate = numberIn(text); rate <= 0 || rate > 100)
+                throw Refused(u"折扣率要大于 0，不大于 100：打八折填 80"_s);
+        });
+    return typed ? std::optional(numberIn(*typed)) : std::nullopt;
+}
+
+// All lines of the current goods, or of all but those that have a special price already. A gift stays one.
+void LineEntry::discount(Goods goods)
+{
+    refuseReversed();
+    const bool isLine = settleCurrent(), all = goods == Goods::All;
+    const QString spid = m_lines.text(u"spid");
+    if (!all && (!isLine || spid.isEmpty()))
+        throw Refused(u"商品编号不能为空，无法单品打折！"_s);
+    if (!all && m_lines.number(u"hshj") <= 0)
+        throw Refused(u"单价小于等于零无法单品打折"_s);
+    const std::optional<double> rate = askRate(goods);
+    if (!rate)
+        return;
+
+    QSet<QString> special;
+    for (const Rows rows = database().run(u"select spid from spkfk where is_tjsp = '是'"_s); const Rows::Row row : rows)
+        special.insert(row.text(u"spid"));
+    QList<Values> lines;
+    int belowCost = 0;
+    for (int row = 0; row < m_lines.count(); ++row) {
+        const LineNumbers line = [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); };
+        const QString each = m_lines.textAt(row, u"spid");
+        const double price = rounded(line(u"hshj"_s) * *rate / 100, 4);
+        if (price <= 0 || (all ? special.contains(each) : each != spid))
+            continue;
+        lines += followingFrom(m_kind, u"hshj"_s, price, line);
+        lines.last().set(
+            { { u"hshj"_s, price }, { u"gzid"_s, m_document.gzid() }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
+        belowCost += m_kind.sells() && price < taxedCost(line);
+    }
+    if (belowCost > 0
+        && m_clerk.ask(u"打折后有 %1 行低于成本价，确定要打折吗？"_s.arg(belowCost), { .sign = Sign::Warning }) != true)
+        return;
+    database().transaction([&] {
+        for (const Values &line : std::as_const(lines))
+            database().run(u"update %1 set hshj = :hshj, dj = :dj, hsje = :hsje, je = :je, she = :she "
+                           "where gzid = :gzid and dj_sn = :dj_sn"_s.arg(m_document.definition().workTable()),
+                line);
+    });
+    m_lines.refresh();
+    m_document.down_hsje_hz();
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.
 void LineEntry::splitCurrent()
 {
-    m_lines.settle();
+    if (!settleCurrent())
+        return;
     const double quantity = m_lines.number(u"shl");
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)

@@ -16,6 +16,9 @@ public:
     // All lines, or the current one.
     void mark(const QString &gsp_check, bool all);
     void setPlace(const Values &place); // of all lines
+    enum class Goods { Current, All };
+    bool mayDiscount() const { return m_kind.type == QStringLiteral("120") || m_kind.type == QStringLiteral("220"); }
+    void discount(Goods goods); // 单品折扣, 整单折扣
     void copyCurrent(); // 复制信息
     void splitCurrent(); // 按数量拆分记录
 
@@ -23,8 +26,10 @@ public:
     bool lacksPartner() const;
 
 private:
+    bool settleCurrent();
     void copyOf(const Values &line, double quantity);
     void resize(double quantity);
+    std::optional<double> askRate(Goods goods);
     void Ado_mxtableNewRecord();
     void takePlace(const QString &box, const QString &id);
     void takeShelf();
@@ -37,6 +42,7 @@ private:
     enum class List { WhenNeeded, Always, Several };
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void priceAgain();
+    void takeBookStock();
 
     void Ado_mxtableBeforePost();
     bool isGift();

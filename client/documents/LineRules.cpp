@@ -55,6 +55,8 @@ struct Rule
     Steps steps;
 };
 
+constexpr QStringView corrections = u"113 117 213 217", losses = u"315 316 317";
+
 // A price agreed afterwards: the line carries the difference between the new and the old one.
 void differNet(Line &line, double difference)
 {
@@ -90,14 +92,18 @@ void issue(Line &line, double quantity, double price)
 void priceQuantity(Line &line, double quantity, const LineKind &kind)
 {
     if (kind.type == u"314") {
-        line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * quantity, 5));
+        line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * quantity));
         line.set(u"ml"_s, rounded(quantity * (line[u"dbdj"_s] - line[u"chbdj"_s])));
-    } else if (kind.type == u"117" || kind.type == u"217") {
-        line.set(u"hshj"_s, difference(line[u"ndj"_s], line[u"ydj"_s]));
+    } else if (corrections.contains(kind.type)) {
+        line.set(u"hshj"_s, difference(line[u"nhshj"_s], line[u"yhshj"_s]));
         line.fromTaxed(quantity * line[u"hshj"_s]);
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
         correct(line, kind, u"je"_s);
     } else if (kind.isTaxed()) {
+        if (line[u"hshj"_s] == 0 && line[u"hsje"_s] != 0 && quantity != 0) { // the amount was typed first
+            line.set(u"hshj"_s, line[u"hsje"_s] / quantity);
+            line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+        }
         line.fromTaxed(line[u"hshj"_s] * quantity);
         if (kind.isPurchase())
             line.set(u"lshje"_s, rounded(line[u"lshj"_s] * quantity));
@@ -107,8 +113,6 @@ void priceQuantity(Line &line, double quantity, const LineKind &kind)
             line.set(u"lshje"_s, rounded(line[u"lshj"_s] * quantity));
     }
 }
-
-constexpr QStringView corrections = u"113 117 213 217", losses = u"315 316 317";
 
 const QList<Rule> &rules()
 {
@@ -160,9 +164,7 @@ const QList<Rule> &rules()
 
         { {}, u"shl"_s, priceQuantity },
         { {}, u"lshj"_s,
-            [](Line &line, double typed, const LineKind &) {
-                line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed, 5));
-            } },
+            [](Line &line, double typed, const LineKind &) { line.set(u"lshje"_s, rounded(line[u"shl"_s] * typed)); } },
         { {}, u"diaorsl"_s,
             [](Line &line, double typed, const LineKind &) {
                 line.set(u"diaorje"_s, rounded(line[u"diaordj"_s] * typed));
@@ -177,7 +179,7 @@ const QList<Rule> &rules()
             [](Line &line, double typed, const LineKind &) { issue(line, line[u"diaocsl"_s], typed); } },
         { {}, u"dbdj"_s,
             [](Line &line, double typed, const LineKind &) {
-                line.set(u"dbje"_s, rounded(line[u"shl"_s] * typed, 5));
+                line.set(u"dbje"_s, rounded(line[u"shl"_s] * typed));
                 line.set(u"ml"_s, rounded(line[u"shl"_s] * (typed - line[u"chbdj"_s])));
             } },
         { {}, u"hshj"_s,
@@ -203,8 +205,11 @@ const QList<Rule> &rules()
         { {}, u"hsje"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 line.set(u"je"_s, rounded(typed / line.tax()));
-                if (line[u"shl"_s] == 0)
-                    return; // no price yet
+                if (line[u"shl"_s] == 0) { // the quantity will say the price
+                    if (typed != 0)
+                        line.set(u"hshj"_s, 0);
+                    return;
+                }
                 line.set(u"hshj"_s, typed / line[u"shl"_s]);
                 if (kind.type == u"889")
                     return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
@@ -270,7 +275,7 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
         line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
         line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
     } else if (kind.prefix == u"CDB") {
-        line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * line[u"shl"_s], 5));
+        line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * line[u"shl"_s]));
         line.set(u"ml"_s, rounded(line[u"shl"_s] * (line[u"dbdj"_s] - line[u"chbdj"_s])));
     }
     return line.changes;

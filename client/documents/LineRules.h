@@ -17,6 +17,8 @@ struct LineKind
     // So they do on a prescription, and where points are given for an earlier purchase.
     bool isTaxed() const { return trades() || type == QStringLiteral("812") || type == QStringLiteral("889"); }
     bool isPurchase() const { return prefix.startsWith(u"JH"); }
+    // Goods that come in lie where the document says, all others where their batch does.
+    bool comesIn() const { return QStringView(u"JHG JHA JCL RKD CRK MRB MRC MTE MTF").contains(prefix); }
     // Goods on their way between stores, at cost.
     bool delivers() const { return prefix.startsWith(u'M') && prefix != u"MQH"; }
 };

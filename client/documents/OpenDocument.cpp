@@ -328,6 +328,15 @@ QString OpenDocument::accountBook() const
     return books.first().text(u"jsfsid");
 }
 
+QString OpenDocument::lineBeingTyped() const
+{
+    QJsonObject line;
+    for (const Values::Value &each : m_lines.values())
+        if (const QString text = each.value.toString(); !text.isEmpty())
+            line.insert(each.name.toLower(), text);
+    return QString::fromUtf8(QJsonDocument(line).toJson(QJsonDocument::Compact));
+}
+
 QString OpenDocument::amountToPay() const { return formatted(m_totals.value(u"hsje").toDouble(), u"0.00"_s); }
 
 void OpenDocument::down_hsje_hz()
@@ -335,8 +344,14 @@ void OpenDocument::down_hsje_hz()
     if (!m_definition.hasLines())
         return;
     const QString before = amountToPay();
-    m_totals = totalsOf(m_session.database(), m_definition, m_definition.workTable() + u" where gzid = :gzid"_s,
-        { { u"gzid"_s, m_gzid } });
+    QString lines = u"%1 where gzid = :gzid"_s;
+    Values values{ { u"gzid"_s, m_gzid } };
+    if (m_lines.isEditing()) {
+        lines = uR"((select * from %1 where gzid = :gzid and dj_sn <> cast(:dj_sn as integer)
+            union all select * from jsonb_populate_record(null::%1, cast(:line as jsonb))) l)"_s;
+        values.set({ { u"dj_sn"_s, m_lines.integer(u"dj_sn") }, { u"line"_s, lineBeingTyped() } });
+    }
+    m_totals = totalsOf(m_session.database(), m_definition, lines.arg(m_definition.workTable()), values);
     if (m_head.isYes(u"isjs") && text(u"sjsz") == before)
         m_head.set(u"sjsz", amountToPay()); // all of it, however many lines follow
     if (onTotals)

@@ -38,7 +38,7 @@ public:
 
     // What stands below the lines, by name: sums as numbers, amounts in words.
     const Values &totals() const { return m_totals; }
-    void down_hsje_hz(); // works them out anew
+    void down_hsje_hz(); // works them out anew, with the line that is being typed
     QString amountToPay() const; // when it is paid at once
     std::function<void()> onTotals; // there are new ones
 
@@ -58,6 +58,7 @@ private:
     bool isUntouched() const;
     QString initialText(const Rows::Row &field) const;
     QString accountBook() const;
+    QString lineBeingTyped() const;
 
     Session &m_session;
     const Definition &m_definition;

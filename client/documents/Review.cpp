@@ -8,6 +8,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QAction>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -139,7 +140,16 @@ QWidget *ReviewWindow::makeSide(int side)
     Dataset &heads = m_sides[side].rows;
     Grid *const grid = m_sides[side].grid;
     grid->setReadOnly(true);
-    grid->setMultiSelect(m_kind.several);
+    if (m_kind.several) {
+        grid->setTickKey(u"djbh"_s);
+        const auto offer = [grid](const QString &caption, void (Grid::*work)()) {
+            auto *const action = new QAction(caption, grid);
+            connect(action, &QAction::triggered, grid, work);
+            grid->addAction(action);
+        };
+        offer(u"全选"_s, &Grid::tickAll);
+        offer(u"全不选"_s, &Grid::untickAll);
+    }
     grid->setAlwaysMarked(true);
     grid->setEmptyText(u"没有单据"_s);
     grid->setDataset(&heads);
@@ -169,7 +179,7 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
     Dataset &heads = m_sides[side].rows;
     const auto add = [&] { numbers += heads.text(u"djbh"); };
     if (m_kind.several)
-        m_sides[side].grid->eachSelectedRow(add);
+        m_sides[side].grid->eachTickedRow(add);
     else if (!heads.isEmpty())
         add();
     if (numbers.isEmpty())
@@ -191,5 +201,6 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
         read();
         throw;
     }
+    m_sides[side].grid->untickAll(); // they may come back
     read();
 }

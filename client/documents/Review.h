@@ -21,7 +21,7 @@ struct ReviewKind
 
     QString name, title, layout;
     Side left, right;
-    bool several = false; // all that are marked, else the current one
+    bool several = false; // all that are ticked, else the current one
     QString opinion = {}; // caption of a text that the statements know as :yj
 };
 

@@ -22,7 +22,7 @@ const QList<LineNeed> &lineNeeds()
         { u"pihao"_s, u"是否拦截批号"_s, {}, u"批号不能为空，请检查!"_s },
         { u"baozhiqi"_s, u"是否拦截生产日期"_s, {}, u"生产日期不能为空，请检查,只提示不拦截!"_s },
         { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查，只提示不拦截!"_s },
-        { u"gsp_check"_s, {}, u"未检"_s, u"检验标志有<未检>商品,请重新检验!"_s },
+        { u"gsp_check"_s, {}, u"未检"_s, u"检验标志有<未检>商品,请重新检验：在“检验结果”里按 F4 或双击选择"_s },
     };
     return needs;
 }
@@ -131,8 +131,11 @@ void SaveRoute::checkPayment()
         return; // what is taken back goes where it came from
     if (m_document.head().has(u"jsfsbh") && m_document.text(u"jsfsbh").isEmpty())
         refuseAt(u"jsfsmch"_s, u"现结时请先选择结算方式"_s);
-    if (m_document.head().has(u"sjsz") && m_document.text(u"sjsz").toDouble() == 0)
+    const double paid = m_document.text(u"sjsz").toDouble();
+    if (m_document.head().has(u"sjsz") && paid == 0)
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
+    if (paid < 0 && m_document.chonghong_djbh.isEmpty())
+        refuseAt(u"sjsz"_s, u"实结金额不能小于零，请重新填写"_s, u"结算金额填写错误提示！"_s);
 }
 
 // A location comes with its batch where none can be typed. A request has neither: only the store that ships knows them.

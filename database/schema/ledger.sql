@@ -41,6 +41,8 @@ create table if not exists Store_pihao_pici (
     dangqzht text default '合格'  -- 合格, or why it is locked
 );
 comment on table Store_pihao_pici is 'Stock by batch. A batch that moves gets a row of its own at the target';
+-- 280101 was once taken for a month of the year 2801.
+update Store_pihao_pici set sxrq = regexp_replace(sxrq, '^(..)(..)-', '20\1-\2-') where sxrq ~ '^2[1-9](0[1-9]|1[0-2])-(0[1-9]|1[0-2])$';
 create index if not exists Store_pihao_pici_goods on Store_pihao_pici (spid, hw);
 create index if not exists Store_pihao_pici_location on Store_pihao_pici (hw, spid);
 create index if not exists Store_pihao_pici_origin on Store_pihao_pici (pici_from);

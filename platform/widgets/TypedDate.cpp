@@ -15,7 +15,7 @@ bool isDigits(const QString &text)
     return !text.isEmpty() && std::all_of(text.cbegin(), text.cend(), [](QChar c) { return c >= u'0' && c <= u'9'; });
 }
 
-QDate dateOf(const QString &text, const QDate &today)
+QDate anyDateOf(const QString &text, const QDate &today)
 {
     if (isDigits(text) && text.size() == 8)
         return QDate::fromString(text, u"yyyyMMdd"_s);
@@ -29,6 +29,13 @@ QDate dateOf(const QString &text, const QDate &today)
     return match.hasMatch()
         ? QDate(year < 100 ? 2000 + year : year, match.captured(2).toInt(), match.captured(3).toInt())
         : QDate();
+}
+
+// 28010101 is a slip.
+QDate dateOf(const QString &text, const QDate &today)
+{
+    const QDate date = anyDateOf(text, today);
+    return date.year() >= 1900 && date.year() < 2100 ? date : QDate();
 }
 
 QTime timeOf(const QString &text)

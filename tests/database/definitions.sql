@@ -47,6 +47,19 @@ where RunPara <> '' and case RunModuleName
 select djlx, lx, tbname from djsavetb
 where case lx when 'P' then to_regproc(tbname) is null else to_regclass(tbname) is null end;
 
+-- What people type into a document and no table keeps: by its own name, or as what it stands for.
+with typed as (
+    select djlx, 'M' as lx, lower(fieldname) as name from mxtable where canedit = 'Y'
+    union select djlx, 'H', lower(fieldname) from kbxtable where canedit = 'Y' and lx in ('B', 'L', 'C', 'S')
+), means(name, kept) as (
+    values ('spbh', 'spid'), ('huowname', 'hw'), ('dchwname', 'dchw'), ('drhwname', 'drhw'), ('danwbh', 'dwbh'), ('duifbh', 'duifbsh'),
+           ('duifbh', 'dwbh'), ('jsfsbh', 'jsfsid'), ('jsfsmch', 'jsfsid')
+)
+select * from typed t
+where exists (select from djsavetb s where (s.djlx, s.lx) = (t.djlx, t.lx))
+  and not exists (select from djsavetb s join pg_attribute a on a.attrelid = to_regclass(s.tbname)
+                  where (s.djlx, s.lx) = (t.djlx, t.lx) and (a.attname = t.name or (t.name, a.attname) in (select * from means)));
+
 -- Types whose booking says something else than their definition.
 select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs)
 where b.djlx is null or d.djlx is null;

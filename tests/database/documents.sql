@@ -95,6 +95,10 @@ from (values
     ('220', 'customer', '{"shl": 0.005}', '1', '两位小数'),
     ('120', 'supplier', '{"hshj": -8}', '1', '单价不能小于零'),
     ('316', 'customer', '{"baosshl": -1}', '1', '数量必须大于零'),
+    ('120', 'supplier', '{"sxrq": "2028-02-30"}', '1', '没有这一天'),
+    ('130', 'supplier', '{"sxrq": "2801-01"}', '1', '没有这一天'),
+    ('352', 'supplier', '{"diaorsl": 1, "baozhiqi": "2026-13-01"}', '1', '没有这一天'),
+    ('220', 'customer', '{"gsp_check": "不合格"}', '6', '检验不合格'),
     ('121', 'other',    format('{"guidpici": "%s"}', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A' limit 1)), '1', '供应的'),
     ('221', 'other',    format('{"xgdjbh": "%s", "recnum": 1}', :'sale'), '1', '不是“'),
     ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "spid": "%s"}', :'sale', :'herb'), '1', '不是商品'),
@@ -106,20 +110,42 @@ from (values
     ('217', 'customer', '{"yhshj": 22.6}', '1', '没有原单据')) w(type, who, line, code, words);
 select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh', partner), jsonb_build_array(line)), code, words) from wrong;
 
+-- What fails its inspection goes no further, and an inspection that is deleted gives back what it had taken.
+select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
+select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 4, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '不合格'),
+    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '合格'))) as inspected \gset
+select expect('good and failed', (select string_agg(shl || ' ' || jshshl || ' ' || hsje, ', ' order by dj_sn) from jxdjmx where djbh = :'inspected'), '0 4 0, 5 0 50.00');
+select expect('goes on', (select string_agg(trim_scale(quantity)::text, ' ') from open_lines(:'inspected')), '0 5');
+select expect('all taken', (select quantity from open_lines(:'arrived')), 0.00);
+select delete_document(:'inspected');
+select expect('open again', (select quantity from open_lines(:'arrived')), 9.00);
+select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');
+
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.1476))) as move \gset
-select expect('amount of the move', (select je || ' ' || hsje from cwk where djbh = :'move'), '120.15 120.15');
+select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
+              '120.15 120.15 120.15 120.15');
 select after('move');
 select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
 select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
-select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'psshl', 1, 'psje', 10, 'hw', :'hall', 'pihao', 'A')));
+-- One is missing of what was counted in two parts, whatever the book said when that was typed.
+select GuidPiCi as batch, shl as held from Store_pihao_pici where spid = :'goods' and hw = :'hall' and pihao = 'A' and shl > 0 limit 1 \gset
+select jsonb_build_object('spid', :'goods', 'hw', :'hall', 'guidpici', :'batch', 'zhmshl', 999, 'psshl', 999, 'psje', 999, 'pdbz', '是') as counted \gset
+select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb || jsonb_build_object('shpshl', :held - 5),
+                                                                       :'counted'::jsonb || jsonb_build_object('shpshl', 4)));
+select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb - 'pdbz')), '1', '还没有填写实盘数量');
 select after('loss, surplus, count');
 select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'), '30.00 300.00');
-select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'je', 60, 'hw', :'hall')));
+select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 60, 'hw', :'hall') as valued \gset
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb, :'valued'::jsonb)), '1', '多行');
+select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb));
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb)), '3', '成本价已经变动');
 select after('cost adjustment');
 select expect('new cost', (select chbdj from hwsp where spid = :'goods' and hw = :'hall'), 8.00000);
-select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall')));
+select save('352', jsonb_build_object('hw', :'hall', 'duifbsh', 'DF1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall'))) as moved_in \gset
+select expect('where it came from', (select dwbh from cwk where djbh = :'moved_in'), 'DF1');
 select save('354', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaocsl', 14, 'diaocje', 30, 'hw', :'hall')));
 select save('130', jsonb_build_object('hw', :'hall', 'dwbh', 'DWI00010000'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'shl', 7, 'hshj', 3, 'hw', :'hall'))) as opening \gset
 select red_reverse(:'opening');

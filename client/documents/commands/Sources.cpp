@@ -168,6 +168,19 @@ QList<Values> priced(const QList<Values> &lines, const LineKind &kind, const QSt
     return priced;
 }
 
+// What an inspection has kept back of a document, as people say it; empty when it was all good.
+QString failedIn(Session &session, const QString &number)
+{
+    return session.database()
+        .run(uR"(
+            select string_agg(concat_ws(' ', g.spmch, g.shpgg, l.pihao, trim_scale(l.failed) || g.dw), '、' order by l.dj_sn) as failed
+            from (select *, jshshl + case gsp_check when '不合格' then abs(shl) else 0 end as failed from jxdjmx) l
+            join spkfk g on g.spid = l.spid where l.djbh = :number and l.djbh ~ '^(JHG|XST)' and l.failed > 0)"_s,
+            { { u"number"_s, number } })
+        .first()
+        .text(u"failed");
+}
+
 // Which type a document goes on from, and the box that keeps its number.
 struct Upstream
 {
@@ -214,15 +227,22 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 Values head = sources.head(number);
                 head.set(upstream.box, number);
                 pullInto(document, head, priced(chosen.lines, { definition.type(), definition.prefix() }, quantity));
+                if (const QString failed = failedIn(session, number); !failed.isEmpty())
+                    clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
+    kind.removal = { .caption = u"删除作废单据"_s,
+        .question = u"确定要删除单据%1吗？删除后不能恢复。"_s,
+        .statements = { u"select delete_document( :djbh )"_s },
+        .done = u"删除成功!"_s };
     offerLines(
         kind, document,
         [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
         u"Tdj_ttgetkpdjbh_frm_mx"_s + definition.type());
+    kind.nothing = u"没有选择明细，或者已提取完、检验不合格!"_s;
     clerk.choose(kind);
 }
 
-// Stores ask the one that ships for goods. What it has sent in part is found by whoever looks for it. A store with a
+// Stores ask the one that ships for goods. What it has sent in part stays, with what is still open. A store with a
 // database of its own doesn't know whose work that is there.
 void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
 {
@@ -232,7 +252,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         .heads = rowsOf(session, uR"(
             select a.djbh, a.rq, a.ontime, a.khbhdj, coalesce(m.danwbh, f.fdbs) as danwbh, f.fdmch as dwmch, m.lxr as zblxr, m.lxrdh as zblxrdh
             from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
-            where (a.khbhdj = :zydengji or a.khbhdj = '' and a.to_fdbs = own_branch()) and '否' = case :zblxr || :dwmch || :number when '' then a.yitiqu else a.is_zx end
+            where (a.khbhdj = :zydengji or a.khbhdj = '' and a.to_fdbs = own_branch()) and a.is_zx = '否'
               and coalesce(m.lxr, '') ilike '%' || :zblxr || '%'
               and concat_ws(' ', f.fdmch, f.zjm, m.dwmch, m.zjm) ilike '%' || :dwmch || '%'
               and a.djbh ilike '%' || :number || '%'

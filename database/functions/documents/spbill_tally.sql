@@ -31,6 +31,9 @@ begin
         perform release_document(number, rule);
     end if;
 
+    if rule.djlx = '323' and not reversal then
+        lines := compared_with_book(head, lines);
+    end if;
     if reversal then
         perform check_reversed_head(number, head);
         lines := array(select reversed_line(number, l) || jsonb_build_object('dj_sn', p.last + n)      -- further lines of it

@@ -20,9 +20,15 @@ begin
         if rule.movement = 'move' and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), head ->> 'dchw') <> head ->> 'dchw') then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(head ->> 'dchw')));
         end if;
-        if rule.movement = 'cost' and exists (select from unnest(lines) l left join hwsp p on (p.hw, p.spid) = (l ->> 'hw', l ->> 'spid')
-                                              where line_number(l, 'shl') is distinct from p.hwshl) then
-            perform refuse(3, '明细里有商品的库存数量已经变动，请删除后重新选择');
+        if rule.movement = 'cost' then
+            perform check_costs(lines);
+        end if;
+        if rule.djbs = 'XSA' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
+            perform refuse(6, (select goods_label(l ->> 'spid') from unnest(lines) l where l ->> 'gsp_check' = '不合格' limit 1)
+                              || '检验不合格，不能销售，请删除这一行');
+        end if;
+        if head ->> 'isjs' = '是' and line_number(head, 'sjsz') < 0 then
+            perform refuse(1, '实结金额不能小于零，请重新填写');
         end if;
         perform check_sources(rule, head, lines);
         if rule.movement = 'price' or rule.djbs in ('JHK', 'JHT', 'JHC', 'XSK', 'XST', 'XSC') then

@@ -1,4 +1,4 @@
--- Refuses quantities and prices that no document of the type may have, however they came into it.
+-- Refuses quantities, prices and dates that no document of the type may have, however they came into it.
 create or replace function check_values(rule S_BillPosting, lines jsonb[]) returns void
 language plpgsql stable as $$
 declare
@@ -16,6 +16,13 @@ begin
             perform refuse(1, goods_label(line ->> 'spid') || '的数量最多两位小数，请重新填写');
         elsif line_number(line, 'jshshl') < 0 then
             perform refuse(1, goods_label(line ->> 'spid') || '的拒收数量不能小于零，请重新填写');
+        end if;
+        if rule.djbs in ('JHH', 'JHG', 'JHA', 'JCL', 'RKD', 'CRK') then      -- there a batch gets its dates
+            if not possible_day(line ->> 'baozhiqi') then
+                perform refuse(1, format('%s的生产日期“%s”没有这一天，请重新填写', goods_label(line ->> 'spid'), line ->> 'baozhiqi'));
+            elsif not possible_day(line ->> 'sxrq') then
+                perform refuse(1, format('%s的有效期至“%s”没有这一天，请重新填写', goods_label(line ->> 'spid'), line ->> 'sxrq'));
+            end if;
         end if;
         foreach price in array prices loop
             if line_number(line, price) < 0 then

@@ -6,6 +6,8 @@ language sql stable as $$
         from (select name, sum(line_number(l, field)) as sum
               from unnest(lines) l
               cross join lateral (values ('je', rule.jefld), ('hsje', case when l ? 'hsje' and rule.jefld = 'je' then 'hsje' else rule.jefld end),
-                                         ('she', 'she'), ('ml', 'ml'), ('chbje', 'chbje'), ('lshe', 'lshje')) t(name, field)
+                                         ('she', 'she'), ('ml', 'ml'), ('chbje', 'chbje'), ('lshe', 'lshje'),
+                                         ('dbje', case rule.movement when 'move' then 'dbje' end)) t(name, field)
+              where field is not null
               group by name) total) end;
 $$;

@@ -1,5 +1,6 @@
 -- What later documents can still take from the lines of a stored one, by RowGuid, of which goods, and whose it is; nothing
--- once it is withdrawn or reversed. except_by names a saved document that is being changed: what it took doesn't count.
+-- once it is withdrawn or reversed, nor of what failed its inspection. except_by names a saved document that is being
+-- changed: what it took itself doesn't count.
 create or replace function open_lines(djbh text, except_by text default '') returns table (line text, quantity numeric, spid text, dwbh text)
 language plpgsql stable as $$
 declare
@@ -10,10 +11,11 @@ begin
         return;
     end if;
     for line, quantity, spid, dwbh in execute format(
-        'select s.RowGuid, case when h.is_zx = ''作废'' or to_jsonb(s) ->> ''is_chonghong'' = ''是'' then 0 else abs(line_quantity(to_jsonb(s))) - coalesce(t.quantity, 0) end,
+        'select s.RowGuid, case when h.is_zx = ''作废'' or to_jsonb(s) ->> ''is_chonghong'' = ''是'' or $3 and to_jsonb(s) ->> ''gsp_check'' = ''不合格'' then 0
+                     else abs(line_quantity(to_jsonb(s))) - coalesce(t.quantity, 0) end,
                 s.spid, coalesce(to_jsonb(h) ->> ''dwbh'', '''')
          from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid where s.djbh = $1 order by s.dj_sn',
-        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, '') loop
+        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''), stored.djbs in ('JHG', 'XST') loop
         return next;
     end loop;
 end $$;

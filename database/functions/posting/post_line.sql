@@ -10,7 +10,7 @@ declare
     batch constant text := coalesce(line ->> 'guidpici', '');
     reversal constant boolean := line ? 'reversed_sn';
     quantity constant numeric := line_number(line, rule.shlfld) * case when rule.shlfld = 'shl' then 1 else rule.sign end;
-    amount constant numeric := line_number(line, rule.jefld);
+    amount constant numeric := round(line_number(line, rule.jefld), 2);
     about constant jsonb := line || jsonb_build_object('dwbh', head ->> 'dwbh', 'bm', head ->> 'bm', 'ywy', head ->> 'ywy',
                                                        'username', head ->> 'username', 'zhy', head ->> 'zhy');
     entry record;
@@ -45,6 +45,7 @@ begin
         cost := -entry.received;
         perform move_stock(number, sn, goods, head ->> 'drhw', rkshl => quantity, rkje => cost, GuidPiCi => entry.batch, about => about);
         margin := amount - cost;
+        line := line || jsonb_build_object('dbje', amount);
     when 'cost' then
         select * into entry from move_stock(number, sn, goods, place, chkje => amount, GuidPiCi => batch, about => about);
         update Store_pihao_pici b set gebjj = greatest(b.gebjj - round(amount / nullif(line_number(line, 'shl'), 0), 5), 0)

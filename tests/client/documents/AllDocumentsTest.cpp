@@ -231,8 +231,13 @@ private slots:
                 reverse(type, number);
                 number = keyIn(type, source); // what it had taken is open again
             }
-            if (offers(type, u"kpdanjuxg"_s))
+            if (offers(type, u"kpdanjuxg"_s)) {
                 change(type, number);
+                if (!source.isEmpty() && !type.startsWith(u'6')) {
+                    shop.database().call(u"delete_document"_s, { { u"djbh"_s, number } });
+                    number = keyIn(type, source); // what it had taken is open again
+                }
+            }
             TCaXun_recur_Frm again(session, number);
             QCOMPARE(again.view().definition().type(), type);
             QCOMPARE(again.view().lines().isEmpty(), !again.view().definition().hasLines());

@@ -200,14 +200,18 @@ private slots:
 
     void reviewedAndWithdrawn()
     {
-        KeyedDocument order(session, u"110"_s);
-        order.type(u"danwbh"_s, u"01010001"_s);
-        order.document.lines().append();
-        order.typeCell(u"spbh"_s, u"01010001"_s);
-        order.typeCell(u"shl"_s, u"5"_s);
-        order.typeCell(u"hshj"_s, u"8"_s);
-        order.document.lines().post();
-        const QString number = order.save();
+        const auto saved = [this] {
+            KeyedDocument order(session, u"110"_s);
+            order.type(u"danwbh"_s, u"01010001"_s);
+            order.document.lines().append();
+            order.typeCell(u"spbh"_s, u"01010001"_s);
+            order.typeCell(u"shl"_s, u"5"_s);
+            order.typeCell(u"hshj"_s, u"8"_s);
+            order.document.lines().post();
+            return order.save();
+        };
+        const QString number = saved();
+        saved();
         const auto state = [&] {
             return run(u"select concat_ws(' ', shenhe, is_zx, shenhr) as state from jxddhz where djbh = :number"_s,
                 { { u"number"_s, number } })
@@ -219,7 +223,7 @@ private slots:
         review.resize(1170, 620);
         review.show();
         QVERIFY(QTest::qWaitForWindowActive(&review));
-        QCOMPARE(review.left().dataset()->text(u"djbh"), number);
+        QCOMPARE(review.left().dataset()->count(), 2);
         auto *const wanted = review.findChild<QLineEdit *>(u"djbh"_s);
         wanted->setText(u"XSF"_s);
         QVERIFY(review.left().dataset()->isEmpty());
@@ -232,16 +236,20 @@ private slots:
             QFAIL(qPrintable(caption));
         };
         review.left().setFocus();
-        review.left().selectAll();
+        review.left().tickAll();
+        wanted->clear();
+        review.left().dataset()->first(); // looked at, not ticked
         command(review, u"审核通过"_s);
         QCOMPARE(state(), u"是 否 陆子安"_s);
-        QVERIFY(review.left().dataset()->isEmpty());
-        review.right().selectAll();
+        QCOMPARE(review.left().dataset()->count(), 1);
+        review.right().tickAll();
         command(review, u"撤消审核"_s);
         QCOMPARE(state(), u"否 否 陆子安"_s);
+        QVERIFY(review.left().ticks().isEmpty());
 
         ReviewWindow deletion(session, deletionKind(session, u"SC_DD"_s));
         deletion.show();
+        deletion.left().dataset()->locate({ { u"djbh"_s, number } });
         command(deletion, u"删除单据"_s);
         QCOMPARE(state(), u"否 作废 陆子安"_s);
         {

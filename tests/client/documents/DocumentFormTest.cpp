@@ -465,11 +465,19 @@ private slots:
         lines.append();
         lines.enter(u"spbh", u"01010002"_s);
         lines.enter(u"shl", u"2"_s);
-        QTimer::singleShot(0, [] {
-            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Down);
-            QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
-        });
-        QVERIFY(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->onDoubleClick(u"gsp_check"_s));
+        QTRY_COMPARE(form.document().totals().value(u"hsje").toDouble(), 16.0); // as soon as it is typed
+        auto *const grid = static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s));
+        grid->setFocus();
+        grid->setCurrentField(u"gsp_check"_s);
+        const std::function<void()> choose = [&choose] {
+            QWidget *const verdicts = QApplication::activePopupWidget();
+            if (!verdicts)
+                return QTimer::singleShot(1, choose);
+            QTest::keyClick(verdicts, Qt::Key_Down);
+            QTest::keyClick(verdicts, Qt::Key_Return);
+        };
+        QTimer::singleShot(0, choose);
+        press(u"F4"_s);
         QCOMPARE(lines.text(u"gsp_check"), u"合格"_s);
         const Answer saved(u"单据退出"_s, [&] {
             const QString words = u"select fieldvalue from tmp_dj_mast where fieldname = 'cap_hsje' and gzid = :gzid"_s;

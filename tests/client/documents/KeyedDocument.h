@@ -64,7 +64,7 @@ public:
         const std::function<void(const QString &)> &check) override
     {
         static int last = 0;
-        const QString unique = text + QString::number(++last);
+        const QString unique = written.isEmpty() ? text + QString::number(++last) : written;
         check(unique);
         return unique;
     }
@@ -75,6 +75,7 @@ public:
 
     std::optional<bool> answer = true;
     std::function<bool(const Rows::Row &row)> suits; // otherwise any row does
+    QString written; // otherwise something new each time
     QStringList said, lists;
     QString signer = QStringLiteral("陆子安");
     QString at; // where she was sent

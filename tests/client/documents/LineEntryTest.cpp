@@ -120,6 +120,34 @@ private slots:
         QCOMPARE(keyed.clerk.said, QStringList());
     }
 
+    // A count is compared with the stock of its own batch, as it is then.
+    void counted()
+    {
+        run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) "
+            "select 'SECOND', 'HWI00000003', spid, 7, 'P2' from spkfk where spbh = '01010001'"_s);
+        KeyedDocument keyed(session, u"323"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"huowname"_s, u"阴凉柜"_s);
+        keyed.clerk.suits = [](const Rows::Row &row) { return row.text(u"pihao") != u"P2"; };
+        const auto add = [&] {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            return lines.number(u"zhmshl");
+        };
+        const double book = add();
+        QCOMPARE(refusal([&] { lines.post(); }), u"请填写实盘数量，没有货时填 0"_s);
+        run(u"update Store_pihao_pici set shl = shl - 1 where GuidPiCi = :GuidPiCi"_s, lines.values());
+        keyed.typeCell(u"shpshl"_s, u"0"_s);
+        lines.post();
+        QCOMPARE(lines.number(u"psshl"), book - 1);
+        QCOMPARE(add(), 0.0); // another part of it
+        keyed.typeCell(u"shpshl"_s, u"4"_s);
+        keyed.clerk.suits = [](const Rows::Row &row) { return row.text(u"pihao") == u"P2"; };
+        keyed.lines.chooseAgain(u"pihao"_s);
+        QCOMPARE(lines.number(u"zhmshl"), 7.0);
+        QCOMPARE(lines.number(u"psshl"), 3.0);
+    }
+
     void transfersNeedTwoPlaces()
     {
         KeyedDocument keyed(session, u"314"_s);
@@ -394,6 +422,39 @@ private slots:
         }
     }
 
+    // Special prices stay, and a question comes before goods go below their cost.
+    void discounts()
+    {
+        run(u"update spkfk set is_tjsp = '是' where spbh = '01010002'"_s);
+        run(u"delete from tmp_dj_XSA220"_s);
+        KeyedDocument keyed(session, u"220"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        for (const QString &goods : { u"01010001"_s, u"01010002"_s }) {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, goods);
+            keyed.typeCell(u"shl"_s, u"2"_s);
+            keyed.typeCell(u"hshj"_s, u"100"_s);
+            lines.post();
+        }
+        const auto prices = [&] { return lines.textAt(0, u"hshj") + u' ' + lines.textAt(1, u"hshj"); };
+        keyed.clerk.written = u"80"_s;
+        keyed.lines.discount(LineEntry::Goods::All);
+        QCOMPARE(prices(), u"80 100"_s);
+        QCOMPARE(keyed.document.totals().value(u"hsje").toDouble(), 360.0);
+        lines.moveTo(1);
+        keyed.lines.discount(LineEntry::Goods::Current);
+        QCOMPARE(prices(), u"80 80"_s);
+        keyed.clerk.written = u"1"_s;
+        keyed.clerk.answer = false;
+        keyed.lines.discount(LineEntry::Goods::All);
+        QCOMPARE(prices(), u"80 80"_s);
+        for (const QString &rate : { u"0"_s, u"-5"_s, u"101"_s, u"8-5"_s }) {
+            keyed.clerk.written = rate;
+            QVERIFY(!refusal([&] { keyed.lines.discount(LineEntry::Goods::All); }).isEmpty());
+        }
+    }
+
     void inspection()
     {
         KeyedDocument keyed(session, u"112"_s);
@@ -418,6 +479,11 @@ private slots:
         keyed.lines.mark(u"不合格"_s, true);
         lines.moveTo(2);
         keyed.lines.mark(u"合格"_s, false);
+        lines.append();
+        keyed.lines.mark(u"合格"_s, false); // the empty line, not the one above
+        lines.append();
+        keyed.lines.copyCurrent();
+        QCOMPARE(lines.count(), 4);
         QCOMPARE(run(u"select string_agg(gsp_check, ' ' order by dj_sn) from tmp_dj_JHG112"_s).value(0, 0).toString(),
             u"不合格 不合格 合格 不合格"_s);
         keyed.lines.setPlace(

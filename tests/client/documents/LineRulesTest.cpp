@@ -61,17 +61,23 @@ private slots:
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
         row("arrival: nothing was ordered", u"JHH111"_s, u"shl 10, hshj 2"_s, u"jshshl 3"_s, QString());
         row("delivery: also at retail", u"MCB420"_s, u"dj 2, lshj 3"_s, u"shl 4"_s, u"je 8, lshje 12"_s);
-        row("amount before the quantity", u"XSG212"_s, u"shlv 13"_s, u"hsje 33.9"_s, u"je 30"_s);
+        row("amount before the quantity", u"XSG212"_s, u"hshj 8, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 0"_s);
+        row("the quantity after it", u"XSG212"_s, u"hsje 33.9, shlv 13"_s, u"shl 3"_s,
+            u"hshj 11.3, dj 10, hsje 33.9, je 30, she 3.9"_s);
         row("agreed later, sale", u"XSB213"_s, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
             u"dj 2, je 10, hsje 11.3, she 1.3, hshj 2.26, yhshj 9.04, ml 10"_s);
         row("the same with tax", u"XSB213"_s, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,
             u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ydj 8, ml 11.3"_s);
         row("agreed later, purchase", u"JHB117"_s, u"yhshj 9.04, shl 5, shlv 13"_s, u"nhshj 11.3"_s,
             u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ndj 10, bukccb 10"_s);
+        for (const QString &kind : { u"JHB113"_s, u"JHB117"_s, u"XSB213"_s, u"XSB217"_s }) // the new price came first
+            row(qPrintable(kind + u" quantity"_s), kind, u"yhshj 9.04, nhshj 11.3, ydj 8, ndj 10, shl 1, shlv 13"_s,
+                u"shl 5"_s,
+                u"hshj 2.26, hsje 11.3, je 10, she 1.3, dj 2, "_s + (kind[0] == u'J' ? u"bukccb 10"_s : u"ml 10"_s));
         row("cost", u"CBD330"_s, u"ychbdj 10, nchbdj 8.5"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
         row("loss", u"CBS316"_s, u"chbdj 2.5"_s, u"baosshl 3"_s, u"syje 7.5, ml -7.5"_s);
         row("surplus", u"CBS316"_s, u"chbdj 2.5"_s, u"baoyshl 3"_s, u"syje -7.5, ml 7.5"_s);
-        row("transfer", u"CDB314"_s, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7037, ml 0.7"_s);
+        row("transfer", u"CDB314"_s, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7, ml 0.7"_s);
         row("count", u"CPD323"_s, u"zhmshl 5.2, zhmje 10.4, chbdj 2, lshj 3"_s, u"shpshl 5.1"_s,
             u"shpje 10.2, psshl 0.1, psje 0.2, shplsje 15.3, pdbz 是"_s);
         row("points: tax stays", u"LJF889"_s, u"shl 2, shlv 13, she 9"_s, u"hsje 22.6"_s, u"je 20, hshj 11.3, dj 10"_s);
@@ -105,9 +111,12 @@ private slots:
         row(DateForm::Day, u"2025-6-30"_s, u"有效期格式错误"_s);
         row(DateForm::Day, u"2025063x"_s, u"有效期里有非法字符，请重新输入"_s);
         row(DateForm::Day, u"20250632"_s, u"有效期日错误，不能大于31，请重新输入"_s);
-        row(DateForm::Day, u"2025-02-30"_s, u"2025-02-30"_s);
+        row(DateForm::Day, u"2025-02-30"_s, u"有效期没有这一天，请重新输入"_s);
+        row(DateForm::Day, u"28010101"_s, u"有效期没有这一天，请重新输入"_s);
         row(DateForm::Month, u"2512"_s, u"2025-12"_s);
         row(DateForm::Month, u"202512"_s, u"2025-12"_s);
+        row(DateForm::Month, u"280101"_s, u"2028-01-01"_s);
+        row(DateForm::Month, u"20280230"_s, u"有效期没有这一天，请重新输入"_s);
         row(DateForm::Month, u"2025.12"_s, u"2025-12"_s);
         row(DateForm::Month, u"20251231"_s, u"2025-12-31"_s);
         row(DateForm::Month, u"202513"_s, u"有效期月份错误，不能大于12，请重新输入"_s);
@@ -131,6 +140,7 @@ private slots:
     {
         for (const QString &text : { u"2506"_s, u"2025.6"_s, u"25/06"_s, u"2025-06-30"_s })
             QCOMPARE(looseMonth(text), u"2025-06"_s);
+        QCOMPARE(looseMonth(u"280101"_s), u"2028-01-01"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"202513"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"256"_s));
     }
@@ -142,7 +152,6 @@ private slots:
         QVERIFY(expiryOf(today.addDays(180), today, 0, 180) == Expiry::Soon);
         QVERIFY(expiryOf(today.addDays(180), today, 0, 179) == Expiry::Good);
         QVERIFY(expiryOf(today.addDays(7), today, 7, 180) == Expiry::Over);
-        QVERIFY_THROWS_EXCEPTION(Refused, expiryOf(QDate(2025, 2, 30), today, 0, 180));
     }
 };
 

@@ -357,6 +357,30 @@ private slots:
         checkBooks();
     }
 
+    // What failed its inspection isn't put into the store, and the store hears of it. A wrong verdict can be taken
+    // back.
+    void failedGoods()
+    {
+        const auto inspect = [this](KeyedDocument &inspection, const QString &verdict) {
+            inspection.lines.mark(verdict, true);
+            return inspection.save();
+        };
+        const auto offered = [this] {
+            KeyedDocument entry(session, u"120"_s);
+            entry.command(u"kpdanjuget"_s);
+            const QString offered = entry.document.lines().text(u"shl") + entry.clerk.said.join(u' ');
+            entry.document.deletedata();
+            return offered;
+        };
+        KeyedDocument first(session, u"112"_s), again(session, u"112"_s);
+        fill(first);
+        inspect(first, u"不合格"_s);
+        QVERIFY2(offered().startsWith(u"检验不合格的没有提取：阿莫西林胶囊"_s), qPrintable(offered()));
+        again.command(u"kpdanjuxg"_s);
+        inspect(again, u"合格"_s);
+        QCOMPARE(offered(), u"60"_s);
+    }
+
     // Only one person changes a document; what a lost window has locked is free again.
     void changedByTwo()
     {

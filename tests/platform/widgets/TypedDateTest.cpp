@@ -23,7 +23,8 @@ void TypedDateTest::dates_data()
         { u"20261231"_s, u"2026-12-31"_s }, { u"261231"_s, u"2026-12-31"_s }, { u"1231"_s, u"2026-12-31"_s },
         { u" 2026/1/5 "_s, u"2026-01-05"_s }, { u"2026.1.5"_s, u"2026-01-05"_s }, { u"26年1月5日"_s, u"2026-01-05"_s },
         { u"２０２６１２３１"_s, u"2026-12-31"_s }, { u"20240229"_s, u"2024-02-29"_s }, { u"20260229"_s, u"-"_s },
-        { u"2026-13-01"_s, u"-"_s }, { u"abc"_s, u"-"_s }, { u"2026-12"_s, u"-"_s }, { QString(), QString() } };
+        { u"2026-13-01"_s, u"-"_s }, { u"28010101"_s, u"-"_s }, { u"abc"_s, u"-"_s }, { u"2026-12"_s, u"-"_s },
+        { QString(), QString() } };
     for (const auto &[typed, stored] : cases)
         QTest::newRow(qPrintable(typed)) << typed << stored;
 }

@@ -1,0 +1,13 @@
+-- What a location should hold of a batch when it is counted, and what that is worth: what paid bills still wait to take has
+-- left the shelf. A line without a batch means all of its pihao.
+create or replace function book_stock(spid text, hw text, GuidPiCi text, pihao text default '',
+                                      out zhmshl numeric, out zhmje numeric, out chbdj numeric)
+language sql stable as $$
+    select coalesce(sum(b.shl), 0), round(coalesce(sum(b.shl * p.price), 0), 2), round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price), 0), 5)
+    from usable_batches(case when coalesce(book_stock.GuidPiCi, '') = '' then 'count' else 'stock' end, book_stock.spid, book_stock.hw,
+                        case when coalesce(book_stock.GuidPiCi, '') = '' then coalesce(book_stock.pihao, '') else '' end) b
+    join spkfk g on g.spid = b.spid
+    left join hwsp s on s.hw = b.hw and s.spid = b.spid
+    cross join lateral (select case when g.chbjs = '个别计价' then b.gebjj else coalesce(s.chbdj, 0) end as price) p
+    where coalesce(book_stock.GuidPiCi, '') in ('', b.GuidPiCi);
+$$;
