@@ -188,6 +188,34 @@ void BillHead::welcomeBack(const Values &head)
     store(); // other tills see whose prescription is here
 }
 
+bool BillHead::isPrescribed(const QString &spid) const
+{
+    const QString number = m_row.text(u"chfdjbh");
+    return !number.isEmpty()
+        && !m_session.database()
+                .run(u"select from GSP_ChuFang_mx where (djbh, spid) = (:number, :spid) "
+                     "union all select where not exists (select from GSP_ChuFang_hz where djbh = :number)"_s,
+                    { { u"number"_s, number }, { u"spid"_s, spid } })
+                .isEmpty();
+}
+
+void BillHead::freePrescription()
+{
+    const Values prescription{ { u"number"_s, m_row.text(u"chfdjbh") }, { u"lshh"_s, lshh() } };
+    if (prescription.value(u"number").toString().isEmpty()
+        || m_session.database()
+               .run(uR"(
+                   select from GSP_ChuFang_hz p where p.djbh = :number and not exists (
+                       select from GSP_ChuFang_mx c join tmp_pos_mxls l using (spid) where c.djbh = p.djbh and l.lshh = :lshh))"_s,
+                   prescription)
+               .isEmpty())
+        return;
+    for (const QString &column : { u"chfdjbh"_s, u"zhyysh"_s, u"yshname"_s })
+        m_row.set(column, QString());
+    checkDoctor();
+    store(); // another till may take it
+}
+
 void BillHead::checkDoctor()
 {
     m_buyer.doctorRate.reset();

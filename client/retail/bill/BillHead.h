@@ -39,6 +39,10 @@ public:
     void keepWhoSells();
     void store(); // what is only known now, and what the fields say
 
+    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
+    bool isPrescribed(const QString &spid) const;
+    void freePrescription(); // when nothing of it is on the bill any more
+
     int shift = 0; // guard_sn
 
 private:

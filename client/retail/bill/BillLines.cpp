@@ -113,6 +113,7 @@ void BillLines::remove()
     const bool counts = m_rows.number(u"dj") > 0; // a gift may go by itself
     m_hasBundleChanged = m_rows.integer(u"youxj") == Bundle;
     m_rows.remove();
+    m_head.freePrescription();
     if (!counts || spid.isEmpty())
         return;
     m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
@@ -124,6 +125,7 @@ void BillLines::removeAll()
     m_rows.cancel();
     m_session.database().run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
     m_rows.reopen();
+    m_head.freePrescription();
 }
 
 BillLines::Totals BillLines::totals() const
