@@ -103,7 +103,8 @@ create table if not exists tmp_pos_mxls (
     huiytj2 numeric default 0,
     huiytj3 numeric default 0,
     kcshl text default '',
-    is_gaijia text default '否'  -- the cashier has set the price: no offer changes it
+    is_gaijia text default '否',  -- the cashier has set the price: no offer changes it
+    cxfabh text default ''  -- the bundle that it is part of
 );
 comment on table tmp_pos_mxls is 'Their lines';
 create index if not exists tmp_pos_mxls_bill on tmp_pos_mxls (lshh, plh);
@@ -357,6 +358,7 @@ create table if not exists gz_pos_mxls (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    cxfabh text default '',
     primary key (gzdjbh, plh)
 );
 comment on table gz_pos_mxls is 'Their lines';
@@ -510,6 +512,7 @@ create table if not exists tmp_pos_mxls_hj (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    cxfabh text default '',
     primary key (xiaoph, plh)
 );
 comment on table tmp_pos_mxls_hj is 'Their lines';

@@ -312,8 +312,9 @@ void addBundle(BillScreen &screen)
             .confirm = u"确  定(&Z)"_s,
             .cancel = u"取 消(&X)"_s,
             .take = [&](const Chosen &chosen) {
-                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, chosen.head.value(u"cxfabh").toString()),
-                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s } });
+                const QString bundle = chosen.head.value(u"cxfabh").toString();
+                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, bundle),
+                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s }, { u"cxfabh"_s, bundle } });
             } });
 }
 
