@@ -147,6 +147,16 @@ select give_back(:'xiaoph', 1, 1) as refund \gset
 select pay(:'refund');
 select expect('goods', :cash - book('现金'), 16.80);
 
+-- Two bills of a member with what he gets for less once a day, both made before one was paid.
+update gsetup set shurz = '是' where shezmc = '启用会员限购商品';
+insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003';
+select open_bill() as first, open_bill() as second \gset
+select scan(b, '01020003') from unnest(array[:'first', :'second']) b;
+update tmp_pos_mxls set dj = 5, youxj = 96 where lshh in (:'first', :'second');
+select price_till_line(b) from unnest(array[:'first', :'second']) b;
+select pay(:'first', card => '6WWW00001');
+select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');
+
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 select open_bill() as bill \gset
 select stock('990001') as loose, stock('01020001') as packs, book('库存商品') + book('商品销售成本') as worth \gset

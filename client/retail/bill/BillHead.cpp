@@ -143,9 +143,10 @@ void BillHead::checkCard()
     m_buyer = Buyer{ .doctorRate = doctorRate };
     if (code.isEmpty())
         return;
-    const Rows cards = m_session.database().run(
-        u"select CardID, koul, MemberLevel from Base_Info_Card where CardCode = :code and beactive = '是' limit 1"_s,
-        { { u"code"_s, code } });
+    const Rows cards
+        = m_session.database().run(u"select CardID, koul, MemberLevel from Base_Info_Card "
+                                   "where CardCode = :code and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+            { { u"code"_s, code } });
     if (cards.isEmpty())
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     m_buyer.cardId = cards.first().text(u"CardID");
@@ -173,7 +174,7 @@ void BillHead::forgetCustomer()
     m_buyer = {};
 }
 
-void BillHead::welcomeBack(const Values &head)
+bool BillHead::welcomeBack(const Values &head)
 {
     keepWhoSells();
     for (const QString &column :
@@ -184,8 +185,16 @@ void BillHead::welcomeBack(const Values &head)
         m_row.set(u"xshy2", seller);
     m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
-    checkCard();
+    bool isValid = true;
+    try {
+        checkCard();
+    } catch (const FieldRefused &) {
+        m_row.set(u"CardCode", QString());
+        forgetCard();
+        isValid = false;
+    }
     store(); // other tills see whose prescription is here
+    return isValid;
 }
 
 bool BillHead::isPrescribed(const QString &spid) const

@@ -509,3 +509,39 @@ void BillLines::priceLineAnew(bool alsoTyped)
     m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
     m_rows.post();
 }
+
+void BillLines::welcomeBack()
+{
+    dropUnfinished();
+    QStringList gone;
+    {
+        const QScopedValueRollback pricing(m_isPricingAnew, true);
+        m_rows.eachRow([&] {
+            try {
+                priceLineAnew(false);
+            } catch (const Refused &refused) {
+                m_rows.cancel();
+                gone += m_rows.text(u"RowID");
+                m_counter.warn(m_rows.text(u"spmch") + u" 现在不能这样销售，已从单据中去掉\n"_s + refused.text);
+            }
+            m_changed.insert(m_rows.text(u"spid"), readOffers(m_session, m_rows.text(u"spid"), m_head.buyer()));
+            m_hasBundleChanged = m_hasBundleChanged || !m_rows.text(u"cxfabh").isEmpty();
+        });
+    }
+    for (const QString &row : std::as_const(gone))
+        if (m_rows.locate({ { u"RowID"_s, row } }))
+            remove();
+    showChanges();
+}
+
+void BillLines::askLimitsAgain()
+{
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (const QString spid = m_rows.textAt(row, u"spid"); m_rows.valueAt(row, u"youxj").toInt() == MemberLimit)
+            m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
+    const double before = totals().paid;
+    showChanges();
+    if (const double now = totals().paid; now != before)
+        throw Refused(
+            u"会员限购价的数量已在其他单据中用完，本单现为 %1 元，请核对后再收款"_s.arg(formatted(now, u"0.00"_s)));
+}

@@ -43,6 +43,11 @@ public:
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
+    // A bill that has waited is priced by today's offers. What can't be sold like that any more leaves it.
+    void welcomeBack();
+    // Before it is paid: other bills may have used up what members get at a low price. Throws when that changes the
+    // sum.
+    void askLimitsAgain();
 
     void remove(); // the current one
     void removeAll();
