@@ -52,6 +52,7 @@ void numberAnew(WorkSheet &sheet)
 void changeAll(WorkSheet &sheet)
 {
     sheet.settle();
+    sheet.checkHead();
     limit(sheet, u"限购数量填写有误请重新填写"_s);
     sheet.session().database().run(
         u"update hyxgspmx set cxksrq = :cxksrq, cxjsrq = :cxjsrq, xgshl = cast(:xgshl as numeric)"_s, sheet.known());

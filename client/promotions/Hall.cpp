@@ -14,14 +14,23 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The till looks at the period of the first kind only.
+// The till looks at the period of the first kind only, and there at that of each line. Two kinds hold the list price of
+// the day on which they were made.
 const QString heads = uR"(
     select case when setting('零售控制', '启用商品促销', '否') <> '是' then '未启用'
-                when youxj <> 1 then '进行中'
-                when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') < cxksrq || cxkssj then '未开始'
-                when to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') > cxjsrq || cxjssj then '已结束'
-                else '进行中' end as zhuangtai, *
-    from cuxfahz order by youxj, cxfabh)"_s;
+                when h.youxj <> 1 or l.runs then '进行中'
+                when l.comes then '未开始'
+                else '已结束' end as zhuangtai,
+           case when h.youxj = 95 then '不按日期结束，删除才停止'
+                when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end as tixing, h.*
+    from cuxfahz h
+    cross join to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') now
+    cross join lateral (
+        select bool_or(now between m.cxksrq || m.cxkssj and m.cxjsrq || m.cxjssj) as runs,
+               bool_or(now < m.cxksrq || m.cxkssj) as comes,
+               count(*) filter (where m.youxj in (7, 8) and m.cxjg < g.lshj) as dearer
+        from cuxfamx m join spkfk g using (spid) where m.cxfabh = h.cxfabh) l
+    order by h.youxj, h.cxfabh)"_s;
 
 const QString lines = uR"(
     select m.plh, m.youxj, g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, m.cxjg, g.lshj, g.hshjj,
@@ -33,6 +42,7 @@ const QList<GridColumn> headColumns{ { .field = u"zhuangtai"_s, .title = u"状�
     { .field = u"youxj"_s, .title = u"优先级"_s, .width = 56 },
     { .field = u"cxfabh"_s, .title = u"单据编号"_s, .width = 110 },
     { .field = u"cxfamch"_s, .title = u"促销方案名称"_s, .width = 240 },
+    { .field = u"tixing"_s, .title = u"提醒"_s, .width = 200 },
     { .field = u"cxksrq"_s, .title = u"促销开始|日期"_s, .width = 92 },
     { .field = u"cxkssj"_s, .title = u"促销开始|时间"_s, .width = 76 },
     { .field = u"cxjsrq"_s, .title = u"促销结束|日期"_s, .width = 92 },

@@ -29,6 +29,7 @@ public:
     void setNote(const QString &text); // above the lines
 
     void settle(); // stores what is being typed
+    void checkHead(); // refuses when something needed is empty
     // Stores it, calls the function and shows what it has left.
     Values call(const QString &function, const Values &more = {});
     Values callOnly(const QString &function, const Values &more = {}); // the lines stay as they are shown
@@ -56,7 +57,6 @@ private:
     void start();
     void finish();
     void keepHead();
-    void checkHead();
     void emptyHead();
     void dateHead(const QString &since = {});
     void startLine();

@@ -103,7 +103,9 @@ create table if not exists tmp_pos_mxls (
     huiytj2 numeric default 0,
     huiytj3 numeric default 0,
     kcshl text default '',
-    is_gaijia text default '否'  -- the cashier has set the price: no offer changes it
+    is_gaijia text default '否',  -- the cashier has set the price: no offer changes it
+    cxfabh text default '',  -- the bundle that it is part of
+    yhje numeric default 0  -- its part of the bill's rebate
 );
 comment on table tmp_pos_mxls is 'Their lines';
 create index if not exists tmp_pos_mxls_bill on tmp_pos_mxls (lshh, plh);
@@ -174,6 +176,11 @@ create table if not exists pos_mxls (
     drug_ent_base_info_id text default '',
     ywyfyl text default '',
     shfxmlx text default '',
+    yhje numeric default 0,
+    cxfabh text default '',
+    cxshl numeric default 0,  -- what earns a gift: so many pieces bring so many, or so much money brings one
+    zengpshl numeric default 0,
+    cxje numeric default 0,
     primary key (lshh, plh)
 );
 comment on table pos_mxls is 'Their lines';
@@ -358,6 +365,7 @@ create table if not exists gz_pos_mxls (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    cxfabh text default '',
     primary key (gzdjbh, plh)
 );
 comment on table gz_pos_mxls is 'Their lines';
@@ -511,6 +519,7 @@ create table if not exists tmp_pos_mxls_hj (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    cxfabh text default '',
     primary key (xiaoph, plh)
 );
 comment on table tmp_pos_mxls_hj is 'Their lines';

@@ -74,11 +74,15 @@ order by o.CreateDateTime;
 
 -- Retail bills that were paid, whether or not their goods have left the stock.
 create or replace view sold_bills as
-select lshh, djbh, djlx, xiaoph, rq, cardid, yhje, sshje from retmast
+select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from retmast
 union all
-select lshh, djbh, djlx, xiaoph, rq, cardid, yhje, sshje from pos_mast;
+select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from pos_mast;
 
 create or replace view sold_lines as
-select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, sshje, sale_xiaoph, sale_plh from retmxls
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
+       sale_xiaoph, sale_plh
+from retmxls
 union all
-select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, sshje, sale_xiaoph, sale_plh from pos_mxls;
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
+       sale_xiaoph, sale_plh
+from pos_mxls;

@@ -15,3 +15,22 @@ begin
         execute statement;
     end loop;
 end $$;
+
+-- Bills of programs that didn't note which lines bear the rebate: all of them, by what they cost.
+do $$
+declare
+    sold text[];
+begin
+    foreach sold slice 1 in array array[['retmast', 'retmxls'], ['pos_mast', 'pos_mxls']] loop
+        continue when to_regclass(sold[1]) is null;
+        execute format($f$
+            update %2$I l set yhje = s.part
+            from (select t.lshh, t.plh, round(m.yhje * sum(t.sshje) over upTo / sum(t.sshje) over whole, 2)
+                                        - round(m.yhje * (sum(t.sshje) over upTo - t.sshje) / sum(t.sshje) over whole, 2) as part
+                  from %1$I m join %2$I t on t.lshh = m.lshh
+                  where m.yhje > 0 and m.djlx <> '814' and not exists (select from %2$I o where o.lshh = m.lshh and o.yhje <> 0)
+                  window upTo as (partition by t.lshh order by t.plh), whole as (partition by t.lshh)) s
+            where (l.lshh, l.plh) = (s.lshh, s.plh)
+            $f$, sold[1], sold[2]);
+    end loop;
+end $$;

@@ -104,13 +104,13 @@ select ye, jifen, ljxfe, stock('01020001') as ibuprofen from Base_Info_Card wher
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 1);
 select pay(:'bill', '{"储值卡": 84}', '7WWW00002', rebate => 10);
 select xiaoph, rq from retmast where lshh = :'bill' \gset
-create function give_back(slip text, line integer, quantity numeric) returns text
+create function give_back(slip text, line integer default 0, quantity numeric default null) returns text
 language plpgsql as $$
 begin
     delete from temp_posRefundmxls;
     insert into temp_posRefundmxls
-    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r where plh = line;
-    update temp_posRefundmxls set clientid = 'PC1', shl = quantity;
+    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r where line in (plh, 0);
+    update temp_posRefundmxls set clientid = 'PC1', shl = coalesce(quantity, shl);
     return (select lshh_new from SBP_ls_pos_RefundTally('PC1', slip, 'LSA', 'ZYI00000009', '早班', 'WWW'));
 end $$;
 select expect('found by slip number', (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
@@ -135,7 +135,7 @@ select xiaoph from retmast where lshh = :'bill' \gset
 select give_back(:'xiaoph', 1, 1) as first \gset
 select lshh_new as second from SBP_ls_pos_RefundTally('PC1', :'xiaoph', 'LSB', 'ZYI00000009', '早班', 'WWW') \gset
 select pay(:'first');
-select refused(format('select pay(%L)', :'second'), '6', '还剩 16.8 元');
+select refused(format('select pay(%L)', :'second'), '6', '应退 16.8 元');
 
 -- What was never paid isn't paid back: the debt grows less.
 select open_bill() as bill \gset
@@ -162,6 +162,37 @@ select expect('gift', stock('01050001') - :gifts, 1.00), expect('for nothing', b
 select give_back(:'xiaoph', 1, 1) as refund \gset
 select pay(:'refund');
 select expect('goods', :cash - book('现金'), 16.80);
+
+-- Two bought, one given: who brings back what he has paid keeps no gift. A rebate comes off the goods that it was given for, and
+-- of a sale that comes back whole nothing stays in the books.
+insert into cuxfamx (cxfabh, plh, spid, youxj, cxshl, zengpshl) select 'CX1', 1, spid, 3, 2, 1 from spkfk where spbh = '01020001';
+update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
+select open_bill() as bill \gset
+select scan(:'bill', '01020001', 2), scan(:'bill', '01020001'), scan(:'bill', '01050001');
+update tmp_pos_mxls set dj = 0, ysje = 0, youxj = 98 where lshh = :'bill' and plh = 2;
+update tmp_pos_mxls set is_tjsp = '是' where lshh = :'bill' and plh = 3;
+select price_till_line(:'bill'), pay(:'bill', rebate => 3.05);
+select xiaoph, djbh, book('现金') as cash from retmast where lshh = :'bill' \gset
+delete from cuxfamx;
+select refused(format('select give_back(%L, 1, 1)', :'xiaoph'), '6', '把它也退回 1 个');
+select give_back(:'xiaoph', 3) as refund \gset
+select pay(:'refund');
+select expect('special price', :cash - book('现金'), 18.60);
+select give_back(:'xiaoph') as refund \gset
+select pay(:'refund');
+select expect('the rest', :cash - book('现金'), 49.15);
+select expect('books', (select row(sum(s.xshe), sum(s.ml), sum(s.chkshl))::text from splsk s
+                        join retmxls l on l.djbh = s.djbh and l.plh = s.dj_sn where :'xiaoph' in (l.xiaoph, l.sale_xiaoph)), '(0.00,0.00,0.00)');
+
+-- Two bills of a member with what he gets for less once a day, both made before one was paid.
+update gsetup set shurz = '是' where shezmc = '启用会员限购商品';
+insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003';
+select open_bill() as first, open_bill() as second \gset
+select scan(b, '01020003') from unnest(array[:'first', :'second']) b;
+update tmp_pos_mxls set dj = 5, youxj = 96 where lshh in (:'first', :'second');
+select price_till_line(b) from unnest(array[:'first', :'second']) b;
+select pay(:'first', card => '6WWW00001');
+select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');
 
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';

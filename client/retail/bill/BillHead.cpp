@@ -143,9 +143,10 @@ void BillHead::checkCard()
     m_buyer = Buyer{ .doctorRate = doctorRate };
     if (code.isEmpty())
         return;
-    const Rows cards = m_session.database().run(
-        u"select CardID, koul, MemberLevel from Base_Info_Card where CardCode = :code and beactive = '是' limit 1"_s,
-        { { u"code"_s, code } });
+    const Rows cards
+        = m_session.database().run(u"select CardID, koul, MemberLevel from Base_Info_Card "
+                                   "where CardCode = :code and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+            { { u"code"_s, code } });
     if (cards.isEmpty())
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     m_buyer.cardId = cards.first().text(u"CardID");
@@ -173,7 +174,7 @@ void BillHead::forgetCustomer()
     m_buyer = {};
 }
 
-void BillHead::welcomeBack(const Values &head)
+bool BillHead::welcomeBack(const Values &head)
 {
     keepWhoSells();
     for (const QString &column :
@@ -184,8 +185,44 @@ void BillHead::welcomeBack(const Values &head)
         m_row.set(u"xshy2", seller);
     m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
-    checkCard();
+    bool isValid = true;
+    try {
+        checkCard();
+    } catch (const FieldRefused &) {
+        m_row.set(u"CardCode", QString());
+        forgetCard();
+        isValid = false;
+    }
     store(); // other tills see whose prescription is here
+    return isValid;
+}
+
+bool BillHead::isPrescribed(const QString &spid) const
+{
+    const QString number = m_row.text(u"chfdjbh");
+    return !number.isEmpty()
+        && !m_session.database()
+                .run(u"select from GSP_ChuFang_mx where (djbh, spid) = (:number, :spid) "
+                     "union all select where not exists (select from GSP_ChuFang_hz where djbh = :number)"_s,
+                    { { u"number"_s, number }, { u"spid"_s, spid } })
+                .isEmpty();
+}
+
+void BillHead::freePrescription()
+{
+    const Values prescription{ { u"number"_s, m_row.text(u"chfdjbh") }, { u"lshh"_s, lshh() } };
+    if (prescription.value(u"number").toString().isEmpty()
+        || m_session.database()
+               .run(uR"(
+                   select from GSP_ChuFang_hz p where p.djbh = :number and not exists (
+                       select from GSP_ChuFang_mx c join tmp_pos_mxls l using (spid) where c.djbh = p.djbh and l.lshh = :lshh))"_s,
+                   prescription)
+               .isEmpty())
+        return;
+    for (const QString &column : { u"chfdjbh"_s, u"zhyysh"_s, u"yshname"_s })
+        m_row.set(column, QString());
+    checkDoctor();
+    store(); // another till may take it
 }
 
 void BillHead::checkDoctor()

@@ -34,10 +34,15 @@ public:
     void forgetCard(); // the code stays as it is typed
     void forgetCustomer(); // another one comes; who sells stays
     // What another head says of its customer: that of a suspended bill, a priced slip, an older sale. Its seller and
-    // team go with it; who calls a function that writes them into the bill says so before.
-    void welcomeBack(const Values &head);
+    // team go with it; who calls a function that writes them into the bill says so before. False when the card isn't
+    // valid any more: the bill goes on without it.
+    bool welcomeBack(const Values &head);
     void keepWhoSells();
     void store(); // what is only known now, and what the fields say
+
+    // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
+    bool isPrescribed(const QString &spid) const;
+    void freePrescription(); // when nothing of it is on the bill any more
 
     int shift = 0; // guard_sn
 

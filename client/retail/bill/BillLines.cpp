@@ -67,7 +67,7 @@ void BillLines::showChanges()
     if (std::exchange(m_hasChanged, false))
         m_rows.refresh();
     if (std::exchange(m_hasBundleChanged, false))
-        dissolveBundles();
+        renewBundles();
 }
 
 // --- the line under way ---
@@ -111,10 +111,11 @@ void BillLines::giveDefaults()
 void BillLines::remove()
 {
     const QString spid = m_rows.text(u"spid");
-    const bool counts = m_rows.number(u"dj") > 0; // a gift may go by itself
-    m_hasBundleChanged = m_rows.integer(u"youxj") == Bundle;
+    const bool isGift = m_rows.integer(u"youxj") == Gift;
+    m_hasBundleChanged = !m_rows.text(u"cxfabh").isEmpty();
     m_rows.remove();
-    if (!counts || spid.isEmpty())
+    m_head.freePrescription();
+    if (isGift || spid.isEmpty()) // a gift may go by itself
         return;
     m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
     showChanges();
@@ -125,6 +126,7 @@ void BillLines::removeAll()
     m_rows.cancel();
     m_session.database().run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
     m_rows.reopen();
+    m_head.freePrescription();
 }
 
 BillLines::Totals BillLines::totals() const
@@ -145,7 +147,7 @@ BillLines::Totals BillLines::totals() const
 
 void BillLines::priceAndCheck()
 {
-    if (!m_isMultiplying)
+    if (!m_isMultiplying && !m_isPricingAnew)
         checkCopies();
     if (m_rows.text(u"spid").isEmpty())
         return m_rows.cancel();
@@ -208,7 +210,7 @@ PricedLine BillLines::asPriced(int row) const
     PricedLine line{ .listPrice = number(u"lshj"),
         .memberPrice = number(u"huiytj"),
         .dayPrice = number(u"zhkj"),
-        .hasMemberPrice = isYes(u"is_hysp"),
+        .hasMemberPrice = isYes(u"is_hysp") && number(u"huiytj") > 0,
         .joinsMemberDay = isYes(u"is_zhksp"),
         .joinsCardRate = isYes(u"IsNo_Card_zhksp"),
         .isSpecial = isYes(u"is_tjsp"),
@@ -226,6 +228,9 @@ PricedLine BillLines::asPriced(int row) const
                              .number(u"lshj");
     const QString usual = priceColumn(row);
     line.usualPrice = usual == u"lshj" ? line.listPrice : number(usual);
+    const BundledPieces bundled = m_bundled.value(m_rows.textAt(row, u"RowID"));
+    line.bundled = bundled.quantity;
+    line.bundlePrice = bundled.price;
     const int place = m_rows.valueAt(row, u"plh").toInt();
     for (int other = 0; other < m_rows.count(); ++other) {
         const bool isNew = m_rows.state() == Dataset::State::Insert && other == m_rows.currentRow();
@@ -238,12 +243,14 @@ PricedLine BillLines::asPriced(int row) const
             continue;
         const double quantity = m_rows.valueAt(other, u"shl").toDouble();
         line.others += quantity;
+        if (m_rows.valueAt(other, u"dj").toDouble() > 0)
+            line.paid += quantity;
+        if (m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
+            line.limited += quantity;
         if (m_rows.valueAt(other, u"plh").toInt() > place)
             continue;
         line.before += quantity;
         line.rewardsBefore += isReward ? quantity : 0;
-        if (m_rows.valueAt(other, u"dj").toDouble() > 0)
-            line.paidBefore += quantity;
     }
     return line;
 }
@@ -325,10 +332,14 @@ void BillLines::checkPrice()
             u"dj"_s, u"销售单价不能超过最大单价保护值:%1  请重新填写"_s.arg(formatted(m_settings.maxPrice)));
     if (price != 0)
         return;
-    if (!m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
+    const int kind = m_rows.integer(u"youxj");
+    const bool isOffered = kind == SpendAndGet || kind == Bundle; // free as long as the rest of the bill earns it
+    const bool isKnown = isOffered && m_rows.state() != Dataset::State::Insert;
+    if (!isKnown && !m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
         throw Withdrawn(u"单价不能为零,请重新填写"_s);
     m_isGift = true;
-    m_rows.set({ { u"youxj"_s, int(Gift) }, { u"cxtype"_s, u"赠品0元"_s } });
+    if (!isOffered)
+        m_rows.set({ { u"youxj"_s, int(Gift) }, { u"cxtype"_s, u"赠品0元"_s } });
 }
 
 void BillLines::checkAmount()
@@ -358,6 +369,8 @@ void BillLines::setAmounts(double cost)
     m_rows.set({ { u"sshje"_s, amounts->sshje }, { u"ysje"_s, amounts->ysje }, { u"je"_s, amounts->je },
         { u"she"_s, amounts->she }, { u"chbdj"_s, cost }, { u"chbje"_s, amounts->chbje }, { u"ml"_s, amounts->ml },
         { u"koul"_s, amounts->koul }, { u"zhkje"_s, amounts->zhkje } });
+    if (m_isGift && m_rows.integer(u"youxj") != Gift) // nobody saves what an offer gives away
+        m_rows.set({ { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhkje"_s, 0 } });
 }
 
 void BillLines::checkCost(double cost)
@@ -415,8 +428,8 @@ void BillLines::discountAll(double percent)
     database.transaction([&] {
         database.callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill);
         const Rows cheap
-            = database.run(u"select spmch from tmp_pos_mxls where lshh = :lshh and youxj <> 98 and dj <= chbdj "
-                           "order by plh limit 1"_s,
+            = database.run(u"select spmch from tmp_pos_mxls l where lshh = :lshh and youxj <> 98 and dj <= chbdj "
+                           "and not is_given(l) order by plh limit 1"_s,
                 { { u"lshh"_s, m_head.lshh() } });
         if (!cheap.isEmpty() && m_settings.blocksBelowCost)
             throw Refused(u"零售价不能低于成本价,已拦截!\n"_s + cheap.first().text(u"spmch"));
@@ -467,19 +480,61 @@ QString BillLines::priceColumn(int row) const
         return u"lshj"_s;
     const QString ofLevel = buyer.level.section(u'@', 1, 1).trimmed();
     const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
-    return hasLevels && !ofLevel.isEmpty() && m_rows.has(ofLevel) ? ofLevel : u"huiytj"_s;
+    for (const QString &column : { hasLevels ? ofLevel : QString(), u"huiytj"_s })
+        if (m_rows.valueAt(row, column).toDouble() > 0)
+            return column;
+    return u"lshj"_s; // nobody has made one for members
 }
 
 void BillLines::priceAnew(bool alsoTyped)
 {
     const QScopedValueRollback pricing(m_isPricingAnew, true);
-    m_rows.eachRow([&] {
-        const int kind = m_rows.integer(u"youxj");
-        if (kind == Gift || kind == Bundle || (m_rows.isYes(u"is_gaijia") && !alsoTyped))
-            return;
-        m_rows.edit();
-        m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
-        m_rows.post();
-    });
+    m_rows.eachRow([&] { priceLineAnew(alsoTyped); });
     showChanges();
+}
+
+void BillLines::priceLineAnew(bool alsoTyped)
+{
+    const int kind = m_rows.integer(u"youxj");
+    if (kind == Gift || kind == Bundle || (m_rows.isYes(u"is_gaijia") && !alsoTyped))
+        return;
+    m_rows.edit();
+    m_rows.set({ { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) }, { u"is_gaijia"_s, u"否"_s } });
+    m_rows.post();
+}
+
+void BillLines::welcomeBack()
+{
+    dropUnfinished();
+    QStringList gone;
+    {
+        const QScopedValueRollback pricing(m_isPricingAnew, true);
+        m_rows.eachRow([&] {
+            try {
+                priceLineAnew(false);
+            } catch (const Refused &refused) {
+                m_rows.cancel();
+                gone += m_rows.text(u"RowID");
+                m_counter.warn(m_rows.text(u"spmch") + u" 现在不能这样销售，已从单据中去掉\n"_s + refused.text);
+            }
+            m_changed.insert(m_rows.text(u"spid"), readOffers(m_session, m_rows.text(u"spid"), m_head.buyer()));
+            m_hasBundleChanged = m_hasBundleChanged || !m_rows.text(u"cxfabh").isEmpty();
+        });
+    }
+    for (const QString &row : std::as_const(gone))
+        if (m_rows.locate({ { u"RowID"_s, row } }))
+            remove();
+    showChanges();
+}
+
+void BillLines::askLimitsAgain()
+{
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (const QString spid = m_rows.textAt(row, u"spid"); m_rows.valueAt(row, u"youxj").toInt() == MemberLimit)
+            m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
+    const double before = totals().paid;
+    showChanges();
+    if (const double now = totals().paid; now != before)
+        throw Refused(
+            u"会员限购价的数量已在其他单据中用完，本单现为 %1 元，请核对后再收款"_s.arg(formatted(now, u"0.00"_s)));
 }

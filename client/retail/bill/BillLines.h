@@ -43,6 +43,11 @@ public:
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
+    // A bill that has waited is priced by today's offers. What can't be sold like that any more leaves it.
+    void welcomeBack();
+    // Before it is paid: other bills may have used up what members get at a low price. Throws when that changes the
+    // sum.
+    void askLimitsAgain();
 
     void remove(); // the current one
     void removeAll();
@@ -81,9 +86,9 @@ private:
     // promotions over several lines
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
-    double limitedBelow(int row) const;
     void priceOthers(const QString &spid, const Offers &offers);
-    void dissolveBundles(); // that aren't whole any more
+    void renewBundles();
+    void priceLineAnew(bool alsoTyped);
     // finding
     bool asksFunction() const; // and not the stored statements
     Found find(const QString &field, const QString &typed);
@@ -106,9 +111,15 @@ private:
     double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
-    bool m_isGift = false; // the cashier has said so
+    bool m_isGift = false; // it costs nothing, and the cashier knows
     bool m_isBatchChosen = false; // by her
     QSet<QString> m_rewards; // articles that cost less once enough is spent
+    struct BundledPieces
+    {
+        double quantity = 0;
+        double price = 0;
+    };
+    QHash<QString, BundledPieces> m_bundled; // in whole bundles, by RowID, while these are renewed
     bool m_isPricingAnew = false; // quantities and batches stay
     bool m_isAdding = false; // several lines that belong together
     bool m_hasBundleChanged = false;

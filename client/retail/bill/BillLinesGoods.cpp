@@ -45,8 +45,8 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
         m_rows.cancel();
         return false;
     }
-    const bool isPrescribed = !m_head.row().text(u"chfdjbh").isEmpty();
-    if (chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s && !isPrescribed) {
+    const bool needsPrescription = chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s;
+    if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString())) {
         const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s + nameOf(*chosen);
         if (m_settings.blocksPrescription)
             throw Withdrawn(rule);
@@ -119,6 +119,8 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
                 throw Refused(); // the cashier has chosen none
             m_rows.set(also);
+            if (m_rows.integer(u"youxj") != Bundle) // members may pay less than what somebody has written down
+                m_rows.set(u"dj", m_rows.number(priceColumn(m_rows.currentRow())));
             store();
         }
     } catch (const Refused &refused) {

@@ -17,19 +17,20 @@ using namespace Qt::StringLiterals;
 void BillLines::afterStored()
 {
     m_isBatchChosen = false;
-    if (m_isGift)
+    if (m_rows.integer(u"youxj") == Gift)
         return;
     const QString spid = m_rows.text(u"spid");
     m_changed.insert(spid, m_offers);
-    m_hasBundleChanged = m_hasBundleChanged || (m_rows.integer(u"youxj") == Bundle && !m_isAdding && !m_isMultiplying);
+    const bool isPartOfBundle = !m_rows.text(u"cxfabh").isEmpty();
+    m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isMultiplying && !m_isPricingAnew);
     if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
         m_rewards.insert(spid);
 }
 
 void BillLines::follow(const QString &spid, const Offers &offers)
 {
-    if (offers.promotion && offers.promotion->kind == BuyAndGet)
-        renewGifts(spid, *offers.promotion);
+    const bool givesGifts = offers.promotion && offers.promotion->kind == BuyAndGet;
+    renewGifts(spid, givesGifts ? *offers.promotion : Promotion());
     priceOthers(spid, offers);
 }
 
@@ -37,9 +38,15 @@ void BillLines::follow(const QString &spid, const Offers &offers)
 void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
 {
     double paid = 0, given = 0;
-    for (int row = 0; row < m_rows.count(); ++row)
-        if (m_rows.textAt(row, u"spid") == spid)
-            (m_rows.valueAt(row, u"dj").toDouble() > 0 ? paid : given) += m_rows.valueAt(row, u"shl").toDouble();
+    for (int row = 0; row < m_rows.count(); ++row) {
+        if (m_rows.textAt(row, u"spid") != spid)
+            continue;
+        const double quantity = m_rows.valueAt(row, u"shl").toDouble();
+        if (m_rows.valueAt(row, u"dj").toDouble() > 0)
+            paid += quantity;
+        else if (m_rows.valueAt(row, u"youxj").toInt() == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0)
+            given += quantity; // others are presents of the cashier
+    }
     const bool isReached = promotion.quantity > 0 && paid >= promotion.quantity;
     const double times = isReached ? paid / promotion.quantity : 0;
     const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
@@ -50,10 +57,11 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
     const Values what{ { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid }, { u"gifts"_s, gifts } };
     Database &database = m_session.database();
     database.transaction([&] {
-        database.run(u"delete from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj = 0"_s, what);
+        database.run(
+            u"delete from tmp_pos_mxls l where lshh = :lshh and spid = :spid and youxj = 98 and is_given(l)"_s, what);
         if (gifts > 0)
             database.run(uR"(
-        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid order by plh desc limit 1),
+        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj > 0 order by plh desc limit 1),
         free as (
             select b.GuidPiCi, b.hw, b.pihao, b.sxrq, b.rq,
                    b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
@@ -72,7 +80,7 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
              jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
-                 'youxj', 98, 'cxtype', '赠品0元', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
+                 'youxj', 98, 'cxtype', '赠品0元', 'cxfabh', '', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
                 what);
     });
@@ -80,36 +88,24 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(formatted(paid), formatted(gifts)));
 }
 
-// Pieces of this line's article that members pay less for, in the lines after it.
-double BillLines::limitedBelow(int row) const
-{
-    double pieces = 0;
-    for (int other = row + 1; other < m_rows.count(); ++other)
-        if (m_rows.textAt(other, u"spid") == m_rows.textAt(row, u"spid")
-            && m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
-            pieces += m_rows.valueAt(other, u"shl").toDouble();
-    return pieces;
-}
-
 // Lines whose price counts what else is on the bill.
 void BillLines::priceOthers(const QString &spid, const Offers &offers)
 {
-    const bool isLimited = !offers.promotion && (offers.dayLimit || offers.daysLimit);
-    const bool countsArticle = isLimited || (offers.promotion && dependsOnOthers(offers.promotion->kind));
+    const bool countsArticle
+        = offers.dayLimit || offers.daysLimit || (offers.promotion && dependsOnOthers(offers.promotion->kind));
     QJsonArray changed;
     QMap<QString, double> rewards; // given in lines above
     double notSpent = 0; // on what has just become a reward
+    double limited = 0; // pieces that have just got a low price for members, less those that have lost it
     for (int row = 0; row < m_rows.count(); ++row) {
         const int kind = m_rows.valueAt(row, u"youxj").toInt();
         const QString article = m_rows.textAt(row, u"spid");
-        const bool isSame = article == spid, isReward = kind == SpendAndGet;
-        if (kind == Gift || kind == Bundle || !(isSame ? countsArticle : isReward || m_rewards.contains(article)))
-            continue;
-        if (isSame && isLimited && kind == MemberLimit)
+        const bool isSame = article == spid, isReward = kind == SpendAndGet, wasLimited = kind == MemberLimit;
+        const bool follows = isSame ? countsArticle || wasLimited : isReward || m_rewards.contains(article);
+        if (kind == Gift || kind == Bundle || !follows)
             continue;
         PricedLine line = asPriced(row);
-        if (isSame && isLimited) // what the lines above and the limited ones have left is for this one
-            line.others = line.before + limitedBelow(row);
+        line.limited += isSame ? limited : 0;
         line.isQuantityKept = !isReward;
         line.rewardsBefore = rewards.value(article);
         line.spent -= notSpent;
@@ -118,6 +114,8 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
                 .buyer = m_head.buyer(),
                 .now = timeOfOffers(m_session) });
+        if (isSame && (line.kind == MemberLimit) != wasLimited)
+            limited += wasLimited ? -line.quantity : line.quantity;
         if (line.kind == SpendAndGet) {
             rewards[article] += line.quantity;
             notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
@@ -141,33 +139,41 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
     });
 }
 
-// Its price is for all of its articles together.
-void BillLines::dissolveBundles()
+// The price of a bundle is for all of its articles together. Pieces that lack the others cost what they always do,
+// until these are there again.
+void BillLines::renewBundles()
 {
-    const QString beyond = uR"(
-        with sold as (select spid, sum(shl) as shl from tmp_pos_mxls where lshh = :lshh and youxj = 4 group by spid),
-             sets as (select c.cxfabh, min(trunc(coalesce(s.shl, 0) / c.cxshl)) as times
-                      from cuxfamx c left join sold s using (spid) where c.youxj = 4 and c.cxshl > 0 group by c.cxfabh)
-        select s.spid from sold s
-        where s.shl > coalesce((select sum(c.cxshl * b.times) from cuxfamx c join sets b using (cxfabh)
-                                where c.youxj = 4 and c.spid = s.spid), 0))"_s;
+    m_bundled.clear();
+    for (const Rows rows = m_session.database().run(uR"(
+             with part as (select cxfabh, spid, sum(cxshl) as cxshl, sum(cxshl * cxjg) / sum(cxshl) as cxjg
+                           from cuxfamx where youxj = 4 and cxshl > 0 group by cxfabh, spid),
+                  line as (select *, sum(shl) over (partition by cxfabh, spid order by plh) - shl as before
+                           from tmp_pos_mxls where lshh = :lshh and cxfabh <> ''),
+                  whole as (select p.cxfabh, min(trunc(coalesce(s.shl, 0) / p.cxshl)) as times
+                            from part p left join (select cxfabh, spid, sum(shl) as shl from line group by cxfabh, spid) s
+                                using (cxfabh, spid)
+                            group by p.cxfabh)
+             select l.RowID, least(w.times * p.cxshl - l.before, l.shl) as shl, p.cxjg
+             from line l join part p using (cxfabh, spid) join whole w using (cxfabh)
+             where w.times * p.cxshl > l.before)"_s,
+             { { u"lshh"_s, m_head.lshh() } });
+         const Rows::Row row : rows)
+        m_bundled.insert(row.text(u"RowID"), { row.number(u"shl"), row.number(u"cxjg") });
+
     const QScopedValueRollback pricing(m_isPricingAnew, true);
-    for (;;) {
-        QStringList articles;
-        for (const Rows rows = m_session.database().run(beyond, { { u"lshh"_s, m_head.lshh() } });
-             const Rows::Row row : rows)
-            articles += row.text(u"spid");
-        if (articles.isEmpty())
-            break;
-        m_rows.eachRow([&] {
-            if (m_rows.integer(u"youxj") != Bundle || !articles.contains(m_rows.text(u"spid")))
-                return;
-            m_rows.edit();
-            m_rows.set({ { u"youxj"_s, int(ListPrice) }, { u"cxtype"_s, QString() },
-                { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) } });
-            m_rows.post();
-        });
-        m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
-    }
+    m_rows.eachRow([this] {
+        const BundledPieces pieces = m_bundled.value(m_rows.text(u"RowID"));
+        const bool isWhole = pieces.quantity == m_rows.number(u"shl"), wasBundle = m_rows.integer(u"youxj") == Bundle;
+        const bool isKept = m_rows.isYes(u"is_gaijia") || m_rows.number(u"dj") == pieces.price;
+        if (m_rows.text(u"cxfabh").isEmpty() || (wasBundle ? isWhole && isKept : pieces.quantity == 0))
+            return;
+        if (wasBundle && !isWhole)
+            m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
+        m_rows.edit();
+        m_rows.set({ { u"youxj"_s, int(ListPrice) }, { u"cxtype"_s, QString() }, { u"is_gaijia"_s, u"否"_s },
+            { u"dj"_s, m_rows.number(priceColumn(m_rows.currentRow())) } });
+        m_rows.post();
+    });
+    m_bundled.clear();
     showChanges();
 }

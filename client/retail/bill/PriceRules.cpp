@@ -17,6 +17,14 @@ QString shown(double number) { return formatted(number); }
 // A share of a price without the dust of its last binary digits.
 double share(double price, double percent) { return rounded(price * percent / 100, 5); }
 
+// What a piece costs in a line of which some pieces have another price.
+double mixed(const PricedLine &line, double pieces, double price, double otherPrice)
+{
+    return pieces == line.quantity
+        ? price
+        : rounded((pieces * price + (line.quantity - pieces) * otherPrice) / line.quantity, 5);
+}
+
 void take(PricedLine &line, double price, int kind, const QString &text)
 {
     if (line.isPriceKept)
@@ -58,7 +66,7 @@ void dayLimit(PricedLine &line, const PriceFacts &facts)
     const std::optional<DayLimit> &limit = facts.offers.dayLimit;
     if (!facts.buyer.isMember() || !limit)
         return;
-    const double before = limit->bought + line.others;
+    const double before = limit->bought + line.limited;
     const QString so = u"此商品已购过：%1个,限购:%2"_s.arg(shown(before), shown(limit->quantity));
     if (before + line.quantity > limit->quantity)
         return fallBack(line, so + u"，超出限购数量，将恢复原价!"_s);
@@ -94,7 +102,7 @@ void quantityLimited(PricedLine &line, const Promotion &offer)
 
 void buyAndGet(PricedLine &line, const Promotion &offer)
 {
-    if (offer.quantity <= 0 || line.paidBefore + line.quantity < offer.quantity)
+    if (offer.quantity <= 0 || line.paid + line.quantity < offer.quantity)
         return;
     line.hint = u"此商品正在执行买赠促销"_s;
     takePromotion(line, offer, u"买赠促销价"_s);
@@ -116,11 +124,11 @@ void spendAndGet(PricedLine &line, const Promotion &offer)
 
 void everySecondHalf(PricedLine &line, const Promotion &offer)
 {
-    if (line.quantity != 1)
+    if (line.quantity < 1)
         return;
     line.hint = u"此商品正在执行促销买多逢偶数半价"_s;
-    const bool isSecond = qint64(line.before + 1) % 2 == 0;
-    take(line, isSecond ? rounded(offer.price / 2) : offer.price, EverySecondHalf, u"偶数半价"_s);
+    const double seconds = double(qint64(line.before + line.quantity) / 2 - qint64(line.before) / 2);
+    take(line, mixed(line, seconds, rounded(offer.price / 2), offer.price), EverySecondHalf, u"偶数半价"_s);
 }
 
 // Of five boxes where two save something, four cost less: those that come first.
@@ -133,10 +141,8 @@ void buyAndSave(PricedLine &line, const Promotion &offer)
     const double complete = qint64(line.others + line.quantity) / needed * needed;
     const double saving = std::clamp(complete - line.before, 0.0, std::max(line.quantity, 0.0));
     const double reduced = std::max(offer.price - offer.amount / offer.quantity, 0.0);
-    const double price = saving > 0
-        ? rounded((saving * reduced + (line.quantity - saving) * line.price) / line.quantity, 5)
-        : line.price;
-    take(line, price, BuyAndSave, u"买X盒立减Y元"_s);
+    take(line, saving > 0 ? mixed(line, saving, rounded(reduced, 5), line.price) : line.price, BuyAndSave,
+        u"买X盒立减Y元"_s);
 }
 
 void manyBoxes(PricedLine &line, const PriceFacts &facts)
@@ -183,23 +189,21 @@ void promotion(PricedLine &line, const PriceFacts &facts)
 void daysLimit(PricedLine &line, const PriceFacts &facts)
 {
     const std::optional<DaysLimit> &limit = facts.offers.daysLimit;
-    if (!limit || limit->price <= 0 || line.isPriceKept) // without a price it is still being set up
+    if (!limit || line.isPriceKept)
         return;
     if (!facts.buyer.isMember()) {
         line.warnings += u"会员限购商品，非会员不能享受限购价,按零售价购买!"_s;
         return take(line, line.listPrice, ListPrice, {});
     }
-    const QDate today = QDate::fromString(facts.now.left(10), Qt::ISODate);
-    if (limit->lastBought.isValid() && limit->lastBought.daysTo(today) < limit->days)
+    if (limit->bought >= limit->quantity)
         return fallBack(line,
             u"最近购买日期:%1,不符合限购天数:%2天,将恢复原价!"_s.arg(limit->lastBought.toString(Qt::ISODate))
                 .arg(limit->days));
     line.hint = u"[新]此商品正在执行会员限购,限购天数:%1天,限购数量为:%2,已购买数量为:%3"_s.arg(limit->days)
-                    .arg(shown(limit->quantity), shown(line.others));
-    if (line.others > 0)
-        return fallBack(line, u"限购数量为1,超出将按原价购买!"_s);
-    if (line.quantity > 1)
-        return fallBack(line, u"限购数量为1,超出将按零售价购买!"_s);
+                    .arg(shown(limit->quantity), shown(limit->bought + line.limited));
+    if (limit->bought + line.limited + line.quantity > limit->quantity)
+        return fallBack(line,
+            u"限购数量为%1,超出将按%2购买!"_s.arg(shown(limit->quantity), line.limited > 0 ? u"原价"_s : u"零售价"_s));
     take(line, limit->price, MemberLimit, u"[新]会员限购促销价"_s);
 }
 
@@ -221,17 +225,25 @@ void specialPrice(PricedLine &line, const PriceFacts &)
     take(line, line.listPrice, SpecialPrice, u"商品特价"_s);
 }
 
+void bundle(PricedLine &line, const PriceFacts &)
+{
+    if (line.bundled > 0)
+        take(line, mixed(line, line.bundled, line.bundlePrice, line.price), Bundle, u"捆绑促销价"_s);
+}
+
 } // namespace
 
 void findPrice(PricedLine &line, const PriceFacts &facts)
 {
     if (line.kind == Bundle) // its scheme says the price
         return;
+    if (line.bundled > 0 && line.bundled == line.quantity)
+        return bundle(line, facts);
     const bool wasReward = line.kind == SpendAndGet;
     const double wanted = line.quantity;
     if (line.kind != ListPrice)
         take(line, line.usualPrice, ListPrice, {});
-    for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice })
+    for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice, bundle })
         rule(line, facts);
     if (wasReward && line.kind == SpendAndGet) // the customer may want fewer
         line.quantity = std::min(line.quantity, wanted);

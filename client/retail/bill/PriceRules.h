@@ -43,12 +43,13 @@ struct DayLimit
     double bought = 0; // today, in other bills
 };
 
-// Members pay `price` again only after so many days.
+// Members pay `price` for so many within so many days.
 struct DaysLimit
 {
     int days = 0;
     double quantity = 0;
     double price = 0;
+    double bought = 0; // in these days, in other bills
     QDate lastBought = {};
 };
 
@@ -94,11 +95,14 @@ struct PricedLine
     QString kindText = {};
     bool isPriceKept = false; // the cashier has set it
     bool isQuantityKept = false; // the customer has them already
+    double bundled = 0; // pieces that belong to whole bundles
+    double bundlePrice = 0;
 
     // --- the bill's other lines ---
     double others = 0; // of the same article
     double before = 0; // of these, in lines above this one
-    double paidBefore = 0; // the same without gifts
+    double paid = 0; // all of them without gifts
+    double limited = 0; // those at a low price for members
     double spent = 0; // on all but special prices, and what that has brought
     double rewardsBefore = 0; // of this article, that spending has brought in lines above
 
@@ -120,7 +124,8 @@ struct PriceFacts
 // that the line had before. Throws Withdrawn when the line can't be sold so.
 void findPrice(PricedLine &line, const PriceFacts &facts);
 
-// These count what else is on the bill, so their lines change with the others.
+// These count what else is on the bill, so their lines change with the others: the same goods cost the same in one line
+// and in several.
 inline bool dependsOnOthers(int kind)
 {
     return kind == BuyAndGet || kind == SpendAndGet || kind == BuyAndSave || kind == EverySecondHalf

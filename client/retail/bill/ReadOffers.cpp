@@ -41,31 +41,17 @@ bool isMemberDay(const Session &session)
                 .isEmpty();
 }
 
-std::optional<DayLimit> dayLimit(Database &database, const Values &what)
+void readLimits(Database &database, const Values &what, Offers &offers)
 {
-    const Rows limits = database.run(uR"(
-        select l.xgshl, l.cxjg, coalesce(b.xsshl, 0) as bought
-        from hyxgspmx l left join hyxgspcs b on (b.cardid, b.spid, b.rq) = (:card, l.spid, :today)
-        where l.spid = :spid and :today between l.cxksrq and l.cxjsrq)"_s,
-        what);
-    if (limits.isEmpty())
-        return {};
-    const Rows::Row row = limits.first();
-    return DayLimit{ row.number(u"xgshl"), row.number(u"cxjg"), row.number(u"bought") };
-}
-
-std::optional<DaysLimit> daysLimit(Database &database, const Values &what)
-{
-    const Rows limits = database.run(uR"(
-        select l.cxts, l.cxshl, l.cxjg, (select max(b.rq) from Retail_Promotion_hyxgspsl b
-                                         where (b.CardID, b.spid) = (:card, l.spid) and b.xsshl > 0 and :card <> '') as last
-        from Promotion_hyxg l where l.spid = :spid)"_s,
-        what);
-    if (limits.isEmpty())
-        return {};
-    const Rows::Row row = limits.first();
-    return DaysLimit{ row.integer(u"cxts"), row.number(u"cxshl"), row.number(u"cxjg"),
-        QDate::fromString(row.text(u"last"), Qt::ISODate) };
+    for (const Rows limits = database.run(u"select * from member_limits(:card, :spid, :today)"_s, what);
+         const Rows::Row row : limits) {
+        const double quantity = row.number(u"quantity"), price = row.number(u"cxjg"), bought = row.number(u"bought");
+        if (const int days = row.integer(u"cxts"); days > 0)
+            offers.daysLimit
+                = DaysLimit{ days, quantity, price, bought, QDate::fromString(row.text(u"last"), Qt::ISODate) };
+        else
+            offers.dayLimit = DayLimit{ quantity, price, bought };
+    }
 }
 
 // Of several of one kind the newest counts. One whose time is over, or still to come, hides none that runs.
@@ -100,11 +86,8 @@ Offers readOffers(const Session &session, const QString &spid, const Buyer &buye
     offers.lowestMemberPriceWins = on.contains(u"会员日折扣价高于会员价使用会员价");
     if (buyer.isMember() && on.contains(u"启用商品打折"))
         offers.isMemberDay = isMemberDay(session);
-    if (buyer.isMember() && on.contains(u"启用会员限购商品"))
-        offers.dayLimit = dayLimit(database, what);
     if (on.contains(u"启用商品促销"))
         readPromotions(database, what, offers);
-    if (on.contains(u"会员按天数设置限购商品数量"))
-        offers.daysLimit = daysLimit(database, what);
+    readLimits(database, what, offers);
     return offers;
 }

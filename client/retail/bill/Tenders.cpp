@@ -59,6 +59,13 @@ void Tenders::setRebate(double rebate)
         choose(m_rows.text(u"jsfsmch"));
 }
 
+void Tenders::setRefund(double due, double rebate)
+{
+    m_rebate = rounded(rebate);
+    m_paid = rounded(due + rebate);
+    m_roundOff = rounded(m_sum - m_paid);
+}
+
 bool Tenders::isCoveredWithout(const QString &method) const
 {
     const double rest = rounded(due() - others(method));

@@ -20,6 +20,8 @@ public:
     double change() const;
 
     void setRebate(double rebate);
+    // A refund takes back the rebate and the round-off of what was sold.
+    void setRefund(double due, double rebate);
     // What falls to this way to pay: the rest. What is covered already, it takes over.
     double openFor(const QString &method) const;
     void choose(const QString &method) { choose(method, openFor(method)); }

@@ -40,6 +40,8 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
     , m_tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
     , m_posting(session, settings, m_bill)
 {
+    if (!bill.refundedSale.isEmpty())
+        m_tenders.setRefund(bill.head.number(u"sshje"), bill.head.number(u"yhje"));
     findWays();
     setFixedSize(dialogSize);
     setEdges(0);
@@ -114,7 +116,7 @@ QWidget *TLs_Pos_ShouKuan::makeChoice()
     cbb_shkfs->setCurrentIndex(-1);
     cbb_shkfs->setFixedSize(190, 38);
     cxtxtdt_yhje = new NumberField(u"yhje"_s);
-    cxtxtdt_yhje->setText(u"0.00"_s);
+    cxtxtdt_yhje->setText(amount(m_tenders.rebate()));
     cxtxtdt_yhje->setReadOnly(!m_session.mayDo(m_bill.function, u"20004"_s));
     cxtxtdt_yhje->setFixedSize(120, 38);
     for (QWidget *const field : { static_cast<QWidget *>(cbb_shkfs), static_cast<QWidget *>(cxtxtdt_yhje) }) {

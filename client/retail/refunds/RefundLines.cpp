@@ -33,7 +33,10 @@ public:
         m_grid->setTickKey(u"RowGuid"_s);
         m_grid->setDataset(&m_rows);
         applyLayout(*m_grid, session, layout);
-        m_grid->onTicked = [this] { showCount(); };
+        m_grid->onTicked = [this] {
+            tickGifts();
+            showCount();
+        };
         m_commands.add({ .caption = u"全选(&A)"_s, .work = [this] { m_grid->tickAll(); } });
         m_commands.add({ .caption = u"全不选(&U)"_s, .work = [this] { m_grid->untickAll(); } });
         m_commands.add(
@@ -52,25 +55,53 @@ public:
     }
 
 private:
+    // They come back with the goods that have earned them. One that is unticked again is asked for when it must.
+    void tickGifts()
+    {
+        QSet<QString> ticks = m_grid->ticks();
+        const bool isMore = ticks.size() > std::exchange(m_ticked, ticks.size());
+        if (!isMore)
+            return;
+        const Rows gifts = m_session.database().run(uR"(
+            select l.rowguid
+            from jsonb_to_recordset(cast(:lines as jsonb)) l(rowguid text, xiaoph text, plh integer)
+            join (select t.xiaoph, jsonb_object_agg(t.plh, t.shl) as back
+                  from jsonb_to_recordset(cast(:ticked as jsonb)) t(xiaoph text, plh integer, shl numeric)
+                  group by t.xiaoph) s using (xiaoph)
+            join lateral unearned_gifts(s.xiaoph, s.back) g using (plh))"_s,
+            { { u"lines"_s, asJson([](const QString &) { return true; }) },
+                { u"ticked"_s, asJson([&](const QString &row) { return ticks.contains(row); }) } });
+        for (const Rows::Row gift : gifts)
+            ticks.insert(gift.text(u"rowguid"));
+        if (ticks.size() > m_ticked)
+            m_grid->setTicks(ticks);
+    }
+
+    QString asJson(const std::function<bool(const QString &row)> &isWanted) const
+    {
+        QJsonArray lines;
+        for (int row = 0; row < m_rows.count(); ++row) {
+            QJsonObject line;
+            for (const Dataset::Column &column : m_rows.columns())
+                line.insert(column.name.toLower(), m_rows.textAt(row, column.name));
+            if (isWanted(m_rows.textAt(row, u"RowGuid")))
+                lines += line;
+        }
+        return QString::fromUtf8(QJsonDocument(lines).toJson(QJsonDocument::Compact));
+    }
+
     void showCount() { m_count->setText(u"共 %1 项被选择"_s.arg(m_grid->ticks().size())); }
 
     void keep()
     {
-        QJsonArray lines;
-        m_grid->eachTickedRow([&] {
-            QJsonObject line;
-            for (const Dataset::Column &column : m_rows.columns())
-                line.insert(column.name.toLower(), m_rows.text(column.name));
-            lines += line;
-        });
-        if (lines.isEmpty())
+        if (m_grid->ticks().isEmpty())
             throw Refused(u"没选择，无输出。"_s);
         m_session.database().run(uR"(
             insert into temp_posRefundmxls
             select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,
                 jsonb_populate_record(null::temp_posRefundmxls, l || jsonb_build_object(
                     'rowguid', new_guid(), 'clientid', cast(:client as text))) r)"_s,
-            { { u"lines"_s, QString::fromUtf8(QJsonDocument(lines).toJson(QJsonDocument::Compact)) },
+            { { u"lines"_s, asJson([this](const QString &row) { return m_grid->ticks().contains(row); }) },
                 { u"client"_s, m_session.clientId() } });
     }
 
@@ -79,6 +110,7 @@ private:
     Grid *m_grid;
     Commands m_commands;
     QLabel *m_count;
+    qsizetype m_ticked = 0;
 };
 
 } // namespace

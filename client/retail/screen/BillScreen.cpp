@@ -153,6 +153,7 @@ void BillScreen::finish()
         storeHead();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
+        m_lines.askLimitsAgain();
     });
     if (!isReady)
         return;
@@ -196,6 +197,13 @@ void BillScreen::forgetCustomer()
     m_head.store(); // a prescription is free again
     leavePayment();
     hint(u"欢迎光临..."_s);
+}
+
+void BillScreen::welcomeBack(const Values &head)
+{
+    if (!m_head.welcomeBack(head))
+        warnSoon(u"会员卡 %1 已停用或挂失，本单按非会员价格计算"_s.arg(head.value(u"CardCode").toString()));
+    m_lines.welcomeBack();
 }
 
 // Some drugs are sold only to people who show who they are.

@@ -134,7 +134,12 @@ void discountBill(BillScreen &screen)
                                   .number(u"decresult");
         fields.setText(isRate ? u"sshje" : u"koul", isRate ? amount(answer) : formatted(answer));
     };
-    if (!dialog.ask([&] { screen.lines().discountAll(dialog.number(u"koul")); }))
+    const bool isGiven = dialog.ask([&] {
+        if (fields.text(u"koul").isEmpty())
+            throw Refused(u"折扣不能为空,请重新填写!"_s);
+        screen.lines().discountAll(dialog.number(u"koul"));
+    });
+    if (!isGiven)
         return;
     screen.focusGoods();
     tell(&screen, u"整单打折完成!"_s, Sign::Info);

@@ -313,8 +313,9 @@ void addBundle(BillScreen &screen)
             .confirm = u"确  定(&Z)"_s,
             .cancel = u"取 消(&X)"_s,
             .take = [&](const Chosen &chosen) {
-                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, chosen.head.value(u"cxfabh").toString()),
-                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s } });
+                const QString bundle = chosen.head.value(u"cxfabh").toString();
+                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, bundle),
+                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s }, { u"cxfabh"_s, bundle } });
             } });
 }
 
@@ -392,11 +393,12 @@ void changeSlip(BillScreen &screen)
 {
     screen.log(u"零售划价单修改"_s);
     Session &session = screen.session();
-    const std::optional<Chosen> slip = chooseFor(screen,
+    chooseFor(screen,
         { .name = u"TLs_HuaJia_djtiqu"_s,
             .title = u"零售划价单提取"_s,
             .key = u"xiaoph"_s,
-            .heads = rowsOf(session, u"select * from tmp_pos_mast_hj where is_zx = '否' order by right(xiaoph, 8) desc"_s),
+            .heads
+            = rowsOf(session, u"select * from tmp_pos_mast_hj where is_zx = '否' order by right(xiaoph, 8) desc"_s),
             .lines = rowsOf(session, u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"pos_mast_hj"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"pos_mxls_hj"_s, u"零售划价单提取"_s },
@@ -423,7 +425,6 @@ void changeSlip(BillScreen &screen)
                 session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
                 screen.head().row().reopen();
                 screen.lines().open();
+                screen.welcomeBack(screen.head().row().values()); // not the list's, which may be old
             } });
-    if (slip)
-        screen.head().welcomeBack(screen.head().row().values()); // not the list's, which may be old
 }

@@ -80,7 +80,7 @@ void suspendOrRecall(BillScreen &screen)
         return suspend(screen);
     if (const std::optional<Chosen> chosen = choose(&screen, screen.session(), suspendedBills(screen))) {
         screen.hint(u"已提取挂账单 "_s + chosen->head.value(u"gzdjbh").toString());
-        screen.head().welcomeBack(chosen->head);
+        screen.welcomeBack(chosen->head);
     }
     screen.focusGoods();
 }

@@ -5,7 +5,10 @@ declare
     slip constant text := (select max(l.sale_xiaoph) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
     open constant numeric := (select sum(b.sshje) from sale_and_refunds(slip) b);
     back constant numeric := (select -sum(j.sshje) from tmp_pos_jels j where j.lshh = check_refund.lshh);
-    goods constant numeric := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = check_refund.lshh);
+    due constant numeric := refund_due(lshh, slip);
+    -- When the refund was made; the cashier may have kept something.
+    planned constant numeric := (select m.moling - sum(l.sshje - l.yhje) from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh
+                                 where m.lshh = check_refund.lshh group by m.lshh);
     bound numeric;
     wrong text;
     sent constant DAT_MobilePayOrder := mobile_order(lshh);
@@ -19,10 +22,13 @@ begin
     end if;
     if back > open then
         perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
-    elsif back > goods then
-        perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', trim_scale(goods), trim_scale(back)));
-    elsif goods <> open and sent.order_sn is null and not leaves_goods(lshh, slip) then
-        perform refuse(6, format('小票 %s 刚才又退了其他商品，还剩 %s 元，请取消收款后重新“退货记账”', slip, trim_scale(open)));
+    elsif sent.order_sn is null and planned <> due then
+        perform refuse(6, format('小票 %s 刚才又退了其他商品，现在应退 %s 元，请取消收款后重新“退货记账”', slip, trim_scale(due)));
+    elsif back > due then
+        perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', trim_scale(due), trim_scale(back)));
+    end if;
+    if sent.order_sn is null then
+        perform check_gifts(lshh, slip);
     end if;
     select j.jsfsmch into wrong
     from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))

@@ -6,8 +6,6 @@ language plpgsql as $$
 declare
     sale retmast;
     line record;
-    paid numeric;   -- for the sale, less what was paid back
-    back numeric;   -- now
 begin
     -- A refund goes back into what the sale took out of the stock.
     perform post_bill(m.lshh) from pos_mast m where m.xiaoph = SBP_ls_pos_RefundTally.xiaoph_old and m.djlx <> '814';
@@ -47,27 +45,24 @@ begin
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill('814', 'XSQ', ktid, fdbs) b;
     perform copy_rows('retmxls', 'tmp_pos_mxls', 'lshh', sale.lshh,
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '', 'sale_xiaoph', sale.xiaoph));
-    update tmp_pos_mxls l set sale_plh = l.plh, dj = l.dj * paid_share(sale.lshh),
-        shl = -(select coalesce(sum(t.shl), 0) from temp_posRefundmxls t
-                where (t.clientid, t.plh) = (SBP_ls_pos_RefundTally.clientid, l.plh))
-    where l.lshh = lshh_new;
-    delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl = 0;
+    -- What the sale has booked is taken back: goods, rebate and round-off.
+    update tmp_pos_mxls l
+    set sale_plh = l.plh, shl = -t.shl, ysje = -p.ysje, sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
+        zhkje = p.sshje - p.ysje
+    from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
+          where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t
+    cross join lateral refund_part(sale.xiaoph, t.plh, t.shl) p
+    where l.lshh = lshh_new and l.plh = t.plh;
+    delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl > 0;
     perform number_till_lines(lshh_new);
-    perform price_till_line(lshh_new);
-    -- Cash has no cents. The last part takes what is left to the cent.
-    paid := (select sum(b.sshje) from sale_and_refunds(sale.xiaoph) b);
-    back := (select -sum(l.sshje) from tmp_pos_mxls l where l.lshh = lshh_new);
-    if leaves_goods(lshh_new, sale.xiaoph) then
-        paid := least(paid, round(back, 1));
-    end if;
-    update tmp_pos_mxls l set sshje = l.sshje + back - paid, zhkje = l.zhkje - back + paid
-    where l.RowID = (select t.RowID from tmp_pos_mxls t where t.lshh = lshh_new order by t.sshje limit 1);
+    perform check_gifts(lshh_new, sale.xiaoph);
 
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,
         xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, bzname = SBP_ls_pos_RefundTally.bzname,
         shkyid = SBP_ls_pos_RefundTally.ZhyID, shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
-        (ysje, sshje, zhkje, mxls_count) = (select sum(l.ysje), sum(l.sshje), sum(l.zhkje), count(*)
-                                            from tmp_pos_mxls l where l.lshh = lshh_new)
+        (ysje, sshje, yhje, moling, zhkje, mxls_count) = (
+            select sum(l.ysje), -d.due, sum(l.yhje), sum(l.sshje - l.yhje) + d.due, sum(l.ysje) + d.due, count(*)
+            from tmp_pos_mxls l, refund_due(lshh_new, sale.xiaoph) d(due) where l.lshh = lshh_new group by d.due)
     where m.lshh = lshh_new;
 end $$;

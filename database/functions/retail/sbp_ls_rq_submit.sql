@@ -20,11 +20,16 @@ begin
 
     bill.xiaoph := next_number('XPH', bill.sktid);
     update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
+    if bill.yhje <> 0 and bill.djlx <> '814' then
+        perform share_rebate(lshh, bill.yhje);
+    end if;
     perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,
                       jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
+    perform keep_conditions(lshh);
     update pos_mxls l set je = n.je, she = l.sshje - n.je
-    from (select t.plh, round(t.sshje / (1 + coalesce(t.shlv, 0) / 100), 2) as je from pos_mxls t where t.lshh = bill.lshh) n
+    from (select t.plh, round(t.sshje / (1 + coalesce(t.shlv, 0) / 100), 2) as je from pos_mxls t
+          where t.lshh = bill.lshh and t.sale_xiaoph = '') n
     where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);
     insert into pos_jels (lshh, RowID, jsfsid, jsfsmch, shkje, sshje, zhaol, moling)
     select j.lshh, j.RowID, j.jsfsid, j.jsfsmch, j.shkje, j.sshje, j.zhaol, j.moling

@@ -1,19 +1,13 @@
--- The best reward of a priority that the bill's amount reaches, as a rebate. Special prices and low margins don't count
--- towards the amount where the shop says so.
+-- The best reward of a priority that the bill's amount reaches, as a rebate.
 create or replace function SPRetail_Promotion_MeetMoney(
     lshh text, djbh text, youxj integer, fdbs text, mkbh text default 'A', out lscx_sshje numeric, out Remark text,
     out lscx_yhje numeric)
 language plpgsql stable as $$
 declare
-    least_margin constant numeric := cast(setting('零售控制', '满一定金额优惠低于毛利率设定值不参与促销', '0') as numeric);
     whole numeric;
     counted numeric;
 begin
-    select coalesce(sum(l.sshje), 0),
-           coalesce(sum(l.sshje) filter (where
-               not (l.is_tjsp = '是' and setting('零售控制', '满一定金额优惠特价商品不参与促销', '否') = '是')
-               and (least_margin = 0 or l.ml * 100 >= l.je * least_margin)), 0)
-    into whole, counted
+    select coalesce(sum(l.sshje), 0), coalesce(sum(l.sshje) filter (where earns_rebate(l)), 0) into whole, counted
     from tmp_pos_mxls l where l.lshh = SPRetail_Promotion_MeetMoney.lshh;
 
     select r.reward, format('%s：满 %s 元，优惠 %s 元', r.PromotionName, trim_scale(r.MeetMoney), r.reward) into lscx_yhje, Remark

@@ -73,7 +73,7 @@ private slots:
                                    << QStringList{ u"01020002"_s, u"01020002"_s } << 34.0;
         QTest::newRow("buy two, get one")
             << u"买赠"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01020003 6"_s }
-            << QStringList{ u"01020003"_s, u"01020003"_s } << 12.8;
+            << QStringList{ u"01020003"_s, u"01020003"_s } << 12.0;
         QTest::newRow("buy two, get one, at the usual price")
             << u"买赠"_s << QStringList{ u"2"_s, u"1"_s } << QStringList{ u"01040010"_s }
             << QStringList{ u"01040010"_s, u"01040010"_s } << 2 * 18.6;

@@ -204,11 +204,11 @@ private slots:
         const auto list = choose(u"A"_s);
         press(u"Ctrl+K"_s);
         QCOMPARE(bill(), u"01020002 2 17.9, 01020003 2 5.8"_s);
-        press(u"Up"_s); // only the whole bundle costs less
+        press(u"Up"_s); // only two of the nine make a whole bundle
         type(u"9"_s);
         press(u"Return"_s);
         QTest::qWait(20);
-        QCOMPARE(bill(), u"01020002 2 18.9, 01020003 9 6.8"_s);
+        QCOMPARE(paid(), 2 * 17.9 + 2 * 5.8 + 7 * 6.8);
     }
 
     // What a doctor has prescribed is sold once, at one till.

@@ -24,13 +24,13 @@ class PriceRulesTest : public QObject
             .usualPrice = 10,
             .others = others,
             .before = others,
-            .paidBefore = others };
+            .paid = others };
     }
     // The first of several lines, stored again after the others.
     static PricedLine first(double others, int kind = ListPrice, double price = 10)
     {
         PricedLine line = goods(1, others);
-        line.before = line.paidBefore = 0;
+        line.before = 0;
         line.kind = kind;
         line.price = price;
         return line;
@@ -109,7 +109,8 @@ private slots:
             EverySecondHalf);
         add("the first stored again", first(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 9.99,
             EverySecondHalf);
-        add("two in one line", goods(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 10, ListPrice);
+        add("two in one line", goods(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 7.495,
+            EverySecondHalf);
         const Offers saving = offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 });
         add("two save 3", goods(1, 1), saving, nobody, 8.5, BuyAndSave);
         add("so does the first", first(1), saving, nobody, 8.5, BuyAndSave);
@@ -124,13 +125,12 @@ private slots:
         add("six boxes", goods(6), boxes, nobody, 8, ManyBoxes);
         add("two boxes", goods(2), boxes, member, 9, ListPrice);
 
-        const DaysLimit monthly{ .days = 30, .quantity = 1, .price = 3, .lastBought = QDate(2026, 11, 1) };
+        const DaysLimit monthly{ .days = 30, .quantity = 1, .price = 3 };
         DaysLimit tooSoon = monthly;
-        tooSoon.lastBought = QDate(2026, 12, 2);
+        tooSoon.bought = 1;
         add("again after a month", goods(), { .daysLimit = monthly }, member, 3, MemberLimit);
         add("a day too soon", goods(), { .daysLimit = tooSoon }, member, 9, ListPrice);
         add("two at once", goods(2), { .daysLimit = monthly }, member, 9, ListPrice);
-        add("no price made yet", goods(), { .daysLimit = DaysLimit{ .days = 30 } }, member, 10, ListPrice);
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
         add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);

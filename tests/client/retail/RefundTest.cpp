@@ -131,6 +131,37 @@ private slots:
         QCOMPARE(buy(), 20.0);
     }
 
+    // Two bought, one given. Whoever brings one back brings the gift, too.
+    void giftComesBack()
+    {
+        window.reset();
+        setUp(u"启用商品促销"_s, u"是"_s);
+        open();
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, zengpshl) "
+                            "select 'CX1', 1, spid, 3, 16, 2, 1 from spkfk where spbh = '01020001'"_s);
+        scan(u"01020001"_s);
+        scan(u"01020001"_s);
+        payCash();
+        shop.database().run(u"delete from cuxfamx"_s); // it was promised then
+        openRefunds();
+        window->setFocus();
+        type(value(u"select right(xiaoph, 4) from retmast order by lshh desc limit 1"_s));
+        press(u"Return"_s);
+        {
+            const Answer lines(u"零售退货选择"_s, [] {
+                press(u"Space"_s);
+                picture(QApplication::activeModalWidget(), u"refund-with-gift"_s);
+                press(u"Return"_s);
+            });
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from temp_posRefundmxls"_s),
+            u"1 16, 1 0"_s);
+        shop.database().run(u"delete from temp_posRefundmxls where sshje = 0"_s);
+        const Answer kept(u"把它也退回 1 个"_s);
+        press(u"Alt+R"_s);
+    }
+
     // Two cashiers have the same goods on their lists, of a sale that waits for the day's closing.
     void twoCashiers()
     {

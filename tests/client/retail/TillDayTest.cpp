@@ -321,7 +321,7 @@ private slots:
         scan(u"01040007"_s);
         scan(u"01040007"_s);
         QCOMPARE(lines(), 3);
-        QCOMPARE(paid(), 11.8 + 11);
+        QCOMPARE(paid(), 2 * 11.0);
         scan(u"01040007"_s);
         QCOMPARE(number(u"select shl from tmp_pos_mxls where youxj = 98"_s), 1.5);
         picture(till.get(), u"till-gift"_s);

@@ -1,0 +1,210 @@
+#include "tests/client/retail/OpenTill.h"
+
+// What the shop offers, whatever way the goods come onto a bill and leave it again.
+class OffersTest : public QObject, OpenTill
+{
+    Q_OBJECT
+
+    double paid() const { return till->lines().totals().paid; }
+    void offer(int kind, const QString &article, const QString &terms) // price, quantity, gifts, amount, rate
+    {
+        shop.database().run(u"insert into cuxfahz (cxfabh, cxfamch, youxj) values ('CX1', '促销', %1) "
+                            "on conflict do nothing"_s.arg(kind));
+        shop.database().run(uR"(
+            insert into cuxfamx (cxfabh, plh, youxj, cxksrq, cxkssj, cxjsrq, cxjssj, spid, spbh, spmch, cxjg, cxshl, zengpshl, cxje, cxkoul)
+            select 'CX1', (select count(*) from cuxfamx), %1, '2000-01-01', '00:00:00', '2099-12-31', '23:59:59', spid, spbh, spmch, %3
+            from spkfk where spbh = '%2')"_s.arg(kind)
+                                .arg(article, terms));
+    }
+    void takeOut(int row)
+    {
+        till->lines().rows().moveTo(row);
+        till->lines().remove();
+    }
+    void suspend()
+    {
+        const Answer remark(u"零售挂账备注"_s);
+        press(u"F10"_s);
+    }
+    void recall()
+    {
+        const Answer list(u"零售挂账单提取"_s);
+        press(u"F10"_s);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        for (const QString &name : { u"启用商品促销"_s, u"启用会员限购商品"_s, u"会员按天数设置限购商品数量"_s })
+            setUp(name, u"是"_s);
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
+        open();
+    }
+    void cleanup()
+    {
+        till->lines().removeAll();
+        till->forgetCustomer();
+        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s, u"hyxgspmx"_s, u"Promotion_hyxg"_s })
+            shop.database().run(u"delete from "_s + table);
+    }
+
+    // Three pieces in one line, in three, and in four of which one goes back.
+    void sameHoweverScanned_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("terms");
+        QTest::addColumn<double>("pays");
+        QTest::newRow("for some days") << 1 << u"5, 0, 0, 0, 100"_s << 15.0;
+        QTest::newRow("up to four") << 2 << u"5, 4, 0, 0, 100"_s << 15.0;
+        QTest::newRow("two bring a gift") << 3 << u"6, 2, 1, 0, 100"_s << 18.0;
+        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 0, 1.6, 100"_s << 2 * 6 + 6.8;
+        QTest::newRow("every second at half price") << 8 << u"6.8, 0, 0, 0, 100"_s << 2 * 6.8 + 3.4;
+        QTest::newRow("from two on at 50 %") << 95 << u"6.8, 2, 0, 0, 50"_s << 3 * 3.4;
+        QTest::newRow("four a day for members") << 96
+                                                << u"hyxgspmx (cxksrq, cxjsrq, xgshl, cxjg, spid) "
+                                                   "select '2000-01-01', '2099-12-31', 4"_s
+                                                << 9.0;
+        QTest::newRow("four a week for members")
+            << 96 << u"Promotion_hyxg (cxts, cxshl, cxjg, spid) select 7, 4"_s << 9.0;
+    }
+    void sameHoweverScanned()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, terms);
+        QFETCH(double, pays);
+        const QString article = u"01020003"_s;
+        if (kind == MemberLimit) {
+            shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        } else {
+            offer(kind, article, terms);
+        }
+        scan(article);
+        press(u"Up"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), pays);
+        till->lines().removeAll();
+
+        for (int i = 0; i < 3; ++i)
+            scan(article);
+        QCOMPARE(paid(), pays);
+        scan(article);
+        takeOut(0);
+        QCOMPARE(paid(), pays);
+    }
+
+    // One piece is free for 28 yuan. Without them it costs what it always does.
+    void giftForAnAmount()
+    {
+        offer(5, u"01040007"_s, u"0, 0, 0, 28, 100"_s);
+        scan(u"01020009"_s);
+        {
+            const Answer gift(u"赠品88"_s, u"Tab, Return"_s);
+            scan(u"01040007"_s);
+        }
+        QCOMPARE(paid(), 28.0);
+        QCOMPARE(till->lines().totals().listed, 28.0);
+        scan(u"01040007"_s);
+        QCOMPARE(paid(), 28 + 11.8);
+        takeOut(0);
+        QCOMPARE(paid(), 2 * 11.8);
+    }
+
+    // Two bundles of a paid and a free article: one is taken apart, the other keeps its price.
+    void bundles()
+    {
+        offer(4, u"01020001"_s, u"15, 1, 0, 0, 100"_s);
+        offer(4, u"01020003"_s, u"0, 1, 0, 0, 100"_s);
+        for (int i = 0; i < 2; ++i) {
+            const Answer bundle(u"捆绑促销"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
+            press(u"Ctrl+K"_s);
+        }
+        QCOMPARE(paid(), 30.0);
+        takeOut(0);
+        QCOMPARE(paid(), 15 + 6.8);
+        takeOut(0);
+        QCOMPARE(paid(), 15.0);
+        takeOut(0);
+        QCOMPARE(paid(), 6.8);
+    }
+
+    // While a bill waits, an offer ends, a card is blocked and another bill uses up what members get for less.
+    void recalled()
+    {
+        offer(1, u"01020001"_s, u"10, 0, 0, 0, 100"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
+        const auto buyLimited = [this] {
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            scan(u"01020003"_s);
+        };
+        buyLimited();
+        scan(u"01020001"_s);
+        QCOMPARE(paid(), 13.0);
+        suspend();
+        buyLimited();
+        QCOMPARE(paid(), 3.0);
+        payCash();
+        shop.database().run(u"update cuxfamx set cxjsrq = '2021-01-01'"_s);
+        {
+            const Answer used(u"超出限购数量"_s);
+            recall();
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 16.8 + 6.5);
+        suspend();
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00001'"_s);
+        {
+            const Answer blocked(u"已停用或挂失"_s);
+            recall();
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 16.8 + 6.8);
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '否'"_s);
+    }
+
+    void dosesThatWaited()
+    {
+        scan(u"01020003"_s);
+        {
+            const Answer copies(u"填写购买份数"_s, [] {
+                type(u"2"_s);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+        }
+        suspend();
+        recall();
+        payCash();
+        QCOMPARE(value(u"select concat_ws(' ', sshje, copys) from retmast order by lshh desc limit 1"_s), u"13.6 2"_s);
+    }
+
+    // It has the member's price, and sells nothing else.
+    void prescription()
+    {
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, is_zx) values ('CFD1', '否')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        {
+            const Answer list(u"处方药录入"_s, u"Return"_s);
+            press(u"Ctrl+L"_s);
+        }
+        QCOMPARE(paid(), 2 * 12.2);
+        {
+            const Answer another(u"此处方药必须凭医师处方购买"_s);
+            scan(u"01010002"_s);
+            QTest::qWait(20);
+        }
+        takeOut(0);
+        QCOMPARE(till->head().row().text(u"chfdjbh"), QString());
+    }
+};
+
+QTEST_MAIN(OffersTest)
+#include "OffersTest.moc"
