@@ -1,8 +1,12 @@
--- Refuses a settlement that has nothing to settle, or whose lines have changed since they were listed.
+-- Refuses a settlement that has nothing to settle, whose lines have changed since they were listed, or whose money isn't
+-- what is settled: less only by an agreed rate or by less than 1 a document, more never.
 create or replace function check_settlement(clientid text, dwbh text) returns void
 language plpgsql as $$
 declare
     line record;
+    due numeric;
+    received numeric;
+    documents integer;
 begin
     if not exists (select from tmp_js_mxls l where l.clientid = check_settlement.clientid and l.jiesje <> 0) then
         perform refuse(1, '没有要结算的明细，请先勾兑单据');
@@ -18,4 +22,12 @@ begin
             perform refuse(1, format('单据 %s 第 %s 行只有 %s 元未结，不能结 %s 元', line.djbh, line.recnum, trim_scale(line.open), trim_scale(line.jiesje)));
         end if;
     end loop;
+
+    select sum(l.jiesje), count(distinct l.djbh) into due, documents from tmp_js_mxls l where l.clientid = check_settlement.clientid;
+    select due - coalesce(sum(m.cysyfk - round(m.cysyfk * m.jskl / 100, 2)), 0), coalesce(sum(m.sjsz), 0) into due, received
+    from tmp_jsmxk m where m.clientid = check_settlement.clientid;
+    if received <> due and (sign(due) * (due - received) <= 0 or abs(due - received) >= documents) then
+        perform refuse(1, format('应收付 %s 元，实际收支却是 %s 元。多收付的请登记为预付款；少收付的请减少结算金额，或填写结算扣率',
+                                 trim_scale(due), trim_scale(received)));
+    end if;
 end $$;
