@@ -84,6 +84,7 @@ create index if not exists splsk_goods on splsk (spid, plh, rq);  -- the day: wh
 create index if not exists splsk_document on splsk (djbh, dj_sn);
 create index if not exists splsk_day on splsk (rq);
 create index if not exists splsk_open on splsk (rq) where yjzh = '否';
+create index if not exists splsk_closed on splsk (jzhh) where yjzh = '是';
 
 create table if not exists zhbuzl (
     jsfsid text primary key,
@@ -133,6 +134,7 @@ create table if not exists zhbuzhye (
 comment on table zhbuzhye is 'Journal of the account books';
 create index if not exists zhbuzhye_book on zhbuzhye (jsfsid, plh);
 create index if not exists zhbuzhye_document on zhbuzhye (djbh);
+create index if not exists zhbuzhye_closed on zhbuzhye (jzhh) where yjzh = '是';
 create unique index if not exists zhbuzhye_pending on zhbuzhye (djbh, jsfsid, dwbh) where plh is null;
 
 create table if not exists mxysyf (
