@@ -360,7 +360,9 @@ Report Tdj_xsjsd_frm::report()
         settlement.head += { box->name(), box->caption(), m_head.text(box->name()) };
     settlement.head += { u"username"_s, u"制单人"_s, m_session.user().name };
     settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
-    return documentReport(m_session, settlement, Templates::Ordinary);
+    Report report = documentReport(m_session, settlement, Templates::Ordinary);
+    report.addRows(u"settled"_s, *m_settledGrid, u"本次结算的单据"_s);
+    return report;
 }
 
 void Tdj_xsjsd_frm::closeEvent(QCloseEvent *event)
