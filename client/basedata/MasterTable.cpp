@@ -180,8 +180,9 @@ void MasterTable::giveDefaults(Dataset &row, const MasterClass &to) const
         codes == MasterListKind::Codes::AtOnce      ? codeFor(to)
             : codes == MasterListKind::Codes::Typed ? placeholder()
                                                     : u"{自动编号}"_s);
-    row.set({ { u"beactive"_s, u"是"_s }, { u"fdbs"_s, m_session.branch().id }, { u"CreateDateTime"_s, now },
-        { u"CreateUser"_s, user }, { u"LastModifyDateTime"_s, now }, { u"LastModifyUser"_s, user } });
+    row.set({ { u"beactive"_s, u"是"_s }, { u"fdbs"_s, m_session.branch().id },
+        { u"zydengji"_s, m_session.user().level }, { u"CreateDateTime"_s, now }, { u"CreateUser"_s, user },
+        { u"LastModifyDateTime"_s, now }, { u"LastModifyUser"_s, user } });
     if (hasClasses())
         row.set(u"FlfaID", to.id);
     if (m_kind.onNewRow)

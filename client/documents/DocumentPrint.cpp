@@ -55,9 +55,5 @@ Report documentReport(Session &session, const PrintedDocument &document, Templat
         report.addRows(u"mx"_s, *document.lines, document.definition.title());
     for (const PrintedDocument::Word &word : document.head)
         report.data.setVariable(category, word.name.toLower() + u'#' + word.caption.toLower(), word.text);
-    const Branch &own = session.branch();
-    report.data.setVariable(category, u"CompanyName#公司名称"_s, own.company);
-    report.data.setVariable(category, u"CompanyAddress#公司地址"_s, own.address);
-    report.data.setVariable(category, u"PhoneNumber#公司电话"_s, own.phone);
     return report;
 }

@@ -4,6 +4,7 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 
@@ -73,5 +74,10 @@ void TCaXun_recur_Frm::print(Templates templates)
     const PrintedDocument printed = m_view->printed();
     if (templates == Templates::ColdChain && !hasColdLines(printed))
         throw Refused(u"此单无冷链商品,不能打印冷链单"_s);
-    documentReport(m_session, printed, templates).preview(this);
+    Report report = documentReport(m_session, printed, templates);
+    const Rows settled
+        = m_session.database().call(u"settled_documents"_s, { { u"djbh"_s, m_view->head().value(u"djbh") } });
+    if (!settled.isEmpty())
+        report.data.setRows(u"settled"_s, RowSource::of(settled), u"本次结算的单据"_s);
+    report.preview(this);
 }

@@ -202,8 +202,13 @@ Report report(WorkSheet &sheet)
         mine(sheet));
     const auto give
         = [&report](const QString &name, const QString &text) { report.data.setVariable(u"单据变量"_s, name, text); };
-    give(u"danwbh"_s, sheet.head().text(u"danwbh"));
-    give(u"dwmch"_s, sheet.head().text(u"dwmch"));
+    const Rows partners = database.run(uR"(
+        select distinct m.danwbh, m.dwmch from temp_fapiao_hz h join mchk m using (dwbh)
+        where h.clientid = :clientid and exists (select from temp_fapiao_mx l where (l.clientid, l.djbh, l.xzflag) = (h.clientid, h.djbh, 1)))"_s,
+        mine(sheet));
+    const bool isOne = partners.count() == 1; // then it is his invoice, whoever was looked for last
+    give(u"danwbh"_s, isOne ? partners.first().text(u"danwbh") : QString());
+    give(u"dwmch"_s, isOne ? partners.first().text(u"dwmch") : QString());
     give(u"fapiaohao"_s, sheet.head().text(u"fapiaoh"));
     give(u"fapiaodaima"_s, sheet.head().text(u"fapiaodm"));
     give(u"cap_hsje"_s, MoneyToChineseCapital(sums.first().number(u"hsje")));
@@ -233,6 +238,47 @@ void save(WorkSheet &sheet)
     if (sheet.head().text(u"counts") == u"是")
         drawNumber(sheet);
     tell(&sheet, u"发票存盘完成！"_s, Sign::Info);
+}
+
+// Those of the kind that the sheet makes. Without one its goods can be invoiced again.
+void showSaved(WorkSheet &sheet)
+{
+    Session &session = sheet.session();
+    const QString side = isSale(sheet) ? u"销"_s : u"进"_s;
+    const auto amount = [](const QString &field, const QString &title) {
+        return GridColumn{ .field = field, .title = title, .width = 100, .format = u"0.00"_s };
+    };
+    choose(&sheet, session,
+        { .name = u"saved_invoices"_s,
+            .title = side + u"项发票"_s,
+            .key = u"fapiaoh"_s,
+            .heads = rowsOf(session,
+                uR"(
+                select f.fapiaoh, f.fx, f.kaiprq, string_agg(distinct m.dwmch, '、') as dwmch, sum(f.kaipze) as kaipze, sum(f.je) as je, sum(f.she) as she, f.beizhu
+                from fapiaogl f left join mchk m using (dwbh) where f.fx = '%1'
+                group by f.fapiaoh, f.fx, f.kaiprq, f.beizhu order by f.kaiprq desc, f.fapiaoh desc limit 2000)"_s.arg(
+                    side)),
+            .lines = rowsOf(session, uR"(
+                select d.djbh, g.spbh, g.spmch, g.shpgg, d.shl, d.hshj, d.hsje, d.shlv, d.je, d.she
+                from fapiaodet d join fapiaogl f using (fapiaoh, djbh) join spkfk g using (spid)
+                where f.fapiaoh = :fapiaoh and f.fx = :fx order by d.djbh, d.dj_sn)"_s),
+            .headLayout = { KeptLayout::OwnColumns, u"fapiaogl"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"fapiaodet"_s },
+            .headColumns = { { u"fapiaoh"_s, u"发票号码"_s, 130 }, { u"kaiprq"_s, u"开票日期"_s, 92 },
+                { u"dwmch"_s, u"单位名称"_s, 260 }, amount(u"kaipze"_s, u"开票总额"_s), amount(u"je"_s, u"金额"_s),
+                amount(u"she"_s, u"税额"_s), { u"beizhu"_s, u"备注"_s, 160 } },
+            .lineColumns
+            = { { u"djbh"_s, u"单据编号"_s, 110 }, { u"spbh"_s, u"药品编号"_s, 84 }, { u"spmch"_s, u"药品名称"_s, 170 },
+                { u"shpgg"_s, u"药品规格"_s, 100 }, { u"shl"_s, u"数量"_s, 64, u"0.##"_s },
+                { u"hshj"_s, u"含税价"_s, 76, u"0.00##"_s }, amount(u"hsje"_s, u"含税金额"_s),
+                { u"shlv"_s, u"税率"_s, 50, u"0.##"_s }, amount(u"je"_s, u"金额"_s), amount(u"she"_s, u"税额"_s) },
+            .removal = { .caption = u"删除发票(&D)"_s,
+                .question = u"确定要删除发票 %1 吗？里面的商品可以重新开票。"_s,
+                .statements = { u"select delete_invoice(:fapiaoh, :fx, :username, :fdbs)"_s },
+                .done = u"发票 %1 已删除"_s },
+            .confirm = {},
+            .cancel = u"关闭(&X)"_s,
+            .none = u"还没有保存的发票"_s });
 }
 
 void removeDocument(WorkSheet &sheet)
@@ -357,6 +403,7 @@ WorkSheetKind invoices(Session &session)
                 { .caption = u"保存(&S)"_s, .work = [&sheet] { save(sheet); }, .isMain = true },
                 { .caption = u"更新税额(&U)"_s, .work = [&sheet] { changeTax(sheet); } },
                 { .caption = u"移除单据"_s, .work = [&sheet] { removeDocument(sheet); } },
+                { .caption = u"已存发票(&E)"_s, .work = [&sheet] { showSaved(sheet); } },
                 { .caption = u"打印(&P)"_s,
                     .work =
                         [&sheet] {

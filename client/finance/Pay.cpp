@@ -50,9 +50,9 @@ const QList<FieldSpec> head{ { .name = u"PaySheetMonth"_s, .caption = u"工资�
     { .name = u"EndDate"_s, .caption = u"工资计算结束日期"_s, .kind = FieldSpec::Date, .width = 5 },
     { .name = u"Remark"_s, .caption = u"备注"_s, .width = 4 } };
 
-bool isSure(WorkSheet &sheet, const QString &question)
+bool isSure(WorkSheet &sheet, const QString &question, bool losesNothing = false)
 {
-    return ask(&sheet, question, { .buttons = Question::OkCancel });
+    return ask(&sheet, question, { .buttons = Question::OkCancel, .yesIsDefault = losesNothing });
 }
 
 void generate(WorkSheet &sheet)
@@ -99,13 +99,13 @@ void extract(WorkSheet &sheet)
 
 void addUp(WorkSheet &sheet)
 {
-    if (isSure(sheet, u"确定要开始汇总工资表吗？"_s))
+    if (isSure(sheet, u"确定要开始汇总工资表吗？"_s, true))
         sheet.call(u"SPZhiYuan_PaySheetSum"_s);
 }
 
 void save(WorkSheet &sheet)
 {
-    if (isSure(sheet, u"确定要保存工资表吗？"_s))
+    if (isSure(sheet, u"确定要保存工资表吗？"_s, true))
         sheet.save();
 }
 
@@ -138,6 +138,8 @@ WorkSheetKind paySheet(Session &, PayColumns columns)
         .saves = u"SPZhiYuan_PaySheetSave"_s,
         .reportCode = u"ZhiYuan_PaySheetDetail"_s,
         .reportType = u"基础信息"_s,
+        .printed = { u"PaySheetMonth#工资表月份"_s, u"PaySheetName#工资表名称"_s, u"djbh#单据编号"_s,
+            u"StartDate#工资计算开始日期"_s, u"EndDate#工资计算结束日期"_s, u"Remark#备注"_s },
         .commands = [hasItems](WorkSheet &sheet) -> QList<Command> {
             QList<Command> commands{
                 { .caption = u"保存工资表(&S)"_s, .work = [&sheet] { save(sheet); }, .isMain = true },

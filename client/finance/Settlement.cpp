@@ -15,6 +15,7 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/TotalsPanel.h"
 
+#include <QAbstractItemView>
 #include <QCloseEvent>
 #include <QGridLayout>
 #include <QLabel>
@@ -165,22 +166,31 @@ QWidget *Tdj_xsjsd_frm::makeLists()
         return true;
     };
     m_paymentGrid->setFixedHeight(look::titleRow + 3 * look::gridRow + 2);
-    m_paymentGrid->onDoubleClick = [this](const QString &column) {
+    const auto offerBooks = [this](const QString &column) {
         if (column != u"jsfsbh" && column != u"jsfsmch")
             return false;
         chooseBook({});
         return true;
+    };
+    m_paymentGrid->onDoubleClick = offerBooks;
+    m_paymentGrid->onKey = [this, offerBooks](const QString &column, const QKeyEvent *key) {
+        return key->key() == Qt::Key_F4 && m_paymentGrid->view()->hasFocus() && offerBooks(column);
     };
     m_payments.setTarget(u"tmp_jsmxk"_s, { u"RowID"_s });
     m_payments.onNewRow = [this] {
         m_payments.set({ { u"clientid"_s, m_owner }, { u"jskl"_s, 100 }, { u"canskl"_s, 100 } });
     };
     m_payments.onTyped = [this](const QString &column, const QVariant &typed) -> std::optional<QVariant> {
-        if (column == u"jskl")
-            m_payments.set(u"sjsz", rounded(m_payments.number(u"cysyfk") * typed.toDouble() / 100));
-        if (column != u"jsfsbh" && column != u"jsfsmch")
+        if (column == u"jsfsbh" || column == u"jsfsmch") {
+            chooseBook(typed.toString().trimmed());
+            return std::nullopt;
+        }
+        if (column != u"jskl" && column != u"sjsz")
             return typed;
-        chooseBook(typed.toString().trimmed());
+        m_payments.set(column, typed);
+        if (column == u"jskl") // what the partner is let off
+            m_payments.set(u"sjsz", rounded(m_payments.number(u"cysyfk") * typed.toDouble() / 100, 2));
+        showTotals();
         return std::nullopt;
     };
     m_payments.afterPost = [this] { showTotals(); };
@@ -214,9 +224,10 @@ QWidget *Tdj_xsjsd_frm::makeLists()
 void Tdj_xsjsd_frm::chooseBook(const QString &typed)
 {
     Dataset books(m_session.database());
-    books.open(u"select * from zhbuzl where iskzf = '是' and beactive = '是' "
-               "and jsfsid not in ('DJS00000100', 'DJS00000103', 'DJS00000109') " // the till's: cards, points, debts
-               "and (jsfsbh ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') order by jsfsbh"_s,
+    books.open(u"select * from zhbuzl z where iskzf = '是' and beactive = '是' "
+               "and (holds_money(z) or jsfsid = 'DJS00000110') " // or what was paid in advance
+               "and (jsfsbh ilike :typed || '%' or zjm ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') "
+               "order by jsfsbh"_s,
         { { u"typed"_s, typed } });
     if (books.isEmpty())
         throw Refused(u"没有可选记录，记录数为零！"_s);
@@ -313,13 +324,15 @@ void Tdj_xsjsd_frm::save()
         throw Refused(u"请先选择帐薄名称在记账！"_s);
     }
     for (Field *const field : m_form->missing()) {
+        if (m_by == By::Salesman && (field->name() == u"danwbh" || field->name() == u"dwmch"))
+            continue; // each of the customers gets a settlement of its own
         m_form->fields().focus(*field);
         throw Refused(field->caption() + u"不能为空"_s);
     }
     Values values = m_session.context();
     values.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"clientid"_s, m_owner },
         { u"dwbh"_s, m_by == By::Salesman ? QString() : m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") },
-        { u"bm"_s, m_head.text(u"bm") } });
+        { u"bm"_s, m_head.text(u"bm") }, { u"rq"_s, m_head.text(u"rq") } });
     const QString number = m_session.database().callDeclared(u"SBP_js_dj"_s, values).first().text(u"djbh_new");
     m_head.set(u"djbh", number);
     m_session.log(m_definition.title(), u"保存 "_s + number);
@@ -347,7 +360,9 @@ Report Tdj_xsjsd_frm::report()
         settlement.head += { box->name(), box->caption(), m_head.text(box->name()) };
     settlement.head += { u"username"_s, u"制单人"_s, m_session.user().name };
     settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
-    return documentReport(m_session, settlement, Templates::Ordinary);
+    Report report = documentReport(m_session, settlement, Templates::Ordinary);
+    report.addRows(u"settled"_s, *m_settledGrid, u"本次结算的单据"_s);
+    return report;
 }
 
 void Tdj_xsjsd_frm::closeEvent(QCloseEvent *event)

@@ -16,16 +16,26 @@
 
 using namespace Qt::StringLiterals;
 
+// Whatever is printed may name the shop.
+static void nameShop(ReportData &data, const Branch &own)
+{
+    data.setVariable(u"本店"_s, u"CompanyName#公司名称"_s, own.company);
+    data.setVariable(u"本店"_s, u"CompanyAddress#公司地址"_s, own.address);
+    data.setVariable(u"本店"_s, u"PhoneNumber#公司电话"_s, own.phone);
+}
+
 Report::Report(Session &session, const ReportCode &templates)
     : m_session(session)
     , m_code(templates)
 {
+    nameShop(data, session.branch());
 }
 
 Report::Report(Session &session, const ReportFolder &templates)
     : m_session(session)
     , m_folder{ dataFolder() + u'/' + templates.folder, templates.beginning }
 {
+    nameShop(data, session.branch());
 }
 
 void Report::addRows(const QString &name, const Grid &grid, const QString &title, const QString &note)
@@ -90,7 +100,8 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
         return design;
     nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
-    return listTemplate(design.title.isEmpty() ? rows.title : design.title, rows.rows, {}, rows.note);
+    return listTemplate(
+        design.title.isEmpty() ? rows.title : design.title, rows.rows, {}, rows.note, m_session.branch().company);
 }
 
 std::optional<Report::Chosen> Report::choose(QWidget *at, bool toDesign)

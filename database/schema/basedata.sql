@@ -228,6 +228,7 @@ create table if not exists huoweizl (
     hwlx text default ''  -- 陈列区 = on display
 );
 comment on table huoweizl is 'Storage locations';
+update huoweizl set zydengji = '总部' where zydengji = ''; -- nobody saw what lies there
 
 create table if not exists Base_Info_jwh (
     jwhID text primary key,
@@ -277,6 +278,7 @@ create table if not exists bmdoc (
     zydengji text default ''
 );
 comment on table bmdoc is 'Departments';
+update bmdoc set zydengji = '总部' where zydengji = '';
 
 create table if not exists S_Info_ZhiYuan (
     ZhyID text primary key,

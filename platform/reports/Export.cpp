@@ -90,7 +90,7 @@ QString clean(QString text)
 
 void writeHtml(QTextStream &out, const RowSource &rows, const QString &title, const OnStep &onStep)
 {
-    // A sheet that opens the page keeps codes with leading zeros as they are.
+    // A sheet that opens the page keeps codes with leading zeros as they are; some read it here, others at each cell.
     out << uR"(<!DOCTYPE html>
 <html lang="zh-CN"><head><meta charset="utf-8"><title>%1</title><style>
 body { font-family: "Microsoft YaHei", sans-serif; font-size: 14px }
@@ -106,8 +106,9 @@ th { background: #eee }
         QString text = u"<tr>"_s;
         for (qsizetype i = 0; i < cells.size(); ++i) {
             const bool isNumber = tag == u"td" && rows.columns.at(i).isNumber();
-            text += u'<' + tag + (isNumber ? u" class=\"number\">"_s : u">"_s) + cells.at(i).toHtmlEscaped() + u"</"_s
-                + tag + u'>';
+            const bool isCode = !isNumber && !cells.at(i).isEmpty() && cells.at(i).at(0).isDigit();
+            const QString kind = isNumber ? u" class=\"number\""_s : isCode ? u" sdnum=\"0;0;@\""_s : QString();
+            text += u'<' + tag + kind + u'>' + cells.at(i).toHtmlEscaped() + u"</"_s + tag + u'>';
         }
         return text + u"</tr>\n"_s;
     };

@@ -4,9 +4,10 @@
 #include "platform/reports/Template.h"
 
 // A template for any rows, so that every list prints before anybody has designed anything: title, column titles, rows,
-// the columns' footers, page number. `name` is that of the rows; empty: the main ones. `note` stands below the title.
-ReportTemplate listTemplate(
-    const QString &title, const RowSource &rows, const QString &name = {}, const QString &note = {});
+// the columns' footers, page number. `name` is that of the rows; empty: the main ones. `note` stands below the title,
+// `shop` above it.
+ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name = {},
+    const QString &note = {}, const QString &shop = {});
 
 // What a column needs on paper, by its width in a grid or by its values.
 int columnWidth(const RowSource &rows, int column);

@@ -9,7 +9,7 @@ with named(place, tbl, name) as (
     union all select 'S_GridColumnWidthSet', FangAnCode, FieldName from S_GridColumnWidthSet
     union all select 'gridwidthtable', fangabh, fieldname from gridwidthtable
     union all select 'zilfld', tbname, fdname from zilfld
-    union all select 'mxtable', 'tmp_dj_' || d.djbs || d.djlx, fieldname from mxtable join djlxfa d using (djlx) where d.rv_hz_sql <> ''
+    union all select 'mxtable', 'tmp_dj_' || d.djbs || d.djlx, fieldname from mxtable join djlxfa d using (djlx) where d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ')
 ), joined(tbl, other) as (
     values ('Chain_FenDianVSBanZu', 'Info_banzu'), ('Chain_FenDianVSZhiYuan', 'Chain_Info_FenDian'),
            ('jwh_vs_hw', 'Base_Info_jwh'), ('retjels', 'zhbuzl'), ('spkfjc', 'spkfk')

@@ -23,7 +23,9 @@ create function clear() returns void
 language sql as $$ delete from tmp_js_mxls; delete from tmp_jsmxk $$;
 
 select bqye as bank from zhbuzl where jsfsbh = '102' \gset
-select choose(:'first', 0.5), pay('102', 95, 95);
+select choose(:'first', 0.5), pay('102', 95);
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'one'), '1', '应收付 100 元，实际收支却是 95 元');
+update tmp_jsmxk set cysyfk = 100, jskl = 95;
 select djbh_new as part from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1') \gset
 select after('settlement with a discount');
 select expect('still owed', (select yshye from mchk where dwbh = :'one'), 100.00);
@@ -78,6 +80,43 @@ select SBP_jsd_ch('XSJ99999997', :'advance', 'XSJ');
 select after('use of the prepayment reversed');
 select expect('prepaid again', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
 select clear();
+
+-- Partly paid, then taken back on a later day by somebody else: offered once, as what the customer gets back. No more
+-- money moves than that.
+create function tally(owed numeric default null) returns text
+language plpgsql as $$
+declare
+    offered text;
+begin
+    perform clear();
+    perform offer_to_settle('PC1', 'XSJ', (select dwbh from cwk where djbh = (select min(djbh) from sale)));
+    delete from tmp_dj_jsmx where djbh not in (select djbh from sale);
+    select string_agg(hsje - yisfje || ' ' || ywy, ',') into offered from tmp_dj_jsmx;
+    update tmp_dj_jsmx set jieqing = 1, cysyfk = coalesce(owed, hsje - yisfje), sjsz = coalesce(owed, hsje - yisfje);
+    perform spread_settlement('PC1', 'XSJ草');
+    update tmp_jsmxk set jsfsid = 'DJS00000002';
+    return offered;
+end $$;
+create temp table sale as
+select save('220', jsonb_build_object('dwbh', :'two', 'ywy', '孙悦'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall'))) as djbh;
+select expect('owed', tally(60), '100.00 孙悦'::text);
+select djbh_new as part from SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1', rq => '2026-12-31') \gset
+select expect('of the day on its paper', (select rq from cwk where djbh = :'part'), '2026-12-31'::text);
+update cwk set rq = '2026-12-31', ywy = '尹小满' where djbh = (select djbh from sale);
+update mxysyf set rq = '2026-12-31' where djbh = (select djbh from sale);
+select red_reverse((select djbh from sale));
+select expect('to give back', tally(), '-60.00 孙悦'::text);
+update tmp_jsmxk set sjsz = -600;
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '1', '应收付 -60 元，实际收支却是 -600 元');
+update tmp_jsmxk set sjsz = -60;
+select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
+select after('partly paid, taken back, settled');
+select expect('nothing open', (select sum(hsje - yisfje) from mxysyf where djbh = (select djbh from sale) and jieqing = '否'), null::numeric);
+select clear();
+
+-- Only books that hold money take it; the others change what they stand for.
+select refused(format('update zhbuzl set %s = ''是'' where jsfsbh = %L', c, b), '1', '不是资金账簿')
+from (values ('iskzf', '135'), ('isno_yfk', '135'), ('iskzf', '113'), ('iskzf', '203'), ('iskzf', '511'), ('isno_yfk', '108')) v(c, b);
 
 -- Books that postings need stay under their codes; others may change.
 select refused($c$update zhbuzl set jsfsbh = '1130' where jsfsbh = '113'$c$, '1', '系统记账要用这个账簿');

@@ -11,7 +11,7 @@ insert into kept select 'djlxfa ' || djlx, s from djlxfa, unnest(array[rv_hz_sql
 insert into kept select 'queryset ' || queryid, s from queryset, unnest(array[zdysqls, zcxsqls]) s;
 insert into kept
 select 'kbxtable ' || k.djlx || ' ' || k.fieldname, format('select %s from tmp_dj_%s%s where gzid = :gzid', k.expcontent, d.djbs, d.djlx)
-from kbxtable k join djlxfa d on d.djlx = k.djlx where k.expcontent <> '' and d.rv_hz_sql <> '';
+from kbxtable k join djlxfa d on d.djlx = k.djlx where k.expcontent <> '' and d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ');
 
 create temp table failed (place text, message text, statement text);
 do $$

@@ -1,6 +1,7 @@
 #include "client/query/windows/Labels.h"
 
 #include "client/definitions/LookUp.h"
+#include "client/documents/LineDates.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
@@ -165,6 +166,11 @@ WorkSheetKind priceLabels(Session &)
         .cleared = u"清空完成!"_s,
         .finders = { { .caption = u"编号\\名称\\助记码查找(&S)"_s, .work = findGoods } },
         .reportFolder = forms,
+        .onTyped =
+            [](WorkSheet &sheet, const QString &column) {
+                if (const QString typed = sheet.lines().text(column); column == u"sxrq" && !typed.isEmpty())
+                    sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
+            },
         .beforeLine =
             [](WorkSheet &sheet) {
                 if (const double wanted = sheet.lines().number(u"shl"); wanted < 0 || wanted > mostOfOne)

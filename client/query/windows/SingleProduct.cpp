@@ -13,7 +13,8 @@ QueryKind singleProduct(Session &)
     const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle) {
         return QueryPage{ .title = title,
             .lists = { { .statement = answer(part),
-                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle } } },
+                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle },
+                .title = title == layoutTitle ? QString() : layoutTitle } },
             .report = u"Query_spdpfx"_s + part };
     };
     const auto price = [](const QString &field, const QString &title) {

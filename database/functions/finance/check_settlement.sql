@@ -1,12 +1,12 @@
--- Refuses a settlement that has nothing to settle, whose lines have changed since they were listed, or that is paid with another
--- sum than it settles. A discount is what the rate of the payments says; documents are rounded off by less than 1 (see
--- spread_settlement).
+-- Refuses a settlement that has nothing to settle, whose lines have changed since they were listed, or whose money isn't
+-- what is settled: less only by an agreed rate or by less than 1 a document, more never.
 create or replace function check_settlement(clientid text, dwbh text) returns void
 language plpgsql as $$
 declare
     line record;
-    settled record;
-    paid record;
+    due numeric;
+    received numeric;
+    documents integer;
 begin
     if not exists (select from tmp_js_mxls l where l.clientid = check_settlement.clientid and l.jiesje <> 0) then
         perform refuse(1, '没有要结算的明细，请先勾兑单据');
@@ -23,14 +23,14 @@ begin
         end if;
     end loop;
 
-    select sum(l.jiesje) as money, count(distinct l.djbh) as documents into settled
-    from tmp_js_mxls l where l.clientid = check_settlement.clientid;
-    select coalesce(sum(m.sjsz), 0) as money, coalesce(bool_or(m.sjsz * settled.money < 0), false) as has_change,
-           round(abs(settled.money) * coalesce(min(m.jskl), 100) / 100, 2) as least,
-           round(abs(settled.money) * coalesce(least(max(m.jskl), 100), 100) / 100, 2) as most into paid
+    select sum(l.jiesje), count(distinct l.djbh) into due, documents from tmp_js_mxls l where l.clientid = check_settlement.clientid;
+    select due - coalesce(sum(m.cysyfk - round(m.cysyfk * m.jskl / 100, 2)), 0), coalesce(sum(m.sjsz), 0) into due, received
     from tmp_jsmxk m where m.clientid = check_settlement.clientid;
-    if paid.has_change or abs(paid.money) > paid.most or abs(paid.money) <= paid.least - settled.documents then
-        perform refuse(1, format('本次结算 %s 元，实际收支合计 %s 元，请更正“实际收支”；有折扣请填“结算扣率”',
-                                 trim_scale(settled.money), trim_scale(paid.money)));
+    if received <> due and (sign(due) * (due - received) <= 0 or abs(due - received) >= documents) then
+        perform refuse(1, format('应收付 %s 元，实际收支却是 %s 元。多收付的请登记为预付款；少收付的请减少结算金额，或填写结算扣率',
+                                 trim_scale(due), trim_scale(received)));
+    end if;
+    if exists (select from tmp_jsmxk m where m.clientid = check_settlement.clientid and m.sjsz * due < 0) then
+        perform refuse(1, '各种收付方式的实际收支正负要一致，请更正');
     end if;
 end $$;

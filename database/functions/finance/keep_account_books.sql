@@ -12,3 +12,16 @@ end $$;
 create or replace trigger keep_account_books before delete on zhbuzl for each row execute function keep_account_books();
 create or replace trigger keep_account_codes before update of jsfsbh, beactive on zhbuzl
 for each row when ((old.jsfsbh, old.beactive) is distinct from (new.jsfsbh, new.beactive)) execute function keep_account_books();
+
+-- Who pays with the stock changes its value. Tills take cards and points, but nobody pays in advance with them.
+create or replace function keep_money_in_its_books() returns trigger
+language plpgsql as $$
+begin
+    if not holds_money(new) and (new.isno_yfk = '是' or new.jsfsbh in ('113', '135', '203', '511')) then
+        perform refuse(1, format('“%s”不是资金账簿，不能用来收付款', new.jsfsmch));
+    end if;
+    return new;
+end $$;
+
+create or replace trigger keep_money_in_its_books before insert or update of iskzf, isno_yfk on zhbuzl
+for each row when ('是' in (new.iskzf, new.isno_yfk)) execute function keep_money_in_its_books();

@@ -13,13 +13,16 @@ begin
         where o.dwbh = offer_to_settle.dwbh and o.djbh like left(djbs, 2) || '%' and o.jieqing = '否'
         order by o.rq, o.djbh, o.dj_sort;
     else
+        -- Once each, whoever took lines of it back on whatever day: it is settled as a whole.
         insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, hsje, yisfje)
-        select offer_to_settle.clientid, o.djbh, o.rq, o.dwbh, p.dwmch, o.ywy, o.bm, sum(o.hsje), sum(o.yisfje)
-        from mxysyf o join mchk p using (dwbh)
-        where (offer_to_settle.ywy <> '' and o.ywy = offer_to_settle.ywy or offer_to_settle.ywy = '' and o.dwbh = offer_to_settle.dwbh)
-          and o.djbh like left(djbs, 1) || '%' and o.jieqing <> '是'
-        group by o.djbh, o.rq, o.dwbh, p.dwmch, o.ywy, o.bm
-        order by o.rq, o.djbh;
+        select offer_to_settle.clientid, d.djbh, d.rq, d.dwbh, p.dwmch, d.ywy, d.bm, d.hsje, d.yisfje
+        from (select o.djbh, o.dwbh, min(o.rq) as rq, (array_agg(o.ywy order by o.dj_sn))[1] as ywy,
+                     (array_agg(o.bm order by o.dj_sn))[1] as bm, sum(o.hsje) as hsje, sum(o.yisfje) as yisfje
+              from mxysyf o
+              where o.djbh like left(djbs, 1) || '%' and o.jieqing <> '是' and (offer_to_settle.ywy <> '' or o.dwbh = offer_to_settle.dwbh)
+              group by o.djbh, o.dwbh) d join mchk p using (dwbh)
+        where offer_to_settle.ywy in ('', d.ywy)
+        order by d.rq, d.djbh;
     end if;
     if not found then
         perform refuse(2, '没有可结算单据!');

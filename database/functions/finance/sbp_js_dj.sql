@@ -1,8 +1,8 @@
 -- Settles the lines that the workstation has chosen, with customers (XSJ) or suppliers (JHJ), and books the money. One
--- settlement a partner; the first number is answered.
+-- settlement a partner; the first number is answered. It has the day that its paper says; the money moves today.
 create or replace function SBP_js_dj(djlx text, djbs text, dwbh text default '', ywy text default '', bm text default '',
                                      clientid text default '', username text default '', fdbs text default '',
-                                     mkbh text default 'A', out djbh_new text)
+                                     mkbh text default 'A', rq text default '', out djbh_new text)
 language plpgsql as $$
 declare
     side constant text := case when djbs like 'X%' then 'yshye' else 'yfye' end;
@@ -39,7 +39,7 @@ begin
         end loop;
         done := done + partner.settled;
         insert into cwk (djbh, djbs, djlx, rq, dwbh, zhy, hsje, je, sjsz, jsfsid, bm, ywy, username, zydengji, fdbs, dj_chonghong)
-        select number, djbs, djlx, to_char(clock_timestamp(), 'yyyy-mm-dd'), partner.dwbh, '结算', partner.settled, received, received,
+        select number, djbs, djlx, case SBP_js_dj.rq when '' then to_char(clock_timestamp(), 'yyyy-mm-dd') else picked_day(SBP_js_dj.rq) end, partner.dwbh, '结算', partner.settled, received, received,
                coalesce((select min(m.jsfsid) from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid), ''),
                coalesce(nullif(SBP_js_dj.bm, ''), partner.bm), coalesce(nullif(SBP_js_dj.ywy, ''), partner.ywy), username, data_level(username), fdbs, '否';
     end loop;

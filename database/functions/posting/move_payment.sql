@@ -10,8 +10,8 @@ begin
     if not found or account.beactive <> '是' or account.iskzf <> '是' then
         perform refuse(6, format('账簿“%s”不能收付款，请重新选择账簿', coalesce(account.jsfsmch, book)));
     end if;
-    if account.jsfsid in ('DJS00000100', 'DJS00000103', 'DJS00000109') then
-        perform refuse(6, format('“%s”只用于零售收款，请重新选择账簿', account.jsfsmch));
+    if account.jsfsid <> 'DJS00000110' and not holds_money(account) then
+        perform refuse(6, format('“%s”不是资金账簿，请重新选择账簿', account.jsfsmch));
     end if;
     if account.jsfsid = 'DJS00000110' then
         perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh, beizhu => beizhu);

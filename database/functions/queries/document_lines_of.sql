@@ -1,9 +1,11 @@
--- The posted lines of a goods in documents whose numbers begin so, from a day on, newest first.
+-- What was bought (JH) or sold (XS) of a goods from a day on, newest first, each line on the day when it was posted. A
+-- corrected price is neither.
 create or replace function document_lines_of(prefix text, BeginDate text, spid text)
 returns table (djbh text, rq text, danwbh text, dwmch text, pihao text, sxrq text, shl numeric, hshj numeric, hsje numeric, ml numeric)
 language sql stable as $$
-    select c.djbh, c.rq, d.danwbh, d.dwmch, y.pihao, y.sxrq, y.shl, y.hshj, y.hsje, y.ml
-    from ywmxk y join cwk c on c.djbh = y.djbh left join mchk d on d.dwbh = c.dwbh
-    where y.spid = document_lines_of.spid and y.djbh like prefix || '%' and BeginDate <> '' and c.rq >= left(BeginDate, 10)
-    order by c.rq desc, c.djbh desc, y.dj_sn;
+    select c.djbh, s.rq, d.danwbh, d.dwmch, y.pihao, y.sxrq, y.shl, y.hshj, y.hsje, y.ml
+    from splsk s join ywmxk y on (y.djbh, y.dj_sn) = (s.djbh, s.dj_sn) join cwk c on c.djbh = y.djbh left join mchk d on d.dwbh = c.dwbh
+    where s.spid = document_lines_of.spid and s.djbh like prefix || '%' and s.djbh not like prefix || 'B%'
+      and BeginDate <> '' and s.rq >= left(BeginDate, 10)
+    order by s.rq desc, c.djbh desc, y.dj_sn;
 $$;

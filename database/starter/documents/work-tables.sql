@@ -1,4 +1,5 @@
 -- The tables that hold what the definitions name: the lines of open documents, one table a type, and the drafts.
+-- Settlements (XSJ, JHJ) have a window of their own, without drafts.
 do $$
 declare
     type record;
@@ -12,7 +13,7 @@ begin
         left join mxtable m on m.djlx = d.djlx
         left join pg_attribute a on a.attrelid = 'tmp_dj_line'::regclass and a.attname = lower(m.fieldname)
         left join pg_attrdef v on (v.adrelid, v.adnum) = (a.attrelid, a.attnum)
-        where d.rv_hz_sql <> ''
+        where d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ')
         group by d.djlx
     loop
         execute format('create table if not exists tmp_dj_%s (gzid text, dj_sn integer, dj_sort integer default 0,'
@@ -29,7 +30,8 @@ declare
 begin
     for box in select distinct case when d.mxactive = 'Y' then 'caogaohz' else 'caogaohz_djgsp' end as drafts,
                                lower(k.fieldname) as name
-               from kbxtable k join djlxfa d on d.djlx = k.djlx where d.rv_hz_sql <> '' order by 1, 2 loop
+               from kbxtable k join djlxfa d on d.djlx = k.djlx
+               where d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ') order by 1, 2 loop
         execute format('alter table %I add column if not exists %I text default ''''', box.drafts, box.name);
     end loop;
 end $$;

@@ -22,12 +22,16 @@ update page set file = 'labels' where file is null;
 update page set file = 'list' where file is null;
 \copy page (text) from 'order.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'order' where file is null;
+\copy page (text) from 'pay.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'pay' where file is null;
 \copy page (text) from 'points.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'points' where file is null;
 \copy page (text) from 'receipt.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'receipt' where file is null;
 \copy page (text) from 'record.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'record' where file is null;
+\copy page (text) from 'settlement.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'settlement' where file is null;
 \copy page (text) from 'shipment.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'shipment' where file is null;
 \copy page (text) from 'slip.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
@@ -65,8 +69,8 @@ where r.file in ('document', 'slip') and c.field <> all (string_to_array(r.witho
 
 -- A sheet lies down when its columns would get too narrow.
 create temp table paper as
-select code, pixels, file = 'document' and pixels > 1120 as lies,
-       case when file = 'slip' then 213 when pixels > 1120 then 273 else 186 end as width
+select code, pixels, file = 'document' and pixels > 1100 as lies,
+       case when file = 'slip' then 213 when pixels > 1100 then 273 else 186 end as width
 from (select code, file, sum(width) as pixels from printed group by code, file) p;
 
 create temp table cell as

@@ -90,9 +90,9 @@ private slots:
     {
         QTest::addColumn<QString>("type");
         QTest::addColumn<QByteArray>("text");
-        for (const Rows::Row each :
-            shop.database().run(
-                u"select ReportCode, ReportName, ReportData from S_Report join djlxfa on djlx = ReportCode order by 1, 2"_s))
+        for (const Rows::Row each : shop.database().run(
+                 u"select ReportCode, ReportName, ReportData from S_Report join djlxfa on djlx = ReportCode "
+                 "where djbs not in ('XSJ', 'JHJ') order by 1, 2"_s)) // settlements print from a window of their own
             QTest::addRow("%s %s", qPrintable(each.text(u"ReportCode")), qPrintable(each.text(u"ReportName")))
                 << each.text(u"ReportCode") << each.value(u"ReportData").toByteArray();
     }

@@ -2,6 +2,8 @@
 #include "client/finance/Finance.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
+#include <QLabel>
+
 // A month's pay: staff on the pay master, the sheet with their shares in the sales, opened at one place only.
 class PayTest : public QObject
 {
@@ -61,10 +63,20 @@ private slots:
         sheet->grid().setFocus();
         sheet->grid().setCurrentField(u"OtherAdd"_s);
         type(u"100"_s); // still being typed when it is saved
-        const Answer sure(u"确定要保存工资表吗？"_s, u"Alt+O"_s);
+        const Answer sure(u"确定要保存工资表吗？"_s);
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select RealPay::numeric(14, 2) from DAT_ZhiYuan_PaySheetDetail"_s), u"2974.19"_s);
         picture(sheet.get(), u"pay-sheet"_s);
+        {
+            const Answer printed(u"打印预览"_s, [] {
+                QWidget *const preview = QApplication::activeModalWidget();
+                picture(preview, u"pay-print"_s);
+                for (const QLabel *const label : preview->findChildren<QLabel *>())
+                    QVERIFY2(!label->text().contains(u"没有这个字段或变量"), qPrintable(label->text()));
+                press(u"Escape"_s);
+            });
+            press(u"Alt+V"_s);
+        }
         shares->head().setText(u"Remark", u"年终"_s); // its window knows no number yet
         shares->save();
         QCOMPARE(value(u"select count(*) || max(Remark) from DAT_ZhiYuan_PaySheetMaster"_s), u"1年终"_s);

@@ -1,6 +1,7 @@
 #include "client/finance/Settlement.h"
 #include "client/chooser/Chooser.h"
 #include "client/chooser/HeadsAndLines.h"
+#include "client/documents/Redisplay.h"
 #include "client/finance/Finance.h"
 #include "client/query/DefinedQuery.h"
 #include "client/query/QueryWindow.h"
@@ -134,6 +135,17 @@ private slots:
             u"240.00 240.00"_s);
         QCOMPARE(faults(), QString());
 
+        // As a double click in the list of reversals opens it, and prints it again.
+        {
+            TCaXun_recur_Frm saved(shop.session, value(u"select djbh from cwk where djbs = 'XSJ'"_s));
+            saved.resize(1170, 603);
+            saved.show();
+            QVERIFY(QTest::qWaitForWindowActive(&saved));
+            picture(&saved, u"settlement-saved"_s);
+            const Answer seen(u"打印预览"_s, [] { readPrint(u"settlement-again"_s); });
+            press(u"F8"_s);
+        }
+
         // Taken back, all of it is open again, and can't be taken back twice.
         const auto list = open<QueryWindow>(u"dj_jsd_chonghong_Frm"_s, u"241"_s);
         press(u"Alt+F"_s);
@@ -168,7 +180,7 @@ private slots:
                 QTest::qWait(150);
             });
             press(u"F8"_s);
-            type(u"101"_s);
+            type(u"xj"_s); // 现金
             press(u"Return"_s);
         };
         tally();
@@ -184,6 +196,33 @@ private slots:
         press(u"Alt+S"_s);
         QCOMPARE(value(u"select jieqing || yisfje::numeric(14, 2) from mxysyf where djbh = '%1'"_s.arg(number)),
             u"是140.00"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // All customers of a salesperson, without naming one. Nobody can receive more than is settled.
+    void bySalesman()
+    {
+        const QString number = sell(3, shop.session.user().name);
+        const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
+        {
+            const Answer tallied(u"请填写结算金额"_s, u"Alt+A, Alt+Z"_s);
+            press(u"F9"_s);
+        }
+        {
+            const Answer books(u"结算方式"_s);
+            press(u"F4"_s);
+        }
+        press(u"Return"_s); // on to 实际收支
+        type(u"6000"_s);
+        press(u"Return"_s);
+        {
+            const Answer refused(u"应收付 60 元，实际收支却是 6000 元"_s);
+            press(u"Alt+S"_s);
+        }
+        value(u"update tmp_jsmxk set sjsz = 60 where sjsz = 6000 returning 1"_s);
+        const Answer next(u"结算单退出"_s, u"Alt+N"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(value(u"select jieqing from mxysyf where djbh = '%1'"_s.arg(number)), u"是"_s);
         QCOMPARE(faults(), QString());
     }
 
@@ -370,8 +409,26 @@ private slots:
             save(u"FP9"_s);
         }
         sheet->lines().enter(u"shl", 2);
-        const Answer again(u"是否填写正确？"_s), refused(u"只有 1 没有开票，不能开 2"_s);
-        save(u"FP10"_s);
+        {
+            const Answer again(u"是否填写正确？"_s), refused(u"只有 1 没有开票，不能开 2"_s);
+            save(u"FP10"_s);
+        }
+
+        // Taken back, all of it can be invoiced again.
+        const Answer list(u"销项发票"_s, [] {
+            Grid &saved = dynamic_cast<Chooser &>(*QApplication::activeModalWidget()).content().heads();
+            QVERIFY(saved.dataset()->locate({ { u"fapiaoh"_s, u"FP9"_s } }));
+            QTest::qWait(300); // its lines
+            picture(QApplication::activeModalWidget(), u"invoices-saved"_s);
+            const Answer sure(u"确定要删除发票 FP9 吗？"_s, u"Alt+O"_s), deleted(u"发票 FP9 已删除"_s);
+            press(u"Alt+D"_s);
+            press(u"Alt+X"_s);
+        });
+        press(u"Alt+E"_s);
+        QCOMPARE(value(u"select yikaifp || is_fpwc || (select sum(yikfapsl)::integer from ywmxk where djbh = c.djbh) "
+                       "from cwk c where djbh = '%1'"_s.arg(number)),
+            u"否否0"_s);
+        QCOMPARE(faults(), QString());
     }
 
     // A book without money that postings need stays all the same.

@@ -26,10 +26,12 @@ private:
 
     double value(const QString &sql) { return shop.database().run(sql).first().value(0).toDouble(); }
 
-    // What one column of the upper list adds up to, with the boxes as they open.
-    double sum(const QueryKind &kind, int page, const QString &column)
+    // What one column of the upper list adds up to, with the boxes as they open or as they are given.
+    double sum(const QueryKind &kind, int page, const QString &column, const Values &boxes = {})
     {
         QueryWindow query(session, kind);
+        if (!boxes.isEmpty())
+            query.fields()->setValues(boxes);
         query.findChild<QTabWidget *>()->setCurrentIndex(page);
         query.run();
         if (!QTest::qWaitFor([&] { return !query.isBusy(); }, 10000))
@@ -38,9 +40,9 @@ private:
         query.rows(0).eachRow([&] { hundredths += qRound64(query.rows(0).number(column) * 100); });
         return double(hundredths) / 100;
     }
-    double defined(const QString &id, int page, const QString &column)
+    double defined(const QString &id, int page, const QString &column, const Values &boxes = {})
     {
-        return sum(definedQuery(session, id, {}), page, column);
+        return sum(definedQuery(session, id, {}), page, column, boxes);
     }
 
 private slots:
@@ -93,7 +95,7 @@ private slots:
         for (const QString &debt : { u"yshye"_s, u"yfye"_s }) {
             const double owed = value(u"select sum(%1) from mchk"_s.arg(debt));
             QVERIFY(owed > 0);
-            for (int page = 0; page < 3; ++page)
+            for (const int page : { 0, 1, debt == u"yshye" ? 2 : 3 }) // each side has ages of its own
                 QCOMPARE(defined(u"CW_WL"_s, page, debt), owed);
         }
     }
@@ -111,6 +113,39 @@ private slots:
         QCOMPARE(sum(reports, 2, u"bqye"_s), value(u"select sum(yfye) from mchk"_s));
         QCOMPARE(sum(reports, 3, u"bqye"_s), value(u"select sum(yshye) from mchk"_s));
         QCOMPARE(sum(businessReport(session, u"jczc_bqcblrb_frm"_s), 0, u"xshe"_s), 0.0); // a new month
+    }
+
+    // Whatever is taken back, corrected or dated back later: what is over stays as it was.
+    void thePastStays()
+    {
+        const QString today = session.today(),
+                      past = QDate::fromString(today, Qt::ISODate).addDays(-1).toString(Qt::ISODate);
+        QString later = uR"(
+            update splsk set rq = '%1';
+            update cwk set rq = '%1';
+            do $$
+            declare
+                one constant text := (select min(dwbh) from mchk where dwbh <> 'DWI00010000');
+                bought constant text := (select max(djbh) from cwk where djbh like 'JHA%');
+                sale text := (select djbh from cwk where djbh like 'XSA%' and ywy = '周凯');
+            begin
+                perform red_reverse(sale);
+                perform red_reverse(bought);
+                sale := save('220', jsonb_build_object('dwbh', one, 'rq', '%1'), line('SPH00000001', 4, 9.99));
+                perform save('217', jsonb_build_object('dwbh', one), jsonb_build_array(jsonb_build_object('spid', 'SPH00000001',
+                    'shl', 4, 'yhshj', 9.99, 'nhshj', 8.86, 'je', -4, 'hsje', -4.52, 'hw', 'HWI00000001', 'xgdjbh', sale, 'recnum', 1)));
+            end $$;)"_s;
+        shop.database().runScript(later.replace(u"%1"_s, past).toUtf8());
+        for (const QString &day : { past, today }) {
+            const Values days{ { u"start_rq"_s, day }, { u"end_rq"_s, day } };
+            const QString posted = u"select sum(%1) from splsk where rq = '%2' and djbh ~ '^%3'"_s;
+            QCOMPARE(sum(salesRanking(session), 0, u"xshe"_s, days), value(posted.arg(u"xshe"_s, day, u"XS"_s)));
+            for (int page = 0; page < 3; ++page) {
+                QCOMPARE(defined(u"XS_MX"_s, page, u"je"_s, days), value(posted.arg(u"xshe"_s, day, u"XS[ABC]"_s)));
+                QCOMPARE(defined(u"CG_MX"_s, page, u"je"_s, days), value(posted.arg(u"rkje"_s, day, u"JH[ABC]"_s)));
+            }
+        }
+        QVERIFY(value(u"select sum(xshe) from splsk where djbh ~ '^XS[ABC]' and rq = '%1'"_s.arg(past)) > 0);
     }
 };
 

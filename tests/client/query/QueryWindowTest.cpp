@@ -85,7 +85,9 @@ private slots:
             select distinct djbh, 'JHA', '120', to_char(current_date, 'yyyy-mm-dd'), dwbh, '总部', '尹小满' from bought;
             insert into ywmxk (djbh, dj_sn, dj_sort, spid, hw, shl, hshj, hsje, je, rq)
             select djbh, place, place, spid, 'HWI00000001', quantity, price, quantity * price, quantity * price,
-                   to_char(current_date, 'yyyy-mm-dd') from bought join spkfk using (spbh);)");
+                   to_char(current_date, 'yyyy-mm-dd') from bought join spkfk using (spbh);
+            insert into splsk (plh, djbh, dj_sn, spid, hw, rkshl, rkje, rq)
+            select 'Z' || row_number() over (), djbh, dj_sn, spid, hw, shl, je, rq from ywmxk where djbh like 'JHA0000090%';)");
         registerQueries(modules);
         for (const QString &redisplay : { u"CaXun_recur_Frm"_s, u"caxun_recur_ls"_s })
             modules.add(redisplay, [this](Session &, const ModuleCall &call) {
@@ -368,7 +370,7 @@ private slots:
         query.fields()->setText(u"spmch"_s, {});
         type(u"01020003"_s);
         press(u"Return, Return"_s);
-        QTRY_COMPARE(query.rows(0).count(), 1);
+        QTRY_COMPARE(query.rows(0).count(), 3);
         QCOMPARE(query.fields()->text(u"spbh"), u"01020003"_s);
         QVERIFY(!query.fields()->text(u"shpgg").isEmpty());
 

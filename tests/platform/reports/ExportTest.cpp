@@ -76,7 +76,7 @@ private slots:
         QVERIFY(
             exported(u"a.htm"_s, ExportFormat::Html)
                 .contains(
-                    u"<td>0001</td><td>=1+1</td><td>a,&quot;b&quot;\n&lt;c&gt;</td><td class=\"number\">2.50</td>"_s));
+                    u"<td sdnum=\"0;0;@\">0001</td><td>=1+1</td><td>a,&quot;b&quot;\n&lt;c&gt;</td><td class=\"number\">2.50</td>"_s));
     }
 
     void writesXmlThatCanBeRead()

@@ -1,6 +1,7 @@
 #include "tests/platform/reports/SampleShop.h"
 
 #include "platform/data/Errors.h"
+#include "platform/reports/ListTemplate.h"
 #include "platform/reports/Pages.h"
 
 #include <QTemporaryDir>
@@ -212,6 +213,45 @@ private slots:
             = layOut(design(u"data height=5\ntext text=\"[n] [nix]\"\nbarcode code=ean text=[class]"_s), numbered(2));
         QCOMPARE(report.problems, QStringList({ u"数据行 [nix]：没有这个字段或变量"_s, u"“甲”不能印成条码"_s }));
         QCOMPARE(read(report.pages.first()), u"1  甲 2  甲"_s);
+    }
+
+    // However many columns a list has, nothing in it is smaller than 7 points, stands over something else, or is
+    // missing.
+    void aWideListCanBeRead_data()
+    {
+        QTest::addColumn<int>("columns");
+        for (const int columns : { 6, 20, 45 })
+            QTest::addRow("%d", columns) << columns;
+    }
+    void aWideListCanBeRead()
+    {
+        QFETCH(int, columns);
+        const QStringList values{ u"澜川和润制药有限公司"_s, u"XSA00010000"_s, u"2026-12-31"_s, {}, u"-123456.78"_s };
+        RowSource rows;
+        for (int i = 0; i < columns; ++i)
+            rows.columns += { .name = u"c%1"_s.arg(i),
+                .title = u"第%1列"_s.arg(i),
+                .kind = i % 5 == 4 ? Rows::Kind::Number : Rows::Kind::Text,
+                .format = i % 5 == 4 ? u"0.00"_s : QString(),
+                .width = 80 };
+        rows.count = [] { return 40; };
+        rows.value = [&values](int, int column) { return QVariant(values.at(column % 5)); };
+        ReportData data;
+        data.setRows(u"rows"_s, rows);
+        const PrintedReport report = layOut(listTemplate(u"销售明细"_s, rows), data);
+        QString all;
+        for (const PrintedPage &page : report.pages)
+            for (const PrintedItem &item : page.items) {
+                all += QString(item.text).remove(u'\n') + u' ';
+                QVERIFY2(item.text.isEmpty() || item.size >= 7 * 2540 / 72, qPrintable(item.text));
+                QVERIFY(item.box.right() <= page.size.width() - report.design->margins.right());
+                for (const PrintedItem &other : page.items)
+                    QVERIFY2(&other == &item || !other.box.adjusted(1, 1, -1, -1).intersects(item.box),
+                        qPrintable(item.text + u" / "_s + other.text));
+            }
+        for (int i = 0; i < columns; ++i)
+            QVERIFY2(i % 5 == 3 || all.contains(u"第%1列"_s.arg(i)), qPrintable(QString::number(i)));
+        QCOMPARE(all.count(values.first()), 40 * ((columns + 4) / 5));
     }
 
     void stopsWhenAsked()
