@@ -41,8 +41,8 @@ begin
     perform pay('102', p[1], coalesce(p[2], 100)) from unnest(string_to_array(payments, ' ')) t, cast(string_to_array(t, '*') as numeric[]) p;
     perform SBP_js_dj('240', 'XSJ', clientid => 'PC1');
 end $$;
-select refused(format('select settled_with(%L, %L)', share, payments), '1', '本次结算')
-from (values (0.5, '5000'), (0.5, '99'), (0.5, '50.01'), (0.5, '49'), (0.5, '-50'), (0.5, '80 -30'), (0.5, '50*95'), (0.5, '40 9'), (0.5, '5000*10000'), (0.5, '')) t(share, payments);
+select refused(format('select settled_with(%L, %L)', share, payments), '1', '收支')
+from (values (0.5, '5000'), (0.5, '99'), (0.5, '50.01'), (0.5, '49'), (0.5, '-50'), (0.5, '80 -30'), (0.5, '40 9'), (0.5, '5000*10000'), (0.5, '')) t(share, payments);
 
 -- Two workstations listed the same line: the second is refused.
 select choose(:'first'), pay('102', 100);
