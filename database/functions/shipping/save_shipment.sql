@@ -15,13 +15,10 @@ begin
     if taken is not null then
         perform refuse(3, format('单据 %s 已在另一张发货单里，请删除它的明细', taken));
     end if;
-    select string_agg(c.djbh, '、' order by c.djbh) into taken from cwk c where c.djbh = any (documents) and c.is_chonghong = '是';
-    if taken is not null then
-        perform refuse(3, format('单据 %s 已经冲红，请删除它的明细', taken));
-    end if;
     insert into wlglhz (lshh, fhrq, thfs, qidian, PlateNumber, sjName, PhoneNumber, fhy, beizhu)
     values (lshh, fhrq, thfs, qidian, PlateNumber, sjName, PhoneNumber, fhy, beizhu);
     perform copy_rows('wlgl_add_dj', 'wlglmx', 'lshh', lshh);
+    perform refuse_reversed(lshh, '请删除它的明细');
     update cwk c set yifahuo = '是' where c.djbh = any (documents);
     delete from wlgl_add_dj w where w.lshh = save_shipment.lshh;
 end $$;

@@ -90,16 +90,22 @@ private slots:
         QCOMPARE(sheets.value(u"select string_agg(lshh, ' ') from wlgl_add_dj"_s), u"OPEN"_s);
     }
 
-    // Goods that were taken back meanwhile don't leave.
+    // Goods that were taken back meanwhile don't leave; the rest of their document does.
     void reversed()
     {
         Database &database = sheets.shop.database();
-        database.runScript(
-            "select add_to_shipment('R', 'PC', min(djbh)) from cwk where djbs = 'XSA';"
-            "update cwk set is_chonghong = '是' where djbh in (select djbh from wlgl_add_dj where lshh = 'R')");
         const QString save = u"select save_shipment('R', '', '', '', '', '', '', '', '')"_s;
+        const QByteArray reverse
+            = "update ywmxk set is_chonghong = '是' where dj_sn = 1 and djbh in (select min(djbh) from cwk "
+              "where djbs = 'XSA')";
+        database.runScript("select add_to_shipment('R', 'PC', min(djbh)) from cwk where djbs = 'XSA'");
+        database.runScript(reverse);
         QVERIFY_THROWS_EXCEPTION(Refused, database.run(save));
-        database.runScript("update cwk set is_chonghong = '否' where djbs = 'XSA'; delete from wlgl_add_dj");
+        database.runScript("update ywmxk set is_chonghong = '否'");
+        database.run(save);
+        database.runScript(reverse);
+        QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"select send_shipment('R')"_s));
+        database.runScript("select drop_shipment('R'); update ywmxk set is_chonghong = '否'");
     }
 
     // A delivery is in one shipment, until that is taken apart.
