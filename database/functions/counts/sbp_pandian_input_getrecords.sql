@@ -1,9 +1,10 @@
 -- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has counted
--- shows the stock of this moment.
+-- shows the stock of this moment. Of a sheet just made PostgreSQL knows no size yet, and would go through all stock for each
+-- of its lines.
 create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '', mkbh text default 'A') returns void
-language plpgsql as $$
+language plpgsql set enable_nestloop = off as $$
 declare
-    sheet constant Base_PanDian_New_hz := open_sheet(djbh);
+    sheet constant Base_PanDian_New_hz := open_sheet(djbh, to_count => true);
 begin
     update Base_PanDian_New_mx m set (zhmshl, zhmje, chbdj) = (coalesce(s.zhmshl, 0), coalesce(s.zhmje, 0), coalesce(s.chbdj, m.chbdj))
     from Base_PanDian_New_mx l left join stock_to_count(sheet.hw) s on s.spid = l.spid and s.pihao = l.pihao
