@@ -6,7 +6,7 @@ class QWidget;
 class Session;
 
 // What the database of medical devices has about a product; msg_code 300: nothing.
-TParcel askDeviceDatabase(QWidget *at, const Session &session, const QString &identifier);
+TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifier);
 // Asks it for the token that its queries need; session.udiToken() has it then.
 void Get_Token(QWidget *at, Session &session);
 // Whether an address answers at all.

@@ -19,7 +19,7 @@ constexpr int shortestCode = 19; // an identifier with something behind it
 
 } // namespace
 
-TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, const Session &session, const Line &line)
+TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &line)
     : Dialog(at, u"录入UDI码"_s)
     , m_session(session)
     , m_code(new TextField(u"cxtxtdt_TraceCode"_s))

@@ -22,13 +22,13 @@ public:
         QString codes = {}; // those that it has, with commas between them
     };
 
-    TRInputUDICodefrm(QWidget *at, const Session &session, const Line &line);
+    TRInputUDICodefrm(QWidget *at, Session &session, const Line &line);
     QString EnteredCodes() const;
 
 private:
     void scan();
 
-    const Session &m_session;
+    Session &m_session;
     TextField *m_code;
     MemoField *cxm_TraceCode;
 };
