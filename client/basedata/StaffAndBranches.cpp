@@ -88,6 +88,20 @@ void addFromStaff(TPublicInfo &list)
     });
 }
 
+// A record about somebody has his number, also when only the name was typed.
+void giveStaffNumber(Session &session, Dataset &row)
+{
+    if (!row.text(u"ZhyCode").startsWith(u'{'))
+        return;
+    const Rows staff = session.database().run(
+        u"select ZhyCode from S_Info_ZhiYuan where ZhyName = :name and beactive = '是' limit 2"_s,
+        { { u"name"_s, row.text(u"ZhyName") } });
+    if (staff.count() != 1)
+        throw Refused(u"职员“%1”%2，请填写职员编号"_s.arg(
+            row.text(u"ZhyName"), staff.isEmpty() ? u"不在职员资料里"_s : u"有同名的人"_s));
+    row.set(u"ZhyCode", staff.first().text(u"ZhyCode"));
+}
+
 void stampBranch(Session &session, Dataset &row)
 {
     const Branch &own = session.branch();
@@ -126,7 +140,11 @@ MasterListKind publicRecords(Session &session)
         .deletion = MasterListKind::Deletion::Remove,
         .onlyHeadOfficeDeletes = true,
         .isEditable = true,
-        .beforeSave = [&session](Dataset &row) { stampBranch(session, row); },
+        .beforeSave =
+            [&session](Dataset &row) {
+                giveStaffNumber(session, row);
+                stampBranch(session, row);
+            },
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"提取资料"_s, .work = [&list] { addFromStaff(list); } } };
         } };

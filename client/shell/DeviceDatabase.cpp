@@ -15,6 +15,22 @@ namespace {
 
 const QString section = u"器械UDI"_s;
 
+ServiceCall tokenCall(const Session &session)
+{
+    return { u"PartnerGate"_s, u"UDI_Get_Token"_s,
+        { { u"appid"_s, secretSetting(session, section, u"appID"_s) },
+            { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
+            { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
+            { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } } };
+}
+
+void takeToken(Session &session, const TParcel &reply)
+{
+    if (reply.text(u"msg_code") != u"1")
+        throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
+    session.setUdiToken(reply.text(u"token"));
+}
+
 // What it says of a product, by the names that windows know.
 TParcel productIn(const QJsonObject &answer)
 {
@@ -70,37 +86,32 @@ TParcel callDeviceDatabase(const QString &function, const TParcel &request)
     return reply;
 }
 
-static TParcel accountOf(const Session &session)
-{
-    return { { u"appid"_s, secretSetting(session, section, u"appID"_s) },
-        { u"appsecret"_s, secretSetting(session, section, u"appSecret"_s) },
-        { u"Code"_s, secretSetting(session, section, u"TYSHXYDM"_s) },
-        { u"URL"_s, session.setting(section, u"器械UDIToken地址"_s) } };
-}
-
+// A token ends some hours after the start of the program: then there is a new one.
 TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifier)
 {
+    const auto askFor = [&] {
+        return askService(at,
+            { u"PartnerGate"_s, u"UDI_D003"_s,
+                { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
+                    { u"URL"_s, session.setting(section, u"器械UDID003"_s) } } });
+    };
     if (session.udiToken().isEmpty() && session.isOn(section, u"启用器械UDI"_s))
-        session.setUdiToken(
-            askService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, accountOf(session) }).text(u"token"));
-    const TParcel reply = askService(at,
-        { u"PartnerGate"_s, u"UDI_D003"_s,
-            { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
-                { u"URL"_s, session.setting(section, u"器械UDID003"_s) } } });
-    if (const QString code = reply.text(u"msg_code"); code != u"1" && code != u"300")
+        takeToken(session, askService(at, tokenCall(session)));
+    const QStringList answered{ u"1"_s, u"300"_s };
+    TParcel reply = askFor();
+    if (const QString code = reply.text(u"msg_code"); !code.isEmpty() && !answered.contains(code)) {
+        takeToken(session, askService(at, tokenCall(session)));
+        reply = askFor();
+    }
+    if (!answered.contains(reply.text(u"msg_code")))
         throw Refused(u"获取UDI详细信息失败！"_s + reply.text(u"msg_info"));
     return reply;
 }
 
 void Get_Token(QWidget *at, Session &session)
 {
-    callService(at, { u"PartnerGate"_s, u"UDI_Get_Token"_s, accountOf(session) }, [at, &session](const TParcel &reply) {
-        guarded(at, [&] {
-            if (reply.text(u"msg_code") != u"1")
-                throw Refused(u"获取Token失败！"_s + reply.text(u"msg_info"));
-            session.setUdiToken(reply.text(u"token"));
-        });
-    });
+    callService(at, tokenCall(session),
+        [at, &session](const TParcel &reply) { guarded(at, [&] { takeToken(session, reply); }); });
 }
 
 bool isDeviceDatabaseThere(QWidget *at, const QString &address)

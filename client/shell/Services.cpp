@@ -151,6 +151,14 @@ void checkTraceReply(const TParcel &reply)
         throw Refused(u"追溯平台的应答无法识别，请稍后再试"_s);
 }
 
+Refused withCompanyAdvice(const Refused &refused, const QString &place)
+{
+    if (!refused.text.contains(u"企业"))
+        return refused;
+    const QString advice = u"\n码上放心企业名称设置错误"_s;
+    return Refused(refused.text + (place.isEmpty() ? advice : advice + u"，"_s + place), refused.code);
+}
+
 void placeServices(const Session &session)
 {
     const auto place

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/data/Errors.h"
 #include "shared/parcel/Parcel.h"
 
 #include <chrono>
@@ -31,6 +32,8 @@ TParcel askService(QWidget *at, const ServiceCall &call);
 // refusal has the code that the platform gave; without one nobody knows whether it has heard the question.
 TParcel askTracePlatform(QWidget *at, const QString &function, const TParcel &request);
 void checkTraceReply(const TParcel &reply); // refuses so, for those who call it without waiting
+// The refusal, with the place where the company's name is kept when that is what the platform complains about.
+Refused withCompanyAdvice(const Refused &refused, const QString &place = {});
 
 // Where services live, from the settings of the shop; again when these change. Those that have no place yet answer by
 // simulation.

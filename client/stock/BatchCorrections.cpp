@@ -5,6 +5,7 @@
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -79,6 +80,16 @@ void addBatch(WorkSheet &sheet)
     sheet.grid().setCurrentField(u"pihao"_s);
 }
 
+// The goods of another place, when the batches of these add up.
+void showPlace(WorkSheet &sheet, Field &place)
+{
+    SideList &goods = SideList::of(sheet);
+    if (guarded(&sheet, [&] { sheet.letGo(); }))
+        goods.read();
+    else
+        place.setText(goods.rows().text(u"huowname"));
+}
+
 void refresh(WorkSheet &sheet)
 {
     sheet.settle();
@@ -115,7 +126,7 @@ WorkSheetKind correction(const QString &table, const QString &complaint)
                     ? QString()
                     : u"货位数量 %1，批次合计 %2"_s.arg(now.text(u"stock"), now.text(u"batches"));
             },
-        .onField = [](WorkSheet &sheet, Field &) { SideList::of(sheet).read(); },
+        .onField = showPlace,
         .onTyped = tidyDates,
         .afterLine =
             [](WorkSheet &sheet) {

@@ -9,6 +9,7 @@
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Progress.h"
 #include "platform/widgets/Tree.h"
 
 using namespace Qt::StringLiterals;
@@ -51,8 +52,8 @@ QString choiceIn(WorkSheet &sheet)
     const QStringList place = static_cast<LookupField *>(head.field(u"huowname"))->row();
     if (place.isEmpty())
         throw Refused(u"货位名称不能为空,请重新选择!"_s);
-    head.setText(u"hw", place.at(1));
-    return QStringList{ place.at(1), head.text(u"jwhID"), head.text(u"all_kucun") }.join(u'|');
+    head.setText(u"hw", place.at(2));
+    return QStringList{ place.at(2), head.text(u"jwhID"), head.text(u"all_kucun") }.join(u'|');
 }
 
 void fillSheet(WorkSheet &sheet)
@@ -146,9 +147,9 @@ void deleteSheets(WorkSheet &sheet)
     kind.confirm.clear();
     kind.removal = { .caption = u"删除盘点单(&Z)"_s,
         .question = u"确定要删除盘点表 %1 吗？"_s,
-        .statements = { u"delete from Base_PanDian_New_mx m using Base_PanDian_New_hz h "
-                        "where m.djbh = :djbh and h.djbh = m.djbh and h.is_zx = '否'"_s,
-            u"delete from Base_PanDian_New_hz where djbh = :djbh and is_zx = '否'"_s },
+        .statements = { u"select open_sheet(:djbh, to_count => true)"_s, // refuses one that is posted or being posted
+            u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
+            u"delete from Base_PanDian_New_hz where djbh = :djbh"_s },
         .done = u"盘点表删除成功!"_s };
     choose(&sheet, sheet.session(), kind);
 }
@@ -197,6 +198,16 @@ void countNow(WorkSheet &sheet)
         throw Refused(u"盘点表已被删除"_s);
     line.set(stock.first().values());
     count(line, !line.text(u"shpshl").isEmpty());
+}
+
+// Tills go on selling while a long sheet is posted: it keeps their goods for a moment each.
+void postPortions(WorkSheet &sheet)
+{
+    Progress progress(&sheet, u"正在记账，请稍候..."_s);
+    for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
+        waiting = sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt();
+        all = qMax(all, waiting);
+    }
 }
 
 // How far one is, and what the differences come to.
@@ -297,7 +308,7 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
             { u"bgy"_s, user.name }, { u"InfoSelectWay"_s, session.setting(u"盘点控制"_s, u"盘点方式选择"_s) } },
         .today = { u"rq"_s },
         .choices = { { u"huowname"_s,
-            { uR"(select huowname, hw from huoweizl where beactive = '是' and hw in (select hw from hwsp)
+            { uR"(select huowname, hwbh, hw, zjm from huoweizl where beactive = '是' and hw in (select hw from hwsp)
                   order by huowname)"_s,
                 { u"货位名称"_s, u"货位编号"_s } } } },
         .needed = { { u"huowname"_s, u"货位不能为空"_s } },
@@ -369,6 +380,7 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     kind.reportCode = reportCode;
     kind.printed = printed;
     kind.onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); };
+    kind.beforePost = postPortions;
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"打开完成盘点表(&O)"_s, .work = [&sheet] { openToPost(sheet); } },
             { .caption = u"盘点记账(S)"_s, .name = u"post"_s, .isMain = true },

@@ -9,6 +9,7 @@
 #include "client/worksheet/SheetPages.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 
@@ -57,14 +58,6 @@ Command purchases(WorkSheet &sheet)
     return { .caption = u"商品账页查询"_s, .work = [&sheet] { showPurchases(sheet); } };
 }
 
-QStringList chosen(WorkSheet &sheet, const QString &column)
-{
-    QStringList values;
-    sheet.settle();
-    sheet.grid().eachSelectedRow([&] { values += sheet.lines().text(column); });
-    return values;
-}
-
 // --- the list ---
 
 void setState(WorkSheet &sheet, const QString &state)
@@ -78,8 +71,11 @@ void setState(WorkSheet &sheet, const QString &state)
 
 void removeGoods(WorkSheet &sheet)
 {
+    QStringList rows;
+    sheet.settle();
+    sheet.grid().eachSelectedRow([&] { rows += sheet.lines().text(u"RowID"); });
     sheet.session().database().run(u"delete from SmartQuoteGoodsSumList where RowID = any(cast(:rows as bigint[]))"_s,
-        { { u"rows"_s, u'{' + chosen(sheet, u"RowID"_s).join(u',') + u'}' } });
+        { { u"rows"_s, u'{' + rows.join(u',') + u'}' } });
     sheet.lines().refresh();
 }
 
@@ -331,16 +327,17 @@ void quoteAll(WorkSheet &sheet)
 void quoteSelected(WorkSheet &sheet)
 {
     QStringList quoted;
-    const QStringList rows = chosen(sheet, u"RowGuid"_s), goods = chosen(sheet, u"spid"_s);
-    for (qsizetype i = 0; i < rows.size(); ++i) {
-        if (goods.at(i).isEmpty())
+    sheet.settle();
+    sheet.grid().eachSelectedRow([&] {
+        const Values line{ { u"RowGuid"_s, sheet.lines().text(u"RowGuid") },
+            { u"spid"_s, sheet.lines().text(u"spid") } };
+        if (line.value(u"spid").toString().isEmpty())
             throw Refused(u"商品内码不能为空,请重新填写！"_s);
-        const Values answer = sheet.callOnly(
-            u"SPSmart_ConfirmOrderGoods"_s, { { u"RowGuid"_s, rows.at(i) }, { u"spid"_s, goods.at(i) } });
+        const Values answer = sheet.callOnly(u"SPSmart_ConfirmOrderGoods"_s, line);
         if (answer.value(u"return").toString() == u"666666")
             tell(&sheet, answer.value(u"strresult").toString());
-        quoted += rows.at(i);
-    }
+        quoted += line.value(u"RowGuid").toString();
+    });
     sheet.session().database().run(
         u"delete from SmartStockUpDownWarnDetail where RowGuid = any(string_to_array(:rows, ','))"_s,
         { { u"rows"_s, quoted.join(u',') } });
@@ -401,8 +398,13 @@ QWidget *replenishmentCentre(Session &session)
 {
     auto *const pages = new SheetPages;
     pages->setObjectName(u"TFrmSmartQuoteGoods"_s);
-    pages->add(new WorkSheet(session, quoteList(session)), u"报货商品汇总中心"_s);
+    auto *const list = new WorkSheet(session, quoteList(session));
+    pages->add(list, u"报货商品汇总中心"_s);
     pages->add(new WorkSheet(session, reportedGoods(session)), u"缺货登记单汇总"_s);
     pages->add(new WorkSheet(session, warnings(session)), u"库存上下限预警"_s);
+    QObject::connect(&pages->pages(), &QTabWidget::currentChanged, list, [pages, list] {
+        if (pages->pages().currentWidget() == list) // the others have put goods on it
+            guarded(list, [list] { refresh(*list); });
+    });
     return pages;
 }

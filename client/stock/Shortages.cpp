@@ -15,12 +15,13 @@ namespace {
 
 const KeptLayout linesLayout{ KeptLayout::Lists, u"temp_StockoutRegisterDetail"_s, u"缺货登记明细临时表"_s };
 
-// Whole packs are counted in units. What looks wrong is told, and stored all the same.
+// Packs say the quantity, unless it comes to as many already: of 25 pieces, 2.08 packs of 12 would make 24.96. What
+// looks wrong is told, and stored all the same.
 void countPacks(WorkSheet &sheet)
 {
     Dataset &line = sheet.lines();
     const double packs = line.number(u"zhongbaoshl"), pack = line.number(u"zhongbaozhuang");
-    if (packs >= 1)
+    if (packs >= 1 && rounded(line.number(u"bhshl") / pack, 2) != packs)
         line.set(u"bhshl", packs * pack);
     const double wanted = line.number(u"bhshl");
     line.set(u"bhje", rounded(wanted * line.number(u"hshjj"), 2));

@@ -138,6 +138,7 @@ void GoodsMatching::lookUp(bool asks)
 {
     const QString code = scannedCode();
     forget();
+    m_goods.open(columns + u"where false"_s); // those found for another code
     const QString known = asks ? matched(productCode(code)) : QString();
     m_matchesAgain = !known.isEmpty();
     if (m_matchesAgain
@@ -150,11 +151,8 @@ void GoodsMatching::lookUp(bool asks)
     try {
         m_drug = drugOf(this, m_session, code);
     } catch (const Refused &refused) {
-        if (refused.text.isEmpty()) // 取消
-            throw;
-        throw Refused(refused.text + u'\n'
-            + (m_member == A ? u"码上放心企业名称设置错误，请先维护追溯码信息"_s
-                             : u"码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s));
+        throw withCompanyAdvice(
+            refused, m_member == A ? u"请先维护追溯码信息"_s : u"请去-->往来单位信息管理 里设置企业名称"_s);
     }
     for (const FieldSpec &field : drugFields)
         m_fields->setText(field.name, m_drug.value(field.name).toString());
@@ -194,7 +192,7 @@ void GoodsMatching::match()
     if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
         throw Refused(u"商品内码不能为空，请重新选择品种"_s);
     const QString product = productCode(code);
-    const bool isTaken = m_shared.isRemote() && !m_matchesAgain && !matched(product).isEmpty(); // by another shop
+    const bool isTaken = !m_matchesAgain && isShared(product);
     Values values = m_drug;
     values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, product }, { u"id"_s, NewGuid() },
         { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
@@ -209,14 +207,23 @@ void GoodsMatching::match()
     m_fields->focus(*m_fields->field(u"code"));
 }
 
-// What the beginning of a code is matched with, in the whole chain or else in this shop.
+// The goods of this shop that the beginning of a code is matched with.
 QString GoodsMatching::matched(const QString &product) const
 {
-    const QString statement = m_shared.isRemote()
-        ? u"select physic_name, pkg_spec_crit from msfx_Goods where msfx_ProductCode = :product"_s
-        : u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s;
-    const Rows rows = m_shared.read(statement, { { u"product"_s, product } }, noCatalogue);
-    return rows.isEmpty() ? QString() : rows.first().value(0).toString() + u' ' + rows.first().value(1).toString();
+    const Rows rows = m_shop.read(
+        u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s,
+        { { u"product"_s, product } }, noCatalogue);
+    return rows.isEmpty() ? QString() : rows.first().text(u"spbh") + u' ' + rows.first().text(u"spmch");
+}
+
+// Whether another shop of the chain has matched it.
+bool GoodsMatching::isShared(const QString &product) const
+{
+    return m_shared.isRemote()
+        && !m_shared
+                .read(u"select physic_name from msfx_Goods where msfx_ProductCode = :product"_s,
+                    { { u"product"_s, product } }, noCatalogue)
+                .isEmpty();
 }
 
 void GoodsMatching::storeMatch(const Values &values, bool isNew) const

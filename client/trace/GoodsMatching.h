@@ -29,6 +29,7 @@ private:
     void find();
     void match();
     QString matched(const QString &product) const;
+    bool isShared(const QString &product) const;
     void storeMatch(const Values &values, bool isNew) const;
     QString scannedCode();
     void forget();

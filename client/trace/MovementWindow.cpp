@@ -22,7 +22,6 @@ struct Way
     QString name, title;
     QString way;
     QList<std::pair<QString, QString>> kinds; // with the platform's numbers for them
-    QString failed;
 };
 
 // What is shown of the drug behind the last code.
@@ -224,7 +223,7 @@ void MovementWindow::report()
         showOpen();
         if (refused.code.isEmpty()) // 取消, or nobody has answered
             throw;
-        throw Refused(refused.text + u'\n' + m_way.failed);
+        throw withCompanyAdvice(Refused(u"上传失败："_s + refused.text, refused.code), u"请去-->追溯码管理里设置"_s);
     }
     m_open = {};
     tell(this, u"上传成功"_s, Sign::Info);
@@ -241,7 +240,7 @@ QWidget *movementsIn(Session &session)
 {
     return new MovementWindow(session,
         { u"Tmsfx_OtherRukufrm"_s, u"其他入库"_s, u"入库"_s,
-            { { u"盘盈入库"_s, u"111"_s }, { u"其他入库"_s, u"113"_s } }, u"上传失败"_s });
+            { { u"盘盈入库"_s, u"111"_s }, { u"其他入库"_s, u"113"_s } } });
 }
 
 QWidget *movementsOut(Session &session)
@@ -249,6 +248,5 @@ QWidget *movementsOut(Session &session)
     return new MovementWindow(session,
         { u"Tmsfx_OtherChukufrm"_s, u"其他出库"_s, u"出库"_s,
             { { u"盘亏出库"_s, u"214"_s }, { u"其他出库"_s, u"217"_s }, { u"销毁出库"_s, u"205"_s },
-                { u"损坏出库"_s, u"215"_s } },
-            u"码上放心企业名称设置错误，请去-->追溯码管理里设置"_s });
+                { u"损坏出库"_s, u"215"_s } } });
 }

@@ -97,8 +97,11 @@ void SideList::makeSearches(QVBoxLayout &all)
         for (const SideListKind::Search &choice : m_kind.choices)
             some->addItem(choice.caption);
         addStrip()->addWidget(some, 1);
-        connect(some, &QComboBox::activated, this, [this](int chosen) {
-            guarded(&m_sheet, [&] { show(chosen == 0 ? m_kind.rows : m_kind.choices.at(chosen - 1).rows); });
+        connect(some, &QComboBox::activated, this, [this, some, shown = 0](int chosen) mutable {
+            if (guarded(&m_sheet, [&] { show(chosen == 0 ? m_kind.rows : m_kind.choices.at(chosen - 1).rows); }))
+                shown = chosen;
+            else
+                some->setCurrentIndex(shown);
         });
     }
     if (!m_kind.finders.isEmpty() || !m_kind.choices.isEmpty())
@@ -109,12 +112,15 @@ void SideList::read()
 {
     const Values current = m_rows.isEmpty() ? Values() : m_rows.values();
     const Dataset::Quiet quiet(m_rows);
-    show(m_kind.rows);
+    m_rows.open(m_kind.rows(m_sheet.known()));
     m_rows.locate(current);
 }
 
+// A sheet that can't be left keeps the list where its row is.
 void SideList::show(const RowReader &reader, const QString &typed)
 {
+    if (m_kind.opens)
+        m_sheet.letGo();
     Values known = m_sheet.known();
     known.set(u"typed"_s, typed);
     m_rows.open(reader(known));

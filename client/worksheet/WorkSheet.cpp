@@ -392,11 +392,16 @@ void WorkSheet::renew()
     setFocus();
 }
 
-void WorkSheet::open(const Values &key)
+void WorkSheet::letGo()
 {
     settle();
     if (m_kind.beforeLeave)
         m_kind.beforeLeave(*this);
+}
+
+void WorkSheet::open(const Values &key)
+{
+    letGo();
     if (m_kind.owner == Owner::Sheet && !hold(key.value(m_kind.key.first()).toString()))
         throw Refused(u"此单据已经被打开,请确认后重试！"_s);
     for (const QString &column : m_kind.key)

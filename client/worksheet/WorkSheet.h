@@ -38,8 +38,8 @@ public:
         const std::function<bool(int sourceRow)> &keeps); // until a finder or reload() shows others; empty: all
     void clear(); // takes them out of it
     void renew(); // a sheet without lines
-    // Another one, by the values of its key; beforeLeave may refuse.
-    void open(const Values &key);
+    void letGo(); // stores what is being typed; beforeLeave may refuse
+    void open(const Values &key); // another one, by the values of its key, after letGo()
     void save();
     // Asks before lines are lost that nobody has saved, and drops them.
     bool mayDrop();

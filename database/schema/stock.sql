@@ -189,13 +189,14 @@ create table if not exists SmartQuoteGoodsSumList (
     dwmch text default '',
     zhjhdanwbh text default '',
     gsp_yshshx text default '',
-    OrderGoodsState text default '',  -- 1未订货, 2已在途
+    OrderGoodsState text default '',  -- 1未订货, 2已在途, 3已入库
     beizhu text default '',
     shpgg text default '',
     dw text default '',
     shengccj text default '',
     hshjj numeric default 0,
-    kcshl numeric default 0
+    kcshl numeric default 0,
+    djbh text default ''  -- the requisition that they come with
 );
 comment on table SmartQuoteGoodsSumList is 'Goods to be ordered, one list for all';
 create index if not exists SmartQuoteGoodsSumList_goods on SmartQuoteGoodsSumList (spid);
@@ -354,7 +355,8 @@ create table if not exists SmartStockUpDownWarnDetail (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    kcshl numeric default 0
+    kcshl numeric default 0,
+    listed numeric default 0  -- what was to be ordered or on its way when the warning was made
 );
 comment on table SmartStockUpDownWarnDetail is 'Their lines';
 create index if not exists SmartStockUpDownWarnDetail_bill on SmartStockUpDownWarnDetail (djbh);

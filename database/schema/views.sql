@@ -38,22 +38,25 @@ from mchk m cross join lateral (values
 where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
   and c.validuntil <= to_char(current_date + 60, 'yyyy-mm-dd');
 
--- The stock as quality records show it, by batch and location.
+-- The stock as quality records show it, by batch and location. Drugs are looked after, also when nobody has said how.
 create or replace view gsp_stock as
-select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g.zjm, g.yp_yhfs, g.is_gsp,
+select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g.zjm,
+       case when coalesce(g.yp_yhfs, '') <> '' then g.yp_yhfs
+            when g.gsp_yshshx <> '非药品' and (g.gsp_yshshx <> '' or g.pizhwh like '国药准字%') then '常规养护'
+            else '不需要养护' end as yp_yhfs, g.is_gsp,
        concat_ws('/', g.gsp_yshshx, g.FlCodeNameLevel_0, g.FlCodeNameLevel_1, g.FlCodeNameLevel_2, g.FlCodeNameLevel_3,
                  g.FlCodeNameLevel_4, g.FlCodeNameLevel_5) as classes,
        p.pihao, p.sxrq, case when p.sxrq ~ '^\d{4}-(0[1-9]|1[0-2])(-[0-3]\d)?$' then rpad(p.sxrq, 10, '-01') else '' end as expiry, p.shl, h.huowname, h.hwlx
 from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0;
 
--- When a batch was looked after.
+-- When a batch was looked after, and where: at a location, in a zone, or wherever it lay.
 create or replace view gsp_maintained as
-select l.spid, l.pihao, h.rq from GSP_chlyh_mxls l join GSP_chlyh_hz h using (djbh)
+select l.spid, l.pihao, h.rq, '' as huowname, '陈列区' as hwlx from GSP_chlyh_mxls l join GSP_chlyh_hz h using (djbh)
 union all
-select l.spid, l.pihao, h.rq from GSP_zhdyh_mxls l join GSP_zhdyh_hz h using (djbh)
+select l.spid, l.pihao, h.rq, coalesce(h.huowname, ''), '' from GSP_zhdyh_mxls l join GSP_zhdyh_hz h using (djbh)
 union all
-select l.spid, l.pihao, h.rq from GSP_kcyh_mxls l join GSP_kcyh_hz h using (djbh);
+select l.spid, l.pihao, h.rq, coalesce(h.huowname, ''), '' from GSP_kcyh_mxls l join GSP_kcyh_hz h using (djbh);
 
 -- Mobile payments of which something is left to do, and the one thing that does it: ask again, post the bill, give the
 -- money back, or settle it by hand.

@@ -6,11 +6,15 @@ comment on table installed_rows is 'fingerprints of the rows as the program brou
 -- A table's columns as lists for the statements below. What a row says is its values that aren't the default, so that a
 -- new column changes nothing. Columns that fill themselves (running numbers as key, random ids, times) don't count. A row
 -- is known by its primary key, or by all that it says when the key fills itself.
+-- Width and order of a list's columns are the user's: they stay as he has them, and the rest of the row follows all the same.
+-- An asterisk marks such a fingerprint; before there was one, whoever had kept his widths got no correction any more.
 create temp view followed as
 with columns as (
     select c.oid, c.relname as tab, a.attname as col, a.attnum = any (k.conkey) as in_key,
            a.attidentity <> '' and a.attnum = any (k.conkey)
                or coalesce(pg_get_expr(d.adbin, d.adrelid) ~* 'random|now\(|clock_|current_|localtime', false) as fills_itself,
+           a.attname in ('columnwidth', 'gridwidth', 'rowid', 'disporder', 'displayorder')
+               and exists (select from pg_attribute w where w.attrelid = c.oid and w.attname in ('columnwidth', 'gridwidth')) as is_users,
            format('%L || nullif(%I, %s)::text', a.attname || '=', a.attname,
                coalesce(pg_get_expr(d.adbin, d.adrelid), 'null')) as said
     from pg_class c
@@ -21,11 +25,12 @@ with columns as (
       and c.relname not like 'installed\_%')
 select oid::regclass as source, tab,
        string_agg(quote_ident(col), ', ') filter (where not (in_key and fills_itself)) as cols,
-       string_agg(format('%I = new.%1$I', col), ', ') filter (where not fills_itself) as changes,
+       string_agg(format('%I = new.%1$I', col), ', ') filter (where not fills_itself and not is_users) as changes,
        format('md5(concat_ws(e''\t'', %s))', case when bool_or(in_key and fills_itself)
            then string_agg(said, ', ' order by col) filter (where not fills_itself)
            else string_agg(said, ', ' order by col) filter (where in_key) end) as key,
-       format('md5(concat_ws(e''\t'', %s))', string_agg(said, ', ' order by col) filter (where not fills_itself)) as content
+       format('md5(concat_ws(e''\t'', %s)) || %L', string_agg(said, ', ' order by col) filter (where not fills_itself and not is_users),
+           case when bool_or(is_users) then '*' else '' end) as content
 from columns group by oid, tab;
 
 do $$
@@ -42,7 +47,8 @@ begin
                 from (select *, %4$s as _key, %5$s as _content from %2$s) new
                 join (select ctid as _at, %4$s as _key, %5$s as _content from public.%1$I) now using (_key)
                 join installed_rows came on (came.tab, came.key) = (%1$L, _key)
-                where old.ctid = _at and now._content = came.content and new._content <> came.content
+                where old.ctid = _at and new._content <> came.content
+                  and (now._content = came.content or new._content like '%%*' and came.content not like '%%*')
                 $f$, t.tab, t.source, t.changes, t.key, t.content);
             execute format($f$
                 insert into public.%1$I (%3$s)

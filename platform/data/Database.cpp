@@ -38,7 +38,7 @@ QString explained(const QString &state, const QString &said)
         { u"22008"_s, u"输入的日期不正确。"_s },
         { u"22007"_s, u"输入的日期不正确。"_s },
         { u"40001"_s, u"别人正在修改相同的资料，请再试一次。"_s },
-        { u"40P01"_s, u"别人正在修改相同的资料，请再试一次。"_s },
+        { u"40P01"_s, u"别人正在修改相同的资料，或者数据库正在升级，请稍后再试一次。"_s },
         { u"55P03"_s, u"别人正在使用这条资料，请稍后再试。"_s },
         { u"57014"_s, u"操作已取消，没有作任何更改。"_s },
         { u"53100"_s, u"数据库服务器的磁盘已满，没有保存。请清理磁盘后再试。"_s },
@@ -118,7 +118,8 @@ void Database::connect()
     // The server, too, notices when the client's machine is gone, and frees what it held.
     const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
         "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=5 "
-        "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min",
+        "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min "
+        "-c client_connection_check_interval=10s",
         "scram-sha-256", nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();

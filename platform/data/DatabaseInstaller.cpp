@@ -9,6 +9,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int attempts = 5;
+
 QByteArray content(const QString &path)
 {
     QFile file(path);
@@ -78,7 +80,26 @@ bool DatabaseInstaller::isUpToDate()
     return false;
 }
 
+// Sales that are under way lock tables in another order: then one of the two has to begin again.
 void DatabaseInstaller::bringUpToDate(const Progress &progress)
+{
+    for (int attempt = 1;; ++attempt) {
+        try {
+            return tryOnce(progress);
+        } catch (const DatabaseFault &fault) {
+            if (fault.sqlState == u"42501")
+                throw Refused(
+                    u"数据库需要升级，但用户“%1”没有修改数据表的权限。请用有此权限的用户启动一次新程序。"_s.arg(
+                        m_database.connection().user));
+            if (fault.sqlState != u"40P01" && fault.sqlState != u"55P03")
+                throw;
+            if (attempt == attempts)
+                throw Refused(u"数据库需要升级，但其他客户端正在使用它。请先关闭其他客户端，再启动新程序。"_s);
+        }
+    }
+}
+
+void DatabaseInstaller::tryOnce(const Progress &progress)
 {
     int done = 0;
     const int steps = int(m_structure.size() + m_definitions.size() + m_first.size() + m_example.size());

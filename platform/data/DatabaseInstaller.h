@@ -23,6 +23,7 @@ public:
     void bringUpToDate(const Progress &progress = {});
 
 private:
+    void tryOnce(const Progress &progress);
     void install();
     void update();
     void run(const QStringList &scripts);

@@ -292,6 +292,10 @@ void Grid::eachSelectedRow(const std::function<void()> &work)
         dataset()->moveTo(row.row());
         work();
     }
+    using Flag = QItemSelectionModel::SelectionFlag;
+    for (const QPersistentModelIndex &row : std::as_const(rows))
+        if (rows.size() > 1 && row.isValid())
+            m_view->selectionModel()->select(m_model->index(row.row(), 0), Flag::Select | Flag::Rows);
 }
 
 void Grid::setTickKey(const QString &field, const QString &title)

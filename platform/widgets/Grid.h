@@ -59,7 +59,7 @@ public:
     // --- chosen rows, in the order shown ---
     QList<int> selectedRows() const;
     void selectAll();
-    void eachSelectedRow(const std::function<void()> &work); // makes each current in turn
+    void eachSelectedRow(const std::function<void()> &work); // makes each current in turn; they stay selected
 
     // --- boxes to tick before each row, kept by a column that tells the rows apart. They outlive a new reading, and
     // count also where a filter hides the row ---

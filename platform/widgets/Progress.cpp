@@ -18,6 +18,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int patience = 1000; // milliseconds before the box appears
+constexpr int longWait = 5000; // more than people expect of a statement
 constexpr int betweenLooks = 50; // at the user's keys
 
 Progress *innermost = nullptr;
@@ -154,6 +155,8 @@ void Progress::watch(Database &database)
             return true;
         if (!innermost)
             *ours = std::make_unique<Progress>(nullptr, u"正在读取数据，请稍候..."_s, CanCancel);
+        if (*ours && milliseconds > longWait)
+            (*ours)->say(u"正在读取数据，数据库很忙或正在升级，请稍候..."_s);
         innermost->show(milliseconds / 200, 0);
         return !innermost->m_isCancelled;
     };

@@ -27,6 +27,8 @@ select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jso
     jsonb_build_object('spid', :'pack', 'shl', 4, 'hshj', 20, 'hw', :'hall', 'guidpici', (select GuidPiCi from Store_pihao_pici where pihao = 'N1'))));
 select SBP_PanDian_Tally_GetRecords(:'sheet', 'PC1');
 select expect('lines to post', (select count(*) from temp_PanDian_Tally_Records), 2::bigint);
+select expect('waiting after a first portion', post_differences(:'sheet', 1), 1);
+select refused(format('select SBP_PanDian_Input_GetRecords(%L, %L, %L)', :'sheet', 'PC1', '是'), '3', '正在记账');
 select SBP_PanDian_Tally_pdb('PC1', :'sheet', '2026-01-31', '', '', '测试');
 select after('count posted');
 select expect('of the day that the keeper names', (select rq from cwk where djbh = :'sheet'), '2026-01-31');

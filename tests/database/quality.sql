@@ -36,6 +36,21 @@ update Store_pihao_pici set sxrq = '2030-06' where GuidPiCi = (
     where huowname = :'hall' and yp_yhfs = '常规养护' and shl > 0);
 select expect('near its expiry', prepared('zhongdianyanghu', '2030-02-28', :'hall'), :due + 1::bigint);
 
+-- A batch that lies in two places is looked after in both; a drug for which nobody has said how, every three months.
+select spid as goods, min(huowname) as here, max(huowname) as there from spkfk join Store_pihao_pici p using (spid) join huoweizl using (hw)
+where yp_yhfs = '常规养护' and pizhwh like '国药准字%' and shl > 0 group by spid having count(distinct hw) > 1 order by spid limit 1 \gset
+update Store_pihao_pici set pihao = 'X1' where spid = :'goods';
+update spkfk set yp_yhfs = '' where spid = :'goods';
+create function is_due(place text) returns boolean
+language plpgsql as $$
+begin
+    perform prepared('kucunyanghu', '2030-01-31', place);
+    return exists (select from temp_GSP_kcyh_mxls where pihao = 'X1');
+end $$;
+select expect('due here', is_due(:'here'), true);
+select GSP_kucunyanghu_mxls_Tally('PC1', '', '', '2030-01-31', :'here', '养护员');
+select expect('due there', is_due(:'there'), true), expect('due somewhere', is_due(''), true);
+
 select GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '化学药'), GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '抗微生物');
 select expect('a class, once', (select count(*) > 0 and count(*) = count(distinct (spid, pihao)) from GSP_chlyh_mxls), true);
 select refused($$select GSP_chenlieyanghu_mxls('GYC2', '', '', '2030-01-31', '没有的类')$$, '2', '没有的类');

@@ -1,5 +1,6 @@
 -- Goods that run short: reported, confirmed onto one list, requested from another store.
 \ir posting/invariants.sql
+\ir posting/documents.sql
 \ir posting/expect.sql
 \o /dev/null
 update spkfk set kcsx = 1000, kcxx = 900 where spid in ('SPH00000001', 'SPH00000002');
@@ -38,13 +39,13 @@ select expect('on the list', (select string_agg(spid || bhshl || OrderGoodsState
 select SPSmart_ConfirmStockOutGoodsNextBill_Init('A');
 select expect('report done', (select is_zx from SmartStockoutRegisterMaster where djbh = :'report'), '是');
 
--- A warning by floor and ceiling adds to the same list.
+-- A warning by floor and ceiling brings the same list up to the floor.
 select djbh_new as warning from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2030-01-01', '测试') \gset
 select expect('below the floor', (select count(*) from SmartStockUpDownWarnDetail where djbh = :'warning'), 2::bigint);
 select expect('one line', (select "return" from SPSmart_ConfirmOrderGoods((select RowGuid from SmartStockUpDownWarnDetail where spid = 'SPH00000001'), '', '')), '666666');
 select SPSmart_AutoOrderGoods(:'warning', '测试');
 select expect('list', (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
-              'SPH00000001914.00 SPH00000002900.00');
+              'SPH00000001900.00 SPH00000002900.00');
 
 -- A goods that was on its way, and isn't after all, stands there twice. What is reported then is ordered once.
 insert into SmartQuoteGoodsSumList (spid, bhshl, OrderGoodsState) values ('SPH00000003', 1, '1未订货'), ('SPH00000003', 1, '1未订货');
@@ -61,5 +62,15 @@ select expect('reported meanwhile', (select string_agg(spid || trim_scale(bhshl)
 delete from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货';
 select expect('seen by both stores', (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
 select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
+create function listed() returns text
+language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid) from SmartQuoteGoodsSumList $$;
+select withdraw_requisition(djbh) from SmartPleaseGoodsMaster;
+select expect('to be ordered again', listed(), (select string_agg(right(spid, 1) || ' ' || trim_scale(900 - kcshl) || '1未订货', ',' order by spid)
+                                               from spkfjc where spid in ('SPH00000001', 'SPH00000002')));
+update SmartQuoteGoodsSumList set OrderGoodsState = '2已在途', bhshl = 10;
+select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw', 'HWI00000001'), jsonb_build_array(
+    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R1', 'sxrq', '2040-01'),
+    jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq', '2040-01')));
+select expect('what has come in', listed(), '1 103已入库,2 62已在途');
 \o
 select * from faults;

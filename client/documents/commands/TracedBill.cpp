@@ -6,6 +6,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/commands/Commands.h"
 #include "client/shell/RecordPicker.h"
+#include "client/shell/Services.h"
 #include "client/shell/Session.h"
 #include "client/trace/GoodsMatching.h"
 #include "client/trace/TracePlatform.h"
@@ -72,9 +73,7 @@ void takeBill(OpenDocument &document, const Values &bill)
     try {
         fetchDelivery(nullptr, session, number, supplier);
     } catch (const Refused &refused) {
-        if (refused.code.isEmpty()) // nobody has answered
-            throw;
-        throw Refused(refused.text + u"\n码上放心企业名称设置错误，请去-->往来单位信息管理 里设置企业名称"_s);
+        throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
     }
     document.lines().settle();
     Values values = session.context();

@@ -59,9 +59,7 @@ void TFrmmsfx_set::btn_getClick()
         firm.setText(u"ent_id", reply.text(u"ent_id"));
         firm.setText(u"ref_ent_id", reply.text(u"ref_ent_id"));
     } catch (const Refused &refused) {
-        if (refused.text.isEmpty()) // cancelled
-            throw;
-        throw Refused(refused.text + u"\n码上放心企业名称设置错误"_s);
+        throw withCompanyAdvice(refused);
     }
 }
 

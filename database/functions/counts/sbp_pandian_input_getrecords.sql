@@ -1,9 +1,10 @@
 -- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has counted
--- shows the stock of this moment.
+-- shows the stock of this moment. Of a sheet just made PostgreSQL knows no size yet, and would go through all stock for each
+-- of its lines.
 create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '', mkbh text default 'A') returns void
-language plpgsql as $$
+language plpgsql set enable_nestloop = off as $$
 declare
-    sheet constant Base_PanDian_New_hz := open_sheet(djbh);
+    sheet constant Base_PanDian_New_hz := open_sheet(djbh, to_count => true);
 begin
     with b as materialized (select * from book_of_lines(sheet.djbh))
     update Base_PanDian_New_mx m set (pihao, zhmshl, zhmje, chbdj) = (b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, m.chbdj))

@@ -9,7 +9,7 @@ begin
                  where r.clientid = SBP_PanDian_Input_Save_pdb.clientid and r.PanDian_Flag = '是'
                    and (r.shpshl, r.IsNo_PanDian) is distinct from (m.shpshl, m.IsNo_PanDian)
                    and r.counted_at >= coalesce(m.counted_at, 0) order by 1 loop
-        perform open_sheet(sheet);
+        perform open_sheet(sheet, to_count => true);
         perform keep_counts(sheet, clientid);
     end loop;
     update temp_PanDian_Input_Records r set PanDian_Flag = '否' where r.clientid = SBP_PanDian_Input_Save_pdb.clientid and r.PanDian_Flag = '是';

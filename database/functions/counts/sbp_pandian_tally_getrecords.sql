@@ -5,8 +5,10 @@ language plpgsql as $$
 declare
     sheet constant Base_PanDian_New_hz := open_sheet(djbh);
 begin
-    perform keep_counts(sheet.djbh), follow_books(sheet.djbh);
-    delete from temp_PanDian_Tally_Records r where r.djbh = sheet.djbh;
+    if not is_being_posted(sheet.djbh) then
+        perform keep_counts(sheet.djbh), follow_books(sheet.djbh);
+    end if;
+    delete from temp_PanDian_Tally_Records r where (r.clientid, r.djbh) = (SBP_PanDian_Tally_GetRecords.clientid, sheet.djbh);
     insert into temp_PanDian_Tally_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
                                             zhmshl, zhmje, shpshl, shpje, psshl, psje, chbdj, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag)
     select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, m.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj, m.shpchd, m.dw,

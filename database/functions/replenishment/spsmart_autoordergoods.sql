@@ -2,7 +2,7 @@
 create or replace function SPSmart_AutoOrderGoods(djbh text, username text, fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
 begin
-    perform quote_goods(d.RowGuid, d.spid, d.bhshl, d.beizhu, d.dwmch, d.zhjhdanwbh)
+    perform quote_warned(d)
     from SmartStockUpDownWarnDetail d where d.djbh = SPSmart_AutoOrderGoods.djbh and d.bhshl > 0;
     delete from SmartStockUpDownWarnDetail d where d.djbh = SPSmart_AutoOrderGoods.djbh and d.bhshl > 0;
 end $$;

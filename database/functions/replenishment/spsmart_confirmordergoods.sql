@@ -11,8 +11,8 @@ begin
     if not found then
         perform refuse(2, goods_label(spid) || '已不在这张预警单里，请重新选择');
     end if;
-    if quote_goods(RowGuid, line.spid, line.bhshl, line.beizhu, line.dwmch, line.zhjhdanwbh) then
+    if quote_warned(line) then
         "return" := '666666';
-        strresult := goods_label(spid) || '已在报货清单中，数量已累加';
+        strresult := format('%s已在报货清单中，现在共报货 %s', goods_label(line.spid), trim_scale(quoted_quantity(line.spid)));
     end if;
 end $$;

@@ -11,7 +11,7 @@ begin
                where d.RowGuid = SPSmart_ConfirmStockOutGoods.RowGuid) then
         return;
     end if;
-    select * into quoted from SmartQuoteGoodsSumList q where q.spid = SPSmart_ConfirmStockOutGoods.spid order by q.OrderGoodsState limit 1;
+    select * into quoted from SmartQuoteGoodsSumList q where q.spid = SPSmart_ConfirmStockOutGoods.spid and q.OrderGoodsState <> '3已入库' order by q.OrderGoodsState limit 1;
     if found then
         "return" := '666666';
         strresult := format('%s已在报货清单中（%s，数量 %s），是否仍要报货？', goods_label(spid), substr(quoted.OrderGoodsState, 2), trim_scale(quoted.bhshl));

@@ -1,6 +1,6 @@
 -- Sends a requisition to another store.
 create or replace function SPSmart_PleaseGoodsBillTally(clientid text, bm text, ywy text, To_fdmch text, Remark text, UserName text,
-                                                        fdbs text default '', mkbh text default 'A') returns void
+                                                        fdbs text default '', mkbh text default 'A', call_id text default '') returns void
 language plpgsql as $$
 declare
     number text;
@@ -10,6 +10,9 @@ declare
     since jsonb;
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
+    if call_once(call_id) is not null then
+        return;
+    end if;
     if not exists (select from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid and t.bhshl > 0) then
         perform refuse(1, '没有请货商品，请先导入');
     end if;
@@ -47,8 +50,11 @@ begin
           where l.clientid = SPSmart_PleaseGoodsBillTally.clientid and l.bhshl > 0 group by l.spid) t
     join (select l.spid, sum(l.bhshl) as shl from SmartQuoteGoodsSumList l where l.OrderGoodsState = '1未订货' group by l.spid) q using (spid)
     where q.shl > t.shl;
-    update SmartQuoteGoodsSumList q set OrderGoodsState = '2已在途', bhshl = d.bhshl
-    from SmartPleaseGoodsDetail d where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货';
+    update SmartQuoteGoodsSumList q set OrderGoodsState = '2已在途', bhshl = d.shl, djbh = number
+    from (select l.spid, sum(l.bhshl) as shl from SmartPleaseGoodsDetail l where l.djbh = number group by l.spid) d
+    where q.RowID = (select min(o.RowID) from SmartQuoteGoodsSumList o where o.spid = d.spid and o.OrderGoodsState = '1未订货');
+    delete from SmartQuoteGoodsSumList q using SmartPleaseGoodsDetail d
+    where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货'; -- some stood there twice
     perform quote_goods(number || ' ' || s.key, s.key, cast(s.value as numeric)) from jsonb_each_text(since) s;
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid;
 end $$;

@@ -4,10 +4,14 @@ create or replace function SPSmart_StockOutGoodsSave_CaoGao(GuidLock text, bm te
 language plpgsql as $$
 begin
     if not exists (select from temp_StockoutRegisterDetail t where t.GuidLock = SPSmart_StockOutGoodsSave_CaoGao.GuidLock) then
-        if exists (select from SmartStockoutRegisterMaster_CaoGao m where m.GuidLock = SPSmart_StockOutGoodsSave_CaoGao.GuidLock) then
-            return;
+        if not exists (select from SmartStockoutRegisterMaster_CaoGao m where m.GuidLock = SPSmart_StockOutGoodsSave_CaoGao.GuidLock) then
+            perform refuse(1, '没有缺货商品，不能保存草稿');
         end if;
-        perform refuse(1, '没有缺货商品，不能保存草稿');
+        delete from temp_StockoutRegisterMaster t where t.GuidLock = SPSmart_StockOutGoodsSave_CaoGao.GuidLock;
+        if found then -- it was open, and its last line was deleted
+            perform drop_draft(GuidLock);
+        end if;
+        return;
     end if;
     perform drop_draft(GuidLock);
     insert into SmartStockoutRegisterMaster_CaoGao (GuidLock, bm, ywy, rq, jwhCode, Remark, username)

@@ -1,8 +1,9 @@
--- The sequence behind a series of numbers, made when it is first asked for.
+-- The sequence behind a series of numbers, made when it is first asked for; in the shop's own schema also while an update
+-- works in another one.
 create or replace function number_series(series text) returns regclass
 language plpgsql as $$
 declare
-    name constant text := quote_ident('number_' || lower(trim(series)));
+    name constant text := 'public.' || quote_ident('number_' || lower(trim(series)));
 begin
     if to_regclass(name) is null then
         perform pg_advisory_xact_lock(hashtext('number_series'));

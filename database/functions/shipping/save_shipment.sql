@@ -18,7 +18,7 @@ begin
     insert into wlglhz (lshh, fhrq, thfs, qidian, PlateNumber, sjName, PhoneNumber, fhy, beizhu)
     values (lshh, fhrq, thfs, qidian, PlateNumber, sjName, PhoneNumber, fhy, beizhu);
     perform copy_rows('wlgl_add_dj', 'wlglmx', 'lshh', lshh);
-    perform refuse_reversed(lshh);
+    perform refuse_reversed(lshh, '请删除它的明细');
     update cwk c set yifahuo = '是' where c.djbh = any (documents);
     delete from wlgl_add_dj w where w.lshh = save_shipment.lshh;
 end $$;

@@ -94,7 +94,9 @@ private slots:
     {
         const QString replies
             = u"{ UDI_Get_Token: [ { when: { appid: 42, URL: udi }, reply: { msg_code: 1, token: abc } },"
-              "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ] }"_s;
+              "{ reply: { msg_code: 0, msg_info: 帐号不对 } } ],"
+              "UDI_D003: [ { when: { accessToken: abc }, reply: { msg_code: 1, spmch: 注射器 } },"
+              "{ reply: { msg_code: 0, msg_info: 令牌过期 } } ] }"_s;
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s), replies.toUtf8()));
         placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
         {
@@ -107,6 +109,8 @@ private slots:
                             "where ChildItemName = '器械UDIToken地址'"_s);
         Get_Token(&window, session);
         QTRY_COMPARE(session.udiToken(), u"abc"_s);
+        session.setUdiToken(u"old"_s); // a refused one is replaced
+        QCOMPARE(askDeviceDatabase(&window, session, u"1"_s).text(u"spmch"), u"注射器"_s);
     }
 
     // Who hangs keeps nobody: the next question is answered meanwhile, and what comes too late isn't heard.

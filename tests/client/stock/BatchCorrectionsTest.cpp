@@ -46,6 +46,18 @@ private slots:
             QTest::qWait(400);
         }
         QCOMPARE(goods.rows().currentRow(), 0);
+        for (const bool searches : { true, false }) { // the list stays with the goods whose batches are shown
+            const Answer stays(complaint);
+            if (searches)
+                press(u"Alt+F"_s);
+            else
+                sheet->head().focusFirst();
+            type(searches ? goods.rows().textAt(1, u"spbh") : u"常温库"_s);
+            press(u"Return"_s);
+            QTest::qWait(400);
+            QCOMPARE(goods.rows().text(u"spid"), sheet->key().value(u"spid").toString());
+            QCOMPARE(sheet->head().text(u"huowname"), place);
+        }
         {
             const Answer stays(complaint);
             QVERIFY(!sheet->close());

@@ -64,15 +64,15 @@ private slots:
         }
         QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(wanted));
 
-        // Again, line by line: it is on the list already.
+        // Again, line by line: it is on the list already, and isn't ordered twice.
         {
             const Answer told(u"库存上下限预警明细生成成功"_s);
             press(u"Alt+G"_s);
             QTRY_COMPARE(sheet.lines().count(), 1);
         }
-        const Answer added(u"已在报货清单中，数量已累加"_s);
+        const Answer known(u"已在报货清单中，现在共报货 %1"_s.arg(wanted));
         press(u"F7"_s);
-        QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(2 * wanted));
+        QCOMPARE(listed(), u"%1 %2 1未订货"_s.arg(goods).arg(wanted));
         QVERIFY(sheet.lines().isEmpty());
     }
 
@@ -101,7 +101,7 @@ private slots:
     void edited()
     {
         WorkSheet &sheet = page(0);
-        press(u"Alt+R"_s);
+        QCOMPARE(sheet.lines().count(), 2); // what the other pages have put there
         {
             int asked = 0;
             const auto add = [&asked] {
@@ -137,6 +137,13 @@ private slots:
         }
         press(u"F8"_s);
         QVERIFY(listed().contains(u"01110005 12 2已在途"));
+        sheet.grid().selectAll();
+        press(u"F8"_s);
+        QCOMPARE(listed().count(u"2已在途"_s), 3);
+        command(u"恢复未订货状态"_s); // they are still selected
+        QCOMPARE(listed().count(u"1未订货"_s), 3);
+        press(u"Alt+R"_s);
+        sheet.lines().locate({ { u"spbh"_s, u"01110005"_s } });
         command(u"删除商品"_s);
         QVERIFY(!listed().contains(u"01110005"));
     }

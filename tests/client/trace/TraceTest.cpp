@@ -258,6 +258,15 @@ private slots:
             QTest::qWait(20);
             QCOMPARE(value(u"select spbh || msfx_IsNo_HintTraceCode from spkfk where drug_ent_base_info_id = 'D1'"_s),
                 u"01020001是"_s);
+            {
+                scan(u"84456780000000000001"_s);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+                const Answer missing(u"商品内码不能为空，请重新选择品种"_s); // those before belong to their own code
+                press(u"Alt+Z"_s);
+                QTest::qWait(20);
+                matching->setFocus();
+                press(u"Ctrl+A"_s);
+            }
             const Answer known(u"此商品已对码，确定重新对码吗"_s, u"Esc"_s);
             scan(secondCode);
             QTest::qWait(20);

@@ -85,6 +85,8 @@ private slots:
     void rowsOfTheProgramFollowIt();
     void changedStructureKeepsTheRows();
     void refusesNewerAndForeignDatabases();
+    void ownerHasToDoIt();
+    void beginsAgainBesideASale();
     void failureLeavesNothingBehind();
     void twoClientsInstallOnce();
 };
@@ -117,8 +119,16 @@ void DatabaseInstallerTest::rowsOfTheProgramFollowIt()
 {
     TestShop shop(u"template0"_s);
     Database &database = shop.database();
-    Program(u"2024-01-01"_s).bringUpToDate(database);
+    const auto describe = [](Program &program, const QByteArray &column) {
+        program.write(u"schema/list.sql"_s,
+            "create table if not exists list (field text, title text, columnwidth int, primary key (field));");
+        program.write(u"starter/list.sql"_s, "insert into list values " + column);
+    };
+    Program older(u"2024-01-01"_s);
+    describe(older, "('name', '名称', 100)");
+    older.bringUpToDate(database);
     QCOMPARE(list(database, u"select * from goods order by code"_s), u"A 甲, B 乙, C 丙, X 样品"_s);
+    database.runScript("update list set columnwidth = 150");
     database.runScript("update goods set name = '我的' where code = 'A'; delete from goods where code in ('C', 'X');"
                        "delete from words where word = '盒'; insert into words (word) values ('我的')");
 
@@ -126,7 +136,9 @@ void DatabaseInstallerTest::rowsOfTheProgramFollowIt()
     newer.write(u"schema/2.sql"_s, "alter table goods add column if not exists unit text default '盒'");
     newer.write(u"starter/units/goods.tsv"_s, "A\t甲2\nB\t乙2\nC\t丙2\nD\t丁\n");
     newer.write(u"starter/words.sql"_s, "insert into words (word) values ('盒'), ('支'), ('瓶');");
+    describe(newer, "('name', '商品名称', 120)");
     newer.bringUpToDate(database);
+    QCOMPARE(list(database, u"select * from list"_s), u"name 商品名称 150"_s); // the user's width
     QCOMPARE(list(database, u"select * from goods order by code"_s), u"A 我的 盒, B 乙2 盒, D 丁 盒"_s);
     QCOMPARE(list(database, u"select word from words order by id"_s), u"瓶, 我的, 支"_s);
 }
@@ -184,6 +196,48 @@ void DatabaseInstallerTest::refusesNewerAndForeignDatabases()
     newer.bringUpToDate(shop.database());
     QVERIFY(refusal(Program(u"2024-01-01"_s)).contains(u"先更新本机的程序"));
     QVERIFY(refusal(newer).isEmpty());
+}
+
+void DatabaseInstallerTest::ownerHasToDoIt()
+{
+    TestShop shop(u"template0"_s);
+    Program(u"2024-01-01"_s).bringUpToDate(shop.database());
+    shop.database().runScript(
+        "drop role if exists clerk; create role clerk login; grant select on installed_program to clerk");
+    Connection connection = shop.connection();
+    connection.user = u"clerk"_s;
+    Database database(connection);
+    Program newer(u"2024-02-01"_s);
+    newer.write(u"schema/2.sql"_s, "create table news ()");
+    try {
+        newer.bringUpToDate(database);
+        QFAIL("altered without the right to");
+    } catch (const Refused &refused) {
+        QVERIFY2(refused.text.contains(u"“clerk”没有修改数据表的权限"), qPrintable(refused.text));
+    }
+}
+
+// Each waits for what the other has locked.
+void DatabaseInstallerTest::beginsAgainBesideASale()
+{
+    TestShop shop;
+    shop.database().run(u"update installed_program set fingerprint = 'older'"_s);
+    Database sale(shop.connection());
+    sale.run(u"set deadlock_timeout = '1min'"_s);
+    std::future<void> update;
+    sale.transaction([&] {
+        sale.run(u"update spkfk set spmch = spmch"_s);
+        update = std::async(std::launch::async, [&] {
+            Database database(shop.connection());
+            database.run(u"set deadlock_timeout = '3s'"_s);
+            DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
+        });
+        const QString waiting = u"select from pg_locks where relation = 'spkfk'::regclass and not granted"_s;
+        QTRY_VERIFY_WITH_TIMEOUT(!shop.database().run(waiting).isEmpty(), 60000);
+        QVERIFY(!sale.run(u"select from gsp_stock limit 1"_s).isEmpty());
+    });
+    update.get();
+    QVERIFY(DatabaseInstaller(shop.database(), QDir(u":/database"_s)).isUpToDate());
 }
 
 void DatabaseInstallerTest::failureLeavesNothingBehind()
