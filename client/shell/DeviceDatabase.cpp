@@ -95,8 +95,6 @@ TParcel askDeviceDatabase(QWidget *at, Session &session, const QString &identifi
                 { { u"ZXXSDYCPBS"_s, identifier }, { u"accessToken"_s, session.udiToken() },
                     { u"URL"_s, session.setting(section, u"器械UDID003"_s) } } });
     };
-    if (session.udiToken().isEmpty() && session.isOn(section, u"启用器械UDI"_s))
-        takeToken(session, askService(at, tokenCall(session)));
     const QStringList answered{ u"1"_s, u"300"_s };
     TParcel reply = askFor();
     if (const QString code = reply.text(u"msg_code"); !code.isEmpty() && !answered.contains(code)) {
