@@ -89,12 +89,6 @@ void Dialog::reject()
         QDialog::reject();
 }
 
-void Dialog::done(int result)
-{
-    QDialog::done(result);
-    wakeBelow(this);
-}
-
 std::optional<QString> askText(QWidget *at, const QString &title, const QString &label, const QString &text,
     const std::function<void(const QString &)> &check)
 {

@@ -31,7 +31,6 @@ public:
     void keepTyped(const std::function<bool()> &hasChanges);
 
     void reject() override;
-    void done(int result) override;
 
 private:
     std::function<bool()> m_hasChanges;

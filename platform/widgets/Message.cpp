@@ -257,7 +257,7 @@ void showWaiting()
 void wakeBelow(const QWidget *closed)
 {
     QWidget *const below = closed->parentWidget() ? closed->parentWidget()->window() : nullptr;
-    if (below && below->isVisible())
+    if (below && below->isVisible() && !QApplication::activeWindow())
         below->activateWindow();
 }
 
