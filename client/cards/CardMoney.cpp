@@ -107,7 +107,7 @@ QWidget *topUp(Session &session)
                 number(u"GiveMoney"_s, u"赠送金额"_s), remark },
             .initial = { { u"ye_Add"_s, u"0"_s }, { u"GiveMoney"_s, u"0"_s } },
             .first = u"ye_Add"_s,
-            .last = { u"ye_Add"_s, u"GiveMoney"_s },
+            .last = { u"GiveMoney"_s },
             .reportCode = u"CardValueManage"_s,
             .printed
             = { u"djbh#单据编号"_s, u"CardName#会员名称"_s, u"CardCode#会员卡号"_s, u"CardType#卡类型"_s, u"ye#余额"_s,

@@ -138,7 +138,7 @@ void showToday(QWidget *at, Session &session, int account)
         .commands = { { .caption = u"导出数据到Excel表格"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s } },
         .runsAtOnce = true,
-        .given = { { u"account"_s, account }, { u"today"_s, session.today() } } };
+        .given = { { u"account"_s, account } } };
     showOver(at, new QueryWindow(session, kind));
 }
 

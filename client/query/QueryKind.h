@@ -27,7 +27,7 @@ struct QueryList
 {
     enum Place { Below, Beside }; // the list before it
 
-    QString statement; // :names are boxes, username, zydengji, fdbs, mkbh, clientid
+    QString statement; // :names are boxes, today, username, zydengji, fdbs, mkbh, clientid
     QString atOpening = {}; // what it shows until 查询
     KeptLayout layout;
     QList<GridColumn> columns = {}; // until somebody arranges them

@@ -440,6 +440,7 @@ void QueryWindow::readFollower(List &list)
 void QueryWindow::ask(List &list, Values values)
 {
     values.set(m_session.context()); // the login wins over a box of its name
+    values.set(u"today"_s, m_session.today());
     for (const QString &name : parsed(list.statement).names)
         if (!values.contains(name))
             values.set(name, QString());

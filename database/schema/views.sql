@@ -83,9 +83,25 @@ select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from pos_mast;
 
 create or replace view sold_lines as
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
-       sale_xiaoph, sale_plh
+       sale_xiaoph, sale_plh, chbje, she, ml
 from retmxls
 union all
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
-       sale_xiaoph, sale_plh
+       sale_xiaoph, sale_plh, chbje, she, ml
 from pos_mxls;
+
+-- What every drawer has taken and given back, by bills (lshh) and without one.
+create or replace view takings as
+select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from retmast
+union all
+select lshh, rq, ontime, sktid, shkyid, shky, ysje, sshje, shkje, zhaol, moling, yhje from pos_mast
+union all
+select null, rq, ontime, sktid, shkyid, shky, sshje, sshje, sshje, 0, 0, 0 from drawer_cash;
+
+-- The same by the ways in which it was paid.
+create or replace view takings_by_tender as
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from retmast m join retjels j on j.lshh = m.lshh
+union all
+select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from pos_mast m join pos_jels j on j.lshh = m.lshh
+union all
+select rq, sktid, shkyid, shky, 'DJS00000001', sshje, 0 from drawer_cash;

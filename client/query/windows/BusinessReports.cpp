@@ -56,7 +56,7 @@ QStringList businessReports()
     return names;
 }
 
-QueryKind businessReport(Session &session, const QString &name)
+QueryKind businessReport(const QString &name)
 {
     const auto report = std::find_if(
         reports().cbegin(), reports().cend(), [&](const BusinessReport &each) { return each.name + ofModule == name; });
@@ -66,6 +66,5 @@ QueryKind businessReport(Session &session, const QString &name)
         .commands = { { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
-        .runsAtOnce = true,
-        .given = { { u"today"_s, session.today() } } };
+        .runsAtOnce = true };
 }

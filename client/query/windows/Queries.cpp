@@ -34,7 +34,6 @@ void registerQueries(Modules &modules)
         return new QueryWindow(session, closingReports(session, call.parameter));
     });
     for (const QString &name : businessReports())
-        modules.add(name, [name](Session &session, const ModuleCall &) {
-            return new QueryWindow(session, businessReport(session, name));
-        });
+        modules.add(name,
+            [name](Session &session, const ModuleCall &) { return new QueryWindow(session, businessReport(name)); });
 }

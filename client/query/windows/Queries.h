@@ -20,4 +20,4 @@ QueryKind closingReports(Session &session, const QString &closing = {}); // its 
 
 // The reports on what was sold and moved today or since the month was closed, by the names of their modules.
 QStringList businessReports();
-QueryKind businessReport(Session &session, const QString &name);
+QueryKind businessReport(const QString &name);

@@ -34,18 +34,18 @@ void Shift::endInterrupted(const QString &djbh)
     leave();
 }
 
-// The goods of a bill may have left the stock already or not; its money counts either way, in the shift when it came.
+// Money counts in the shift when it came.
 void Shift::end(const QString &how)
 {
     m_session.database().run(uR"(
         update retskyls s set lgrq = :day, lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
             ysje = b.ysje, sshje = b.sshje, shkje = b.shkje, zhaol = b.zhaol, moling = b.moling
         from retskyls begun cross join lateral (
-            select count(*) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
+            select count(t.lshh) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
                    coalesce(sum(zhaol), 0) as zhaol, coalesce(sum(moling), 0) as moling
-            from (select * from retmast where rq >= begun.shgrq union all select * from pos_mast where rq >= begun.shgrq) m
-            where (m.sktid, m.shkyid) = (:till, begun.shkyid)
-              and m.rq || ' ' || m.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
+            from takings t
+            where t.rq >= begun.shgrq and (t.sktid, t.shkyid) = (:till, begun.shkyid)
+              and t.rq || ' ' || t.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
         { { u"day"_s, m_session.today() }, { u"how"_s, how }, { u"till"_s, m_settings.ktid }, { u"djbh"_s, m_djbh },
             { u"number"_s, m_number } });

@@ -19,13 +19,13 @@ void clearDebt(QueryWindow &window)
     const QString debtor = debts.text(u"qianzhrxm");
     if (!ask(&window, u"你确定:%1%2清帐？清帐选是，不清帐选否"_s.arg(debtor, debts.text(u"qianzhje"))))
         return;
-    const Rows cleared = window.session().database().run(
-        u"update qianzhz set qianzhje = 0 where lshh = :lshh and qianzhje = :qianzhje returning lshh"_s,
-        debts.values());
+    Values debt = window.session().context();
+    debt.set(debts.values());
+    const bool isCleared = window.session().database().callDeclared(u"clear_debt"_s, debt).first().value(0).toBool();
     window.run();
-    if (cleared.isEmpty())
+    if (!isCleared)
         throw Refused(u"%1的这笔欠账刚才已经被别人清帐或修改，没有重复清帐"_s.arg(debtor));
-    window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + cleared.first().text(u"lshh"));
+    window.session().log(window.windowTitle(), u"清帐 "_s + debtor + u' ' + debt.value(u"lshh").toString());
     tell(&window, debtor + u"清帐完成"_s, Sign::Info);
 }
 

@@ -9,34 +9,30 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Whole days: today, and those with bills that still wait for the daily close.
+const QString watched = u" where t.rq = any(array(select :today union select m.rq from pos_mast m)) "_s;
+
 const QString byCashier = uR"(
-    select a.rq, a.sktid, a.shky, sum(a.sshje + a.moling) as dzje, sum(a.sshje) as sshje, sum(a.moling) as moling,
-           sum(a.yhje) as yhje, sum(a.zhaol) as zhaol
-    from {heads} a {today} group by a.rq, a.sktid, a.shky order by a.rq, a.sktid, a.shky)"_s;
+    select t.rq, t.sktid, t.shky, sum(t.sshje + t.moling) as dzje, sum(t.sshje) as sshje, sum(t.moling) as moling,
+           sum(t.yhje) as yhje, sum(t.zhaol) as zhaol
+    from takings t)"_s
+    + watched + u"group by t.rq, t.sktid, t.shky order by t.rq, t.sktid, t.shky"_s;
 
 const QString byTender = uR"(
-    select a.rq, a.shky, z.jsfsmch, sum(j.sshje) as sshje, sum(j.moling) as moling
-    from {heads} a join {tenders} j on j.lshh = a.lshh left join zhbuzl z on z.jsfsid = j.jsfsid {today}
-    group by a.rq, a.shky, z.jsfsid order by a.rq, a.shky, z.RowID)"_s;
+    select t.rq, t.shky, z.jsfsmch, sum(t.sshje) as sshje, sum(t.moling) as moling
+    from takings_by_tender t left join zhbuzl z on z.jsfsid = t.jsfsid)"_s
+    + watched + u"group by t.rq, t.shky, z.jsfsid order by t.rq, t.shky, z.RowID"_s;
 
 const QString byGoods = uR"(
-    select g.spbh, g.spmch, g.shpgg, g.shpchd, sum(b.shl) as shl, sum(b.ysje) as ysje, sum(b.sshje) as sshje,
-           sum(b.chbje) as chbje, sum(b.she) as she, sum(b.ml) as ml, g.spid
-    from {heads} a join {lines} b on b.lshh = a.lshh join spkfk g on g.spid = b.spid {today}
-    group by g.spid order by g.spbh)"_s;
+    select g.spbh, g.spmch, g.shpgg, g.shpchd, sum(t.shl) as shl, sum(t.ysje) as ysje, sum(t.sshje) as sshje,
+           sum(t.chbje) as chbje, sum(t.she) as she, sum(t.ml) as ml, g.spid
+    from sold_lines t join spkfk g on g.spid = t.spid)"_s
+    + watched + u"group by g.spid order by g.spbh"_s;
 
 } // namespace
 
 QueryKind retailMonitor(Session &session)
 {
-    // Bills that wait for the daily close are still in the tables of the till, whatever their day.
-    const bool posted = session.ini().value(u"界面控制", u"零售收款后直接减库存", u"是"_s) == u"是";
-    const auto from = [posted](QString statement) {
-        return statement.replace(u"{heads}"_s, posted ? u"retmast"_s : u"pos_mast"_s)
-            .replace(u"{lines}"_s, posted ? u"retmxls"_s : u"pos_mxls"_s)
-            .replace(u"{tenders}"_s, posted ? u"retjels"_s : u"pos_jels"_s)
-            .replace(u"{today}"_s, posted ? u"where a.rq = :today"_s : QString());
-    };
     const bool showsMargin = session.ini().value(u"界面控制", u"收款台监控是否显示毛利", u"是"_s) == u"是";
     const QStringList withheld = showsMargin ? QStringList() : QStringList{ u"ml"_s, u"chbje"_s };
 
@@ -44,7 +40,7 @@ QueryKind retailMonitor(Session &session)
     const QString money = u"0.00"_s;
     const GridColumn day{ u"rq"_s, u"日期"_s, 92 }, cashier{ u"shky"_s, u"收款员"_s, 70 };
     const GridColumn taken{ u"sshje"_s, u"实收金额"_s, 84, money }, rounding{ u"moling"_s, u"抹零"_s, 56, money };
-    const QueryList cashiers{ .statement = from(byCashier),
+    const QueryList cashiers{ .statement = byCashier,
         .layout = { KeptLayout::OwnColumns, u"Ls_JianKong_skt"_s },
         .columns = { day, { u"sktid"_s, u"收款台"_s, 60 }, cashier,
             { .field = u"dzje"_s, .title = u"对账金额"_s, .width = 84, .format = money, .colour = yellow }, taken,
@@ -59,14 +55,14 @@ QueryKind retailMonitor(Session &session)
         .title = u"收款员收款情况"_s,
         .height = 5,
         .key = { u"rq"_s, u"sktid"_s, u"shky"_s } };
-    const QueryList tenders{ .statement = from(byTender),
+    const QueryList tenders{ .statement = byTender,
         .layout = { KeptLayout::OwnColumns, u"Ls_JianKong_fs"_s },
         .columns = { day, cashier, { u"jsfsmch"_s, u"收款方式"_s, 90 }, taken, rounding },
         .title = u"收款方式分类"_s,
         .place = QueryList::Beside,
         .height = 5,
         .key = { u"rq"_s, u"shky"_s, u"jsfsmch"_s } };
-    const QueryList goods{ .statement = from(byGoods),
+    const QueryList goods{ .statement = byGoods,
         .layout = { KeptLayout::OwnColumns, u"Ls_JianKong_sp"_s, {}, withheld },
         .columns = { { u"spbh"_s, u"商品编号"_s, 84 }, { u"spmch"_s, u"商品名称"_s, 160 },
             { u"shpgg"_s, u"商品规格"_s }, { u"shpchd"_s, u"商品产地"_s, 80 }, { u"shl"_s, u"数量"_s, 60 },
@@ -84,7 +80,6 @@ QueryKind retailMonitor(Session &session)
             { .caption = u"商品明细数据导出"_s, .name = u"export"_s },
             { .caption = u"退出"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
-        .given = { { u"today"_s, session.today() } },
         .onCommand = [](QueryWindow &window, const QString &command) {
             if (command == u"print")
                 printReconciliation(&window, window.session(), window.rows(1));

@@ -16,6 +16,6 @@ begin
     perform lock_bill(djbh, array[card]);
     if move_card(card, djbh, case when pays then '消费' else '充值' end, CashMoney, GiveMoney,
                  Remark => Remark, username => username, fdbs => fdbs) and not pays then
-        perform move_money('DJS00000001', djbh, greatest(CashMoney, 0), greatest(-CashMoney, 0), zhy => '储值卡充值', ywy => username);
+        perform take_cash(djbh, CashMoney, '储值卡充值', username);
     end if;
 end $$;

@@ -11,7 +11,7 @@ select key, CardCode, CardName, zjm, PhoneNumber, SexID, birthday, MemberLevel, 
 from (select 'CID' || lpad(row_number() over (order by CardCode)::text, 8, '0') as key, * from new_card) n
 left join S_Info_Flfamx c on (c.FlfaCode, c.FlCode) = ('Base_Info_Card', left(CardCode, 1));
 
--- What is on the cards came there like any other money and points.
+-- What the cards held when the shop began; no till has taken it.
 do $$
 declare
     card record;
@@ -19,7 +19,8 @@ begin
     for card in select c.CardID, n.*, row_number() over (order by n.CardCode) as place
                 from new_card n join Base_Info_Card c using (CardCode) order by n.CardCode loop
         if card.cash > 0 then
-            perform SBP_ls_Card_ChongZhi('LCZ' || lpad(card.place::text, 8, '0'), card.CardCode, card.cash, card.gift, '系统管理员', '期初储值', fdbs => 'WWW');
+            perform move_card(card.CardID, 'LCZ' || lpad(card.place::text, 8, '0'), '充值', card.cash, card.gift,
+                              Remark => '期初储值', username => '系统管理员', fdbs => 'WWW');
         end if;
         if card.jifen > 0 then
             perform move_card(card.CardID, 'LJF' || lpad(card.place::text, 8, '0'), '调整', jifen => card.jifen,

@@ -32,11 +32,12 @@ private:
         window.setFocus();
         QTest::qWait(0);
     }
-    // Cash comes with Enter, so the focus is on 保存.
+    // The gift, too, comes with Enter, so the focus is on 保存.
     void enter(const QString &card, const QString &amount)
     {
         scan(card);
         scan(amount);
+        press(u"Return"_s);
     }
     QString card(const QString &columns)
     {
@@ -66,7 +67,7 @@ private slots:
         show(*here);
         auto *const shown = static_cast<CardWindow *>(here.get());
         QCOMPARE(shown->number(u"ye"), before);
-        shown->fields().focus(*shown->fields().field(u"ye_Add"));
+        shown->fields().focus(*shown->fields().field(u"GiveMoney"));
         press(u"Return"_s);
         save();
         picture(here.get(), u"top-up"_s);
@@ -127,6 +128,7 @@ private slots:
         type(u"退款"_s);
         press(u"Shift+Tab, Shift+Tab"_s);
         scan(u"-99999"_s);
+        press(u"Return"_s);
         {
             const Answer note(u"充值金额为负数,请注意！"_s), tooMuch(u"余额不能为负数"_s);
             press(u"Return"_s);

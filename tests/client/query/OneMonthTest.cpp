@@ -66,7 +66,7 @@ private slots:
         QCOMPARE(defined(u"XS_MX"_s, 0, u"je"_s), defined(u"XS_MX"_s, 1, u"je"_s));
         QCOMPARE(defined(u"LS_MX"_s, 0, u"sshje"_s), defined(u"LS_MX"_s, 2, u"sshje"_s));
         for (const QString &report : businessReports())
-            QCOMPARE(sum(businessReport(session, report), 0, u"xshe"_s), sold);
+            QCOMPARE(sum(businessReport(report), 0, u"xshe"_s), sold);
         const double margin = sum(salesRanking(session), 0, u"ml"_s);
         QCOMPARE(defined(u"XS_MX"_s, 2, u"ml"_s) + defined(u"LS_MX"_s, 2, u"ml"_s), margin);
     }
@@ -85,7 +85,7 @@ private slots:
         QCOMPARE(sum(totalStock(session), 0, u"kcje"_s), stock);
         QCOMPARE(sum(stockByLocation(session), 0, u"jzje"_s), stock);
         QCOMPARE(sum(stockByBatch(session), 0, u"shl"_s), sum(totalStock(session), 0, u"kcshl"_s));
-        const QueryKind moved = businessReport(session, u"jczc_drjxcbb_frm"_s);
+        const QueryKind moved = businessReport(u"jczc_drjxcbb_frm"_s);
         QCOMPARE(sum(moved, 0, u"zrjcje"_s) + sum(moved, 0, u"rkje"_s) - sum(moved, 0, u"chkje"_s),
             sum(moved, 0, u"jrjcje"_s));
     }
@@ -112,7 +112,7 @@ private slots:
         }
         QCOMPARE(sum(reports, 2, u"bqye"_s), value(u"select sum(yfye) from mchk"_s));
         QCOMPARE(sum(reports, 3, u"bqye"_s), value(u"select sum(yshye) from mchk"_s));
-        QCOMPARE(sum(businessReport(session, u"jczc_bqcblrb_frm"_s), 0, u"xshe"_s), 0.0); // a new month
+        QCOMPARE(sum(businessReport(u"jczc_bqcblrb_frm"_s), 0, u"xshe"_s), 0.0); // a new month
     }
 
     // Whatever is taken back, corrected or dated back later: what is over stays as it was.

@@ -1,7 +1,10 @@
 #include "client/retail/monitor/RetailMonitor.h"
+#include "client/cards/CardMoney.h"
 #include "client/query/QueryWindow.h"
 #include "client/retail/monitor/CreditSales.h"
 #include "client/retail/monitor/DailyClosing.h"
+#include "client/retail/refunds/Refunds.h"
+#include "platform/data/Rounding.h"
 #include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -17,6 +20,46 @@ private:
         QVERIFY(QTest::qWaitForWindowActive(&closing));
         const Answer sure(u"开始数据结帐"_s, u"Tab, Return"_s);
         press(u"Return"_s);
+    }
+    static void read(QueryWindow &window)
+    {
+        window.run();
+        QTRY_VERIFY(!window.isBusy());
+    }
+    static double sum(const Dataset &rows, const QString &column, const QString &way = {})
+    {
+        double sum = 0;
+        for (int row = 0; row < rows.count(); ++row)
+            if (way.isEmpty() || rows.textAt(row, u"jsfsmch") == way)
+                sum += rows.valueAt(row, column).toDouble();
+        return rounded(sum);
+    }
+    template <class Window> static void show(Window &window)
+    {
+        window.resize(1170, 600);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        window.setFocus();
+        QTest::qWait(0);
+    }
+    // The last sale; she changes her mind, or gives the money back.
+    void takeBack(bool isPaid)
+    {
+        till->hide();
+        TFrmLs_pos_refund refunds(session);
+        show(refunds);
+        type(value(u"select right(xiaoph, 4) from sold_bills where djlx = '810' order by lshh desc limit 1"_s));
+        press(u"Return"_s);
+        {
+            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            press(u"Return"_s);
+        }
+        press(u"F2"_s);
+        type(u"1"_s);
+        press(u"Return"_s);
+        const Answer checkout(u"收款结帐"_s, isPaid ? u"1, Return, Return, Return"_s : u"Escape"_s);
+        press(u"Alt+R"_s);
     }
 
 private slots:
@@ -53,8 +96,8 @@ private slots:
             u"true"_s);
     }
 
-    // Where bills wait for the evening: the monitor counts them, the closing takes their goods out of the stock, and
-    // what is sold meanwhile waits for the next one.
+    // Where bills wait for the evening: the closing takes their goods out of the stock, and what is sold meanwhile
+    // waits for the next one.
     void closedInTheEvening()
     {
         const QString code = u"01020003"_s;
@@ -65,11 +108,6 @@ private slots:
             scan(code);
             payCash();
         }
-        QueryWindow monitor(session, retailMonitor(session));
-        QTRY_VERIFY(!monitor.isBusy());
-        QCOMPARE(monitor.rows(0).number(u"sshje"), 3 * 6.8);
-        QCOMPARE(monitor.rows(1).number(u"sshje"), 3 * 6.8);
-        QCOMPARE(monitor.rows(2).number(u"sshje"), 3 * 6.8);
         QCOMPARE(book(u"现金"_s), cash + 3 * 6.8);
         QCOMPARE(stock(code), boxes);
 
@@ -160,6 +198,93 @@ private slots:
             QTest::qWait(0);
         }
         QCOMPARE(book(u"欠款"_s), owed - 6.8);
+    }
+
+    void drawer_data()
+    {
+        QTest::addColumn<QString>("postsAtOnce");
+        QTest::addColumn<QString>("atTill");
+        QTest::newRow("stock follows at once") << u"是"_s << u"LSB"_s;
+        QTest::newRow("stock follows in the evening") << u"否"_s << u"LSC"_s;
+    }
+
+    // Sales, a top-up, a debt that is paid and a refund: what monitor and shift say is what the drawer holds, before
+    // the daily close, after it, and until the day is over.
+    void drawer()
+    {
+        QFETCH(QString, postsAtOnce);
+        QFETCH(QString, atTill);
+        setUp(u"系统控制"_s, u"款台标识"_s, atTill);
+        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, postsAtOnce);
+        setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+        const double before = book(u"现金"_s);
+        QueryWindow monitor(session, retailMonitor(session));
+        QTRY_VERIFY(!monitor.isBusy());
+        const double early = sum(monitor.rows(0), u"sshje"_s), earlyCash = sum(monitor.rows(1), u"sshje"_s, u"现金"_s);
+        const auto compare = [&](double taken) {
+            read(monitor);
+            QCOMPARE(rounded(book(u"现金"_s) - before), taken);
+            QCOMPARE(rounded(sum(monitor.rows(1), u"sshje"_s, u"现金"_s) - earlyCash), taken);
+        };
+        open();
+        scan(u"01020003"_s);
+        payCash(u"10"_s);
+        scan(u"01020011"_s);
+        {
+            const Answer debtor(u"欠款"_s, [] {
+                type(u"李建国"_s);
+                press(u"Return"_s);
+            });
+            const Answer checkout(u"收款结帐"_s, [this] {
+                press(value(u"select RowID from tmp_pos_jels where jsfsmch = '欠款' limit 1"_s) + u", Return"_s);
+                press(u"Return, Return"_s);
+            });
+            press(u"F12"_s);
+        }
+        compare(6.8);
+        {
+            const std::unique_ptr<QWidget> card(topUp(session));
+            show(*card);
+            scan(u"7WWW00003"_s);
+            scan(u"100"_s);
+            press(u"Return"_s); // no gift
+            const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        compare(106.8);
+        {
+            QueryWindow debts(session, creditSales());
+            show(debts);
+            QTRY_VERIFY(!debts.isBusy());
+            const Answer yes(u"你确定:李建国12.6"_s, u"Tab, Return"_s), done(u"李建国清帐完成"_s);
+            debts.commands().action(u"clear")->trigger();
+        }
+        compare(119.4);
+        till->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(till.get()));
+        scan(u"01020003"_s);
+        payCash();
+        takeBack(false);
+        compare(126.2);
+        takeBack(true);
+        compare(119.4);
+        picture(&monitor, u"drawer"_s);
+
+        show(*till);
+        {
+            const Answer leaving(u"系统退出提示"_s, u"Shift+Tab, Shift+Tab, Return"_s);
+            QVERIFY(till->close());
+        }
+        const double all = rounded(sum(monitor.rows(0), u"sshje"_s) - early);
+        QCOMPARE(all, 119.4 + 12.6); // what was sold on credit, too
+        QCOMPARE(number(u"select sshje from retskyls where substr(djbh, 4, 3) = '%1'"_s.arg(atTill)), all);
+        TLs_riqing_Frm closing(session);
+        close(closing);
+        compare(119.4);
+        QCOMPARE(faults(), QString());
+        const Tomorrow tomorrow;
+        read(monitor);
+        QCOMPARE(monitor.rows(0).count(), 0);
     }
 };
 
