@@ -41,7 +41,6 @@ void registerBaseData(Modules &modules)
             const QString table = call.parameter.trimmed(); // of the function in the menu
             MasterListKind own = table == u"Base_Info_jwh"_s ? shelves(session) : kind(session);
             own.table = table;
-            own.function = call.function;
             return new TPublicInfo(session, own);
         });
     };

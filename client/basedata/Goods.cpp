@@ -227,7 +227,6 @@ MasterListKind goods(Session &session)
         .staysAfterMove = true,
         .followsRow = true,
         .entersSeveral = false,
-        .withheld = { { u"10009"_s, u"jj"_s }, { u"10010"_s, u"hshjj"_s } },
         .alsoFound = u"sptm = :typed"_s,
         .onNewRow = [&session](Dataset &row) { giveDefaults(session, row); },
         .beforeSave = [&session](Dataset &row) { refuseKnownDevice(session, row); },

@@ -2,7 +2,6 @@
 
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
-#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -58,10 +57,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
 KeptLayout TPublicInfo::keptLayout() const
 {
     const MasterListKind &kind = m_table.kind();
-    KeptLayout layout{ kind.isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, m_table.name(),
-        m_table.caption() };
-    layout.withheld = withheldColumns(m_session, kind.function, kind.withheld);
-    return layout;
+    return { kind.isEditable ? KeptLayout::Lists : KeptLayout::MasterLists, m_table.name(), m_table.caption() };
 }
 
 void TPublicInfo::fillGrid()

@@ -2,8 +2,6 @@
 
 #include "platform/widgets/Commands.h"
 
-#include <QHash>
-
 class Dataset;
 class Session;
 class TPublicInfo;
@@ -19,7 +17,6 @@ struct MasterListKind
     enum class AfterEntry { RowAlone, ChangedRowAlone, SameList }; // what the list shows
 
     QString table = {};
-    QString function = {}; // of the menu, whose rights count
     First first = First::Active;
     Codes codes = Codes::WhenStored;
     Deletion deletion = Deletion::Mark;
@@ -33,7 +30,6 @@ struct MasterListKind
     bool staysAfterMove = false; // the same rows are listed when some were dropped on a class
     bool followsRow = false; // a new row goes to the class of the current one
     bool entersSeveral = true; // its dialog can go on with another new row
-    QHash<QString, QString> withheld = {}; // columns by the operation code that hides them, in list and dialog
     QString alsoFound = {}; // a condition with :typed, besides code, name and mnemonic: sptm = :typed
     QString dialogTitle = QStringLiteral("信息快速录入维护");
 

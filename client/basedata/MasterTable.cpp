@@ -1,6 +1,7 @@
 #include "client/basedata/MasterTable.h"
 
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Statement.h"
@@ -197,6 +198,7 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
         throw Refused(u"名称不能为空"_s);
     row.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"LastModifyUser"_s, m_session.user().name },
         { u"yishj"_s, u"否"_s } });
+    refuseRates(row);
     if (m_kind.beforeSave)
         m_kind.beforeSave(row);
 
@@ -213,6 +215,19 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
     row.set({ { u"GuidLock"_s, row.text(m_key) } });
     if (m_kind.onFirstStore && row.state() == Dataset::State::Insert)
         m_notice = m_kind.onFirstStore(row);
+}
+
+void MasterTable::refuseRates(const Dataset &row) const
+{
+    for (const QString &rate : withheldRates(m_session, name())) {
+        const Rows stored = m_session.database().run(
+            u"select %1 from %2 where %3 = :id"_s.arg(quotedName(rate), quotedName(name()), quotedName(m_key)),
+            { { u"id"_s, row.text(m_key) } });
+        const QString now = row.text(rate);
+        const bool isNone = now.isEmpty() || (rate == u"koul" && row.number(rate) == 100);
+        if (stored.isEmpty() ? !isNone : now != stored.first().text(rate))
+            throw Refused(u"您没有打折权限，不能更改折扣率和会员等级!"_s);
+    }
 }
 
 QString MasterTable::codeFor(const MasterClass &to) const

@@ -55,6 +55,7 @@ private:
     void giveDefaults(Dataset &row, const MasterClass &to) const;
     void check(Dataset &row, const MasterClass &to);
     void refuseUsedCode(const Dataset &row) const;
+    void refuseRates(const Dataset &row) const;
     QString codeFor(const MasterClass &to) const;
     QString codeOfDeleted() const;
 

@@ -71,8 +71,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     , m_table(table)
     , m_row(row)
     , m_entry(entry)
-    , m_form(
-          makeRecordForm(session, table.name(), withheldColumns(session, table.kind().function, table.kind().withheld)))
+    , m_form(makeRecordForm(session, table.name()))
     , m_commands(this)
 {
     addCommands();
@@ -122,8 +121,9 @@ void TPublicInfoGridAdd::fillForm()
         { m_table.keyColumn(), u"CreateDateTime"_s, u"CreateUser"_s, u"LastModifyDateTime"_s, u"LastModifyUser"_s })
         if (Field *const field = fields.field(name))
             field->setReadOnly(true);
-    if (Field *const rate = fields.field(u"koul"); rate && !mayGiveRates(m_session, m_table.name()))
-        rate->setReadOnly(true);
+    for (const QString &rate : withheldRates(m_session, m_table.name()))
+        if (Field *const field = fields.field(rate))
+            field->setReadOnly(true);
     for (const QStringView code : { u"CardCode", u"sptm" })
         if (Field *const field = fields.field(code))
             acceptScans(field->widget());

@@ -1,6 +1,7 @@
 #include "client/basedata/Roles.h"
 
 #include "client/basedata/MasterList.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/administration/GroupRights.h"
 #include "client/shell/administration/RoleSettings.h"
@@ -12,8 +13,10 @@ namespace {
 std::function<void(const QString &)> deleteFrom(Session &session, const QString &key, const QStringList &tables)
 {
     return [&session, key, tables](const QString &id) {
-        for (const QString &table : tables)
-            session.database().run(u"delete from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, id } });
+        changeRights(session, [&] {
+            for (const QString &table : tables)
+                session.database().run(u"delete from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, id } });
+        });
     };
 }
 

@@ -3,6 +3,7 @@
 #include "client/basedata/MasterList.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/RecordPicker.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/widgets/Message.h"
@@ -15,6 +16,7 @@ namespace {
 
 void takeLogin(Session &session, const QString &id)
 {
+    checkMayTakeLogin(session, id);
     session.database().run(
         u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s, { { u"id"_s, id } });
 }

@@ -13,10 +13,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QWidget *cardList(Session &session, const ModuleCall &call)
+QWidget *cardList(Session &session, const ModuleCall &)
 {
     MasterListKind kind = memberCards();
-    kind.function = call.function;
     kind.onOpened = [](TPublicInfo &list) {
         list.grid().rowColour = [&rows = list.rows()](int row) {
             return rows.textAt(row, u"IsNo_blocked") == u"是" ? QColor(Qt::red) : QColor();

@@ -30,7 +30,6 @@ void registerFinance(Modules &modules)
         modules.add(name, [kindOf](Session &session, const ModuleCall &call) {
             MasterListKind kind = kindOf(session);
             kind.table = call.parameter.trimmed();
-            kind.function = call.function;
             return new TPublicInfo(session, kind);
         });
     };

@@ -1,5 +1,6 @@
 #include "client/shell/GridLayouts.h"
 
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridLayout.h"
@@ -153,19 +154,26 @@ void offerStoring(Grid &grid, Session &session, const KeptLayout &layout)
     grid.addAction(action);
 }
 
+QStringList withheldIn(const Session &session, const KeptLayout &layout)
+{
+    return layout.withheld + withheldPrices(session);
+}
+
 // As the user has arranged them, in the looks that are kept, and hidden what the grid doesn't show.
 QList<GridColumn> columnsToStore(const Grid &grid, const QList<GridColumn> &kept, const QStringList &withheld)
 {
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
-        if (const GridColumn *const known = find(kept, column.field)) {
+        const GridColumn *const known = find(kept, column.field);
+        if (known) {
             column.colour = known->colour;
             column.textColour = known->textColour;
             column.fontName = known->fontName;
             column.fontSize = known->fontSize;
             column.fontStyle = known->fontStyle;
-            column.visible = withheld.contains(column.field) ? known->visible : column.visible;
         }
+        if (withheld.contains(column.field, Qt::CaseInsensitive))
+            column.visible = !known || known->visible;
     }
     for (const GridColumn &column : kept)
         if (!find(columns, column.field))
@@ -232,8 +240,11 @@ QList<GridColumn> layoutColumns(Session &session, const KeptLayout &layout, cons
     if (columns.isEmpty())
         columns = usualColumns(rows, session.database(), layout.name);
     align(columns);
-    for (GridColumn &column : columns)
+    const QStringList withheld = withheldIn(session, layout);
+    for (GridColumn &column : columns) {
         column.width = std::max(column.width, wholeWidth(column.field));
+        column.visible = column.visible && !withheld.contains(column.field, Qt::CaseInsensitive);
+    }
     return columns;
 }
 
@@ -254,11 +265,13 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
     }
     QList<GridColumn> columns = grid.columns();
     align(columns);
-    for (GridColumn &column : columns)
+    const QStringList withheld = withheldIn(session, layout);
+    for (GridColumn &column : columns) {
         column.fullWidth = std::max(column.fullWidth, wholeWidth(column.field));
+        column.visible = column.visible && !withheld.contains(column.field, Qt::CaseInsensitive);
+    }
     grid.setColumns(columns);
-    for (const QString &field : layout.withheld)
-        grid.changeColumn(field, [](GridColumn &column) { column.visible = false; });
+    grid.setProperty("withheld", withheld);
 }
 
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
@@ -272,7 +285,7 @@ void keepLayout(Grid &grid, Session &session, const KeptLayout &layout)
     Database &database = session.database();
     database.transaction([&] {
         const GridLayout store(database, tableOf(layout.store));
-        QList<GridColumn> columns = columnsToStore(grid, store.read(layout.name), layout.withheld);
+        QList<GridColumn> columns = columnsToStore(grid, store.read(layout.name), withheldIn(session, layout));
         takeCaptions(columns, database, layout.name);
         const Values title = titleFor(database, layout);
         store.store(layout.name, columns, title);

@@ -19,7 +19,7 @@ struct KeptLayout
     Store store;
     QString name; // of the table, or the code
     QString title = {}; // what people call it
-    QStringList withheld = {}; // columns that this user doesn't see; others do
+    QStringList withheld = {}; // columns that this user doesn't see, besides what withheldPrices() says; others do
 };
 
 // Gives the grid its kept columns, and 网格宽度设置 in its popup menu to keep them as the user has arranged them. What

@@ -56,8 +56,10 @@ RowSource rowsOf(const Grid &grid)
                     .format = column.format,
                     .width = column.width,
                     .footer = footerOf(column.footer) });
+    const QStringList withheld = grid.property("withheld").toStringList();
     for (int field = 0; field < data->columns().size(); ++field)
-        add(field, { .hidden = true });
+        if (!withheld.contains(data->columns().at(field).name, Qt::CaseInsensitive))
+            add(field, { .hidden = true });
     rows.count = [data] { return data->count(); };
     rows.value = [data, fields](int row, int column) { return data->valueAt(row, fields.at(column)); };
     return rows;

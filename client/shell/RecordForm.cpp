@@ -1,6 +1,7 @@
 #include "client/shell/RecordForm.h"
 
 #include "client/shell/FieldValueList.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldForm.h"
 
@@ -16,9 +17,10 @@ FieldSpec::Kind kindOf(const Rows::Row &row)
     return kinds.value(row.text(u"DisplayStyle"), row.isYes(u"isnumber") ? FieldSpec::Number : FieldSpec::Text);
 }
 
-QList<FieldSpec> fieldsOf(Database &database, const QString &table, const QStringList &withheld)
+QList<FieldSpec> fieldsOf(Session &session, const QString &table)
 {
-    const Rows rows = database.run(uR"(
+    const QStringList withheld = withheldPrices(session);
+    const Rows rows = session.database().run(uR"(
         select s.*, coalesce(p.TabSheetName, '') as page,
                case when exists (select from pg_attribute a join pg_type t on t.oid = a.atttypid
                                  where a.attrelid = to_regclass(lower(s.TableName)) and a.attname = lower(s.FieldName)
@@ -53,9 +55,9 @@ static bool takesOtherWords(const QString &field)
     return described.contains(field, Qt::CaseInsensitive) || field.startsWith(u"certificatename", Qt::CaseInsensitive);
 }
 
-FieldForm *makeRecordForm(Session &session, const QString &table, const QStringList &withheld)
+FieldForm *makeRecordForm(Session &session, const QString &table)
 {
-    auto *const form = new FieldForm(fieldsOf(session.database(), table, withheld), FieldForm::Dialog);
+    auto *const form = new FieldForm(fieldsOf(session, table), FieldForm::Dialog);
     for (Field *field : form->fields().fields()) {
         if (auto *const choice = dynamic_cast<ChoiceField *>(field)) {
             choice->valuesWanted = [&session, name = field->name()] { return fieldValues(session, name); };

@@ -4,9 +4,19 @@
 
 using namespace Qt::StringLiterals;
 
+static bool isAdministrator(const Session &session, const QString &staffId)
+{
+    return !session.database()
+                .run(u"select from S_JueSe_UserList where ZhyID = :staff and jsID = 'admin'"_s,
+                    { { u"staff"_s, staffId } })
+                .isEmpty();
+}
+
+static bool isAdministrator(const Session &session) { return isAdministrator(session, session.user().id); }
+
 bool hasInMenu(const Session &session, const QString &function)
 {
-    return session.user().isAdministrator
+    return isAdministrator(session)
         || !session.database()
                 .run(uR"(
         select from S_MainMenu m join S_PermissionMenu p using (ID) join S_JueSe_QuanXianList r using (qxID)
@@ -18,20 +28,18 @@ bool hasInMenu(const Session &session, const QString &function)
 
 bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOperationLog"_s); }
 
-bool mayGiveRates(const Session &session, const QString &table)
+QStringList withheldRates(const Session &session, const QString &table)
 {
-    return hasInMenu(session, table) || session.mayDo(u"Ls_Pos"_s, u"20002"_s)
-        || session.mayDo(u"Ls_pos_huajia813"_s, u"20002"_s);
-}
-
-QStringList withheldColumns(const Session &session, const QString &function, const QHash<QString, QString> &columns)
-{
-    QStringList withheld;
-    if (!session.user().isAdministrator && !columns.isEmpty())
-        for (const QString &code : session.operationCodes(function))
-            if (columns.contains(code))
-                withheld += columns.value(code);
-    return withheld;
+    static const QHash<QString, QStringList> rates{ { u"base_info_card"_s, { u"koul"_s, u"MemberLevel"_s } },
+        { u"base_info_yishi"_s, { u"koul"_s } } };
+    const QStringList columns = rates.value(table.toLower());
+    if (columns.isEmpty())
+        return {};
+    for (const QString &till : { u"Ls_Pos"_s, u"Ls_pos_huajia813"_s })
+        for (const QString &right : { u"20002"_s, u"20010"_s })
+            if (session.mayDo(till, right))
+                return {};
+    return columns;
 }
 
 bool mayExport(const Session &session)
@@ -46,8 +54,65 @@ bool mayExport(const Session &session)
     return false;
 }
 
+QStringList withheldPrices(const Session &session)
+{
+    static const QStringList withoutTax{ u"jj"_s };
+    static const QStringList cost = u"hshjj zhjj zdjj zgjj gebjj rkdj rkje chbdj chbje nchbdj ychbdj bqxscbje hwjcer "
+                                    u"hwje kcje jcje zrjcje jrjcje "
+                                    "ml mll maolv xsml"_s.split(u' ');
+    QStringList withheld;
+    for (const Rows codes = session.database().run(uR"(
+            select distinct c.CaoZuoCode as code from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
+            join S_PermissionList_gnbh_CaoZuo p using (qxID) join S_Info_CaoZuo c using (CaoZuoID)
+            where u.ZhyID = :user and c.CaoZuoCode in ('10009', '10010')
+              and not exists (select from S_JueSe_UserList a where a.ZhyID = :user and a.jsID = 'admin'))"_s,
+             { { u"user"_s, session.user().id } });
+         const Rows::Row code : codes)
+        withheld += code.text(u"code") == u"10009" ? withoutTax : cost;
+    return withheld;
+}
+
+void changeRights(const Session &session, const std::function<void()> &work)
+{
+    Database &database = session.database();
+    database.transaction([&] {
+        const bool mayGiveAll = isAdministrator(session);
+        database.run(u"create temp table rights_before on commit drop as select * from staff_rights"_s);
+        work();
+        const Rows given = database.run(uR"(
+            select name from staff_rights r
+            where not exists (select from rights_before b where (b.ZhyID, b.gnbh, b.CaoZuoID) = (r.ZhyID, r.gnbh, r.CaoZuoID))
+              and not exists (select from rights_before b where (b.ZhyID, b.gnbh, b.CaoZuoID) = (:user, r.gnbh, r.CaoZuoID))
+            order by name limit 1)"_s,
+            { { u"user"_s, session.user().id } });
+        if (!given.isEmpty() && !mayGiveAll)
+            throw Refused(
+                u"您自己没有“%1”的权限，不能给自己或别人。请系统管理员来设置!"_s.arg(given.first().text(u"name")));
+        if (database.run(u"select from staff_rights where gnbh = 'admin'"_s).isEmpty())
+            throw Refused(u"至少要留一个能登录的系统管理员!"_s);
+        database.run(u"drop table rights_before"_s); // more may follow in this transaction
+    });
+}
+
 void checkMayAppoint(const Session &session, const QString &roleId)
 {
-    if (roleId == u"admin" && !session.user().isAdministrator)
+    if (roleId == u"admin" && !isAdministrator(session))
         throw Refused(u"只有系统管理员才能增加或删除管理员!"_s);
+}
+
+void checkMayTakeLogin(const Session &session, const QString &staffId)
+{
+    if (isAdministrator(session, staffId))
+        checkMayAppoint(session, u"admin"_s);
+}
+
+void checkMayGivePassword(const Session &session, const QString &staffId)
+{
+    const Rows more = session.database().run(uR"(
+        select name from staff_rights r where ZhyID = :staff and not exists (
+            select from staff_rights own where (own.ZhyID, own.gnbh, own.CaoZuoID) = (:user, r.gnbh, r.CaoZuoID))
+        order by name limit 1)"_s,
+        { { u"staff"_s, staffId }, { u"user"_s, session.user().id } });
+    if (!more.isEmpty() && !isAdministrator(session))
+        throw Refused(u"这个用户有您没有的权限“%1”，只有系统管理员才能更换其密码!"_s.arg(more.first().text(u"name")));
 }

@@ -1,21 +1,31 @@
 #pragma once
 
-#include <QHash>
+#include <QStringList>
+#include <functional>
 
 class Session;
 
-// Who may do what, where Session::mayDo() alone doesn't tell. Asked where it is done, whatever way leads there.
+// Who may do what, where Session::mayDo() alone doesn't tell. Asked where it is done, whatever way leads there, and as
+// it stands in the database now.
 
 // By the number of the function, or the table that it is about.
 bool hasInMenu(const Session &session, const QString &function);
 // Everything that the shop knows goes into a backup: for whom the menu has the operation log.
 bool mayBackUp(const Session &session);
-// What a card or a doctor's name takes off every later bill: for those who may discount a bill, or have the list in
-// their menu. A till opens its dialog for everybody.
-bool mayGiveRates(const Session &session, const QString &table);
-// Some operation codes take something away. `columns` says by the code which column of a list and its dialog.
-QStringList withheldColumns(const Session &session, const QString &function, const QHash<QString, QString> &columns);
+// The columns of a table of members or doctors that take something off every later bill, for those who may neither
+// discount a bill nor let others do it.
+QStringList withheldRates(const Session &session, const QString &table);
 // Into files, from windows that no function of the menu owns: for those who may export some query.
 bool mayExport(const Session &session);
+// Columns that tell what goods have cost, for those from whom 隐藏进价 and 隐藏含税进价 keep it. No list shows or
+// prints them.
+QStringList withheldPrices(const Session &session);
+
+// Changes who may do what, in one transaction. Whoever isn't an administrator gives nobody, also not herself, a right
+// that she doesn't have; one administrator stays.
+void changeRights(const Session &session, const std::function<void()> &work);
 // Only an administrator makes another one, or takes that from him: refuses anybody else.
 void checkMayAppoint(const Session &session, const QString &roleId);
+void checkMayTakeLogin(const Session &session, const QString &staffId);
+// Who gives somebody a password can log in as him.
+void checkMayGivePassword(const Session &session, const QString &staffId);

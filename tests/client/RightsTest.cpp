@@ -5,12 +5,16 @@
 #include "client/query/QueryWindow.h"
 #include "client/retail/clinic/ClinicWindow.h"
 #include "client/retail/slips/SlipStation.h"
+#include "client/shell/GridRows.h"
 #include "client/shell/MainWindow.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Backup.h"
+#include "client/shell/administration/GroupRights.h"
 #include "client/shell/administration/RoleSettings.h"
 #include "client/shell/administration/Users.h"
+#include "platform/reports/RowSource.h"
 #include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QAction>
@@ -220,6 +224,74 @@ private slots:
         }
         QCOMPARE(value(u"select string_agg(ZhyID, ' ' order by ZhyID) from S_JueSe_UserList where jsID = 'admin'"_s),
             before);
+    }
+
+    // Nobody gives herself or others what she may not do, whichever way it would come.
+    void moreRightsThanHers()
+    {
+        const QString only = u"您自己没有"_s;
+        shop.database().run(u"insert into S_PermissionMenu (qxID, ID) select qxID, ID from S_Info_QuanXian, S_MainMenu "
+                            "where qxName in ('经理', '质量管理员') and gnbh = 'cw_ymjz_frm'"_s);
+        const QString before = value(u"select count(*) from staff_rights"_s);
+        {
+            TFrmPermissionSettings_JueSe managers(session, u"JSI00000001"_s, nullptr);
+            managers.show();
+            QVERIFY(QTest::qWaitForWindowActive(&managers));
+            const Answer refused(only), picker(u"添加角色用户"_s, u"Ctrl+A, Return"_s);
+            press(u"Alt+A"_s);
+        }
+        const QString own = value(u"select min(qxID) from S_JueSe_QuanXianList join S_JueSe_UserList using (jsID) "
+                                  "where ZhyID = '%1'"_s.arg(session.user().id));
+        TFrmPermissionSettings_CaoZuo menu(session, own, nullptr);
+        menu.show();
+        QVERIFY(QTest::qWaitForWindowActive(&menu));
+        {
+            const Answer refused(only);
+            press(u"Ctrl+A, Return"_s);
+        }
+        menu.hide();
+        TFrmRights_User users(session);
+        users.show();
+        QVERIFY(QTest::qWaitForWindowActive(&users));
+        users.findChild<QLineEdit *>()->setText(u"spy"_s);
+        users.findChild<QLineEdit *>()->setFocus();
+        press(u"Return"_s);
+        {
+            const Answer refused(u"只有系统管理员才能更换其密码"_s);
+            press(u"Alt+P"_s);
+        }
+        QCOMPARE(value(u"select count(*) from staff_rights"_s), before);
+    }
+
+    // 隐藏进价: not in the list, nor on its paper, nor in the ledger of the goods.
+    void purchasePrices()
+    {
+        const auto seen = [&] {
+            const std::unique_ptr<QWidget> list(
+                modules.find(u"FrmInfo_ShangPin"_s)
+                    ->make(session, { .function = {}, .caption = {}, .parameter = u"spkfk"_s }));
+            list->show();
+            QStringList fields;
+            const auto add = [&](const Grid &grid) {
+                for (const RowSource::Column &column : rowsOf(grid).columns)
+                    if (QStringList{ u"jj"_s, u"hshjj"_s, u"rkdj"_s, u"ml"_s }.contains(column.name))
+                        fields += column.name;
+            };
+            add(static_cast<TPublicInfo *>(list.get())->grid());
+            const Answer page(u"商品帐页"_s, [&] {
+                auto *const ledger = dialog()->findChild<QueryWindow *>();
+                QVERIFY(QTest::qWaitFor([&] { return ledger->grid().dataset()->count() > 0; }));
+                add(ledger->grid());
+                press(u"Alt+T"_s);
+            });
+            showGoodsLedger(list.get(), session, value(u"select spid from spkfk where spbh = '01020001'"_s));
+            return fields.join(u' ');
+        };
+        QCOMPARE(seen(), u"hshjj jj rkdj ml"_s);
+        mayAlso(u"10009"_s, u"FrmInfo_ShangPinspkfk"_s);
+        QCOMPARE(seen(), u"hshjj rkdj ml"_s);
+        mayAlso(u"10010"_s, u"FrmInfo_ShangPinspkfk"_s);
+        QCOMPARE(seen(), u""_s);
     }
 
     // What may be printed but not exported isn't kept as a file from the preview either, nor from the ledger behind it.

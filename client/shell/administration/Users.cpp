@@ -51,9 +51,9 @@ TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users
 
 void TFrmRights_User::read()
 {
-    m_users.open(u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm, exists (select from S_JueSe_UserList u "
-                 "where u.ZhyID = z.ZhyID and u.jsID = 'admin') as administrator from S_Info_ZhiYuan z "
-                 "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
+    m_users.open(
+        u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm from S_Info_ZhiYuan "
+        "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
         { { u"find"_s, likePart(edt_Find->text().trimmed()) } });
 }
 
@@ -71,8 +71,7 @@ void TFrmRights_User::takeLogin()
     const QString id = m_users.text(u"ZhyID"), name = m_users.text(u"ZhyName");
     if (id == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
-    if (m_users.value(u"administrator").toBool())
-        checkMayAppoint(m_session, u"admin"_s);
+    checkMayTakeLogin(m_session, id);
     if (!ask(this, u"确定要删除用户吗"_s, { .buttons = Question::OkCancel }))
         return;
     m_session.database().transaction([&] {
@@ -85,13 +84,11 @@ void TFrmRights_User::takeLogin()
     tell(this, u"已经成功删除:"_s + name, Sign::Info);
 }
 
-// Who manages the users but isn't an administrator doesn't become one this way.
 void TFrmRights_User::changePassword()
 {
     if (m_users.isEmpty())
         return;
-    if (m_users.value(u"administrator").toBool() && !m_session.user().isAdministrator)
-        throw Refused(u"只有系统管理员才能更换管理员的密码!"_s);
+    checkMayGivePassword(m_session, m_users.text(u"ZhyID"));
     const QString name = m_users.text(u"ZhyName");
     TFrmChangePassword dialog(m_session, TFrmChangePassword::Staff, this, m_users.text(u"ZhyID"));
     dialog.setWindowTitle(dialog.windowTitle() + u" - "_s + name);
@@ -175,7 +172,7 @@ void TFrmRights_User_Add::save()
     const QStringList chosen = cxlkpcmbx_ZhyName->row();
     if (chosen.isEmpty())
         refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
-    if (m_role->text().isEmpty()) {
+    if (m_role->text().isEmpty() && m_session.user().isAdministrator) {
         m_role->setFocus();
         throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
     }
@@ -187,7 +184,7 @@ void TFrmRights_User_Add::save()
     for (const Rows::Row role : roles)
         checkMayAppoint(m_session, role.text(u"jsID"));
 
-    database.transaction([&] {
+    changeRights(m_session, [&] {
         const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "
                                         "where beactive = '是' and isno_czy = '否' and ZhyID = :id returning ZhyID"_s,
             { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });
@@ -199,4 +196,6 @@ void TFrmRights_User_Add::save()
             { { u"id"_s, chosen.value(3) }, { u"role"_s, m_role->text() } });
     });
     m_session.log(windowTitle(), u"增加用户:"_s + chosen.first());
+    if (roles.isEmpty())
+        tell(this, u"用户已增加，还没有角色，登录后看不到任何菜单。\n请系统管理员在“角色管理”里把他加入一个角色。"_s);
 }
