@@ -12,15 +12,17 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QList<Answer *> expected;
+QList<QPointer<QWidget>> used; // windows, the last one first
 
 // Below a dialog that has closed.
 QWidget *windowBelow()
 {
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto shown = std::find_if(windows.cbegin(), windows.cend(),
-        [](QWidget *each) { return each->isVisible() && each->windowType() != Qt::Popup; });
-    QWidget *const dialog = QApplication::activeModalWidget();
-    return dialog || shown == windows.cend() ? dialog : *shown;
+    if (QWidget *const dialog = QApplication::activeModalWidget())
+        return dialog;
+    const auto isShown
+        = [](const QWidget *each) { return each && each->isVisible() && each->windowType() != Qt::Popup; };
+    const auto last = std::find_if(used.cbegin(), used.cend(), isShown);
+    return last == used.cend() ? nullptr : last->data();
 }
 
 QWindow *focusWindow()
@@ -92,7 +94,7 @@ Answer::~Answer()
         QTest::qFail(qPrintable(u"never asked: "_s + m_text), __FILE__, __LINE__);
 }
 
-// Sees every modal dialog of the program as it opens.
+// Sees every window that is used, and every modal dialog of the program as it opens.
 class BoxWatcher : public QObject
 {
 public:
@@ -101,6 +103,11 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        if (auto *const window = qobject_cast<QWidget *>(object);
+            window && window->isWindow() && event->type() == QEvent::WindowActivate) {
+            used.removeIf([window](const QPointer<QWidget> &each) { return !each || each == window; });
+            used.prepend(window);
+        }
         auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
         if (dialog && dialog->isModal() && dialog->objectName() != u"progress")
             QTimer::singleShot(0, dialog, [dialog] { answer(dialog); });
