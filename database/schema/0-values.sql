@@ -5,7 +5,7 @@ begin
     raise exception using errcode = 'RF001', detail = '1', message = format(words || '，请重新填写', trim_scale(value));
 end $$;
 
--- Not valid: what older programs have let in stays. A rule that changes needs another name.
+-- Not valid: what older programs have let in stays.
 do $$
 declare
     kind text;

@@ -16,13 +16,13 @@ create table if not exists spkfk (
     zhuc text default '',
     gsp_yshshx text default '',
     ybbm text default '',
-    hshjj numeric default 0,
-    jj numeric default 0,
-    shj numeric default 0,
-    hshsj numeric default 0,
+    hshjj price default 0,
+    jj price default 0,
+    shj price default 0,
+    hshsj price default 0,
     shlv numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
+    lshj price default 0,
+    huiytj price default 0,
     chbjs text default '',  -- 加权移动 or 个别计价; empty = as the setting says
     businessscope text default '',  -- several, joined by &
     chflx text default '',
@@ -77,12 +77,12 @@ create table if not exists spkfk (
     is_hysp text default '否',  -- 是 = members pay huiytj
     IsNo_Card_zhksp text default '是',  -- 是 = discount cards count
     isno_pchfxs text default '否',  -- 是 = on prescription only
-    MaxSaleVolume numeric default 0,  -- 0 = no limit
-    huiytj2 numeric default 0,  -- price for the second member level
-    huiytj3 numeric default 0,  -- price for the third
-    kcsx numeric default 0,  -- ceiling and floor of the stock
-    kcxx numeric default 0,
-    zhongbaozhuang numeric default 0,  -- units in a middle pack
+    MaxSaleVolume quantity default 0,  -- 0 = no limit
+    huiytj2 price default 0,  -- price for the second member level
+    huiytj3 price default 0,  -- price for the third
+    kcsx quantity default 0,  -- ceiling and floor of the stock
+    kcxx quantity default 0,
+    zhongbaozhuang quantity default 0,  -- units in a middle pack
     pizhwhyxq text default '',
     zhucyxq text default ''
 );
@@ -107,8 +107,8 @@ create table if not exists Chain_ShangPin_PriceList (
     fdbs text,
     spid text,
     fdmch text default '',
-    hshjj numeric default 0,
-    lshj numeric default 0,
+    hshjj price default 0,
+    lshj price default 0,
     LastModifyDateTime timestamp(0) default localtimestamp,
     yishj text default '否',
     primary key (fdbs, spid)

@@ -124,9 +124,9 @@ create table if not exists qianzhmx (
     sxrq text default '',
     dj numeric default 0,
     shl quantity default 0,
-    sshje numeric default 0,
-    lshj numeric default 0,
-    ml numeric default 0,
+    sshje amount default 0,
+    lshj price default 0,
+    ml amount default 0,
     primary key (lshh, plh)
 );
 comment on table qianzhmx is 'Their lines';
@@ -219,9 +219,9 @@ create table if not exists CuXiao_jfbs_zdyspmx (
     shpchd text default '',
     is_tjsp text default '否',
     kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
+    hshjj price default 0,
+    lshj price default 0,
+    huiytj price default 0,
     koul numeric default 0
 );
 comment on table CuXiao_jfbs_zdyspmx is 'Goods with their own number of points';
@@ -237,7 +237,7 @@ create table if not exists cuxfahz (
     cxkssj text default '',
     cxjssj text default '',
     beizhu text default '',
-    cxshl numeric default 0,
+    cxshl quantity default 0,
     cxkoul numeric default 0
 );
 comment on table cuxfahz is 'Promotions';
@@ -251,12 +251,12 @@ create table if not exists cuxfamx (
     shpgg text default '',
     shpchd text default '',
     youxj integer default 0,
-    cxjg numeric default 0,  -- price, quantity and amount mean what the kind says
-    cxshl numeric default 0,
+    cxjg price default 0,  -- price, quantity and amount mean what the kind says
+    cxshl quantity default 0,
     cxje numeric default 0,
-    zengpshl numeric default 0,
+    zengpshl quantity default 0,
     cxkoul numeric default 0,
-    lshj numeric default 0,
+    lshj price default 0,
     cxksrq text default '',
     cxkssj text default '',
     cxjsrq text default '',
@@ -306,9 +306,9 @@ create table if not exists cuxhyrspmx (
     shpchd text default '',
     is_tjsp text default '否',
     kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
+    hshjj price default 0,
+    lshj price default 0,
+    huiytj price default 0,
     koul numeric default 0
 );
 comment on table cuxhyrspmx is 'Goods without the member-day discount';
@@ -323,8 +323,8 @@ create table if not exists hyxgspmx (
     spid text primary key,
     cxksrq text default '',
     cxjsrq text default '',
-    xgshl numeric default 0,  -- most a day
-    cxjg numeric default 0,
+    xgshl quantity default 0,  -- most a day
+    cxjg price default 0,
     xlh integer default 0,
     spbh text default '',
     spmch text default '',
@@ -333,9 +333,9 @@ create table if not exists hyxgspmx (
     is_tjsp text default '否',
     zjm text default '',
     kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
+    hshjj price default 0,
+    lshj price default 0,
+    huiytj price default 0,
     koul numeric default 0,
     dw text default ''
 );
@@ -345,7 +345,7 @@ create table if not exists hyxgspcs (
     cardid text,
     spid text,
     rq text,
-    xsshl numeric default 0,
+    xsshl quantity default 0,
     primary key (cardid, spid, rq)
 );
 comment on table hyxgspcs is 'How many of them a member has bought that day';
@@ -354,7 +354,7 @@ create table if not exists Retail_Promotion_hyxgspsl (
     CardID text,
     spid text,
     rq text,
-    xsshl numeric default 0,
+    xsshl quantity default 0,
     primary key (CardID, spid, rq)
 );
 comment on table Retail_Promotion_hyxgspsl is 'When a member bought goods limited by days';
@@ -363,8 +363,8 @@ create table if not exists Promotion_hyxg (
     spid text primary key,
     spbh text default '',
     cxts integer default 0,  -- days between two purchases
-    cxshl numeric default 0,
-    cxjg numeric default 0,
+    cxshl quantity default 0,
+    cxjg price default 0,
     spmch text default '',
     shpgg text default '',
     shpchd text default '',
@@ -375,9 +375,9 @@ create table if not exists Promotion_hyxg (
     Beizhu text default '',
     beizhu1 text default '',
     kcshl numeric default 0,
-    hshjj numeric default 0,
-    lshj numeric default 0,
-    huiytj numeric default 0,
+    hshjj price default 0,
+    lshj price default 0,
+    huiytj price default 0,
     koul numeric default 0,
     cxksrq text default '',
     cxjsrq text default '',
@@ -403,7 +403,7 @@ create table if not exists Retail_Promotion_MeetMoney (
     PromotionCode text default '',
     PromotionName text default '',
     MeetMoney numeric default 0,  -- the bill must reach it
-    SubtractMoney numeric default 0,  -- yuan taken off
+    SubtractMoney amount default 0,  -- yuan taken off
     DiscountRate numeric default 0,  -- or the bill at this percent
     cxksrq text default '',
     cxjsrq text default '',

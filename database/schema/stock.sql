@@ -11,9 +11,9 @@ create table if not exists pdhz (
     username text default '',
     pdbz text default '否',
     yishj text default '否',
-    psje numeric default 0,
-    zhmje numeric default 0,
-    shpje numeric default 0,
+    psje amount default 0,
+    zhmje amount default 0,
+    shpje amount default 0,
     djlx text default ''
 );
 comment on table pdhz is 'Count sheets of the older kind';
@@ -29,26 +29,26 @@ create table if not exists pdmx (
     pihao text default '',
     sxrq text default '',
     zhmshl quantity default 0,
-    zhmje numeric default 0,
+    zhmje amount default 0,
     chbdj numeric default 0,
-    lshj numeric default 0,
-    hshsj numeric default 0,
+    lshj price default 0,
+    hshsj price default 0,
     shpshl counted default 0,
-    shpje numeric default 0,
+    shpje amount default 0,
     psshl quantity default 0,
-    psje numeric default 0,
+    psje amount default 0,
     pdbz text default '否',  -- 是 = counted
     GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
     plh text default '',  -- the last ledger entry of the goods when it was counted
-    baozhshl numeric default 0,
-    lingsshl numeric default 0,
+    baozhshl quantity default 0,
+    lingsshl quantity default 0,
     jlgg text default '',
     spbh text default '',
     spmch text default '',
     shpgg text default '',
     shpchd text default '',
-    lshje numeric default 0,
-    hsje numeric default 0,
+    lshje amount default 0,
+    hsje amount default 0,
     primary key (djbh, dj_sn)
 );
 comment on table pdmx is 'Their lines';
@@ -87,16 +87,16 @@ create table if not exists Base_PanDian_New_mx (
     sxrq text default '',
     baozhiqi text default '',
     zhmshl quantity default 0,  -- book
-    zhmje numeric default 0,
+    zhmje amount default 0,
     chbdj numeric default 0,
-    lshj numeric default 0,
-    hshsj numeric default 0,
+    lshj price default 0,
+    hshsj price default 0,
     xlh integer default 0,
     jwhID text default '',
     shpshl counted default 0,  -- counted
-    shpje numeric default 0,
+    shpje amount default 0,
     psshl quantity default 0,  -- book minus counted
-    psje numeric default 0,
+    psje amount default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
     GuidPiCi text default '',
@@ -124,10 +124,10 @@ create table if not exists temp_PanDian_New_Records (
     sxrq text default '',
     baozhiqi text default '',
     zhmshl quantity default 0,
-    zhmje numeric default 0,
+    zhmje amount default 0,
     chbdj numeric default 0,
-    lshj numeric default 0,
-    hshsj numeric default 0,
+    lshj price default 0,
+    hshsj price default 0,
     xlh integer default 0,
     jwhID text default ''
 );
@@ -150,14 +150,14 @@ create table if not exists temp_PanDian_Input_Records (
     shpchd text default '',
     dw text default '',
     zhmshl quantity default 0,
-    zhmje numeric default 0,
+    zhmje amount default 0,
     shpshl counted default 0,
-    shpje numeric default 0,
+    shpje amount default 0,
     psshl quantity default 0,
-    psje numeric default 0,
+    psje amount default 0,
     chbdj numeric default 0,
-    lshj numeric default 0,
-    hshsj numeric default 0,
+    lshj price default 0,
+    hshsj price default 0,
     sxrq text default '',
     baozhiqi text default '',
     xlh integer default 0,
@@ -184,8 +184,8 @@ create table if not exists SmartQuoteGoodsSumList (
     zjm text default '',
     spmch text default '',
     bhshl quantity default 0,
-    kcxx numeric default 0,
-    kcsx numeric default 0,
+    kcxx quantity default 0,
+    kcsx quantity default 0,
     dwmch text default '',
     zhjhdanwbh text default '',
     gsp_yshshx text default '',
@@ -194,7 +194,7 @@ create table if not exists SmartQuoteGoodsSumList (
     shpgg text default '',
     dw text default '',
     shengccj text default '',
-    hshjj numeric default 0,
+    hshjj price default 0,
     kcshl numeric default 0,
     djbh text default ''  -- the requisition that they come with
 );
@@ -225,9 +225,9 @@ create table if not exists SmartStockoutRegisterDetail (
     sptm text default '',
     spmch text default '',
     bhshl quantity default 0,  -- quantity wanted
-    zhongbaoshl numeric default 0,
-    zhongbaozhuang numeric default 0,
-    hshjj numeric default 0,
+    zhongbaoshl quantity default 0,
+    zhongbaozhuang quantity default 0,
+    hshjj price default 0,
     bhje numeric default 0,
     shpgg text default '',
     dw text default '',
@@ -257,9 +257,9 @@ create table if not exists SmartStockoutRegisterDetail_CaoGao (
     sptm text default '',
     spmch text default '',
     bhshl quantity default 0,
-    zhongbaoshl numeric default 0,
-    zhongbaozhuang numeric default 0,
-    hshjj numeric default 0,
+    zhongbaoshl quantity default 0,
+    zhongbaozhuang quantity default 0,
+    hshjj price default 0,
     bhje numeric default 0,
     shpgg text default '',
     dw text default '',
@@ -289,9 +289,9 @@ create table if not exists temp_StockoutRegisterDetail (
     sptm text default '',
     spmch text default '',
     bhshl quantity default 0,
-    zhongbaoshl numeric default 0,
-    zhongbaozhuang numeric default 0,
-    hshjj numeric default 0,
+    zhongbaoshl quantity default 0,
+    zhongbaozhuang quantity default 0,
+    hshjj price default 0,
     bhje numeric default 0,
     shpgg text default '',
     dw text default '',
@@ -347,8 +347,8 @@ create table if not exists SmartStockUpDownWarnDetail (
     zjm text default '',
     spmch text default '',
     bhshl quantity default 0,  -- quantity wanted
-    kcxx numeric default 0,
-    kcsx numeric default 0,
+    kcxx quantity default 0,
+    kcsx quantity default 0,
     dwmch text default '',
     zhjhdanwbh text default '',
     beizhu text default '',
@@ -450,7 +450,7 @@ create table if not exists wlglmx (
     WarehouseAddress text default '',
     shl quantity default 0,
     hshj numeric default 0,
-    hsje numeric default 0,
+    hsje amount default 0,
     primary key (lshh, djbh, dj_sort)
 );
 comment on table wlglmx is 'Document lines in them';
@@ -491,7 +491,7 @@ create table if not exists wlgl_add_dj (
     WarehouseAddress text default '',
     shl quantity default 0,
     hshj numeric default 0,
-    hsje numeric default 0
+    hsje amount default 0
 );
 comment on table wlgl_add_dj is 'Document lines being added to a shipment';
 create index if not exists wlgl_add_dj_workstation on wlgl_add_dj (clientid);
@@ -506,10 +506,10 @@ create unlogged table if not exists xs_spxsphb (
     dw text default '',
     shengccj text default '',
     shpchd text default '',
-    xsshl numeric default 0,
+    xsshl quantity default 0,
     xshe numeric default 0,
     chkje numeric default 0,
-    ml numeric default 0,
+    ml amount default 0,
     mll numeric default 0,
     primary key (pid, RowID)
 );

@@ -48,7 +48,11 @@ where (old.schemaname, new.schemaname) = ('public', 'fresh')
   and replace(new.indexdef, ' fresh.', ' ') <> replace(old.indexdef, ' public.', ' ')
   and not exists (select from pg_constraint where conname = indexname)
 union all
--- Kinds of numbers, without their rules yet: what is in the tables stays.
+-- Kinds of numbers, without their rules yet: what is in the tables stays. The schema's scripts bring the rules.
+select 3, 0, format('alter domain %I drop constraint %I', t.typname, c.conname)
+from pg_constraint c join pg_type t on t.oid = c.contypid
+where t.typnamespace = 'public'::regnamespace
+union all
 select 3, 0, format('create domain %I as %s', new.typname, format_type(new.typbasetype, new.typtypmod))
 from pg_type new
 where new.typtype = 'd' and new.typnamespace = 'fresh'::regnamespace
@@ -72,9 +76,11 @@ where (old.schema, new.schema) = ('public', 'fresh') and not new.counted
   and (new.fallback is distinct from old.fallback or new.type <> old.type)
 union all
 -- Digits that older programs let in are rounded once, as the ledger has done.
-select 7, 0, format('update %I set %I = round(%2$I, 2) where %2$I <> round(%2$I, 2)', tab, col)
+select 7, 0, format('update %I set %s where %s', tab, string_agg(format('%I = round(%1$I, 2)', col), ', '),
+                    string_agg(format('%I <> round(%1$I, 2)', col), ' or '))
 from columns old join columns new using (tab, col)
-where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted') and old.type <> new.type;
+where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted', 'amount') and old.type <> new.type
+group by tab;
 
 do $$
 declare

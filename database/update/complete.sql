@@ -34,3 +34,26 @@ begin
             $f$, sold[1], sold[2]);
     end loop;
 end $$;
+
+-- What older programs let in and today's refuse. A count below zero is taken back, to be made again; prices stay until somebody
+-- corrects them. The operation log tells.
+do $$
+declare
+    place text[];
+begin
+    foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz}, {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
+        execute format($f$
+            with wrong as (
+                select l.ctid as at, l.djbh, l.spid, l.shpshl from %1$s l
+                where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)),
+            mended as (
+                update %1$s l set (shpshl, shpje, psshl, psje, %2$s) = (0, 0, 0, 0, '否') from wrong w where l.ctid = w.at returning w.*)
+            select count(write_log('', '商品盘点', format('盘点单 %%s 中%%s的实盘数量是 %%s，已取消，请重新录入',
+                                                        djbh, goods_label(spid), trim_scale(shpshl)), own_branch())) from mended
+            $f$, place[1], place[2]);
+    end loop;
+    perform write_log('', '商品资料', format('%s的%s是 %s，请更正', goods_label(g.spid), s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName)), own_branch())
+    from spkfk g join S_TableFieldDisplayStyle s on lower(s.TableName) = 'spkfk' and to_jsonb(g) ->> lower(s.FieldName) like '-%'
+    where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0
+      and lower(s.FieldName) in ('hshjj', 'jj', 'shj', 'hshsj', 'lshj', 'huiytj', 'huiytj2', 'huiytj3');
+end $$;

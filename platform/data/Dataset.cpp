@@ -714,8 +714,12 @@ void Dataset::enter(QStringView name, const QVariant &typed)
     allowChanges();
     const int at = column(name);
     const Rows::Kind kind = at < 0 ? Rows::Kind::Text : columns().at(at).kind;
-    if (!takesScans && (kind == Rows::Kind::Number || kind == Rows::Kind::Integer) && isScannedCode(typed.toString()))
-        throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(typed.toString()));
+    if (!takesScans && (kind == Rows::Kind::Number || kind == Rows::Kind::Integer)) {
+        if (isScannedCode(typed.toString()))
+            throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(typed.toString()));
+        if (const QByteArray number = cellText(kind, typed); !number.isEmpty() && d->writes())
+            d->target().judge(at, QString::fromLatin1(number));
+    }
     std::optional<QVariant> taken = typed;
     if (onTyped)
         taken = onTyped(name.toString(), typed);

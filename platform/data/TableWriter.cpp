@@ -7,7 +7,8 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     , m_table(quotedName(table))
 {
     const Rows described = database.run(uR"(
-        select a.attrelid, a.attnum, a.attname, a.attnotnull, t.typcategory, coalesce(a.attnum = any(i.indkey), false) as is_key
+        select a.attrelid, a.attnum, a.attname, a.attnotnull, t.typcategory,
+               case t.typtype when 'd' then quote_ident(t.typname) end as domain, coalesce(a.attnum = any(i.indkey), false) as is_key
         from pg_attribute a
         join pg_type t on t.oid = a.atttypid
         left join pg_index i on i.indrelid = a.attrelid and i.indisprimary
@@ -42,7 +43,7 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
         }
         if (column >= 0)
             m_fields.append({ name, column, attribute.text(u"typcategory").at(0).toLatin1(),
-                attribute.value(u"attnotnull").toBool(), isKey });
+                attribute.text(u"domain"), attribute.value(u"attnotnull").toBool(), isKey });
         else if (isKey)
             throw DatabaseFault(u"语句中缺少主键列，不能保存："_s + name, table + u'.' + name);
     }
@@ -153,6 +154,14 @@ void TableWriter::remove(const Cells &row) const
     Values values;
     const QString where = whereKey(row, values);
     runOnOne(u"delete from "_s + m_table + where, values);
+}
+
+void TableWriter::judge(int column, const QVariant &number) const
+{
+    const auto field = std::find_if(
+        m_fields.cbegin(), m_fields.cend(), [column](const Field &each) { return each.column == column; });
+    if (field != m_fields.cend() && !field->domain.isEmpty())
+        m_database.run(u"select cast(:number as %1)"_s.arg(field->domain), { { u"number"_s, number } });
 }
 
 std::optional<Cells> TableWriter::read(const Cells &row) const

@@ -16,6 +16,8 @@ public:
     // Sends only what differs. Throws RowChanged when somebody else has changed one of these cells meanwhile.
     Cells update(const Cells &before, const Cells &row) const;
     void remove(const Cells &row) const;
+    // Refuses a number that its column doesn't take, while whoever typed it still sees where.
+    void judge(int column, const QVariant &number) const;
     // As it stands now; nothing when it is gone.
     std::optional<Cells> read(const Cells &row) const;
 
@@ -25,6 +27,7 @@ private:
         QString name; // in the table
         int column; // of the result
         char category; // N number, S text, D date or time ...
+        QString domain; // the type that has a rule of its own
         bool required;
         bool key;
     };

@@ -18,7 +18,7 @@ select refused(format('select SBP_PanDian_Tally_pdb(%L, %L, %L, %L, %L, %L)', 'P
 select SBP_PanDian_Input_GetRecords(:'sheet', 'PC1', '是'), SBP_PanDian_Input_GetRecords(:'sheet', 'PC2', '否');
 create function count(pc text, batch text, counted numeric) returns void
 language sql as $$
-    update temp_PanDian_Input_Records set shpshl = counted, shpje = counted * chbdj, psshl = zhmshl - counted, psje = zhmje - counted * chbdj,
+    update temp_PanDian_Input_Records set shpshl = counted, shpje = round(counted * chbdj, 2), psshl = zhmshl - counted, psje = zhmje - round(counted * chbdj, 2),
                                           IsNo_PanDian = '是', PanDian_Flag = '是' where clientid = pc and pihao = batch;
 $$;
 select count('PC1', 'N1', 7), count('PC2', 'N2', 12);

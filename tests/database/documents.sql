@@ -124,7 +124,7 @@ select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');
 
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.1476))) as move \gset
+    jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.15))) as move \gset
 select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
               '120.15 120.15 120.15 120.15');
 select after('move');

@@ -2,7 +2,7 @@
 create or replace function document_totals(rule S_BillPosting, lines jsonb[]) returns jsonb
 language sql stable as $$
     select jsonb_build_object('djlx', rule.djlx, 'djbs', rule.djbs) || case when cardinality(lines) = 0 then '{}' else (
-        select jsonb_object_agg(total.name, round(total.sum, 2))        -- amounts of a move have more decimals
+        select jsonb_object_agg(total.name, total.sum)
         from (select name, sum(line_number(l, field)) as sum
               from unnest(lines) l
               cross join lateral (values ('je', rule.jefld), ('hsje', case when l ? 'hsje' and rule.jefld = 'je' then 'hsje' else rule.jefld end),

@@ -50,6 +50,10 @@ void DatasetTest::initTestCase()
 {
     m_shop = std::make_unique<TestShop>(u"template1"_s);
     m_other = std::make_unique<Database>(m_shop->connection());
+    m_shop->database().runScript(R"(
+        create function refuse(why text, what numeric) returns boolean language plpgsql immutable strict as
+            $$ begin raise exception using errcode = 'RF001', message = why, detail = '1'; end $$;
+        create domain cost as numeric check (value >= 0 or refuse('less than nothing', value)))");
 }
 
 void DatasetTest::init()
@@ -58,7 +62,8 @@ void DatasetTest::init()
         drop table if exists goods, makers;
         create table makers (maker_id int primary key, name text);
         create table goods (id int generated always as identity primary key, code text not null, name text,
-            price numeric(12,4) not null default 1, stock int, maker_id int, born date, changed text);
+            price numeric(12,4) not null default 1, stock int, maker_id int, born date, changed text,
+            paid cost);
         create or replace function note() returns trigger language plpgsql as
             $$ begin new.changed := new.code || '/' || new.price; return new; end $$;
         create trigger note before insert or update on goods for each row execute function note();
@@ -216,6 +221,7 @@ void DatasetTest::typedValues_data()
         << u"price"_s << u"12345678901234.5678"_s << u"12345678901234.5678"_s;
     QTest::newRow("no number") << u"price"_s << u"12,5"_s << QString();
     QTest::newRow("infinite") << u"price"_s << u"inf"_s << QString();
+    QTest::newRow("not what the column takes") << u"paid"_s << u"-5"_s << QString();
     QTest::newRow("part of a box") << u"stock"_s << u"1.5"_s << QString();
     QTest::newRow("text stays as it is") << u"code"_s << u"0012.50"_s << u"0012.50"_s;
     QTest::newRow("rewritten by the hook") << u"name"_s << u"abc"_s << u"ABC"_s;
