@@ -60,6 +60,14 @@ where exists (select from djsavetb s where (s.djlx, s.lx) = (t.djlx, t.lx))
   and not exists (select from djsavetb s join pg_attribute a on a.attrelid = to_regclass(s.tbname)
                   where (s.djlx, s.lx) = (t.djlx, t.lx) and (a.attname = t.name or (t.name, a.attname) in (select * from means)));
 
+-- Work sheets, drafts and suspended bills: whatever isn't the workstation's own comes along.
+select m[1] as source, m[2] as target, a.attname
+from pg_proc, regexp_matches(prosrc, $$copy_rows\('(\w+)', '(\w+)'$$, 'g') m
+join pg_attribute a on a.attrelid = to_regclass(m[1]) and a.attnum > 0 and not a.attisdropped
+where (m[1] ~* '^temp_|^wlgl_add|_caogao$' or m[2] in ('gz_pos_mxls', 'tmp_pos_mxls_hj'))
+  and a.attname not in ('clientid', 'rowid', 'guidlock', 'lshh', 'sktid', 'xiaoph', 'yishj', 'sale_xiaoph', 'sale_plh', 'kcshl', 'yhje')
+  and not exists (select from pg_attribute t where t.attrelid = to_regclass(m[2]) and t.attname = a.attname);
+
 -- Types whose booking says something else than their definition.
 select d.djlx, b.djlx from djlxfa d full join S_BillPosting b on (b.djlx, b.djbs) = (d.djlx, d.djbs)
 where b.djlx is null or d.djlx is null;
