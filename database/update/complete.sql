@@ -41,6 +41,9 @@ do $$
 declare
     place text[];
 begin
+    if to_regclass('spkfk') is null then
+        return;
+    end if;
     foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz}, {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
         execute format($f$
             with wrong as (
