@@ -1,0 +1,113 @@
+#include "tests/client/world/Shop.h"
+
+namespace {
+
+bool bringBack(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    if (shop.world.purchases.isEmpty())
+        return false;
+    const Purchase &purchase = dice.oneOf(shop.world.purchases);
+    Values known = till.context();
+    known.set({ { u"BeginDate"_s, till.session.today() }, { u"SelectItem"_s, u"小票号"_s },
+        { u"InputParam"_s, purchase.receipt }, { u"xiaoph_old"_s, purchase.receipt } });
+    Things offered, bought;
+    for (const Rows::Row line : till.database.callDeclared(u"SBP_ls_pos_RefundSelect"_s, known))
+        offered[line.text(u"plh")] = hundredths(line.number(u"shl"));
+    for (const Bought &each : purchase.goods)
+        bought[QString::number(each.line)] = each.pieces;
+    if (offered != bought)
+        throw Difference{ u"the till offers other goods of receipt %1 for a refund"_s.arg(purchase.receipt) };
+
+    Refund refund{ .bill = {}, .receipt = purchase.receipt, .pieces = {} };
+    till.database.run(u"delete from temp_posRefundmxls where clientid = :clientid"_s, known);
+    const bool isAll = dice.oneIn(3);
+    for (const Bought &each : purchase.goods) {
+        const qint64 pieces = isAll ? each.pieces : 100 * (dice.upTo(int(each.pieces / 100) + 1) - 1);
+        if (pieces == 0)
+            continue;
+        refund.pieces[QString::number(each.line)] = pieces;
+        known.set({ { u"plh"_s, each.line }, { u"shl"_s, amount(pieces) } });
+        till.database.run(u"insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, shl) "
+                          "values (new_guid(), :clientid, :xiaoph_old, :plh, :shl)"_s,
+            known);
+    }
+    refund.bill = till.database.callDeclared(u"SBP_ls_pos_RefundTally"_s, known).first().text(u"lshh_new");
+    till.refund = refund;
+    return true;
+}
+
+// What isn't in cash goes back where it came from.
+Things waysBack(const Purchase &purchase, qint64 due)
+{
+    Things ways;
+    for (const QString &way : { way::storedValue, way::points, way::credit, way::bank, way::cash })
+        if (const qint64 part = std::min(due, purchase.paid.value(way))) {
+            ways[way] = -part;
+            due -= part;
+        }
+    return ways;
+}
+
+bool payBack(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    if (!till.refund)
+        return false;
+    World &world = shop.world;
+    const Refund refund = *std::exchange(till.refund, {});
+    Purchase &purchase = *std::ranges::find(world.purchases, refund.receipt, &Purchase::receipt);
+    till.settings.postsStockAtOnce = dice.oneIn(2);
+
+    PayableBill bill(till.database, refund.bill);
+    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    tenders.setRefund(bill.head.number(u"sshje"), bill.head.number(u"yhje"));
+    const qint64 due = -hundredths(tenders.due());
+    const Things ways = waysBack(purchase, due);
+    till.settle(bill, tenders, ways);
+
+    // A fair share of what was paid, and in the end neither more nor less.
+    qint64 price = 0, rest = 0;
+    for (Bought &each : purchase.goods) {
+        const qint64 back = refund.pieces.value(QString::number(each.line));
+        const qint64 worth = each.pieces ? each.price * back / each.pieces : 0;
+        world.move(each.shelf, back);
+        each.pieces -= back;
+        each.price -= worth;
+        price += worth;
+        rest += each.pieces;
+    }
+    purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
+    const qint64 left = sumOf(purchase.paid);
+    check(u"paid back"_s, rest ? left * price / std::max<qint64>(purchase.price, 1) : left, due, rest ? 15 : 0);
+    purchase.price -= price;
+
+    for (auto way = ways.cbegin(); way != ways.cend(); ++way)
+        purchase.paid[way.key()] += way.value();
+    world.take(ways, bill.head.text(u"CardName"));
+    if (!purchase.card.isEmpty()) {
+        const QString card = u"points "_s + purchase.card;
+        const qint64 points = world.things.value(card) - shop.inBooks(card);
+        check(u"points taken back"_s, rest ? purchase.points * price / (price + purchase.price) : purchase.points,
+            points, rest ? 2 : 0);
+        purchase.points -= points;
+        world.move(card, -points);
+    }
+    return true;
+}
+
+bool closeDay(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    Values values = till.context();
+    values.set({ { u"jzid"_s, u"***********"_s }, { u"most"_s, dice.upTo(3) }, { u"closed"_s, 0 } });
+    till.database.callDeclared(u"close_bills"_s, values);
+    if (dice.oneIn(2))
+        till.database.callDeclared(u"SBP_ls_rq"_s, values); // the rest
+    return true;
+}
+
+} // namespace
+
+const QList<Kind> refunding{ { "bring back", 3, bringBack }, { "pay back", 3, payBack },
+    { "close the day", 1, closeDay } };

@@ -1,0 +1,158 @@
+#include "client/retail/bill/SoldBill.h"
+#include "tests/client/world/Shop.h"
+
+namespace {
+
+const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit };
+const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s };
+
+bool scan(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    const QStringList articles = shop.world.tags.keys();
+    const QString article = dice.oneOf(articles);
+    const int pieces = dice.upTo(3);
+    try {
+        till.lines.start();
+        till.lines.lookUp(u"spbh"_s, article);
+        till.lines.lookUp(u"pihao"_s, {});
+        till.lines.rows().set(u"shl", pieces);
+        till.lines.store();
+    } catch (const Refused &) {
+        till.lines.rows().cancel();
+        throw;
+    }
+    till.basket[article] += hundredths(pieces);
+    return true;
+}
+
+bool takeOff(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    Dataset &rows = till.lines.rows();
+    if (rows.isEmpty())
+        return false;
+    rows.moveTo(dice.upTo(rows.count()) - 1);
+    const QString article = rows.text(u"spbh");
+    const qint64 pieces = hundredths(rows.number(u"shl"));
+    till.lines.remove();
+    if ((till.basket[article] -= pieces) == 0)
+        till.basket.remove(article);
+    return true;
+}
+
+bool showCard(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    till.card = dice.oneOf(cards);
+    till.head.row().set(till.database
+                            .run(u"select CardCode, CardName from Base_Info_Card where CardCode = :card"_s,
+                                { { u"card"_s, till.card } })
+                            .first()
+                            .values());
+    till.head.checkCard();
+    till.lines.priceAnew(true);
+    return true;
+}
+
+bool putAside(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    if (till.basket.isEmpty())
+        return false;
+    till.head.store();
+    till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
+    const QString number = till.cashier.value(u"select max(gzdjbh) from gz_pos_mast"_s);
+    shop.world.aside += PutAside{ number, till.card, till.basket };
+    till.head.forgetCustomer();
+    till.next();
+    return true;
+}
+
+bool comeBack(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    if (shop.world.aside.isEmpty() || !till.basket.isEmpty())
+        return false;
+    const PutAside aside = dice.oneOf(shop.world.aside);
+    const Values number{ { u"gzdjbh"_s, aside.number } };
+    const Values head
+        = till.database.run(u"select * from gz_pos_mast where gzdjbh = :gzdjbh"_s, number).first().values();
+    Values bill = till.head.inputs();
+    bill.set(number);
+    till.database.callDeclared(u"SBP_ls_GuaZhang"_s, bill);
+    till.lines.open();
+    till.head.welcomeBack(head);
+    till.lines.welcomeBack();
+    till.basket = aside.basket;
+    till.card = aside.card;
+    shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
+    return true;
+}
+
+// How this customer pays: a part by bank, card, points or on credit, the rest in cash.
+Things chosenWays(const World &world, const Till &till, qint64 due, Dice &dice)
+{
+    const QString way = dice.oneOf(ways), card = way::cards.value(way);
+    const qint64 most = way == way::storedValue     ? world.things.value(u"card "_s + card)
+        : way == way::points                        ? world.things.value(u"points "_s + card) / 100
+        : way == way::credit && till.card.isEmpty() ? 0
+                                                    : due;
+    const qint64 part = dice.oneIn(2) ? std::min(due, most) : std::min(due, most) / 200 * 100;
+    Things chosen;
+    if (way != way::cash && part > 0)
+        chosen[way] = part;
+    if (const qint64 rest = due - chosen.value(way))
+        chosen[way::cash] = rest;
+    return chosen;
+}
+
+bool pay(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    World &world = shop.world;
+    till.settings.postsStockAtOnce = dice.oneIn(2);
+    till.lines.askLimitsAgain();
+    till.head.store();
+    PayableBill bill(till.database, till.head.lshh());
+    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    const qint64 worth = world.worth(till.basket, !till.card.isEmpty()), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    tenders.setRebate(amount(rebate));
+    const qint64 due = hundredths(tenders.due());
+    check(u"to pay"_s, worth - rebate, due, 5 + till.lines.rows().count()); // no cents
+
+    const Things ways = chosenWays(world, till, due, dice);
+    till.settle(bill, tenders, ways);
+
+    const SoldBill receipt = readBill(till.session, BillPlace::Open, bill.lshh());
+    Purchase purchase{ .receipt = receipt.head.first().text(u"xiaoph"),
+        .card = receipt.head.first().text(u"CardCode"),
+        .goods = {},
+        .price = worth,
+        .paid = ways };
+    for (const Rows::Row line : receipt.lines) {
+        const Bought bought{ .line = line.integer(u"plh"),
+            .article = line.text(u"spbh"),
+            .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
+            .pieces = hundredths(line.number(u"shl")),
+            .price = hundredths(line.number(u"sshje")) };
+        world.move(bought.shelf, -bought.pieces);
+        purchase.goods += bought;
+    }
+    world.take(ways, receipt.head.first().text(u"CardName"));
+    if (!purchase.card.isEmpty()) { // a yuan is a point, unless points have paid it
+        const QString card = u"points "_s + purchase.card;
+        purchase.points = shop.inBooks(card) - world.things.value(card);
+        check(u"points earned"_s, due - ways.value(way::points), purchase.points, 10 + rebate);
+        world.move(card, purchase.points);
+    }
+    world.purchases += purchase;
+    till.head.next();
+    till.next();
+    return true;
+}
+
+} // namespace
+
+const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
+    { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay } };

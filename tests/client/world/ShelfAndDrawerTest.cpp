@@ -1,0 +1,143 @@
+#include "client/documents/commands/Commands.h"
+#include "tests/client/world/Shop.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+// Refusals for one reason count together.
+QString withoutDetails(QString text)
+{
+    static const QRegularExpression details(u"“.*?”|[A-Z]*[0-9][0-9.]*"_s);
+    return text.section(u'\n', 0, 0).replace(details, u"…"_s);
+}
+
+struct Step
+{
+    const Kind *kind = nullptr;
+    quint32 luck = 0;
+};
+
+struct Tally
+{
+    int done = 0;
+    QMap<QString, int> refused; // by what was said
+};
+
+struct Life
+{
+    QString difference; // where it ended
+    qsizetype steps = 0;
+    QMap<QString, Tally> tally;
+};
+
+QList<Step> planned(int count, quint32 seed)
+{
+    QList<const Kind *> hat;
+    for (const QList<Kind> &kinds : { selling, refunding, documents })
+        for (const Kind &kind : kinds)
+            hat += QList<const Kind *>(kind.often, &kind);
+    QRandomGenerator numbers(seed);
+    QList<Step> steps;
+    while (steps.size() < count)
+        steps += { hat.at(numbers.bounded(int(hat.size()))), numbers.generate() };
+    return steps;
+}
+
+Life live(const QList<Step> &steps)
+{
+    Shop shop;
+    Life life;
+    for (const Step &step : steps) {
+        ++life.steps;
+        Tally &tally = life.tally[QString::fromLatin1(step.kind->name)];
+        try {
+            Dice dice(step.luck);
+            tally.done += step.kind->happens(shop, dice);
+        } catch (const Refused &refused) {
+            ++tally.refused[withoutDetails(refused.text)];
+        } catch (const DatabaseFault &fault) {
+            life.difference = u"\n    "_s + fault.details;
+        } catch (const Difference &difference) {
+            life.difference = u"\n    "_s + difference.text;
+        }
+        if (life.difference.isEmpty())
+            life.difference = shop.difference();
+        if (life.difference.isEmpty() && (life.steps % 50 == 0 || life.steps == steps.size()))
+            life.difference = shop.brokenBooks();
+        if (!life.difference.isEmpty())
+            break;
+    }
+    return life;
+}
+
+// Leaves steps out as long as a difference stays.
+QList<Step> shortened(QList<Step> steps)
+{
+    for (qsizetype part = steps.size() / 2; part > 0; part /= 2)
+        for (qsizetype from = steps.size() - part; from >= 0; from -= part) {
+            QList<Step> fewer = steps;
+            fewer.remove(from, part);
+            if (const Life life = live(fewer); !life.difference.isEmpty())
+                steps = fewer.first(life.steps);
+        }
+    return steps;
+}
+
+} // namespace
+
+class ShelfAndDrawerTest : public QObject
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        registerDocumentCommands();
+    }
+
+    void life_data()
+    {
+        QTest::addColumn<quint32>("seed");
+        const quint32 first = qEnvironmentVariableIntValue("SEED"), lives = qEnvironmentVariableIntValue("LIVES");
+        for (quint32 seed = first; seed < first + std::max(lives, 2U); ++seed)
+            QTest::addRow("%u", seed) << seed;
+    }
+    void life()
+    {
+        QFETCH(quint32, seed);
+        const Life life = live(planned(150, seed));
+        m_steps += life.steps;
+        for (auto each = life.tally.cbegin(); each != life.tally.cend(); ++each) {
+            Tally &all = m_tally[each.key()];
+            all.done += each->done;
+            for (auto text = each->refused.cbegin(); text != each->refused.cend(); ++text)
+                all.refused[text.key()] += text.value();
+        }
+        if (life.difference.isEmpty())
+            return;
+        qInfo("seed %u, step %lld:%s", seed, life.steps, qPrintable(life.difference));
+        const QList<Step> shortest = shortened(planned(150, seed).first(life.steps));
+        for (const Step &step : shortest)
+            qInfo("    %s %u", step.kind->name, step.luck);
+        QFAIL(qPrintable(live(shortest).difference));
+    }
+
+    void cleanupTestCase()
+    {
+        for (auto each = m_tally.cbegin(); each != m_tally.cend(); ++each) {
+            qInfo("%s: %d done", qPrintable(each.key()), each->done);
+            for (auto text = each->refused.cbegin(); text != each->refused.cend(); ++text)
+                qInfo("    %d refused: %s", text.value(), qPrintable(text.key()));
+        }
+        qInfo("%lld steps", m_steps);
+    }
+
+private:
+    QMap<QString, Tally> m_tally;
+    qsizetype m_steps = 0;
+};
+
+QTEST_MAIN(ShelfAndDrawerTest)
+#include "ShelfAndDrawerTest.moc"

@@ -1,0 +1,138 @@
+#include "tests/client/world/Shop.h"
+
+#include "client/retail/bill/BillPosting.h"
+
+Till::Till(const Connection &shop, const QString &folder, const QString &name)
+    : database(shop)
+    , cashier(database, folder)
+    , settings(named(readTillSettings(session, profile), name))
+    , definition(session, profile.type)
+    , counter{ .hint = [](const QString &) {},
+        .warn = [](const QString &) {},
+        .ask = [](const QString &) { return true; },
+        .show = [](QStringView, const QString &) {} }
+    , head(session, settings, definition)
+    , lines(session, profile, settings, definition, head, counter)
+{
+    head.begin();
+    lines.open();
+}
+
+TillSettings Till::named(TillSettings settings, const QString &name)
+{
+    settings.ktid = name;
+    return settings;
+}
+
+void Till::next()
+{
+    basket.clear();
+    card.clear();
+    lines.open();
+}
+
+void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
+{
+    for (auto way = ways.cbegin(); way != ways.cend(); ++way) {
+        tenders.choose(way.key(), amount(way.value()));
+        const QString code = way::cards.value(way.key());
+        const Rows card
+            = database.run(u"select CardID from Base_Info_Card where CardCode = :code"_s, { { u"code"_s, code } });
+        if (!card.isEmpty())
+            bill.tenders.set({ { u"cardid"_s, card.first().text(u"CardID") },
+                { u"jifen"_s, way.key() == way::points ? way.value() : 0 } });
+    }
+    tenders.settle();
+    BillPosting(session, settings, bill).post(tenders);
+}
+
+Values Till::context() const
+{
+    Values context = session.context();
+    context.set({ { u"ktid"_s, settings.ktid }, { u"bzname"_s, session.user().team } });
+    return context;
+}
+
+Office::Office(const Connection &shop, const QString &user, const QString &department)
+    : database(shop)
+{
+    const Rows found = database.run(u"select * from S_Info_ZhiYuan where ZhyName = :user"_s, { { u"user"_s, user } });
+    User clerk;
+    clerk.id = found.first().text(u"ZhyID");
+    clerk.name = user;
+    clerk.level = u"总部"_s;
+    clerk.department = department;
+    session.setUser(clerk);
+}
+
+Shop::Shop()
+{
+    own.shop.loadInvariants();
+    AtTheTill manager(own.shop.database(), own.folder.path());
+    manager.setUp(u"允许零售负库存"_s, u"否"_s); // nobody can sell what he hasn't got
+    for (const QString &name : { u"LSA"_s, u"LSB"_s })
+        tills[name == u"LSB"] = std::make_unique<Till>(own.shop.connection(), own.folder.path(), name);
+
+    offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
+        std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
+
+    world.things = books();
+    const Rows goods = own.shop.database().run(uR"(
+        select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
+        where chflx not in ('处方药') and gsp_yshshx = '普通药品' and is_tjsp <> '是'
+          and exists (select from hwsp h where (h.spid, h.hw) = (g.spid, 'HWI00000001') and hwshl > 0)
+        order by spbh limit 12)"_s);
+    for (const Rows::Row each : goods)
+        world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
+}
+
+Things Shop::books()
+{
+    Things books;
+    const Rows rows = own.shop.database().run(uR"(
+        select concat_ws(' ', hw, spbh, pihao) as what, sum(shl) as amount
+        from batches_left join spkfk using (spid) group by 1
+        union all select jsfsmch, bqye from zhbuzl where jsfsbh in ('101', '102', '104')
+        union all select 'card ' || CardCode, ye from Base_Info_Card
+        union all select 'points ' || CardCode, jifen from Base_Info_Card
+        union all select 'customer ' || qianzhrxm, sum(qianzhje) from qianzhz group by 1
+        union all select 'owed by ' || danwbh, yshye from mchk
+        union all select 'owed to ' || danwbh, yfye from mchk)"_s);
+    for (const Rows::Row row : rows)
+        if (const qint64 amount = hundredths(row.number(u"amount")))
+            books[row.text(u"what")] = amount;
+    return books;
+}
+
+QString Shop::difference()
+{
+    const Things books = this->books();
+    if (books == world.things)
+        return {};
+    QString text;
+    QMap<QString, std::pair<qint64, qint64>> both;
+    for (auto each = books.cbegin(); each != books.cend(); ++each)
+        both[each.key()].second = each.value();
+    for (auto each = world.things.cbegin(); each != world.things.cend(); ++each)
+        both[each.key()].first = each.value();
+    for (auto each = both.cbegin(); each != both.cend(); ++each)
+        if (each->first != each->second)
+            text += u"\n    %1: there %2, in the books %3"_s.arg(each.key())
+                        .arg(amount(each->first))
+                        .arg(amount(each->second));
+    return text;
+}
+
+QString Shop::brokenBooks()
+{
+    QString text;
+    for (const Rows::Row fault : own.shop.database().run(u"select * from broken()"_s))
+        text += u"\n    "_s + fault.text(u"rule") + u": "_s + fault.text(u"what");
+    return text;
+}
+
+void check(const QString &what, qint64 reckoned, qint64 said, qint64 rounding)
+{
+    if (std::abs(said - reckoned) > rounding)
+        throw Difference{ u"%1: should be %2, is %3"_s.arg(what).arg(amount(reckoned)).arg(amount(said)) };
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "client/definitions/Definition.h"
+#include "client/retail/bill/BillLines.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Tenders.h"
+#include "client/retail/bill/TillSettings.h"
+#include "tests/client/retail/OpenTill.h"
+#include "tests/client/world/Dice.h"
+#include "tests/client/world/World.h"
+
+// What somebody has brought back, and the bill that is to pay for it.
+struct Refund
+{
+    QString bill, receipt;
+    Things pieces; // by line of the receipt
+};
+
+// A till without its screen, and the customer before it.
+class Till
+{
+public:
+    Till(const Connection &shop, const QString &folder, const QString &name);
+
+    void next(); // customer
+
+    // Pays a bill, or gives back what it says, in these ways: all of it, or the till refuses.
+    void settle(PayableBill &bill, Tenders &tenders, const Things &ways);
+    Values context() const;
+
+    Database database;
+    AtTheTill cashier;
+    Session &session = cashier.session;
+    RetailProfile profile;
+    TillSettings settings;
+    Definition definition;
+    Counter counter;
+    BillHead head;
+    BillLines lines;
+
+    Things basket; // by article
+    QString card;
+    std::optional<Refund> refund;
+
+private:
+    static TillSettings named(TillSettings settings, const QString &name);
+};
+
+// Somebody who writes documents at a desk.
+class Office
+{
+public:
+    explicit Office(const Connection &shop, const QString &user, const QString &department);
+
+    Database database;
+    IniFile ini{ {} };
+    Session session{ database, ini };
+};
+
+// The world, and the program that keeps its books.
+class Shop
+{
+public:
+    Shop();
+
+    // What the books say there is.
+    Things books();
+    qint64 inBooks(const QString &what) { return books().value(what); }
+    // Something that the world knows better; nothing when all is well.
+    QString difference();
+    QString brokenBooks();
+
+    OwnShop own;
+    World world;
+    std::array<std::unique_ptr<Till>, 2> tills;
+    std::array<std::unique_ptr<Office>, 2> offices;
+};
+
+// Found in the middle of a step.
+struct Difference
+{
+    QString text;
+};
+// Throws it when what the program says isn't what people reckon, give or take `rounding`.
+void check(const QString &what, qint64 reckoned, qint64 said, qint64 rounding = 0);
+
+struct Kind
+{
+    const char *name;
+    int often; // beside the others
+    bool (*happens)(Shop &shop, Dice &dice); // false: there was no occasion. May be refused
+};
+extern const QList<Kind> selling, refunding, documents;
+
+inline qint64 hundredths(double amount) { return qRound64(amount * 100); }
+inline double amount(qint64 hundredths) { return double(hundredths) / 100; }

@@ -1,0 +1,117 @@
+#pragma once
+
+#include <QList>
+#include <QMap>
+#include <QString>
+#include <numeric>
+
+using namespace Qt::StringLiterals;
+
+// Pieces, money and debts, in hundredths, by what and where they are. What is gone isn't there.
+using Things = QMap<QString, qint64>;
+
+inline QString onShelf(const QString &place, const QString &article, const QString &batch)
+{
+    return u"%1 %2 %3"_s.arg(place, article, batch);
+}
+
+// Ways to pay, and whose card is used for it.
+namespace way {
+inline const QString cash = u"现金"_s, bank = u"银行转账"_s, storedValue = u"储值卡"_s, points = u"积分兑现"_s,
+                     credit = u"欠款"_s;
+inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { points, u"6WWW00001"_s } };
+}
+
+inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
+
+// What a customer took home, as the receipt lists it.
+struct Bought
+{
+    int line = 0;
+    QString article, shelf; // where it stood
+    qint64 pieces = 0;
+    qint64 price = 0; // of all of them
+};
+
+struct Purchase
+{
+    QString receipt, card;
+    QList<Bought> goods; // that are still his
+    qint64 price = 0; // of all that was bought
+    Things paid; // by way to pay, and not yet paid back
+    qint64 points = 0; // earned and not taken back
+};
+
+// Goods that wait for their customer, and what the program calls them.
+struct PutAside
+{
+    QString number, card;
+    Things basket;
+};
+
+// What a document has moved, line by line.
+struct Moved
+{
+    QString article, from, to; // shelves; empty: from or to outside
+    qint64 pieces = 0, money = 0; // owed for them
+
+    bool operator==(const Moved &) const = default;
+};
+
+struct Paper
+{
+    QString type, number, partner;
+    QList<Moved> goods; // that stand
+};
+
+struct PriceTag
+{
+    qint64 price = 0, forMembers = 0;
+};
+
+// What there is, as people can see and count it. It knows nothing of the program.
+struct World
+{
+    Things things;
+    QMap<QString, PriceTag> tags; // by article
+    QList<Purchase> purchases;
+    QList<PutAside> aside;
+    QList<Paper> papers;
+
+    void move(const QString &what, qint64 amount)
+    {
+        if ((things[what] += amount) == 0)
+            things.remove(what);
+    }
+    // `owner` owes us, or we owe him.
+    void move(const Moved &goods, const QString &owner, int sign = 1)
+    {
+        if (!goods.from.isEmpty())
+            move(goods.from, -sign * goods.pieces);
+        if (!goods.to.isEmpty())
+            move(goods.to, sign * goods.pieces);
+        if (!owner.isEmpty())
+            move(owner, sign * goods.money);
+    }
+    // Money comes in, or goes out when it is negative. A yuan is a hundred points.
+    void take(const Things &paid, const QString &customer)
+    {
+        for (auto each = paid.cbegin(); each != paid.cend(); ++each)
+            if (each.key() == way::storedValue)
+                move(u"card "_s + way::cards.value(each.key()), -each.value());
+            else if (each.key() == way::points)
+                move(u"points "_s + way::cards.value(each.key()), -100 * each.value());
+            else
+                move(each.key() == way::credit ? u"customer "_s + customer : each.key(), each.value());
+    }
+    // The whole price of what lies on the counter, by article.
+    qint64 worth(const Things &basket, bool isMember) const
+    {
+        qint64 sum = 0;
+        for (auto each = basket.cbegin(); each != basket.cend(); ++each) {
+            const PriceTag tag = tags.value(each.key());
+            sum += each.value() * (isMember ? tag.forMembers : tag.price) / 100;
+        }
+        return sum;
+    }
+};
