@@ -314,7 +314,9 @@ void TPublicInfo::remove()
         throw Refused(u"分店不能删除资料!"_s);
     if (m_table.kind().beforeDelete)
         m_table.kind().beforeDelete(m_rows);
-    if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s, { .buttons = Question::OkCancel }))
+    const QString lost = m_table.kind().isLost ? m_table.kind().isLost(m_rows) : QString();
+    if (!ask(this, u"确定要删除:"_s + m_rows.text(m_table.nameColumn()) + u"吗？"_s + lost,
+            { .buttons = Question::OkCancel }))
         return;
     m_table.remove(m_rows);
     m_session.log(

@@ -40,8 +40,10 @@ struct MasterListKind
     std::function<void(Dataset &row)> beforeSave = {};
     // A new row that has its numbers. More may be changed in the same transaction; what comes back is told to the user.
     std::function<QString(Dataset &row)> onFirstStore = {};
+    std::function<void(const QString &id)> alsoAdd = {}; // the new row is stored; more in the same transaction
     std::function<void()> onStored = {}; // for good
     std::function<void(const Dataset &row)> beforeDelete = {}; // before the question
+    std::function<QString(const Dataset &row)> isLost = {}; // what goes with it, said in the question
     // More to be changed in the same transaction.
     std::function<void(const QString &id)> alsoDelete = {};
     std::function<void(const QStringList &ids, const QString &classId)> alsoMove = {};

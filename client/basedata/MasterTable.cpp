@@ -256,10 +256,14 @@ QString MasterTable::store(Dataset &row)
     m_notice.clear();
     if (m_kind.beforeStore)
         m_kind.beforeStore(row);
-    const QString done = row.state() == Dataset::State::Insert ? u"增加"_s : u"修改"_s;
+    const bool isNew = row.state() == Dataset::State::Insert;
     try {
-        m_session.database().transaction([&] { row.post(); });
-        m_session.log(caption(), u"%1: %2 %3"_s.arg(done, row.text(m_code), row.text(m_name)));
+        m_session.database().transaction([&] {
+            row.post();
+            if (isNew && m_kind.alsoAdd)
+                m_kind.alsoAdd(row.text(m_key));
+        });
+        m_session.log(caption(), u"%1: %2 %3"_s.arg(isNew ? u"增加"_s : u"修改"_s, row.text(m_code), row.text(m_name)));
     } catch (...) {
         if (row.isEditing()) // others may get the numbers now
             row.set(m_placeholders);

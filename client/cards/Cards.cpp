@@ -15,7 +15,7 @@ namespace {
 
 QWidget *cardList(Session &session, const ModuleCall &)
 {
-    MasterListKind kind = memberCards();
+    MasterListKind kind = memberCards(session);
     kind.onOpened = [](TPublicInfo &list) {
         list.grid().rowColour = [&rows = list.rows()](int row) {
             return rows.textAt(row, u"IsNo_blocked") == u"是" ? QColor(Qt::red) : QColor();

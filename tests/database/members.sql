@@ -29,6 +29,12 @@ select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMo
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00003';
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019998'', ''7WWW00003'', 10, 0, '''', '''')', '6', '7WWW00003');
+-- Nor does it pay, which is said before any other money moves.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001');
+update tmp_pos_mast set sshje = 16.8 where lshh = :'bill';
+update tmp_pos_jels set sshje = 16.8, cardid = (card('7WWW00003')).CardID where lshh = :'bill' and jsfsmch = '储值卡';
+select refused(format('select SBP_ls_rq_check(%L, %L, %L)', :'bill', 'LSA', '810'), '6', '7WWW00003 已停用或挂失');
 
 select SPC_ZD_CardChangePasswordRecord('7WWW00003', 'cipher', '', '尹小满', '', 'WWW');
 select refused('select SPC_ZD_CardChangePasswordRecord(''7WWW00003'', ''other'', ''guess'', '''', '''', ''WWW'')', '6', '7WWW00003 的原密码不正确');

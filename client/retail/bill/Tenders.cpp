@@ -4,6 +4,8 @@
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -72,21 +74,31 @@ bool Tenders::isCoveredWithout(const QString &method) const
     return due() >= 0 ? rest <= 0 : rest >= 0;
 }
 
+// What cards pay beside this way, when that leaves a rest: the customer has shown them for it.
+double Tenders::cardsBeside(const QString &method) const
+{
+    double sum = 0;
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (m_rows.textAt(row, u"jsfsmch") != method && !m_rows.textAt(row, u"cardid").isEmpty())
+            sum += m_rows.valueAt(row, u"shkje").toDouble();
+    return std::abs(rounded(sum)) < std::abs(due()) ? rounded(sum) : 0;
+}
+
 double Tenders::openFor(const QString &method) const
 {
-    return isCoveredWithout(method) ? due() : rounded(due() - others(method));
+    return rounded(due() - (isCoveredWithout(method) ? cardsBeside(method) : others(method)));
 }
 
 void Tenders::choose(const QString &method, double amount)
 {
-    const bool isCovered = isCoveredWithout(method);
+    const bool isCovered = isCoveredWithout(method), keepsCards = cardsBeside(method) != 0;
     m_rows.eachRow([&] {
         const bool isChosen = m_rows.text(u"jsfsmch").compare(method, Qt::CaseInsensitive) == 0;
         const bool isCash = m_rows.text(u"jsfsid") == cash;
         if (isChosen)
             m_rows.set({ { u"shkje"_s, amount }, { u"sshje"_s, isCash ? amount : 0 }, { u"zhaol"_s, 0 },
                 { u"moling"_s, isCash ? rounded(m_roundOff + m_rebate) : 0 } });
-        else if (isCovered)
+        else if (isCovered && !(keepsCards && !m_rows.text(u"cardid").isEmpty()))
             m_rows.set({ { u"shkje"_s, 0 }, { u"sshje"_s, 0 }, { u"zhaol"_s, 0 }, { u"moling"_s, 0 } });
     });
     if (!m_rows.locate({ { u"jsfsmch"_s, method } }))

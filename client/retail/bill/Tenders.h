@@ -22,7 +22,7 @@ public:
     void setRebate(double rebate);
     // A refund takes back the rebate and the round-off of what was sold.
     void setRefund(double due, double rebate);
-    // What falls to this way to pay: the rest. What is covered already, it takes over.
+    // What falls to this way to pay: the rest. What is covered already, it takes over, but for what cards pay.
     double openFor(const QString &method) const;
     void choose(const QString &method) { choose(method, openFor(method)); }
     void choose(const QString &method, double amount); // a card may hold less
@@ -39,6 +39,7 @@ public:
 private:
     double sumOf(QStringView column) const;
     double others(const QString &method) const; // given in other ways
+    double cardsBeside(const QString &method) const;
     bool isCoveredWithout(const QString &method) const;
 
     Dataset &m_rows;

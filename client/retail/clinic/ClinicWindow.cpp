@@ -274,7 +274,7 @@ void TFrmClinicDiagnose::writeHead()
 
 void TFrmClinicDiagnose::enterCard(bool isNew)
 {
-    MasterListKind kind = memberCards();
+    MasterListKind kind = memberCards(m_session);
     kind.beforeSave = [](const Dataset &row) {
         if (row.text(u"PhoneNumber").isEmpty())
             throw Refused(u"联系电话不能为空"_s);

@@ -128,7 +128,7 @@ void changeSeller(BillScreen &screen)
 void addCard(BillScreen &screen)
 {
     screen.log(u"会员卡快速录入"_s);
-    MasterTable cards(screen.session(), memberCards());
+    MasterTable cards(screen.session(), memberCards(screen.session()));
     const MasterClass members = cards.classOf(u"6"_s);
     const QString id = enterRecord(
         &screen, screen.session(), cards, { .to = members, .place = u"<<"_s + members.caption + u">>"_s });

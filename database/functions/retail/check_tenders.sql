@@ -7,6 +7,7 @@ declare
     paid numeric;
     owed numeric;
     poor text; -- a card that holds too little by now
+    dead text; -- one that is blocked or deleted by now
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     perform check_signs(bill);
@@ -15,15 +16,18 @@ begin
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
     where j.lshh = check_tenders.lshh and j.sshje > 0
       and case j.jsfsid when 'DJS00000103' then c.jifen < j.jifen else c.ye < j.sshje end limit 1;
-    if poor is not null then
+    select c.CardCode into dead
+    from (select bill.cardid where bill.djlx <> '814'
+          union all select j.cardid from tmp_pos_jels j where j.lshh = check_tenders.lshh and j.sshje <> 0) shown
+    join Base_Info_Card c using (cardid) where c.beactive <> '是' or c.IsNo_blocked = '是' limit 1;
+    if dead is not null then
+        perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', dead));
+    elsif poor is not null then
         perform refuse(5, format('会员卡 %s 的余额或积分已经不够，请重新选择收款方式', poor));
     elsif paid is distinct from bill.sshje then
         perform refuse(1, format('收款合计 %s 元与应收 %s 元不一致，请重新核对收款方式', paid, bill.sshje));
     elsif owed <> 0 and debtor(bill) = '' then
         perform refuse(1, '欠款必须有欠款人，请先刷会员卡或登记购买人姓名');
-    elsif bill.djlx <> '814' and bill.cardid <> '' and not exists (
-        select from Base_Info_Card c where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
-        perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', bill.CardCode));
     elsif bill.djlx = '814' then
         perform check_refund(lshh);
     end if;

@@ -2,6 +2,7 @@
 
 #include "client/basedata/MemberCards.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/Passwords.h"
 #include "client/shell/SystemLog.h"
 #include "platform/widgets/FieldForm.h"
 
@@ -154,7 +155,7 @@ private slots:
     // As a till does, without a list.
     void aMemberCardMadeQuickly()
     {
-        MasterTable cards(session, memberCards());
+        MasterTable cards(session, memberCards(session));
         const Answer entry(u"卡信息快速录入维护"_s, [] {
             auto &dialog = *static_cast<TPublicInfoGridAdd *>(QApplication::activeModalWidget());
             QVERIFY(dialog.form().field(u"ye")->isReadOnly());
@@ -169,6 +170,7 @@ private slots:
         const QString id = enterRecord(nullptr, session, cards, { .to = cards.classOf(u"6"_s) });
         QCOMPARE(
             value(u"select left(CardCode, 4) || zjm from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"6WWWzhy"_s);
+        QVERIFY(passwordFits(value(u"select mima from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"88888888"_s));
     }
 
     void opensAndClosesAsATab()

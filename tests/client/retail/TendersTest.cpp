@@ -14,14 +14,16 @@ class TendersTest : public QObject
         QString method, amount = {};
     };
 
-    // Cash, a bank card, a voucher.
+    // Cash, a bank card, a voucher, and what a customer's own card holds.
     static void fill(Dataset &rows)
     {
         int number = 0;
         for (const auto &[id, name] : { std::pair(Tenders::cash, u"现金"_s), { u"DJS00000002"_s, u"银行卡"_s },
-                 { u"DJS00000020"_s, u"代金券"_s } }) {
+                 { u"DJS00000020"_s, u"代金券"_s }, { Tenders::storedValue, u"储值卡"_s } }) {
             rows.append();
             rows.set({ { u"RowID"_s, ++number }, { u"jsfsid"_s, id }, { u"jsfsmch"_s, name } });
+            if (id == Tenders::storedValue)
+                rows.set(u"cardid", u"C1"_s);
             rows.post();
         }
     }
@@ -48,6 +50,8 @@ private slots:
         add("the rest in cash", 12.3, 0, { { card, u"5"_s }, { cash } }, 0, 7.3, 0);
         add("three ways", 12.3, 0, { { voucher, u"2"_s }, { card, u"5"_s }, { cash } }, 0, 5.3, 0);
         add("the customer thinks again", 12.3, 0, { { cash }, { card } }, 0, 0, 0);
+        add("again about the rest", 12.3, 0, { { u"储值卡"_s, u"5"_s }, { card }, { cash } }, 0, 7.3, 0);
+        add("again about it all", 12.3, 0, { { u"储值卡"_s }, { cash } }, 0, 12.3, 0);
         add("rebate", 12.3, 2, { { cash } }, 0, 10.3, 0);
         add("too much by card", 12.3, 0, { { card, u"20"_s } }, 0, 0, 0, u"非现金实收金额汇总不能大于"_s);
         add("too little", 12.3, 0, { { cash, u"10"_s } }, 0, 0, 0, u"找零不能为负"_s);
@@ -67,7 +71,7 @@ private slots:
         QFETCH(QString, refused);
         Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"jsfsid"_s }, { u"jsfsmch"_s },
             { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number },
-            { u"moling"_s, Rows::Kind::Number } });
+            { u"moling"_s, Rows::Kind::Number }, { u"cardid"_s } });
         fill(rows);
         Tenders tenders(rows, sum, sum);
         tenders.setRebate(rebate);
@@ -93,8 +97,8 @@ private slots:
     void rebateAboveTheBill()
     {
         Dataset rows({ { u"jsfsid"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
-            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s },
-            { u"RowID"_s } });
+            { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
+            { u"cardid"_s } });
         fill(rows);
         Tenders tenders(rows, 12.3, 12.3);
         QVERIFY_THROWS_EXCEPTION(FieldRefused, tenders.setRebate(15));

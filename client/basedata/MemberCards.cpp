@@ -1,0 +1,41 @@
+#include "client/basedata/MemberCards.h"
+
+#include "client/shell/Passwords.h"
+#include "client/shell/Session.h"
+#include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Until the member chooses her own.
+void givePassword(const Session &session, const QString &id)
+{
+    const QString password = session.setting(u"零售控制"_s, u"会员卡初始密码"_s);
+    if (!password.isEmpty())
+        session.database().run(u"update Base_Info_Card set mima = :mima where CardID = :id"_s,
+            { { u"mima"_s, storedPassword(password) }, { u"id"_s, id } });
+}
+
+QString whatIsOnIt(const Session &session, const Dataset &card)
+{
+    const Rows now = session.database().run(
+        u"select ye, jifen from Base_Info_Card where CardID = :CardID and (ye <> 0 or jifen <> 0)"_s, card.values());
+    return now.isEmpty() ? QString()
+                         : u"卡上还有储值 %1 元、积分 %2，删除后不能再使用。"_s.arg(
+                             formatted(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
+}
+
+} // namespace
+
+MasterListKind memberCards(const Session &session)
+{
+    return { .table = u"Base_Info_Card"_s,
+        .first = MasterListKind::First::Few,
+        .codes = MasterListKind::Codes::AtOnce,
+        .followsRow = true,
+        .dialogTitle = u"卡信息快速录入维护"_s,
+        .alsoAdd = [&session](const QString &id) { givePassword(session, id); },
+        .isLost = [&session](const Dataset &card) { return whatIsOnIt(session, card); } };
+}
