@@ -409,9 +409,9 @@ create table if not exists temp_posRefundmxls (
     shpchd text default '',
     shpgg text default '',
     shl quantity default 0,
-    dj price default 0,
+    dj numeric default 0,  -- as they were sold, also by older programs
     sshje amount default 0,
-    lshj price default 0,
+    lshj numeric default 0,
     ysje amount default 0,
     yshl quantity default 0  -- sold
 );

@@ -35,8 +35,8 @@ begin
     end loop;
 end $$;
 
--- What older programs let in and today's refuse. A count below zero is taken back, to be made again; prices stay until somebody
--- corrects them. The operation log tells.
+-- What older programs let in and today's refuse: a count below zero is taken back, to be made again, a goods' price below zero
+-- becomes 0. The operation log tells what it was.
 do $$
 declare
     place text[];
@@ -55,8 +55,14 @@ begin
                                                         djbh, goods_label(spid), trim_scale(shpshl)), own_branch())) from mended
             $f$, place[1], place[2]);
     end loop;
-    perform write_log('', '商品资料', format('%s的%s是 %s，请更正', goods_label(g.spid), s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName)), own_branch())
+    perform write_log('', '商品资料', format('%s的%s是 %s，已改为 0，请重新填写', goods_label(g.spid), s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName)),
+                      own_branch())
     from spkfk g join S_TableFieldDisplayStyle s on lower(s.TableName) = 'spkfk' and to_jsonb(g) ->> lower(s.FieldName) like '-%'
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0
       and lower(s.FieldName) in ('hshjj', 'jj', 'shj', 'hshsj', 'lshj', 'huiytj', 'huiytj2', 'huiytj3');
+    update spkfk g
+    set (hshjj, jj, shj, hshsj, lshj, huiytj, huiytj2, huiytj3) = (
+        greatest(g.hshjj, 0), greatest(g.jj, 0), greatest(g.shj, 0), greatest(g.hshsj, 0), greatest(g.lshj, 0), greatest(g.huiytj, 0),
+        greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
+    where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;

@@ -90,7 +90,7 @@ void InstallAgainTest::linesWithoutIds()
     QCOMPARE(open.first().text(u"open"), u"5 2"_s);
 }
 
-// Older programs took them: digits are rounded, the rest is told, and no row is a dead end.
+// Older programs took them: each becomes the nearest that can be, and the log says what it was.
 void InstallAgainTest::valuesThatAreRefusedNow()
 {
     TestShop shop;
@@ -104,12 +104,11 @@ void InstallAgainTest::valuesThatAreRefusedNow()
         insert into Base_PanDian_New_hz (djbh) values ('CPD');
         insert into Base_PanDian_New_mx (djbh, dj_sn, spid, shpshl, IsNo_PanDian) values ('CPD', 1, 'SPH00000001', -12, '是');)");
     bringUpToDate(database);
-    database.run(u"update spkfk set spmch = '改名' where spid = 'SPH00000001'"_s);
     const auto all = [&](const QString &sql) { return database.run(sql).first().text(u"it"); };
     QCOMPARE(all(u"select je as it from ywmxk where (djbh, dj_sn) = ('JCL00000001', 1)"_s), u"10"_s);
-    QCOMPARE(all(u"select lshj as it from spkfk where spid = 'SPH00000001'"_s), u"-5"_s);
+    QCOMPARE(all(u"select lshj as it from spkfk where spid = 'SPH00000001'"_s), u"0"_s);
     QCOMPARE(all(u"select shpshl || IsNo_PanDian as it from Base_PanDian_New_mx where djbh = 'CPD'"_s), u"0否"_s);
-    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量是 -12，已取消|零售价是 -5，请更正'"_s), u"2"_s);
+    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量是 -12，已取消|零售价是 -5，已改为 0'"_s), u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
 }
 
