@@ -717,7 +717,8 @@ void Dataset::enter(QStringView name, const QVariant &typed)
     if (!takesScans && (kind == Rows::Kind::Number || kind == Rows::Kind::Integer)) {
         if (isScannedCode(typed.toString()))
             throw Refused(u"这里要填写数字，刚才扫入的是条码 %1，请重新填写！"_s.arg(typed.toString()));
-        if (const QByteArray number = cellText(kind, typed); !number.isEmpty() && d->writes())
+        const QByteArray number = cellText(kind, typed);
+        if (!number.isEmpty() && d->writes() && !isSame(kind, number, text(name).toUtf8())) // what is there may stay
             d->target().judge(at, QString::fromLatin1(number));
     }
     std::optional<QVariant> taken = typed;

@@ -108,6 +108,23 @@ private slots:
         QCOMPARE(line.text(u"huowname"), u"常温库"_s);
     }
 
+    // Whoever types what can't be stored is told at once, and the rest of the line stays as it was.
+    void refusedInItsCell()
+    {
+        KeyedDocument keyed(session, u"120"_s);
+        keyed.type(u"danwbh"_s, u"01010001"_s);
+        keyed.type(u"huowname"_s, u"常温库"_s);
+        Dataset &line = keyed.document.lines();
+        line.append();
+        for (const auto &[column, text] : { std::pair(u"spbh"_s, u"01010001"_s), { u"shl"_s, u"5"_s }, { u"hshj"_s, u"8"_s } })
+            keyed.typeCell(column, text);
+        const Values before = line.values();
+        QCOMPARE(refusal([&] { keyed.typeCell(u"shl"_s, u"0.125"_s); }), u"数量 0.125 最多两位小数，请重新填写"_s);
+        QCOMPARE(refusal([&] { keyed.typeCell(u"hsje"_s, u"40.001"_s); }), u"金额 40.001 最多两位小数，请重新填写"_s);
+        for (const Values::Value &each : before)
+            QCOMPARE(line.text(each.name), each.value.toString().trimmed());
+    }
+
     // The cost of all that a location holds; leaving it as it was is no gift.
     void costAdjusted()
     {
