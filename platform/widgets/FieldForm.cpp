@@ -325,7 +325,8 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
                 continue;
             Field *field = pages.at(i)->add(spec);
             m_fields->add(field);
-            if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0)
+            const bool hasOwnKey = spec.kind == FieldSpec::Check; // which ticks it, too
+            if (const QKeySequence key = keyOf(spec.caption); !key.isEmpty() && spec.width > 0 && !hasOwnKey)
                 connect(
                     new QShortcut(key, this), &QShortcut::activated, this, [this, field] { m_fields->focus(*field); });
             if (spec.required)

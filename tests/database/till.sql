@@ -32,6 +32,7 @@ select scan(:'bill', '01050001', 3);
 select refused(format('select pay(%L, %L)', :'bill', '{"欠款": 55.8}'), '1', '欠款必须有欠款人');
 select pay(:'bill', '{"欠款": 55.8}', '6WWW00001');
 select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'), expect('book', book('欠款'), 55.80);
+select refused(format('update qianzhz set qianzhje = -5 where lshh = %L', :'bill'), '1', '-5.00 不能小于零');
 update qianzhz set qianzhje = 0 where lshh = :'bill';
 
 -- Money goes the way of the bill, whichever way it is paid, also for a client that doesn't ask before it books.

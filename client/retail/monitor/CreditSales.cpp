@@ -17,7 +17,9 @@ void clearDebt(QueryWindow &window)
     if (debts.isEmpty())
         return;
     const QString debtor = debts.text(u"qianzhrxm");
-    if (!ask(&window, u"你确定:%1%2清帐？清帐选是，不清帐选否"_s.arg(debtor, debts.text(u"qianzhje"))))
+    const bool isNumber = !debtor.isEmpty() && debtor.back().isDigit(); // the amount would read as a part of it
+    if (!ask(&window,
+            u"你确定:%1%2清帐？清帐选是，不清帐选否"_s.arg(isNumber ? debtor + u' ' : debtor, debts.text(u"qianzhje"))))
         return;
     Values debt = window.session().context();
     debt.set(debts.values());

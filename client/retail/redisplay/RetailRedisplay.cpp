@@ -2,6 +2,8 @@
 
 #include "client/retail/checkout/Receipts.h"
 #include "client/shell/GridLayouts.h"
+#include "client/shell/GridRows.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
@@ -43,7 +45,12 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
     parts->setChildrenCollapsible(false);
     parts->addWidget(makeGrid(m_head, { KeptLayout::Lists, u"retmast"_s, u"零售销售汇总表"_s }));
     parts->addWidget(makeGrid(m_tenders, { KeptLayout::Lists, u"retjels"_s, u"零售销售金额流水"_s }));
-    parts->addWidget(makeGrid(m_lines, { KeptLayout::Lists, u"retmxls"_s, u"零售销售明细流水"_s }));
+    const QString sold = u"零售销售明细流水"_s;
+    Grid *const lines = makeGrid(m_lines, { KeptLayout::Lists, u"retmxls"_s, sold });
+    m_lineMenu = std::make_unique<Commands>(lines);
+    if (mayExport(session))
+        m_lineMenu->add({ .caption = u"导出数据"_s, .work = [=] { exportGrid(*lines, sold); } });
+    parts->addWidget(lines);
     parts->setSizes({ look::titleRow + 3 * look::gridRow, look::titleRow + 5 * look::gridRow, 10000 });
     parts->setStretchFactor(2, 1);
     setContent(parts);

@@ -1,4 +1,5 @@
--- Several doses of a herbal prescription: all quantities times the new number, divided by the old one.
+-- Several doses of a herbal prescription: all quantities times the new number, divided by the old one. What a promotion gives
+-- with them follows what is bought.
 create or replace function SBP_ls_rq_copys(
     lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric) returns void
 language plpgsql as $$
@@ -12,11 +13,12 @@ begin
         return;
     end if;
     select goods_label(l.spid) into odd from tmp_pos_mxls l
-    where l.lshh = SBP_ls_rq_copys.lshh and mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0 order by l.plh limit 1;
+    where l.lshh = SBP_ls_rq_copys.lshh and not (l.youxj = 98 and is_given(l)) and mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0 order by l.plh limit 1;
     if odd is not null then
         perform refuse(1, format('%s的数量不是原份数 %s 的倍数，请先更正数量', odd, trim_scale(oldcopys)));
     end if;
-    update tmp_pos_mxls l set shl = l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys where l.lshh = SBP_ls_rq_copys.lshh;
+    update tmp_pos_mxls l set shl = l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys
+    where l.lshh = SBP_ls_rq_copys.lshh and not (l.youxj = 98 and is_given(l));
     update tmp_pos_mast m set copys = SBP_ls_rq_copys.copys where m.lshh = SBP_ls_rq_copys.lshh;
     perform price_till_line(lshh);
 end $$;

@@ -183,6 +183,24 @@ private slots:
         QCOMPARE(value(u"select concat_ws(' ', sshje, copys) from retmast order by lshh desc limit 1"_s), u"13.6 2"_s);
     }
 
+    // A gift belongs to all doses together.
+    void dosesWithAGift()
+    {
+        offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
+        scan(u"01020003"_s);
+        for (const auto &[doses, pieces] : { std::pair(3, 4.5), { 1, 1.0 } }) {
+            {
+                const Answer copies(u"填写购买份数"_s, [&, doses = doses] {
+                    type(QString::number(doses));
+                    press(u"Return"_s);
+                });
+                press(u"Ctrl+F5"_s);
+            }
+            QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls"_s), pieces);
+            QCOMPARE(paid(), doses * 6.8);
+        }
+    }
+
     // It has the member's price, and sells nothing else.
     void prescription()
     {

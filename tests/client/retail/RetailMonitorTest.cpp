@@ -215,6 +215,7 @@ private slots:
         QFETCH(QString, postsAtOnce);
         QFETCH(QString, atTill);
         setUp(u"系统控制"_s, u"款台标识"_s, atTill);
+        shop.database().run(u"update retskyls set shgshj = shgshj - interval '1 minute'"_s); // she was elsewhere before
         ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, postsAtOnce);
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
         const double before = book(u"现金"_s);
