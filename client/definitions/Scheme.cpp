@@ -21,7 +21,7 @@ Scheme schemeOf(Database &database, const QString &hook)
         return stored > 0 ? stored : usual;
     };
     Scheme scheme{ .code = code,
-        .title = u"%1         [方案编号：%2  方案名：%3]"_s.arg(row.text(u"dialog_cap"), code, row.text(u"fangamch")),
+        .title = row.text(u"dialog_cap").isEmpty() ? u"资料选择框"_s : row.text(u"dialog_cap"),
         .size = { size(u"dialog_wid", 600), size(u"dialog_hei", 400) },
         .hidden = row.text(u"undispflds").split(u',', Qt::SkipEmptyParts),
         .statement = row.text(u"zdysqls") };

@@ -114,6 +114,8 @@ WorkSheetKind dailyLimits(Session &session)
             [](WorkSheet &sheet) {
                 if (sheet.lines().number(u"cxjg") == 0)
                     throw Refused(u"促销价不能为零，请重新填写"_s);
+                if (sheet.lines().text(u"cxksrq").isEmpty() || sheet.lines().text(u"cxjsrq").isEmpty())
+                    throw Refused(u"开始日期和结束日期不能为空"_s); // no till would know until when
                 checkOffer(sheet.lines());
             },
         .commands = [](WorkSheet &sheet) -> QList<Command> {

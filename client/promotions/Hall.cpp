@@ -128,6 +128,7 @@ HeadsAndLines *monitor(Session &session)
             .onOpened =
                 [&session](HeadsAndLines &hall) {
                     auto *const box = new SettingBox(session, u"启用促销"_s, u"启用商品促销"_s);
+                    box->setToolTip(u"全店所有促销的总开关。已结束的方案要修改结束日期才会重新生效"_s);
                     box->standIn(hall);
                     QObject::connect(
                         box, &SettingBox::clicked, &hall, [&hall] { guarded(&hall, [&] { hall.read(); }); });

@@ -30,7 +30,7 @@ QList<GridColumn> searchedColumns(Session &session, const Dataset &rows, const K
 TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &session, Dataset &rows,
     const QString &layoutName, const QString &title, const RecordChoice &choice)
     : RowPicker(at, rows,
-        { .title = title + u"<<-->>"_s + layoutName,
+        { .title = title,
             .columns = searchedColumns(session, rows, layoutOf(layoutName, title)),
             .multiSelect = choice.several,
             .tickKey = choice.tickKey,

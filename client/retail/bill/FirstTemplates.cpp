@@ -24,7 +24,7 @@ const QString goods = uR"(
 data height=9
 text box=0,0,52,4.5 grow=yes text="[spmch] [shpgg]"
 text box=0,4.5,18,4.5 align=right text="[shl][dw] x"
-text box=18,4.5,15,4.5 align=right format=0.00 text=[dj]
+text box=18,4.5,15,4.5 align=right format=0.00## text=[dj]
 text box=33,4.5,19,4.5 align=right format=0.00 text=[sshje]
 )"_s;
 

@@ -57,13 +57,16 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
     const Tables tables = tablesOf(place);
     const Values bill{ { u"lshh"_s, lshh } };
     Database &database = session.database();
-    return { .head = database.run(u"select * from %1 where lshh = :lshh"_s.arg(tables.head), bill),
+    return { .head = database.run(uR"(
+            select h.* from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
+                select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, 'DJS00000109')))) h
+            where m.lshh = :lshh)"_s.arg(tables.head, tables.tenders),
+                 bill),
         .lines = database.run(
             u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(
                 tables.lines),
             bill),
-        .tenders
-        = database.run(uR"(
+        .tenders = database.run(uR"(
             select coalesce(o.PayChannel, z.jsfsmch) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
             from %1 t join zhbuzl z on z.jsfsid = t.jsfsid
             left join DAT_MobilePayOrder o on z.IsNo_MobilePay = '是' and o.lshh = t.lshh and o.state = '入账'

@@ -74,11 +74,19 @@ const QString explained = uR"(; 收款台的设置。修改以后重新打开收
 端口=COM1
 
 [默认值]
-; 部门管理里的名称
+; 部门管理里的名称，其他名称不起作用
 部门=
 ; 保存的商品组合归在哪个货位：货位管理里的内码
 货位ID=
 )"_s;
+
+// One that 部门管理 knows; reports would miss what another one has sold.
+QString departmentOf(const Session &session, const QString &name)
+{
+    const Rows known = session.database().run(
+        u"select bm from bmdoc where bm = :name and beactive = '是' limit 1"_s, { { u"name"_s, name } });
+    return known.isEmpty() ? u"零售部"_s : name;
+}
 
 // So that a new till sells and prints at once.
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
@@ -156,7 +164,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         .account = text(devices, till, u"缺省记帐ID", u"FDID"_s),
         .locationId = text(devices, u"默认值", u"货位ID"),
         .location = text(devices, u"默认值", u"货位"),
-        .department = text(devices, u"默认值", u"部门", u"零售部"_s),
+        .department = departmentOf(session, text(devices, u"默认值", u"部门")),
         .blocksBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价拦截", no),
         .warnsBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价提示", yes),
         .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no),

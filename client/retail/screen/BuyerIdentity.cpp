@@ -22,14 +22,18 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
         { { u"idcard"_s, known.idNumber }, { u"idcardName"_s, known.name }, { u"lxrdh"_s, known.phone } });
     BuyerIdentity buyer;
     dialog.addConfirm(u"确 定"_s, [&] {
-        const FieldGroup &fields = form->fields();
+        FieldGroup &fields = form->fields();
+        const auto refuse = [&](QStringView field, const QString &text) {
+            fields.focus(*fields.field(field));
+            throw Refused(text);
+        };
         buyer = { fields.text(u"idcard"), fields.text(u"idcardName"), fields.text(u"lxrdh") };
         if (buyer.name.isEmpty())
-            throw Refused(u"姓名不能为空,请重新输入!"_s);
+            refuse(u"idcardName", u"姓名不能为空,请重新输入!"_s);
         if (buyer.idNumber.size() != 18)
-            throw Refused(u"身份证号长度不等于18位,请重新输入!"_s);
+            refuse(u"idcard", u"身份证号长度不等于18位,请重新输入!"_s);
         if (buyer.phone.isEmpty())
-            throw Refused(u"联系电话不能为空,请重新输入!"_s);
+            refuse(u"lxrdh", u"联系电话不能为空,请重新输入!"_s);
     });
     dialog.addCancel(u"取 消"_s);
     dialog.keepTyped(form->fields());

@@ -29,7 +29,7 @@ public:
         , m_line(line)
         , m_rows(rows)
     {
-        setWindowTitle(QString(choice.scheme.title).replace(u"  方案名"_s, u"<->方案名"_s));
+        setWindowTitle(choice.scheme.title);
         resize(choice.scheme.size);
         grid().rowColour = [this](int row) {
             const QString colour = m_rows.textAt(row, u"__bcolor").remove(u'$'); // blue, green, red

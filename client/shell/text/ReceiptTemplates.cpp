@@ -41,7 +41,7 @@ const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
 '--------------------------------'
 )"_s },
     { u"商品明细.txt"_s, uR"(formatS('%.32s',[spmch])
-formatN('%8.2f',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
+formatN('%8g',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
 )"_s },
     { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
 )"_s },

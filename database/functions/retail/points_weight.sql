@@ -1,15 +1,15 @@
--- What the lines of a submitted bill are worth in points: each amount times the multiplier of the highest rule that fits
+-- What the lines of a submitted bill are worth in points: what was paid for each times the multiplier of the highest rule that fits
 -- its goods. On points days the other column of the rules counts. Without a rule a yuan is a point. A refund weighs what
 -- the same goods weighed when they were sold.
 create or replace function points_weight(lshh text, rq text) returns numeric
 language sql stable as $$
     select coalesce(sum(l.sshje * coalesce(rule.points, 1)), 0)
-    from (select w.spid, coalesce(sold.sshje * w.shl / sold.shl, w.sshje) as sshje
+    from (select w.spid, coalesce(sold.paid * w.shl / sold.shl, w.sshje - w.yhje) as sshje
           from pos_mxls w
-          left join lateral (select s.sshje, s.shl from retmast m join retmxls s on s.lshh = m.lshh
+          left join lateral (select s.sshje - s.yhje as paid, s.shl from retmast m join retmxls s on s.lshh = m.lshh
                              where w.sale_xiaoph <> '' and m.xiaoph = w.sale_xiaoph and s.plh = w.sale_plh) sold on true
           where w.lshh = points_weight.lshh
-          union all select p.spid, p.sshje from retmxls p where p.lshh = points_weight.lshh) l
+          union all select p.spid, p.sshje - p.yhje from retmxls p where p.lshh = points_weight.lshh) l
     join spkfk g on g.spid = l.spid
     cross join (select exists (select from CuXiao_jfr d
                                where d.jfr = case d.youxj when 1 then extract(day from cast(rq as date))

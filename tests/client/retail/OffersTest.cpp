@@ -113,6 +113,24 @@ private slots:
         QCOMPARE(paid(), 2 * 11.8);
     }
 
+    // A gift belongs to all doses together.
+    void dosesWithAGift()
+    {
+        offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
+        scan(u"01020003"_s);
+        for (const auto &[doses, pieces] : { std::pair(3, 4.5), { 1, 1.0 } }) {
+            {
+                const Answer copies(u"填写购买份数"_s, [&, doses = doses] {
+                    type(QString::number(doses));
+                    press(u"Return"_s);
+                });
+                press(u"Ctrl+F5"_s);
+            }
+            QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls"_s), pieces);
+            QCOMPARE(paid(), doses * 6.8);
+        }
+    }
+
     // Two bundles of a paid and a free article: one is taken apart, the other keeps its price.
     void bundles()
     {
@@ -167,6 +185,18 @@ private slots:
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '否'"_s);
     }
 
+    void cardTakenOffAfterWaiting()
+    {
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020003"_s);
+        suspend();
+        recall();
+        QCOMPARE(paid(), 6.5);
+        press(u"Ctrl+F3"_s);
+        QCOMPARE(paid(), 6.8);
+    }
+
     void dosesThatWaited()
     {
         scan(u"01020003"_s);
@@ -181,24 +211,6 @@ private slots:
         recall();
         payCash();
         QCOMPARE(value(u"select concat_ws(' ', sshje, copys) from retmast order by lshh desc limit 1"_s), u"13.6 2"_s);
-    }
-
-    // A gift belongs to all doses together.
-    void dosesWithAGift()
-    {
-        offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
-        scan(u"01020003"_s);
-        for (const auto &[doses, pieces] : { std::pair(3, 4.5), { 1, 1.0 } }) {
-            {
-                const Answer copies(u"填写购买份数"_s, [&, doses = doses] {
-                    type(QString::number(doses));
-                    press(u"Return"_s);
-                });
-                press(u"Ctrl+F5"_s);
-            }
-            QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls"_s), pieces);
-            QCOMPARE(paid(), doses * 6.8);
-        }
     }
 
     // It has the member's price, and sells nothing else.

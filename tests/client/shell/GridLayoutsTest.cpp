@@ -108,7 +108,7 @@ private slots:
         Dataset partners(shop.database());
         partners.open(u"select * from mchk where beactive = '是' order by danwbh"_s);
         const QString mnemonic = partners.textAt(3, u"zjm");
-        const Answer chosen(u"选择往来单位<<-->>Select_DanWei"_s, [&] {
+        const Answer chosen(u"选择往来单位"_s, [&] {
             picture(qApp->activeModalWidget(), u"picker"_s);
             type(mnemonic);
             press(u"Return"_s);

@@ -186,7 +186,7 @@ void photographPicker(const QString &folder)
     }
     data.first();
     RowPicker picker(nullptr, data,
-        { .title = u"选择往来单位<<-->>mchk"_s,
+        { .title = u"选择往来单位"_s,
             .columns = { { .field = u"danwbh"_s, .title = u"单位编号"_s, .width = 92 },
                 { .field = u"dwmch"_s, .title = u"单位名称"_s, .width = 240 },
                 { .field = u"zjm"_s, .title = u"助记码"_s, .width = 118 },
