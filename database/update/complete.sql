@@ -44,18 +44,15 @@ begin
     if to_regclass('spkfk') is null then
         return;
     end if;
+    perform write_log('', '商品盘点', format('实盘数量 %s 已取消，请重新录入：盘点单 %s，%s', trim_scale(w.shpshl), w.djbh, goods_label(w.spid)), own_branch())
+    from (select djbh, spid, shpshl from Base_PanDian_New_mx union select djbh, spid, shpshl from pdmx
+          union select djbh, spid, shpshl from temp_PanDian_Input_Records) w
+    where w.shpshl < 0 and not exists (select from cwk c where c.djbh = w.djbh);
     foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz}, {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
-        execute format($f$
-            with wrong as (
-                select l.ctid as at, l.djbh, l.spid, l.shpshl from %1$s l
-                where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)),
-            mended as (
-                update %1$s l set (shpshl, shpje, psshl, psje, %2$s) = (0, 0, 0, 0, '否') from wrong w where l.ctid = w.at returning w.*)
-            select count(write_log('', '商品盘点', format('盘点单 %%s 中%%s的实盘数量是 %%s，已取消，请重新录入',
-                                                        djbh, goods_label(spid), trim_scale(shpshl)), own_branch())) from mended
-            $f$, place[1], place[2]);
+        execute format('update %s l set (shpshl, shpje, psshl, psje, %s) = (0, 0, 0, 0, ''否'')
+                        where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)', place[1], place[2]);
     end loop;
-    perform write_log('', '商品资料', format('%s的%s是 %s，已改为 0，请重新填写', goods_label(g.spid), s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName)),
+    perform write_log('', '商品资料', format('%s %s 已改为 0，请重新填写：%s', s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName), goods_label(g.spid)),
                       own_branch())
     from spkfk g join S_TableFieldDisplayStyle s on lower(s.TableName) = 'spkfk' and to_jsonb(g) ->> lower(s.FieldName) like '-%'
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0

@@ -108,7 +108,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     QCOMPARE(all(u"select je as it from ywmxk where (djbh, dj_sn) = ('JCL00000001', 1)"_s), u"10"_s);
     QCOMPARE(all(u"select lshj as it from spkfk where spid = 'SPH00000001'"_s), u"0"_s);
     QCOMPARE(all(u"select shpshl || IsNo_PanDian as it from Base_PanDian_New_mx where djbh = 'CPD'"_s), u"0否"_s);
-    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量是 -12，已取消|零售价是 -5，已改为 0'"_s), u"2"_s);
+    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s), u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
 }
 
