@@ -34,7 +34,7 @@ struct Life
 QList<Step> planned(int count, quint32 seed)
 {
     QList<const Kind *> hat;
-    for (const QList<Kind> &kinds : { selling, refunding, documents })
+    for (const QList<Kind> &kinds : { selling, refunding, documents, counting })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
     QRandomGenerator numbers(seed);

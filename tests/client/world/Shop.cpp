@@ -1,6 +1,7 @@
 #include "tests/client/world/Shop.h"
 
 #include "client/retail/bill/BillPosting.h"
+#include "client/stock/Stock.h"
 
 Till::Till(const Connection &shop, const QString &folder, const QString &name)
     : database(shop)
@@ -68,6 +69,7 @@ Office::Office(const Connection &shop, const QString &user, const QString &depar
 Shop::Shop()
 {
     own.shop.loadInvariants();
+    registerStock(modules);
     AtTheTill manager(own.shop.database(), own.folder.path());
     manager.setUp(u"允许零售负库存"_s, u"否"_s); // nobody can sell what he hasn't got
     for (const QString &name : { u"LSA"_s, u"LSB"_s })

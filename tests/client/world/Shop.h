@@ -71,6 +71,7 @@ public:
     QString brokenBooks();
 
     OwnShop own;
+    Modules modules;
     World world;
     std::array<std::unique_ptr<Till>, 2> tills;
     std::array<std::unique_ptr<Office>, 2> offices;
@@ -90,7 +91,7 @@ struct Kind
     int often; // beside the others
     bool (*happens)(Shop &shop, Dice &dice); // false: there was no occasion. May be refused
 };
-extern const QList<Kind> selling, refunding, documents;
+extern const QList<Kind> selling, refunding, documents, counting;
 
 inline qint64 hundredths(double amount) { return qRound64(amount * 100); }
 inline double amount(qint64 hundredths) { return double(hundredths) / 100; }

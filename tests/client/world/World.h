@@ -64,6 +64,19 @@ struct Paper
     QList<Moved> goods; // that stand
 };
 
+// What a look at a shelf has told: of all pieces that ever got lost there.
+struct Seen
+{
+    int when = 0;
+    qint64 lost = 0;
+};
+
+struct Count
+{
+    QString number;
+    QMap<QString, Seen> seen; // by shelf
+};
+
 struct PriceTag
 {
     qint64 price = 0, forMembers = 0;
@@ -72,16 +85,32 @@ struct PriceTag
 // What there is, as people can see and count it. It knows nothing of the program.
 struct World
 {
-    Things things;
+    Things things; // as far as somebody has noticed
+    Things lost; // on each shelf, noticed or not
+    QMap<QString, Seen> noticed;
+    int clock = 0;
     QMap<QString, PriceTag> tags; // by article
     QList<Purchase> purchases;
     QList<PutAside> aside;
     QList<Paper> papers;
+    QList<Count> counts; // under way
 
     void move(const QString &what, qint64 amount)
     {
         if ((things[what] += amount) == 0)
             things.remove(what);
+    }
+    qint64 there(const QString &shelf) const
+    {
+        return things.value(shelf) + noticed.value(shelf).lost - lost.value(shelf);
+    }
+    // The last look counts, whenever it is told.
+    void learn(const QString &shelf, const Seen &seen)
+    {
+        if (seen.when < noticed.value(shelf).when)
+            return;
+        move(shelf, noticed.value(shelf).lost - seen.lost);
+        noticed[shelf] = seen;
     }
     // `owner` owes us, or we owe him.
     void move(const Moved &goods, const QString &owner, int sign = 1)
