@@ -16,10 +16,10 @@ struct Draft : KeyedDocument
 
 QString shownShelf(const Dataset &line) { return onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")); }
 
-void keep(World &world, const Paper &paper, const QString &owner)
+void keep(World &world, const Paper &paper)
 {
     for (const Moved &goods : paper.goods)
-        world.move(goods, owner);
+        world.move(goods, paper.owner);
     world.papers += paper;
 }
 
@@ -39,7 +39,7 @@ void fillLines(KeyedDocument &keyed, World &world, Dice &dice, const std::functi
 bool buy(Shop &shop, Dice &dice)
 {
     Draft keyed(dice.oneOf(shop.offices)->session, u"120"_s);
-    Paper paper{ .type = u"120"_s, .number = {}, .partner = dice.oneOf(suppliers), .goods = {} };
+    Paper paper{ .type = u"120"_s, .number = {}, .partner = dice.oneOf(suppliers), .owner = {}, .goods = {} };
     const QString place = dice.oneOf(places.keys());
     keyed.type(u"danwbh"_s, paper.partner);
     keyed.type(u"huowname"_s, places.value(place));
@@ -55,14 +55,15 @@ bool buy(Shop &shop, Dice &dice)
         paper.goods += { article, {}, onShelf(place, article, batch), hundredths(pieces), pieces * price };
     });
     paper.number = keyed.save();
-    keep(shop.world, paper, u"owed to "_s + paper.partner);
+    paper.owner = u"owed to "_s + paper.partner;
+    keep(shop.world, paper);
     return true;
 }
 
 bool deliver(Shop &shop, Dice &dice)
 {
     Draft keyed(dice.oneOf(shop.offices)->session, u"220"_s);
-    Paper paper{ .type = u"220"_s, .number = {}, .partner = dice.oneOf(customers), .goods = {} };
+    Paper paper{ .type = u"220"_s, .number = {}, .partner = dice.oneOf(customers), .owner = {}, .goods = {} };
     keyed.type(u"danwbh"_s, paper.partner);
     fillLines(keyed, shop.world, dice, [&](const QString &article) {
         const int pieces = dice.upTo(5);
@@ -73,14 +74,15 @@ bool deliver(Shop &shop, Dice &dice)
     });
     keyed.lines.mark(u"合格"_s, true);
     paper.number = keyed.save();
-    keep(shop.world, paper, u"owed by "_s + paper.partner);
+    paper.owner = u"owed by "_s + paper.partner;
+    keep(shop.world, paper);
     return true;
 }
 
 bool carry(Shop &shop, Dice &dice)
 {
     Draft keyed(dice.oneOf(shop.offices)->session, u"314"_s);
-    Paper paper{ .type = u"314"_s, .number = {}, .partner = {}, .goods = {} };
+    Paper paper{ .type = u"314"_s, .number = {}, .partner = {}, .owner = {}, .goods = {} };
     const QStringList ends = places.keys();
     const bool isBack = dice.oneIn(2);
     const QString from = ends.at(isBack), to = ends.at(!isBack);
@@ -93,7 +95,7 @@ bool carry(Shop &shop, Dice &dice)
         paper.goods += { article, onShelf(from, article, batch), onShelf(to, article, batch), hundredths(pieces), 0 };
     });
     paper.number = keyed.save();
-    keep(shop.world, paper, {});
+    keep(shop.world, paper);
     return true;
 }
 
@@ -125,11 +127,8 @@ bool reverse(Shop &shop, Dice &dice)
         gone += *found;
     });
     keyed.save();
-    const QString owner = paper.type == u"120" ? u"owed to "_s + paper.partner
-        : paper.type == u"220"                 ? u"owed by "_s + paper.partner
-                                               : QString();
     for (const Moved &each : gone) {
-        shop.world.move(each, owner, -1);
+        shop.world.move(each, paper.owner, -1);
         paper.goods.removeOne(each);
     }
     return true;

@@ -34,7 +34,7 @@ bool takeOff(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const qint64 pieces = hundredths(rows.number(u"shl"));
+    const qint64 pieces = rows.number(u"dj") == 0 ? 0 : hundredths(rows.number(u"shl")); // a gift is one no more
     till.lines.remove();
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
@@ -130,6 +130,7 @@ bool pay(Shop &shop, Dice &dice)
         .goods = {},
         .price = worth,
         .paid = ways };
+    Things taken;
     for (const Rows::Row line : receipt.lines) {
         const Bought bought{ .line = line.integer(u"plh"),
             .article = line.text(u"spbh"),
@@ -137,8 +138,12 @@ bool pay(Shop &shop, Dice &dice)
             .pieces = hundredths(line.number(u"shl")),
             .price = hundredths(line.number(u"sshje")) };
         world.move(bought.shelf, -bought.pieces);
+        taken[bought.article] += bought.pieces;
         purchase.goods += bought;
     }
+    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each)
+        check(u"pieces of "_s + each.key(), each.value() + world.tags.value(each.key()).gifts(each.value()),
+            taken.value(each.key()));
     world.take(ways, receipt.head.first().text(u"CardName"));
     if (!purchase.card.isEmpty()) { // a yuan is a point, unless points have paid it
         const QString card = u"points "_s + purchase.card;

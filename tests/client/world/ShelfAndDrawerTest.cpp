@@ -34,7 +34,7 @@ struct Life
 QList<Step> planned(int count, quint32 seed)
 {
     QList<const Kind *> hat;
-    for (const QList<Kind> &kinds : { selling, refunding, documents, counting })
+    for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
     QRandomGenerator numbers(seed);
@@ -117,8 +117,9 @@ private slots:
         }
         if (life.difference.isEmpty())
             return;
-        qInfo("seed %u, step %lld:%s", seed, life.steps, qPrintable(life.difference));
-        const QList<Step> shortest = shortened(planned(150, seed).first(life.steps));
+        const QList<Step> steps = planned(150, seed).first(life.steps);
+        qInfo("seed %u, step %lld, %s:%s", seed, life.steps, steps.last().kind->name, qPrintable(life.difference));
+        const QList<Step> shortest = shortened(steps);
         for (const Step &step : shortest)
             qInfo("    %s %u", step.kind->name, step.luck);
         QFAIL(qPrintable(live(shortest).difference));

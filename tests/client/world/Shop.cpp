@@ -86,6 +86,17 @@ Shop::Shop()
         order by spbh limit 12)"_s);
     for (const Rows::Row each : goods)
         world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
+    manager.setUp(u"启用商品促销"_s, u"是"_s);
+    for (const auto &[article, offer, scheme] : {
+             std::tuple(u"01020001"_s, Offer::ThreeSaveTwoYuan, u"7, 0, 3, 2, 0, 100"_s),
+             std::tuple(u"01020002"_s, Offer::EverySecondHalf, u"8, 0, 0, 0, 0, 100"_s),
+             std::tuple(u"01020003"_s, Offer::TenPercentFromThree, u"95, 0, 3, 0, 0, 90"_s),
+             std::tuple(u"01020011"_s, Offer::TwoBringOne, u"3, 0, 2, 0, 1, 100"_s),
+         }) {
+        world.tags[article].offer = offer;
+        own.shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
+                                "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(scheme, article));
+    }
 }
 
 Things Shop::books()

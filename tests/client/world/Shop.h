@@ -91,7 +91,7 @@ struct Kind
     int often; // beside the others
     bool (*happens)(Shop &shop, Dice &dice); // false: there was no occasion. May be refused
 };
-extern const QList<Kind> selling, refunding, documents, counting;
+extern const QList<Kind> selling, refunding, documents, counting, money;
 
 inline qint64 hundredths(double amount) { return qRound64(amount * 100); }
 inline double amount(qint64 hundredths) { return double(hundredths) / 100; }

@@ -61,7 +61,15 @@ struct Moved
 struct Paper
 {
     QString type, number, partner;
+    QString owner; // of what is owed for it
     QList<Moved> goods; // that stand
+};
+
+// Money for what was owed.
+struct Settled
+{
+    QString number, owner, book;
+    qint64 money = 0;
 };
 
 // What a look at a shelf has told: of all pieces that ever got lost there.
@@ -77,9 +85,31 @@ struct Count
     QMap<QString, Seen> seen; // by shelf
 };
 
+// What the shop promises on a sign at the shelf.
+enum class Offer { None, ThreeSaveTwoYuan, EverySecondHalf, TenPercentFromThree, TwoBringOne };
+
 struct PriceTag
 {
     qint64 price = 0, forMembers = 0;
+    Offer offer = Offer::None;
+
+    qint64 worth(qint64 pieces, bool isMember) const
+    {
+        const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
+        switch (offer) {
+        case Offer::ThreeSaveTwoYuan:
+            return all - whole / 3 * 200;
+        case Offer::EverySecondHalf:
+            return all - whole / 2 * each / 2;
+        case Offer::TenPercentFromThree:
+            return whole < 3 ? all : pieces * price * 9 / 1000;
+        case Offer::TwoBringOne:
+        case Offer::None:
+            break;
+        }
+        return all;
+    }
+    qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
 };
 
 // What there is, as people can see and count it. It knows nothing of the program.
@@ -94,6 +124,7 @@ struct World
     QList<PutAside> aside;
     QList<Paper> papers;
     QList<Count> counts; // under way
+    QList<Settled> settlements;
 
     void move(const QString &what, qint64 amount)
     {
@@ -122,6 +153,11 @@ struct World
         if (!owner.isEmpty())
             move(owner, sign * goods.money);
     }
+    void settle(const Settled &settled)
+    {
+        move(settled.owner, -settled.money);
+        move(settled.book, settled.owner.startsWith(u"owed by"_s) ? settled.money : -settled.money);
+    }
     // Money comes in, or goes out when it is negative. A yuan is a hundred points.
     void take(const Things &paid, const QString &customer)
     {
@@ -137,10 +173,8 @@ struct World
     qint64 worth(const Things &basket, bool isMember) const
     {
         qint64 sum = 0;
-        for (auto each = basket.cbegin(); each != basket.cend(); ++each) {
-            const PriceTag tag = tags.value(each.key());
-            sum += each.value() * (isMember ? tag.forMembers : tag.price) / 100;
-        }
+        for (auto each = basket.cbegin(); each != basket.cend(); ++each)
+            sum += tags.value(each.key()).worth(each.value(), isMember);
         return sum;
     }
 };

@@ -1,0 +1,96 @@
+#include "client/shell/CodeNumbers.h"
+#include "tests/client/world/Shop.h"
+
+namespace {
+
+// Onto the card of a customer, with a little present, or some of it back.
+bool topUp(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    const QString card = way::cards.value(way::storedValue);
+    const int money = dice.oneIn(4) ? -dice.upTo(200) : 10 * dice.upTo(20), present = money > 0 ? money / 10 : 0;
+    Values values = till.context();
+    values.set({ { u"djbh"_s, nextNumber(till.session, u"LCZ"_s) }, { u"CardCode"_s, card }, { u"CashMoney"_s, money },
+        { u"GiveMoney"_s, present }, { u"username"_s, till.session.user().name }, { u"Remark"_s, u"充值"_s },
+        { u"IsNo_ZongDian"_s, u"是"_s } });
+    till.database.transaction([&] {
+        till.database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
+        till.database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
+    });
+    shop.world.move(way::cash, hundredths(money));
+    shop.world.move(u"card "_s + card, hundredths(money + present));
+    return true;
+}
+
+// Some documents of a partner, whole or in part, into a book.
+bool settle(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    QMap<QString, qint64> open; // by number
+    const Paper &one = shop.world.papers.isEmpty() ? Paper() : dice.oneOf(shop.world.papers);
+    if (one.owner.isEmpty())
+        return false;
+    const bool isCustomer = one.owner.startsWith(u"owed by"_s);
+    const Values who{ { u"client"_s, office.session.clientId() }, { u"djbs"_s, isCustomer ? u"XSJ"_s : u"JHJ"_s },
+        { u"partner"_s, one.partner } };
+    office.database.run(
+        u"select offer_to_settle(:client, :djbs, (select dwbh from mchk where danwbh = :partner))"_s, who);
+    Dataset offered(office.database);
+    offered.open(u"select * from tmp_dj_jsmx where clientid = :client order by RowID"_s, who);
+    offered.setTarget(u"tmp_dj_jsmx"_s, { u"RowID"_s });
+    qint64 settled = 0, listed = 0;
+    offered.eachRow([&] {
+        const qint64 rest = hundredths(offered.number(u"hsje") - offered.number(u"yisfje"));
+        listed += rest;
+        if (dice.oneIn(2))
+            return;
+        const qint64 part = dice.oneIn(2) ? rest : rest / 300 * 100;
+        settled += part;
+        offered.set({ { u"jieqing"_s, 1 }, { u"cysyfk"_s, amount(part) }, { u"sjsz"_s, amount(part) } });
+        offered.post();
+    });
+    check(u"open documents of "_s + one.partner, shop.world.things.value(one.owner), listed);
+    office.database.run(u"select spread_settlement(:client, :djbs || '草')"_s, who);
+    const QString book = dice.oneIn(2) ? way::cash : way::bank;
+    office.database.run(
+        u"update tmp_jsmxk set jsfsid = z.jsfsid from zhbuzl z where clientid = :client and z.jsfsmch = :book"_s,
+        { { u"client"_s, office.session.clientId() }, { u"book"_s, book } });
+    Values settlement = office.session.context();
+    settlement.set({ { u"djlx"_s, isCustomer ? u"240"_s : u"140"_s }, { u"djbs"_s, who.value(u"djbs") } });
+    const QString number = office.database.callDeclared(u"SBP_js_dj"_s, settlement).first().text(u"djbh_new");
+    office.database.run(u"delete from tmp_jsmxk where clientid = :client"_s, who);
+    const Settled done{ .number = number, .owner = one.owner, .book = book, .money = settled };
+    shop.world.settle(done);
+    shop.world.settlements += done;
+    return true;
+}
+
+bool takeBackSettlement(Shop &shop, Dice &dice)
+{
+    if (shop.world.settlements.isEmpty())
+        return false;
+    Settled settled = dice.oneOf(shop.world.settlements);
+    const QString series = settled.number.first(3);
+    dice.oneOf(shop.offices)
+        ->database.run(u"select SBP_jsd_ch(next_number(:series), :number, :series)"_s,
+            { { u"series"_s, series }, { u"number"_s, settled.number } });
+    settled.money = -settled.money;
+    shop.world.settle(settled);
+    shop.world.settlements.removeIf([&](const Settled &each) { return each.number == settled.number; });
+    return true;
+}
+
+bool closeMonth(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    const QString today = office.session.today();
+    office.database.callDeclared(u"ymjz_proc"_s,
+        { { u"jzrq"_s, today }, { u"nian"_s, today.first(4) }, { u"yue"_s, today.sliced(5, 2) },
+            { u"beizhu"_s, QString() }, { u"on_rq"_s, u"是"_s } });
+    return true;
+}
+
+} // namespace
+
+const QList<Kind> money{ { "top up", 2, topUp }, { "settle", 3, settle },
+    { "take back a settlement", 1, takeBackSettlement }, { "close the month", 1, closeMonth } };
