@@ -22,7 +22,8 @@ void count(WorkSheet &sheet, const QString &column)
     if (line.text(u"shpshl").isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
     const Rows stock = sheet.session().database().run(uR"(
-        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh
+        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
+               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
         from book_of_lines(:djbh, :spid) b where b.dj_sn = :dj_sn)"_s,
         line.values());
     if (stock.isEmpty())

@@ -40,6 +40,7 @@ create table if not exists pdmx (
     pdbz text default '否',  -- 是 = counted
     GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
     plh text default '',  -- the last ledger entry of the goods when it was counted
+    counted_at bigint default 0,
     baozhshl quantity default 0,
     lingsshl quantity default 0,
     jlgg text default '',

@@ -31,6 +31,7 @@ select expect('waiting after a first portion', post_differences(:'sheet', 1), 1)
 select refused(format('select SBP_PanDian_Input_GetRecords(%L, %L, %L)', :'sheet', 'PC1', '是'), '3', '正在记账');
 select SBP_PanDian_Tally_pdb('PC1', :'sheet', '2026-01-31', '', '', '测试');
 select after('count posted');
+select expect('its head has all differences', (select je from cwk where djbh = :'sheet'), (select sum(chkje) from splsk where djbh = :'sheet'));
 select expect('of the day that the keeper names', (select rq from cwk where djbh = :'sheet'), '2026-01-31');
 select expect('batches', (select string_agg(pihao || shl, ' ' order by pihao) from Store_pihao_pici where pihao in ('N1', 'N2')), 'N13.00 N212.00');
 select refused(format('select SBP_PanDian_Tally_pdb(%L, %L, %L, %L, %L, %L)', 'PC1', :'sheet', '', '', '', '测试'), '3', '已经记账');
@@ -44,9 +45,9 @@ select after('older count posted');
 select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx where djbh = h.djbh) from pdhz h where djbh = 'CPD90000001'), '是201');
 
 -- What is on the shelf when it is counted is what the books say after the posting, on sheets of either kind, whatever happens between.
-insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj) select 'SPC' || n, 'C' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 7) n;
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj) select 'SPC' || n, 'C' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 8) n;
 select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', jsonb_agg(jsonb_build_object('spid', 'SPC' || n, 'shl', 10, 'hshj', 5, 'hw', 'HWI00000001', 'pihao', 'C' || n || p)))
-from generate_series(1, 7) n, unnest(array['', 'B']) p where p = '' or n = 6;
+from generate_series(1, 8) n, unnest(array['', 'B']) p where p = '' or n = 6;
 create function new_sheet(key text) returns text
 language plpgsql as $$
 begin
@@ -58,11 +59,11 @@ language sql as $$ select djbh_new from huoweizl, save_old_count('324', jsonb_bu
 -- What the windows write when somebody counts a line.
 create function count_line(sheet text, batch text, pieces numeric) returns void
 language sql as $$
-    update pdmx m set (zhmshl, zhmje, chbdj, plh, pihao, shpshl, psshl, psje, pdbz) =
-        (b.zhmshl, b.zhmje, b.chbdj, b.plh, b.pihao, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是')
+    update pdmx m set (zhmshl, zhmje, chbdj, plh, pihao, shpshl, psshl, psje, pdbz, counted_at) =
+        (b.zhmshl, b.zhmje, b.chbdj, b.plh, b.pihao, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是', extract(epoch from clock_timestamp()) * 1000000)
     from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
-    update Base_PanDian_New_mx m set (zhmshl, zhmje, chbdj, plh, shpshl, psshl, psje, IsNo_PanDian) =
-        (b.zhmshl, b.zhmje, b.chbdj, b.plh, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是')
+    update Base_PanDian_New_mx m set (zhmshl, zhmje, chbdj, plh, shpshl, psshl, psje, IsNo_PanDian, counted_at) =
+        (b.zhmshl, b.zhmje, b.chbdj, b.plh, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是', extract(epoch from clock_timestamp()) * 1000000)
     from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
 $$;
 create function lose(goods text, pieces numeric) returns void
@@ -73,6 +74,8 @@ update sphwph set pihao = 'right' where pihao = 'C3';
 update sphwph set pihao = 'C6' where pihao = 'C6B';
 select count_line(:'one', 'C1', 7), count_line(:'old', 'C2', 7), count_line(:'one', 'C3', 10), count_line(:'old', 'C3', 10), count_line(:'old', 'C6', 9), count_line(:'old', 'C6B', 10);
 select count_line(sheet, 'C4', 8), count_line(sheet, 'C5', 10), count_line(sheet, 'C7', 0) from unnest(array[:'one', :'two', :'old']) sheet;
+select count_line(sheet, 'C8', 10) from unnest(array[:'two', :'old']) sheet;
+select count_line(:'one', 'C8', 8); -- two have gone meanwhile
 select lose('SPC5', 1);
 update sphwph set pihao = 'right' where pihao = 'C4';
 select post_count(:'one');
@@ -80,7 +83,7 @@ delete from sphwph where pihao = 'C7'; -- nothing is left of it
 select post_count(:'two');
 select post_count(:'old');
 select after('three sheets posted');
-select expect('on the shelf', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '7 7 10 8 9 19 0');
+select expect('on the shelf', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '7 7 10 8 9 19 0 8');
 
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
