@@ -353,7 +353,7 @@ double BillLines::unitCost()
     const Rows places = m_session.database().run(uR"(
         select unit_cost(g.spid, coalesce(b.hw, ''), b.GuidPiCi) as cost
         from spkfk g left join Store_pihao_pici b on (b.spid, b.GuidPiCi) = (g.spid, :batch)
-        where g.spid = :spid and (g.jingd = '联营' or b.GuidPiCi <> ''))"_s,
+        where g.spid = :spid and (g.jingd = '联营' or b.GuidPiCi <> '' or units_in_packs(g.spid) > 0))"_s,
         { { u"spid"_s, m_rows.text(u"spid") }, { u"batch"_s, m_rows.text(u"GuidPiCi") } });
     if (places.isEmpty())
         throw Withdrawn(u"本货位没有此商品，请重新确定商品或重新确定货位"_s);

@@ -134,7 +134,10 @@ public:
         if (result == QDialog::Accepted)
             return;
         if (!isRefund(bill))
-            throw Refused(u"支付失败,请重新支付!"_s);
+            throw Refused(u"支付失败,请重新支付!"_s
+                + (isPaidByPhone(m_place.session, bill.lshh())
+                        ? u"\n还不知道顾客是否已经付款。可以改用其他方式收款，手机付的钱会自动退还。"_s
+                        : QString()));
         throw Refused(isPaidByPhone(m_place.session, bill.lshh())
                 ? u"退款已经提交，还没有结果。系统会继续处理，请不要再用其他方式退款"_s
                 : u"取消退款"_s);

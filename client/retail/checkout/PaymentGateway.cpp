@@ -29,8 +29,9 @@ TParcel joined(TParcel request, const TParcel &more)
 bool isAbout(const QJsonObject &answer, QStringView number, const QString &order, QStringView amount, double money)
 {
     const QString said = answer.value(number).toString();
-    const QVariant sum = answer.value(amount).toVariant();
-    return (said.isEmpty() || said == order) && (!sum.isValid() || std::abs(sum.toDouble() - money) < 0.001);
+    const QJsonValue sum = answer.value(amount);
+    return (said.isEmpty() || said == order)
+        && (sum.isUndefined() || sum.isNull() || std::abs(sum.toVariant().toDouble() - money) < 0.001);
 }
 
 const QString ofAnother = u"支付平台的应答不是这笔订单的"_s;

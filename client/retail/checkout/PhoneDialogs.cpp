@@ -108,9 +108,10 @@ TFrmWXPay::TFrmWXPay(QWidget *at, Session &session, const QString &lshh, const Q
     addLine(u"总计:"_s, formatted(money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"请扫描顾客付款码>>   "_s, look::Text::TillLabel));
     content()->addWidget(edtUserQrCode);
-    hint(u"欢迎光临......"_s);
+    const bool isAsking = !m_payment.order().number.isEmpty();
+    hint(isAsking ? u"正在查询上一次付款的结果....."_s : u"欢迎光临......"_s);
     addButtons();
-    edtUserQrCode->setReadOnly(!m_payment.order().number.isEmpty());
+    edtUserQrCode->setReadOnly(isAsking);
     edtUserQrCode->setFocus();
     connect(edtUserQrCode, &QLineEdit::returnPressed, this, [this] {
         guarded(

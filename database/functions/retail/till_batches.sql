@@ -1,5 +1,6 @@
 -- The batches from which a till may sell a goods, earliest expiry first. When nothing is in stock, the newest batch:
 -- a shop that sells below zero needs one to book on. When all that is in stock is barred, these, each with its reason.
+-- Loose units that were never in stock come out of packs: then there is no batch yet, but a place.
 create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
@@ -16,6 +17,9 @@ language sql stable as $$
            cast(null as numeric), cast(null as numeric), cast(null as numeric), null, null, null, null,
            null, null, null, cast(null as numeric), cast(null as numeric), cast(null as numeric), cast(null as numeric),
            o.GuidPiCi, o.pihao, o.sxrq, o.hw, cast(o.shl as numeric), o.state, null, null, null, null, null
-    from offered o where o.choice = 1 and (o.shl > 0 or o.age = 1)
+    from (select o.GuidPiCi, o.pihao, o.sxrq, o.hw, o.shl, o.state, o.rq from offered o where o.choice = 1 and (o.shl > 0 or o.age = 1)
+          union all
+          select '', '', '', 'HWI00001000', 0, '合格', null
+          where not exists (select from lots) and units_in_packs(till_batches.spid) > 0) o
     order by nullif(expiry_day(o.sxrq), ''), o.rq, o.GuidPiCi;
 $$;

@@ -367,6 +367,39 @@ private slots:
         till->activateWindow();
     }
 
+    // Units that were never in stock come out of a pack, whoever opens it.
+    void looseUnits_data()
+    {
+        QTest::addColumn<QString>("opensItself");
+        QTest::addColumn<QString>("units");
+        QTest::addColumn<QString>("pack");
+        QTest::newRow("by the cashier") << u"否"_s << u"990002"_s << u"01020003"_s;
+        QTest::newRow("when it is paid") << u"是"_s << u"990008"_s << u"01080001"_s;
+    }
+    void looseUnits()
+    {
+        QFETCH(QString, opensItself);
+        QFETCH(QString, units);
+        QFETCH(QString, pack);
+        setUp(u"启用商品自动拆零"_s, opensItself);
+        open();
+        const double packs = stock(pack);
+        if (opensItself == u"是") {
+            scan(units);
+        } else {
+            const Answer none(u"库存不足"_s), opened(u"拆零成功！"_s);
+            scan(units);
+            press(u"Shift+F3"_s);
+        }
+        QCOMPARE(lines(), 1);
+        payCash();
+        QCOMPARE(stock(units), 11.0);
+        QCOMPARE(stock(pack), packs - 1);
+        QCOMPARE(value(u"select count(*) from Store_pihao_pici where shl < 0"_s), u"0"_s);
+        QCOMPARE(faults(), QString());
+        setUp(u"启用商品自动拆零"_s, u"否"_s);
+    }
+
     // She buys at members' prices at once.
     void newMember()
     {
