@@ -4,12 +4,13 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Database.h"
+#include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Look.h"
 
 #include <QApplication>
 #include <QFormLayout>
 #include <QLabel>
-#include <QLineEdit>
+#include <QPushButton>
 #include <QRadioButton>
 
 using namespace Qt::StringLiterals;
@@ -19,16 +20,19 @@ NewShop::NewShop(IniFile &ini)
     , m_ini(ini)
     , m_own(new QRadioButton(u"建立自己的药店(&O)"_s))
     , m_example(new QRadioButton(u"先试用示例药店(&E)：带有商品、库存、往来单位和职员，这些资料以后不能清除"_s))
-    , m_name(new QLineEdit)
-    , m_mark(new QLineEdit(u"WWW"_s))
+    , m_name(new TextField(u"name"_s))
+    , m_mark(new TextField(u"mark"_s))
 {
+    m_mark->QLineEdit::setText(u"WWW"_s);
     content()->addWidget(look::makeLabel(u"这个数据库是空的。请选择怎样开始："_s, look::Text::Value));
     content()->addWidget(m_own);
     auto *const form = new QFormLayout;
+    auto *const fields = new FieldGroup(this);
     form->setContentsMargins(28, 0, 0, look::windowEdge);
     form->setHorizontalSpacing(look::labelGap);
     for (const auto &[caption, edit, note] : { std::tuple(u"药店名称"_s, m_name, QString()),
              std::tuple(u"分店标识"_s, m_mark, u"3位字母或数字，连锁里每家店不同；以后不能修改"_s) }) {
+        fields->add(edit);
         edit->setFixedSize(edit == m_name ? 280 : 80, look::dialogField);
         auto *const row = new QHBoxLayout;
         row->addWidget(edit);
@@ -43,7 +47,8 @@ NewShop::NewShop(IniFile &ini)
         m_mark->setEnabled(isOwn);
     });
     m_own->setChecked(true);
-    addConfirm(u"开始(&Z)"_s, [this] { check(); });
+    QPushButton *const start = addConfirm(u"开始(&Z)"_s, [this] { check(); });
+    fields->onEnd = [start] { start->setFocus(); }; // what it makes is for good
     addButton(u"连接药店的服务器(&S)"_s, [this] { connectElsewhere(); });
     addCancel(u"退出(&X)"_s);
     m_name->setFocus();
@@ -69,7 +74,7 @@ void NewShop::check()
     }
     m_mark->setFocus();
     m_mark->selectAll();
-    m_mark->setText(branchMark(m_mark->text()));
+    m_mark->QLineEdit::setText(branchMark(m_mark->text()));
 }
 
 void NewShop::name(Database &database) const

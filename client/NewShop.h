@@ -4,8 +4,8 @@
 
 class Database;
 class IniFile;
-class QLineEdit;
 class QRadioButton;
+class TextField;
 
 // What a new database is to hold: the example shop, or nothing but the shop's own name and what every shop needs. A
 // further workstation goes to the shop's server from here.
@@ -23,5 +23,5 @@ private:
 
     IniFile &m_ini;
     QRadioButton *m_own, *m_example;
-    QLineEdit *m_name, *m_mark;
+    TextField *m_name, *m_mark;
 };

@@ -119,12 +119,57 @@ QString storeFirst(Session &session, Dataset &row, int levels)
     return notice == u"OK" ? QString() : notice;
 }
 
-void refuseStocked(Session &session, const Dataset &row)
+// --- what hangs on its stock ---
+
+// Also what paid bills still wait to take.
+bool hasStock(Session &session, const QString &spid)
 {
-    const Rows stock = session.database().run(
-        u"select from spkfjc where spid = :spid and kcshl <> 0"_s, { { u"spid"_s, row.text(u"spid") } });
-    if (!stock.isEmpty())
+    return session.database()
+        .run(u"select exists (select from hwsp where spid = :spid and hwshl <> 0) "
+             "or exists (select from pos_mxls where spid = :spid)"_s,
+            { { u"spid"_s, spid } })
+        .first()
+        .value(0)
+        .toBool();
+}
+
+// A delivery that is being saved comes first, or finds the change.
+void waitForPostings(Session &session, const QString &spid)
+{
+    session.database().run(
+        u"select lock_for_posting('', spids => string_to_array(:spid, ','))"_s, { { u"spid"_s, spid } });
+}
+
+void refuseStocked(Session &session, const QString &spid)
+{
+    if (hasStock(session, spid))
         throw Refused(u"此商品有库存大于零不能删除,请去库存管理中心里查看!"_s);
+}
+
+void forget(Session &session, const QString &spid)
+{
+    waitForPostings(session, spid);
+    refuseStocked(session, spid);
+    session.database().run(u"delete from chlspdymx where :spid in (zhhsp_spid, chlsp_spid)"_s, { { u"spid"_s, spid } });
+}
+
+// Stock is worth what these two made of it.
+void keepMethods(Session &session, Dataset &row)
+{
+    if (row.text(u"chbjs").isEmpty())
+        row.set(u"chbjs", costing(session));
+    const Values id{ { u"spid"_s, row.text(u"spid") } };
+    const Rows stored = session.database().run(u"select chbjs, jingd from spkfk where spid = :spid"_s, id);
+    if (stored.isEmpty())
+        return;
+    const Rows::Row was = stored.first();
+    const QString method = was.text(u"chbjs").isEmpty() ? costing(session) : was.text(u"chbjs");
+    const QString consigned = u"联营"_s;
+    if (row.text(u"chbjs") == method && (row.text(u"jingd") == consigned) == (was.text(u"jingd") == consigned))
+        return;
+    waitForPostings(session, row.text(u"spid"));
+    if (hasStock(session, row.text(u"spid")))
+        throw Refused(u"此商品还有库存，成本核算方法和经销方式不能修改!"_s);
 }
 
 // --- commands ---
@@ -229,9 +274,14 @@ MasterListKind goods(Session &session)
         .entersSeveral = false,
         .alsoFound = u"sptm = :typed"_s,
         .onNewRow = [&session](Dataset &row) { giveDefaults(session, row); },
-        .beforeSave = [&session](Dataset &row) { refuseKnownDevice(session, row); },
+        .beforeSave =
+            [&session](Dataset &row) {
+                refuseKnownDevice(session, row);
+                keepMethods(session, row);
+            },
         .onFirstStore = [&session, levels](Dataset &row) { return storeFirst(session, row, levels); },
-        .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row); },
+        .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row.text(u"spid")); },
+        .alsoDelete = [&session](const QString &spid) { forget(session, spid); },
         .alsoMove = [&session, levels](
                         const QStringList &ids, const QString &classId) { moveNames(session, ids, classId, levels); },
         .commands = commands,

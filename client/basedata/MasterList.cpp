@@ -238,18 +238,14 @@ void TPublicInfo::moveTo(const QString &classId)
 
 void TPublicInfo::Info_AddRecord()
 {
-    followRow();
-    const MasterClass to = currentClass();
-    m_table.mayAdd(to);
+    const MasterClass to = classOfNew();
     enter({ .to = to, .place = placeOf(to) });
 }
 
 void TPublicInfo::addFilled(
     const std::function<void(Dataset &)> &fill, const std::function<void(const QString &)> &alsoStore)
 {
-    followRow();
-    const MasterClass to = currentClass();
-    m_table.mayAdd(to);
+    const MasterClass to = classOfNew();
     enter({ .to = to, .place = placeOf(to), .fill = fill, .alsoStore = alsoStore });
 }
 
@@ -262,6 +258,15 @@ void TPublicInfo::Info_EditRecord()
         throw Refused(u"系统管理员不允许编辑!"_s);
     followRow();
     enter({ .id = id, .place = placeOf(m_table.kind().followsRow ? currentClass() : MasterClass()) });
+}
+
+MasterClass TPublicInfo::classOfNew()
+{
+    if (m_table.kind().own.isEmpty() || m_rows.text(m_table.keyColumn()) != m_table.kind().own)
+        followRow();
+    const MasterClass to = currentClass();
+    m_table.mayAdd(to);
+    return to;
 }
 
 // To the class of the current row, without listing it.
@@ -310,6 +315,8 @@ void TPublicInfo::remove()
         return;
     if (m_rows.text(m_table.keyColumn()) == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
+    if (!m_table.kind().own.isEmpty() && m_rows.text(m_table.keyColumn()) == m_table.kind().own)
+        throw Refused(u"“%1”是系统自己用的，不能删除!"_s.arg(m_rows.text(m_table.nameColumn())));
     if (m_table.kind().onlyHeadOfficeDeletes && !m_session.branch().isHeadOffice)
         throw Refused(u"分店不能删除资料!"_s);
     if (m_table.kind().beforeDelete)

@@ -49,6 +49,7 @@ private:
     void showClass();
     void showAll();
     void moveTo(const QString &classId);
+    MasterClass classOfNew();
     void followRow();
     QString placeOf(const MasterClass &shown) const;
     void enter(const RecordEntry &entry);

@@ -2,8 +2,11 @@
 
 #include "client/shell/Passwords.h"
 #include "client/shell/Session.h"
+#include "client/shell/Supervisor.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
+
+#include <QApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -27,15 +30,28 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
                              formatted(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
 }
 
+// Whoever takes the question for its password from a card can spend what is on it.
+void checkPasswordStays(Session &session, const Dataset &card)
+{
+    const QString till = u"Ls_Pos"_s;
+    if (!card.isYes(u"AskPassword") && !session.mayDo(till, u"20010"_s)
+        && !session.database()
+                .run(u"select from Base_Info_Card where CardID = :CardID and AskPassword = '是'"_s, card.values())
+                .isEmpty()
+        && !supervisorAllows(QApplication::activeWindow(), session, till))
+        throw Refused();
+}
+
 } // namespace
 
-MasterListKind memberCards(const Session &session)
+MasterListKind memberCards(Session &session)
 {
     return { .table = u"Base_Info_Card"_s,
         .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
         .followsRow = true,
         .dialogTitle = u"卡信息快速录入维护"_s,
+        .beforeStore = [&session](const Dataset &card) { checkPasswordStays(session, card); },
         .alsoAdd = [&session](const QString &id) { givePassword(session, id); },
         .isLost = [&session](const Dataset &card) { return whatIsOnIt(session, card); } };
 }

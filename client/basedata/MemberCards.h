@@ -7,4 +7,4 @@
 //
 //     MasterTable cards(session, memberCards(session));
 //     const QString id = enterRecord(this, session, cards, { .to = cards.classOf(u"6"_s) });
-MasterListKind memberCards(const Session &session);
+MasterListKind memberCards(Session &session);

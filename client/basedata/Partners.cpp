@@ -80,6 +80,7 @@ MasterListKind partners(Session &session)
         .onlyHeadOfficeDeletes = true,
         .needsRequired = true,
         .followsRow = true,
+        .own = u"DWI00010000"_s,
         .alsoDelete = [&session](const QString &id) { refuseOpenDebts(session, id); },
         .commands = commands,
         .onOpened = onOpened,

@@ -91,6 +91,11 @@ QWidget *TInfo_shpchlsz::makeGoods(const QString &title, const QString &suffix, 
         choose(*form);
         return true;
     };
+    form->field(u"spmch")->onEdited = [form] { // what was chosen before isn't what is typed now
+        for (Field *const each : form->fields().fields())
+            if (each->name() != u"spmch")
+                each->setText({});
+    };
     auto *const box = new QWidget;
     auto *const rows = new QVBoxLayout(box);
     rows->setContentsMargins(0, look::windowEdge, 0, 0);

@@ -8,6 +8,9 @@
 #include "client/shell/Modules.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +38,8 @@ QWidget *oldCardList(Session &session, const ModuleCall &call)
             if (!column.startsWith(u"kkh"))
                 changed.colour = Qt::yellow;
         });
+    list->addStrip().addWidget(
+        look::makeLabel(u"这里是旧卡，收银台不认。收银台用的会员和储值卡在“会员信息管理”里建立"_s, look::Text::Note));
     list->grid().rowColour = [&rows = list->rows()](int row) {
         return rows.textAt(row, u"isdj") == u"是" ? QColor(255, 57, 255) : QColor();
     };

@@ -40,7 +40,11 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
                          { { u"spid"_s, spid } })
                      .first()
                      .values(),
-        .onOpened = [](QueryWindow &window) { window.commands().setAllowed(u"export", mayExport(window.session())); } };
+        .onOpened = [](QueryWindow &window) {
+            const bool may = mayExport(window.session());
+            window.commands().setAllowed(u"export", may);
+            window.setProperty("paperOnly", !may);
+        } };
 }
 
 void showGoodsLedger(QWidget *at, Session &session, const QString &spid)

@@ -1,6 +1,7 @@
 #include "client/shell/GridRows.h"
 
 #include "platform/reports/ExportFile.h"
+#include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -67,6 +68,8 @@ RowSource rowsOf(const Grid &grid)
 
 void exportGrid(Grid &grid, const QString &name)
 {
+    if (isForPaperOnly(&grid))
+        throw Refused(u"您没有导出数据的权限!"_s);
     const std::optional<ExportFile> file = askForExportFile(&grid, name);
     if (!file)
         return;

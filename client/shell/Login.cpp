@@ -136,7 +136,7 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     }
 
     server = new QLabel(u"<a href='server'>服务器设置</a>"_s);
-    server->setFocusPolicy(Qt::NoFocus);
+    server->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     server->hide();
     connect(server, &QLabel::linkActivated, this, [this] { guarded(this, m_changeServer); });
     below->addWidget(server);

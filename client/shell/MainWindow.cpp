@@ -27,6 +27,7 @@
 #include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDialog>
+#include <QDir>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QMenu>
@@ -46,6 +47,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int mostPages = 10; // the start page is one of them
+
+// Of their own, beside the client where somebody has installed them.
+const QStringList programs{ u"VZ_Console"_s, u"GSP_DOC"_s };
 
 // What is open is known by it: two windows may have one caption, and one module has many windows.
 QString keyOf(const QString &module, const QString &parameter) { return module + u'/' + parameter; }
@@ -164,7 +168,7 @@ QWidget *TClientMainFrm::makeBand()
     // Both show or take away everything: for whom the menu has the log.
     const bool mayOversee = mayBackUp(m_session);
     button(u"数据备份"_s, [this] { openModule(u"VZDataBackupForm"_s, u"数据备份"_s); })->setEnabled(mayOversee);
-    button(u"操作日志"_s, [this] { open(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
+    button(u"操作日志"_s, [this] { openFromMenu(u"FrmSystemOperationLog"_s); })->setEnabled(mayOversee);
     QMenu *const help = menu(u"帮助"_s);
     m_ofMaker += entry(help, u"帮助文件"_s, [this] { showManual(this); });
     m_ofMaker += entry(help, u"官方网站"_s, [this] {
@@ -279,9 +283,13 @@ void TClientMainFrm::LoadMenuTree()
                 where p.ID = m.ID and u.ZhyID = :user))
           and (:hides = '否' or not exists (
                 select from unnest(:hidden ::text[]) h where h in (m.ID, m.PID)))
+          and not exists (
+                select from S_FunctionModuleList f
+                where f.gnbh = m.gnbh and f.RunModuleType = 'EXE' and f.RunModuleName <> all (string_to_array(:programs, ',')))
         order by NodeAbsoluteIndex)"_s,
         { { u"administrator"_s, m_session.user().isAdministrator ? u"是"_s : u"否"_s },
             { u"user"_s, m_session.user().id }, { u"hides"_s, m_session.isDeviceEdition() ? u"是"_s : u"否"_s },
+            { u"programs"_s, QDir(QCoreApplication::applicationDirPath()).entryList(programs, QDir::Files).join(u',') },
             { u"hidden"_s,
                 u"{\"{35297460-A927-4E3C-84C4-BB26F178E594}\",\"{B4635F38-B31A-4829-83A4-01F6EF335797}\","
                 "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
@@ -309,7 +317,15 @@ void TClientMainFrm::runMenuItem()
     if (item && item->childCount() > 0)
         tvMenuTree->setExpanded(tvMenuTree->currentIndex(), !item->isExpanded());
     else if (item && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
-        open(Tree::hidden(item).value(u"gnbh").toString().trimmed());
+        openFromMenu(Tree::hidden(item).value(u"gnbh").toString().trimmed());
+}
+
+// What she may open can have changed since the menu was made.
+void TClientMainFrm::openFromMenu(const QString &function)
+{
+    if (!hasInMenu(m_session, function))
+        throw Refused(u"您没有这个功能的权限了，请与系统管理员联系!"_s);
+    open(function);
 }
 
 bool TClientMainFrm::comesToFront(const QString &key)
@@ -412,10 +428,9 @@ Workplace *Workplace::of(QWidget *window)
     return dynamic_cast<Workplace *>(window);
 }
 
-// Only these two, and only from the client's own folder.
 bool TClientMainFrm::startProgram(const QString &name)
 {
-    if (name != u"VZ_Console"_s && name != u"GSP_DOC"_s)
+    if (!programs.contains(name))
         throw Refused(u"没有找到"_s + name + u"程序！"_s);
     const QString program = QCoreApplication::applicationDirPath() + u'/' + name;
     if (!QProcess::startDetached(program, {}))

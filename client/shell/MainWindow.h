@@ -38,6 +38,7 @@ private:
     void tellOfNodes();
     bool rzpgcntrl_MainClose(int page);
     void runMenuItem();
+    void openFromMenu(const QString &function);
 
     bool RunModule(const ModuleCall &call, const QString &type, const QString &name);
     void place(QWidget *window, Opens opens, const QString &key);

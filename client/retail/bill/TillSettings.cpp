@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制";
+constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制", owner = u"所属数据库";
 
 // LSA, or the next one that no other till of the shop has: the counter of its shifts is the first to come.
 QString freeTill(Database &database)
@@ -88,10 +88,39 @@ QString departmentOf(const Session &session, const QString &name)
     return known.isEmpty() ? u"零售部"_s : name;
 }
 
+QString shopName(const Session &session)
+{
+    return session.branch().company.isEmpty() ? session.branch().name : session.branch().company;
+}
+
+// Tells the databases apart in which a computer has sold, and is the same in one that was read back from a backup.
+QString shopKey(Database &database)
+{
+    return database.run(u"select CreateDateTime from S_Info_ZhiYuan where ZhyID = 'admin'"_s)
+        .first()
+        .text(u"CreateDateTime");
+}
+
+// A till that was tried in the example shop, say, is a new one in the shop's own database.
+void moveToShop(Session &session, const QString &folder, const QString &file)
+{
+    IniFile devices(file);
+    const QString before = devices.value(till, owner), now = shopKey(session.database());
+    if (before == now)
+        return;
+    if (!before.isEmpty()) {
+        renameShop(folder, devices.value(till, u"客户名称"), shopName(session));
+        devices.set(till.toString(), u"客户名称"_s, shopName(session));
+        devices.set(till.toString(), u"款台标识"_s, freeTill(session.database()));
+    }
+    devices.set(till.toString(), owner.toString(), now);
+    devices.save();
+}
+
 // So that a new till sells and prints at once.
 void setUp(Session &session, const RetailProfile &profile, const QString &folder)
 {
-    const QString shop = session.branch().company.isEmpty() ? session.branch().name : session.branch().company;
+    const QString shop = shopName(session);
     const QString key = Definition(session, profile.type).key();
     if (profile.endsAsSlip)
         provideSlipTemplates(folder, key, shop);
@@ -106,6 +135,7 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     };
     set(till, u"款台标识"_s, freeTill(session.database()));
     set(till, u"客户名称"_s, shop);
+    set(till, owner.toString(), shopKey(session.database()));
     set(till, u"缺省记帐ID"_s, u"FDID"_s);
     set(work, u"最大数量保护"_s, u"5000"_s);
     set(work, u"最大单价保护"_s, u"5000"_s);
@@ -128,7 +158,9 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     QDir().mkpath(folder);
     QLockFile alone(folder + u"/POSdevice.lock"_s); // the other clients of this computer wait for a file that is whole
     alone.lock();
-    if (!QFile::exists(file))
+    if (QFile::exists(file))
+        moveToShop(session, folder, file);
+    else
         setUp(session, profile, folder);
     const IniFile devices(file);
     const auto text = [](const IniFile &ini, QStringView section, QStringView key, const QString &usual = {}) {

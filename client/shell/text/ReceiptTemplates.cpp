@@ -5,6 +5,7 @@
 #include "shared/parcel/Files.h"
 
 #include <QDir>
+#include <QDirIterator>
 
 using namespace Qt::StringLiterals;
 
@@ -74,6 +75,24 @@ void provideReceiptTemplates(const QString &folder, const QString &shopName)
         QString text = file.text;
         text.replace(u"{shop}"_s, centred(shopName)).replace(u"\n"_s, u"\r\n"_s);
         if (!writeFile(path, toCodePage(text)))
+            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
+    }
+}
+
+void renameShop(const QString &folder, const QString &before, const QString &now)
+{
+    if (before.isEmpty() || before == now)
+        return;
+    for (QDirIterator files(folder, { u"*.txt"_s, u"*.frf"_s }, QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();) {
+        const QString path = files.next();
+        const QByteArray was = readFile(path).value_or(QByteArray());
+        QByteArray text = was;
+        if (path.endsWith(u".txt"))
+            text.replace(toCodePage(centred(before)), toCodePage(centred(now)));
+        else
+            text.replace(before.toUtf8(), now.toUtf8());
+        if (text != was && !writeFile(path, text))
             throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
     }
 }
