@@ -86,9 +86,15 @@ private slots:
         TestShop empty(u"template0"_s);
         Database &database = empty.database();
         NewShop dialog(ini);
-        const QList<QLineEdit *> boxes = dialog.findChildren<QLineEdit *>();
-        boxes.at(0)->setText(u"松汀大药房"_s);
-        boxes.at(1)->setText(u"STD"_s);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        type(u"松汀大药房"_s);
+        press(u"Return"_s);
+        type(u"std"_s);
+        press(u"Return"_s);
+        QVERIFY(dialog.isVisible()); // what follows is for good
+        press(u"Return"_s);
+        QVERIFY(!dialog.isVisible());
         DatabaseInstaller installer(database, QDir(u":/database"_s));
         QVERIFY(installer.isNew());
         installer.completeNew = [&] { dialog.name(database); };

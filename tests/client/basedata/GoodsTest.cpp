@@ -356,7 +356,17 @@ private slots:
             }
             {
                 const Answer unit(u"通用商品资料选择"_s, u"Return"_s);
+                type(u"990003"_s);
+                press(u"Return"_s);
+            }
+            press(u"Shift+Tab"_s); // another one is typed over it
+            {
+                const Answer missing(u"零散商品为空"_s);
                 type(u"990002"_s);
+                button(u"添加保存"_s);
+            }
+            {
+                const Answer unit(u"通用商品资料选择"_s, u"Return"_s);
                 press(u"Return"_s);
             }
             press(u"Return"_s); // from the usual 5 to the button
@@ -383,6 +393,29 @@ private slots:
         QCOMPARE(value(units).toDouble() - before, 20.0);
         QCOMPARE(
             value(u"select chlxs from chlspdymx join spkfk on spid = zhhsp_spid where spbh = '02010002'"_s), u"5"_s);
+    }
+
+    // Its stock would be worth something else, or stay for ever.
+    void stockKeepsItsGoodsAsTheyAre()
+    {
+        const auto list = openAt(u"01020001"_s);
+        for (const auto &[field, other] : { std::pair(u"chbjs"_s, u"个别计价"_s), std::pair(u"jingd"_s, u"联营"_s) }) {
+            const Answer entry(u"信息快速录入维护"_s, [&] {
+                dialog().row().set(field, other);
+                const Answer refused(u"此商品还有库存"_s);
+                press(u"Ctrl+S"_s);
+                dropTyped();
+            });
+            press(u"Alt+E"_s);
+        }
+        shop.database().run(
+            u"update hwsp set hwshl = 0 where spid = (select spid from spkfk where spbh = '01020001')"_s);
+        const Answer entry(u"信息快速录入维护"_s, [&] {
+            dialog().row().set(u"chbjs"_s, u"个别计价"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+E"_s);
+        QCOMPARE(value(u"select chbjs from spkfk where spbh = '01020001'"_s), u"个别计价"_s);
     }
 
     // Storing the columns neither shows them to her, nor hides them from the others.

@@ -516,6 +516,19 @@ private slots:
         QCOMPARE(book(u"现金"_s), inTheDrawer - 16.8);
         QCOMPARE(faults(), QString());
     }
+
+    // A till that was tried in the example shop is another one in the shop's own, and says so on its receipts.
+    void aTillFollowsItsShop()
+    {
+        const TillSettings tried = readTillSettings(session, {});
+        shop.database().run(u"update S_Info_ZhiYuan set CreateDateTime = '2020-01-01' where ZhyID = 'admin'"_s);
+        session.database().run(u"update Chain_Info_FenDian set CompanyName = '松汀大药房' where IsNo_BenDian = '是'"_s);
+        const TillSettings own = readTillSettings(session, {});
+        QCOMPARE(own.shopName, u"松汀大药房"_s);
+        QVERIFY(own.ktid != tried.ktid);
+        const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
+        QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));
+    }
 };
 
 QTEST_MAIN(TillDayTest)
