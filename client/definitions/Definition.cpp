@@ -40,6 +40,7 @@ Definition::Definition(Session &session, const QString &type)
     m_hasLines = row.text(u"mxactive") == u"Y"_s;
     m_mayAppend = row.text(u"cannewmx") != u"N"_s;
 
+    m_rules = database.run(u"select * from S_BillPosting where djlx = :type"_s, key);
     m_heads = database.run(u"select * from kbxtable where djlx = :type and isactive = 'Y' and lx <> 'A' "
                            "order by fieldtaborder, lx, fieldname"_s,
         key);

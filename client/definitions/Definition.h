@@ -23,6 +23,7 @@ public:
     const QString &description() const { return m_description; }
     bool hasLines() const { return m_hasLines; }
     bool mayAppend() const { return m_mayAppend; } // lines by hand, not only from a source
+    Rows::Row rule() const { return m_rules.first(); } // what it books and what may be done with it: S_BillPosting
 
     // The definition rows themselves: kbxtable but for its captions, mxtable, dj_gsetup.
     const Rows &heads() const { return m_heads; }
@@ -54,7 +55,7 @@ private:
     Session &m_session;
     QString m_type, m_prefix, m_title, m_description;
     bool m_hasLines, m_mayAppend;
-    Rows m_heads, m_captions, m_lines, m_menu, m_switches;
+    Rows m_rules, m_heads, m_captions, m_lines, m_menu, m_switches;
 };
 
 // Gives the drop-downs among the fields their values: those of the field's statement, else the kept list.

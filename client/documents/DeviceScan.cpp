@@ -11,7 +11,9 @@ namespace {
 
 constexpr int shortestCode = 19; // an identifier with something behind it
 
-bool isAny(const QString &prefix, QStringView prefixes) { return prefixes.contains(prefix); }
+LineKind kindOf(const OpenDocument &document) { return LineKind(document.definition().rule().values()); }
+// What arrives is compared with what was ordered, and then comes into stock.
+bool isArrival(const LineKind &kind) { return kind.comesIn && kind.movement == u"none"; }
 
 // As the lines have them: some types keep serial numbers by themselves.
 Values batchOf(const Dataset &lines, const DeviceCode &device)
@@ -42,7 +44,7 @@ bool DeviceScan::isUsed(const OpenDocument &document)
 
 bool DeviceScan::makesLines(const OpenDocument &document)
 {
-    return isAny(document.definition().prefix(), u"XSG XSA XSK XSC JHK JHC JHA JHH");
+    return !document.definition().line(u"spbsm").text(u"fieldname").isEmpty() && !kindOf(document).rejects();
 }
 
 bool DeviceScan::take(const QString &typed)
@@ -75,10 +77,10 @@ bool DeviceScan::take(const QString &typed)
         throw Refused();
 
     m_lines.settle();
-    const QString &prefix = m_document.definition().prefix();
-    if (prefix == u"JHA")
+    const LineKind kind = kindOf(m_document);
+    if (kind.movement == u"receipt" && !kind.isReturn)
         receive(scanned, device, isSerial);
-    else if (prefix == u"JHH")
+    else if (isArrival(kind))
         check(scanned, device, isSerial);
     else
         issue(scanned, isSerial);
@@ -89,7 +91,8 @@ bool DeviceScan::take(const QString &typed)
 
 void DeviceScan::issue(const QString &scanned, bool isSerial)
 {
-    const bool comesBack = isAny(m_document.definition().prefix(), u"XSC XSK");
+    const LineKind kind = kindOf(m_document);
+    const bool comesBack = kind.sells() && kind.isReturn;
     const Rows batches = find(comesBack ? u"Select_UDICode_All"_s : u"Select_UDICode"_s, scanned).rows;
     if (batches.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"UDI码不正确或者此UDI码无库存,请重新扫码"_s);
@@ -189,7 +192,7 @@ void DeviceScan::begin(const Values &product)
 // One more of the current line. The quantity is judged as if it were typed, and the amounts follow from it.
 void DeviceScan::count(const QString &scanned, const Values &also)
 {
-    const bool checks = m_document.definition().prefix() == u"JHH";
+    const bool checks = isArrival(kindOf(m_document));
     const double counted = m_lines.number(u"Scan_shl") + 1;
     const QString codes = m_lines.text(u"spbsm");
     try {

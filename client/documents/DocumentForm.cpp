@@ -335,10 +335,9 @@ void Tdj_design_frm::addToPopupMenu(
 
 void Tdj_design_frm::makePopupMenu()
 {
-    static const QStringList inspected{ u"JHG"_s, u"XSA"_s, u"JHC"_s, u"XST"_s, u"MRB"_s, u"MCB"_s, u"MTE"_s };
-    const bool isInspected = inspected.contains(m_definition.prefix());
-    const QString reports = isInspected ? u"商品注册批件检验报告书上传管理"_s : u"批号检验报告书图片管理"_s;
-    if (isInspected) {
+    const LineKind kind(m_definition.rule().values());
+    const QString reports = kind.isInspected() ? u"商品注册批件检验报告书上传管理"_s : u"批号检验报告书图片管理"_s;
+    if (kind.isInspected()) {
         const auto mark
             = [this](const QString &caption, const QString &verdict, bool all, const QKeySequence &key = {}) {
                   addToPopupMenu(
@@ -359,7 +358,7 @@ void Tdj_design_frm::makePopupMenu()
             return true;
         };
     }
-    if (m_definition.prefix() == u"JHG") {
+    if (kind.rejects()) {
         addToPopupMenu(
             u"复制信息"_s, [this] { m_lineEntry.copyCurrent(); }, u"Ctrl+Q"_s);
         addToPopupMenu(u"按数量拆分记录"_s, [this] { m_lineEntry.splitCurrent(); });
@@ -375,9 +374,8 @@ void Tdj_design_frm::makePopupMenu()
             u"商品帐页(F6)"_s, [this] { showGoodsLedger(this, m_session, m_document.lines().text(u"spid")); }, u"F6"_s);
         addToPopupMenu(reports, [this] { showBatchFiles(this, m_session, m_document.lines()); });
     }
-    const LineKind kind{ m_definition.type(), m_definition.prefix() };
-    if (m_document.lines().has(u"hw") && kind.comesIn())
-        addToPopupMenu(isInspected ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
+    if (m_document.lines().has(u"hw") && kind.comesIn)
+        addToPopupMenu(kind.isInspected() ? u"整单货位设定"_s : u"整单设定货位"_s, [this] { setPlaceOfAll(); });
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });

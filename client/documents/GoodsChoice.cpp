@@ -26,7 +26,7 @@ GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
     : m_document(document)
     , m_lines(document.lines())
     , m_clerk(clerk)
-    , m_kind{ document.definition().type(), document.definition().prefix() }
+    , m_kind(document.definition().rule().values())
 {
 }
 
@@ -83,7 +83,7 @@ void GoodsChoice::take(const Values &row, const QString &column)
     copyLine(m_lines, row, rules);
     if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
         takeLastPrice();
-    if (m_kind.prefix == u"CBD")
+    if (m_kind.movement == u"cost")
         takeStockCost();
 }
 
@@ -101,12 +101,12 @@ void GoodsChoice::forgetGoods()
 
 void GoodsChoice::check(const Values &row, const QString &column) const
 {
-    const bool isJudged = m_kind.trades() || m_kind.prefix.startsWith(u'M');
+    const bool isJudged = m_kind.trades() || m_kind.isInternal();
     if (!isJudged)
         return;
     if (const QString sxrq = textOf(row, u"sxrq"); !sxrq.isEmpty())
         checkExpiry(sxrq);
-    if (!isGoodsColumn(column) || m_kind.prefix == u"JCL")
+    if (!isGoodsColumn(column) || m_kind.partner == u"own")
         return;
     if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
@@ -116,7 +116,7 @@ void GoodsChoice::check(const Values &row, const QString &column) const
 void GoodsChoice::checkExpiry(const QString &sxrq) const
 {
     const LineDate date = lineDate(sxrq, DateForm::Month);
-    if (!m_kind.prefix.startsWith(u"XS"))
+    if (!m_kind.sells())
         return;
     const Expiry expiry = expiryOf(date.first, m_document.session().now().date(), 0, 180);
     if (expiry == Expiry::Over)
@@ -191,7 +191,7 @@ void GoodsChoice::choosePlace(const Values &goods)
 
 void GoodsChoice::checkPlace(const Values &row) const
 {
-    const bool isJudged = m_kind.trades() || m_kind.prefix.startsWith(u'M');
+    const bool isJudged = m_kind.trades() || m_kind.isInternal();
     if (!isJudged || !row.contains(u"sxrq"))
         return;
     Expiry expiry = Expiry::Good;
@@ -199,8 +199,7 @@ void GoodsChoice::checkPlace(const Values &row) const
         expiry = expiryOf(lineDate(sxrq, DateForm::Month).first, m_document.session().now().date(), 7, 180);
     if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
-    const bool goesBack = m_kind.prefix == u"JHC" || m_kind.prefix == u"JHT" || m_kind.prefix.startsWith(u"MT");
-    if (expiry == Expiry::Over && !goesBack)
+    if (expiry == Expiry::Over && !m_kind.takesExpired)
         throw Refused(u"有效期至已到期,请停止销售!"_s);
     if (expiry != Expiry::Good)
         warn(expiry == Expiry::Over ? u"有效期至已到期,请注意!"_s : nearExpiry);
@@ -211,7 +210,7 @@ void GoodsChoice::checkPlace(const Values &row) const
 // What customers paid last, by dwbh and spid.
 QString GoodsChoice::lastPrices() const
 {
-    return m_kind.type == u"228" ? u"(select * from tejia_cx where zydengji = :level)"_s : u"tejia"_s;
+    return m_kind.promotes ? u"(select * from tejia_cx where zydengji = :level)"_s : u"tejia"_s;
 }
 
 void GoodsChoice::takeLastPrice()
@@ -233,15 +232,14 @@ void GoodsChoice::changePartner(const QString &before)
     if (!m_kind.sells() || isReversal || m_document.definition().switchValue(u"ZHSHJ") != u"是")
         return;
     m_lines.settle();
-    const Rows others = m_document.session().database().run(
-        uR"(select l.dj_sn, n.price
+    const Rows others = m_document.session().database().run(uR"(select l.dj_sn, n.price
             from %1 l join spkfk g on g.spid = l.spid
             left join %2 o on o.dwbh = :before and o.spid = l.spid
             left join %2 t on t.dwbh = :partner and t.spid = l.spid
             cross join lateral (select coalesce(t.lasthshsj, g.hshsj) as price) n
             where l.gzid = :gzid and coalesce(l.xgdjbh, '') = '' and n.price > 0 and n.price <> l.hshj
               and ( :before = '' or n.price <> coalesce(o.lasthshsj, g.hshsj)) order by l.dj_sn)"_s.arg(
-            m_document.definition().workTable(), lastPrices()),
+                                                                m_document.definition().workTable(), lastPrices()),
         { { u"before"_s, before }, { u"partner"_s, m_document.text(u"dwbh") }, { u"gzid"_s, m_document.gzid() },
             { u"level"_s, m_document.session().user().level } });
     if (others.isEmpty()

@@ -56,8 +56,7 @@ void HeadEntry::finish(const QString &box)
 // place of their own.
 void HeadEntry::followPlace()
 {
-    const LineKind kind{ m_document.definition().type(), m_document.definition().prefix() };
-    if (!kind.comesIn() || m_document.lines().isEmpty())
+    if (!LineKind(m_document.definition().rule().values()).comesIn || m_document.lines().isEmpty())
         return;
     m_document.lines().settle();
     const Rows moved = m_document.session().database().run(uR"(

@@ -33,7 +33,7 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     : m_document(document)
     , m_lines(document.lines())
     , m_clerk(clerk)
-    , m_kind{ document.definition().type(), document.definition().prefix() }
+    , m_kind(document.definition().rule().values())
     , m_goods(document, clerk)
 {
     m_lines.onNewRow = [this] { Ado_mxtableNewRecord(); };
@@ -72,7 +72,7 @@ void LineEntry::Ado_mxtableNewRecord()
 {
     refuseReversed();
     const int number = m_document.nextLine();
-    if (m_kind.type == u"314") {
+    if (m_kind.movement == u"move") {
         takePlace(u"dchwname"_s, u"dchw"_s);
         takePlace(u"drhwname"_s, u"drhw"_s);
         if (m_document.text(u"dchw") == m_document.text(u"drhw"))
@@ -145,7 +145,7 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
     if (lacksPartner())
         return {};
     const QString text = typed.toString().trimmed();
-    if (column == u"dj" && m_kind.prefix.startsWith(u'M') && !m_lines.text(u"xgdjbh").isEmpty())
+    if (column == u"dj" && m_kind.isInternal() && !m_lines.text(u"xgdjbh").isEmpty())
         throw Refused(u"单价以发货单为准，不能修改!"_s);
     const Rows::Row definition = m_document.definition().line(column);
     const bool isComputed = isComputedFrom(m_kind, column);
@@ -162,7 +162,7 @@ std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, cons
 
     const QString hook = definition.text(u"onexitfunc");
     const bool isTypedOver = (column == u"pihao" && hook.isEmpty()) || column == u"sxrq";
-    if (isTypedOver && m_kind.prefix.startsWith(u'M') && text != m_lines.text(column))
+    if (isTypedOver && m_kind.isInternal() && text != m_lines.text(column))
         m_lines.set(u"GuidPiCi", QString()); // another batch than the one that was sent
     if (hook.isEmpty() || hook == u"check_crksl")
         return typed;
@@ -217,7 +217,7 @@ void LineEntry::follow(const QString &column, double typed)
         takeBookStock();
     const QString title = m_document.definition().line(column).text(u"fieldtitle");
     const double manyPoints = m_document.session().numberSetting(u"零售控制"_s, u"积分调整提醒值"_s, 500);
-    if (m_kind.type == u"888" && column == u"jifenzj" && std::abs(typed) > manyPoints)
+    if (column == u"jifenzj" && std::abs(typed) > manyPoints)
         m_goods.warn(
             title + u"输入值超过%1分，请检查是否填错"_s.arg(formatted(manyPoints)), Sign::Warning, u"错误提示！"_s);
     if (column == u"shl" && typed != std::trunc(typed))
@@ -239,7 +239,7 @@ QString LineEntry::tidyDate(const QString &hook, const QString &typed) const
     if (hook == u"getmxdate")
         return lineDate(typed, DateForm::Day).text;
     const LineDate ends = lineDate(typed, DateForm::Month);
-    if (QStringList{ u"JHG"_s, u"JHA"_s, u"JHH"_s, u"JHF"_s }.contains(m_kind.prefix)) {
+    if (m_kind.isPurchase() && !m_kind.isReturn) {
         const Expiry expiry = expiryOf(ends.first, today, 0, 179);
         if (expiry == Expiry::Over)
             throw Refused(u"填写日期已经失效,请注意!"_s);
@@ -306,7 +306,7 @@ bool LineEntry::chooseAgain(const QString &column)
             m_lines.set(column, hook == u"getsxrq" ? looseMonth(text) : lineDate(text, DateForm::Day).text);
         return true;
     }
-    const List list = m_kind.prefix == u"XSG" ? List::Several : List::Always;
+    const List list = m_kind.collects ? List::Several : List::Always;
     const QString wanted = column == u"pihao" ? QString() : text; // another batch than the one that is there
     if (chooseRow(hook, column, wanted, list) && m_lines.number(u"shl") != 0)
         m_lines.post();
@@ -317,30 +317,30 @@ bool LineEntry::chooseAgain(const QString &column)
 
 void LineEntry::Ado_mxtableBeforePost()
 {
-    const QString &prefix = m_kind.prefix;
     if (m_lines.has(u"spid") && m_lines.text(u"spid").isEmpty())
         refuseAt(u"spbh"_s, u"请先选择商品"_s);
     if (m_lines.has(u"pdbz") && !m_lines.isYes(u"pdbz"))
         refuseAt(u"shpshl"_s, u"请填写实盘数量，没有货时填 0"_s);
-    const bool mayBeRejected = prefix == u"JHH" || prefix == u"JHG";
-    if (isZero(u"shl") && !(mayBeRejected && !isZero(u"jshshl")))
+    const bool isRejected = m_lines.has(u"jshshl") && !isZero(u"jshshl");
+    if (isZero(u"shl") && !isRejected)
         refuseAt(u"shl"_s, u"数量不能为零"_s);
-    if (m_lines.number(u"shl") < 0 && prefix != u"JCL")
+    if (m_lines.number(u"shl") < 0 && !m_kind.goesBothWays)
         refuseAt(u"shl"_s, u"数量不能小于零"_s);
     const bool isFree = isZero(m_lines.has(u"hshj") ? u"hshj" : u"dj");
-    if (isFree && (prefix == u"XSB" || prefix == u"JHB"))
+    const bool isDifference = m_kind.movement == u"price";
+    if (isFree && isDifference)
         return;
-    if (m_lines.number(u"hshj") < 0 && prefix != u"XSB" && prefix != u"JHB")
+    if (m_lines.number(u"hshj") < 0 && !isDifference)
         refuseAt(u"hshj"_s, u"含税价不能小于零，请重新输入"_s);
-    if (isFree && prefix != u"CBD" && !isGift())
+    if (isFree && m_kind.movement != u"cost" && !isGift())
         refuseAt(m_lines.has(u"hshj") ? u"hshj"_s : u"dj"_s,
             m_lines.has(u"hshj") ? u"含税价不能为零，请重新输入"_s : u"不含税价不能为零，请重新输入"_s);
 
-    if (prefix == u"CDB" && isZero(u"dbje"))
+    if (m_kind.movement == u"move" && isZero(u"dbje"))
         throw Refused(u"调拨金额不能为零"_s);
-    if (prefix == u"CDB" && isZero(u"dbdj"))
+    if (m_kind.movement == u"move" && isZero(u"dbdj"))
         throw Refused(u"调拨单价不能为零"_s);
-    if (!isFree && QStringList{ u"210"_s, u"212"_s, u"220"_s }.contains(m_kind.type))
+    if (!isFree && m_kind.guardsCost)
         checkCost();
     m_lines.set(finishedAmounts(m_kind, numbers()));
     if (m_kind.trades() || m_kind.delivers())
@@ -410,7 +410,7 @@ void LineEntry::mark(const QString &gsp_check, bool all)
     // What was stored as failed has all of its pieces among the rejected ones.
     const auto takeBack = [&] {
         const double failed = m_lines.number(u"jshshl");
-        if (m_kind.prefix != u"JHG" || gsp_check == u"不合格" || m_lines.text(u"gsp_check") != u"不合格"
+        if (!m_kind.rejects() || gsp_check == u"不合格" || m_lines.text(u"gsp_check") != u"不合格"
             || m_lines.number(u"shl") != 0)
             return;
         m_lines.set(followingFrom(m_kind, u"shl"_s, failed, numbers()));

@@ -17,7 +17,7 @@ public:
     void mark(const QString &gsp_check, bool all);
     void setPlace(const Values &place); // of all lines
     enum class Goods { Current, All };
-    bool mayDiscount() const { return m_kind.type == QStringLiteral("120") || m_kind.type == QStringLiteral("220"); }
+    bool mayDiscount() const { return m_kind.discounts; }
     void discount(Goods goods); // 单品折扣, 整单折扣
     void copyCurrent(); // 复制信息
     void splitCurrent(); // 按数量拆分记录

@@ -50,12 +50,10 @@ using Steps = void (*)(Line &line, double typed, const LineKind &kind);
 
 struct Rule
 {
-    QStringView types; // empty: all
+    QStringView movement; // empty: all
     QString column;
     Steps steps;
 };
-
-constexpr QStringView corrections = u"113 117 213 217", losses = u"315 316 317";
 
 // A price agreed afterwards: the line carries the difference between the new and the old one.
 void differNet(Line &line, double difference)
@@ -91,10 +89,10 @@ void issue(Line &line, double quantity, double price)
 
 void priceQuantity(Line &line, double quantity, const LineKind &kind)
 {
-    if (kind.type == u"314") {
+    if (kind.movement == u"move") {
         line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * quantity));
         line.set(u"ml"_s, rounded(quantity * (line[u"dbdj"_s] - line[u"chbdj"_s])));
-    } else if (corrections.contains(kind.type)) {
+    } else if (kind.movement == u"price") {
         line.set(u"hshj"_s, difference(line[u"nhshj"_s], line[u"yhshj"_s]));
         line.fromTaxed(quantity * line[u"hshj"_s]);
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
@@ -116,50 +114,50 @@ void priceQuantity(Line &line, double quantity, const LineKind &kind)
 
 const QList<Rule> &rules()
 {
-    // A type's own rules come first, then those of all types.
+    // Those of one movement come first, then those of all.
     static const QList<Rule> table{
-        { corrections, u"ydj"_s,
+        { u"price", u"ydj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differNet(line, difference(line[u"ndj"_s], typed));
                 line.set(u"yhshj"_s, typed * line.tax());
                 correct(line, kind, u"je"_s);
             } },
-        { corrections, u"ndj"_s,
+        { u"price", u"ndj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differNet(line, difference(typed, line[u"ydj"_s]));
                 line.set(u"nhshj"_s, typed * line.tax());
                 correct(line, kind, u"je"_s);
             } },
-        { corrections, u"yhshj"_s,
+        { u"price", u"yhshj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differTaxed(line, difference(line[u"nhshj"_s], typed));
                 line.set(u"ydj"_s, typed / line.tax());
                 correct(line, kind, u"hsje"_s);
             } },
-        { corrections, u"nhshj"_s,
+        { u"price", u"nhshj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differTaxed(line, difference(typed, line[u"yhshj"_s]));
                 line.set(u"ndj"_s, typed / line.tax());
                 correct(line, kind, u"hsje"_s);
             } },
-        { u"330", u"shl"_s,
+        { u"cost", u"shl"_s,
             [](Line &line, double typed, const LineKind &) {
                 line.set(u"xpcje"_s, rounded(typed * line[u"nchbdj"_s]));
                 line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
                 line.set(u"je"_s, rounded(typed * line[u"dj"_s]));
                 line.set(u"ml"_s, -line[u"je"_s]);
             } },
-        { u"330", u"nchbdj"_s,
+        { u"cost", u"nchbdj"_s,
             [](Line &line, double typed, const LineKind &) {
                 line.set(u"xpcje"_s, rounded(typed * line[u"shl"_s]));
                 line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - typed, 4));
                 line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
                 line.set(u"ml"_s, -line[u"je"_s]);
             } },
-        { u"888", u"jifenzj"_s, [](Line &, double, const LineKind &) {} },
-        { losses, u"baosshl"_s,
+        { u"points", u"jifenzj"_s, [](Line &, double, const LineKind &) {} },
+        { {}, u"baosshl"_s,
             [](Line &line, double typed, const LineKind &) { loss(line, rounded(line[u"chbdj"_s] * typed)); } },
-        { losses, u"baoyshl"_s,
+        { {}, u"baoyshl"_s,
             [](Line &line, double typed, const LineKind &) { loss(line, -rounded(line[u"chbdj"_s] * typed)); } },
 
         { {}, u"shl"_s, priceQuantity },
@@ -211,14 +209,14 @@ const QList<Rule> &rules()
                     return;
                 }
                 line.set(u"hshj"_s, typed / line[u"shl"_s]);
-                if (kind.type == u"889")
+                if (kind.movement == u"points")
                     return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
                 line.set(u"she"_s, difference(typed, line[u"je"_s]));
                 line.set(u"dj"_s, line[u"je"_s] / line[u"shl"_s]);
             } },
         { {}, u"jshshl"_s,
             [](Line &line, double typed, const LineKind &kind) {
-                const double arrived = line[kind.prefix == u"JHG" ? u"dhshl"_s : u"ddshl"_s];
+                const double arrived = line[kind.rejects() ? u"dhshl"_s : u"ddshl"_s];
                 if (arrived == 0)
                     return; // nothing was ordered: what was taken has been typed
                 line.set(u"shl"_s, difference(arrived, typed));
@@ -244,10 +242,27 @@ const QList<Rule> &rules()
 bool holds(const Rule &rule, const LineKind &kind, const QString &column)
 {
     return rule.column.compare(column, Qt::CaseInsensitive) == 0
-        && (rule.types.isEmpty() || rule.types.contains(kind.type));
+        && (rule.movement.isEmpty() || rule.movement == kind.movement);
 }
 
 } // namespace
+
+LineKind::LineKind(const Values &rule)
+    : type(rule.value(u"djlx").toString())
+    , partner(rule.value(u"partner").toString())
+    , movement(rule.value(u"movement").toString())
+    , failed(rule.value(u"failed").toString())
+    , comesIn(rule.value(u"comesin").toBool())
+    , isReturn(rule.value(u"isreturn").toBool())
+    , takesExpired(rule.value(u"expiredtoo").toBool())
+    , collects(rule.value(u"collects").toBool())
+    , guardsCost(rule.value(u"guardscost").toBool())
+    , discounts(rule.value(u"discounts").toBool())
+    , promotes(rule.value(u"promotes").toBool())
+    , requests(rule.value(u"requests").toBool())
+    , goesBothWays(rule.value(u"bothways").toBool())
+{
+}
 
 bool isComputedFrom(const LineKind &kind, const QString &column)
 {
@@ -271,10 +286,10 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
         line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
     } else if (kind.delivers()) {
         line.set(u"je"_s, rounded(line[u"dj"_s] * line[u"shl"_s]));
-    } else if (kind.prefix == u"CBD") {
+    } else if (kind.movement == u"cost") {
         line.set(u"dj"_s, rounded(line[u"ychbdj"_s] - line[u"nchbdj"_s], 4));
         line.set(u"je"_s, rounded(line[u"shl"_s] * line[u"dj"_s]));
-    } else if (kind.prefix == u"CDB") {
+    } else if (kind.movement == u"move") {
         line.set(u"dbje"_s, rounded(line[u"dbdj"_s] * line[u"shl"_s]));
         line.set(u"ml"_s, rounded(line[u"shl"_s] * (line[u"dbdj"_s] - line[u"chbdj"_s])));
     }

@@ -4,23 +4,27 @@
 
 #include <functional>
 
-// Which rules hold for the lines of a document.
+// Which rules hold for the lines of a document: what S_BillPosting says about its type.
 struct LineKind
 {
-    QString type; // djlx
-    QString prefix; // djbs
+    explicit LineKind(const Values &rule);
 
-    bool buys() const { return prefix.startsWith(u'J'); }
-    bool sells() const { return prefix.startsWith(u'X'); }
-    // With a partner outside: prices with tax lead.
+    QString type, partner, movement, failed;
+    bool comesIn, isReturn, takesExpired, collects, guardsCost, discounts, promotes, requests, goesBothWays;
+
+    bool isPurchase() const { return partner == u"supplier"; }
+    bool buys() const { return isPurchase() || partner == u"own"; }
+    bool sells() const { return partner == u"customer"; }
     bool trades() const { return buys() || sells(); }
-    // So they do on a prescription, and where points are given for an earlier purchase.
-    bool isTaxed() const { return trades() || type == QStringLiteral("812") || type == QStringLiteral("889"); }
-    bool isPurchase() const { return prefix.startsWith(u"JH"); }
-    // Goods that come in lie where the document says, all others where their batch does.
-    bool comesIn() const { return QStringView(u"JHG JHA JCL RKD CRK MRB MRC MTE MTF").contains(prefix); }
-    // Goods on their way between stores, at cost.
-    bool delivers() const { return prefix.startsWith(u'M') && prefix != u"MQH"; }
+    // Between stores.
+    bool isInternal() const { return partner == u"store"; }
+    // Goods on their way there, at cost.
+    bool delivers() const { return isInternal() && !requests; }
+    // Prices with tax lead: with a partner outside, on a prescription, and where points are given for an earlier
+    // purchase.
+    bool isTaxed() const { return trades() || type == QStringLiteral("812") || movement == u"points"; }
+    bool isInspected() const { return !failed.isEmpty(); }
+    bool rejects() const { return failed == u"rejected"; } // also a part of a line
 };
 
 // The numbers of a line, by column. Refuses a column that isn't there.

@@ -409,9 +409,23 @@ create table if not exists S_BillPosting (
     shlfld text default '',  -- line column with the quantity
     jefld text default '',  -- line column with the amount
     sign integer default 1,  -- -1 = typed positive, counts negative
-    owed text default ''  -- yfye, yshye or empty
+    owed text default '',  -- yfye, yshye or empty
+    partner text default '',  -- supplier, customer, store, own stock or nobody: the first three are held to their licences
+    takes text default '',  -- whose rules its goods are taken from stock by, see pick_batches: sale, back, stock, count
+    failed text default '',  -- lines that fail their inspection are refused, rejected in part, kept from going on, or allowed
+    comesin boolean default false,  -- goods arrive: they lie where the document says
+    isreturn boolean default false,  -- at no more than was agreed
+    bothways boolean default false,  -- quantities may be negative
+    expiredtoo boolean default false,  -- takes expired batches
+    anypartner boolean default false,  -- may go on with another partner
+    wasordered boolean default false,  -- brings what the shop has asked for
+    requests boolean default false,  -- asks another store for goods
+    collects boolean default false,  -- goes on from several documents at once
+    guardscost boolean default false,  -- asks before goods are sold below cost
+    discounts boolean default false,  -- has discounts for a line and for all
+    promotes boolean default false  -- its prices are remembered apart
 );
-comment on table S_BillPosting is 'What a document type books';
+comment on table S_BillPosting is 'What a document type books and what may be done with it';
 
 create table if not exists queryfa (
     queryid text primary key,

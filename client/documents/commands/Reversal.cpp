@@ -14,7 +14,7 @@ namespace {
 void takeBack(OpenDocument &document, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
-    const bool isReturn = QStringList{ u"XSC"_s, u"JHC"_s }.contains(document.definition().prefix());
+    const bool isReturn = document.definition().rule().value(u"isreturn").toBool();
     pullInto(document, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
         { .copy = { .renamed = { { u"RowGuid"_s, u"chonghRowGuid"_s } } },
             .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),

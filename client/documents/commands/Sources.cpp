@@ -77,7 +77,7 @@ void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
     offerLines(kind, document, rowsFor(document, scheme.text(u"d_sql")), u"dj_tiqu_mx"_s + code);
-    const bool collects = document.definition().prefix() == u"XSG";
+    const bool collects = document.definition().rule().value(u"collects").toBool();
     kind.take = [&, head = rowsFor(document, scheme.text(u"m_sql"))](const Chosen &chosen) {
         const QString number = chosen.head.value(u"djbh").toString();
         PullRules rules{ .replaces = !collects };
@@ -175,7 +175,7 @@ QString failedIn(Session &session, const QString &number)
         .run(uR"(
             select string_agg(concat_ws(' ', g.spmch, g.shpgg, l.pihao, trim_scale(l.failed) || g.dw), '、' order by l.dj_sn) as failed
             from (select *, jshshl + case gsp_check when '不合格' then abs(shl) else 0 end as failed from jxdjmx) l
-            join spkfk g on g.spid = l.spid where l.djbh = :number and l.djbh ~ '^(JHG|XST)' and l.failed > 0)"_s,
+            join spkfk g on g.spid = l.spid where l.djbh = :number and (rule_of(l.djbh)).failed in ('rejected', 'kept') and l.failed > 0)"_s,
             { { u"number"_s, number } })
         .first()
         .text(u"failed");
@@ -226,7 +226,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 const QString number = chosen.head.value(u"djbh").toString();
                 Values head = sources.head(number);
                 head.set(upstream.box, number);
-                pullInto(document, head, priced(chosen.lines, { definition.type(), definition.prefix() }, quantity));
+                pullInto(document, head, priced(chosen.lines, LineKind(definition.rule().values()), quantity));
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };

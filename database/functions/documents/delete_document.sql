@@ -2,10 +2,9 @@
 create or replace function delete_document(djbh text) returns void
 language plpgsql as $$
 declare
-    kind S_BillPosting;
+    kind constant S_BillPosting := rule_of(djbh);
 begin
-    select * into kind from S_BillPosting b where b.djbs = left(delete_document.djbh, 3) and b.movement = 'none' and b.linetb <> '' order by b.djlx limit 1;
-    if not found then
+    if kind.movement is distinct from 'none' or kind.linetb = '' then
         perform refuse(6, format('单据 %s 已记账，不能删除', delete_document.djbh));
     end if;
     perform check_changeable(delete_document.djbh, kind);

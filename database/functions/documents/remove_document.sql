@@ -2,11 +2,10 @@
 create or replace function remove_document(djbh text) returns void
 language plpgsql as $$
 declare
-    kind S_BillPosting;
+    kind constant S_BillPosting := rule_of(djbh);
     gone integer;
 begin
-    select * into kind from S_BillPosting b where b.djbs = left(remove_document.djbh, 3) and b.movement = 'none' order by b.djlx limit 1;
-    if not found then
+    if kind.movement is distinct from 'none' then
         perform refuse(6, format('单据 %s 已记账，不能删除', remove_document.djbh));
     end if;
     execute format('delete from %I where djbh = $1 and is_zx = ''作废''', lower(kind.headtb)) using remove_document.djbh;

@@ -4,7 +4,7 @@ create or replace function SPBill_AutoApportion_pihao(djbh_tiqu text, clientid t
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
-    source S_BillPosting;
+    source constant S_BillPosting := rule_of(djbh_tiqu);
     known boolean;
     line jsonb;
     rest numeric;
@@ -12,8 +12,7 @@ declare
     lot record;
     filled jsonb[] := array[]::jsonb[];
 begin
-    select * into source from S_BillPosting b where b.djbs = left(djbh_tiqu, 3) and b.linetb <> '' order by b.djlx limit 1;
-    if found then
+    if source.linetb <> '' then
         execute format('select exists (select from %I where djbh = $1)', lower(source.headtb)) into known using djbh_tiqu;
     end if;
     if known is not true then
@@ -25,7 +24,7 @@ begin
         taken := 0;
         for lot in select p.*, b.pihao, b.sxrq, b.baozhiqi, h.hwbh, h.huowname,
                           unit_cost(g.spid, p.place, p.batch) as cost, to_jsonb(g) as goods
-                   from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid', '', rest) p
+                   from pick_batches(rule.takes, line ->> 'spid', '', rest) p
                    join spkfk g on g.spid = line ->> 'spid'
                    left join Store_pihao_pici b on b.GuidPiCi = p.batch
                    left join huoweizl h on h.hw = p.place loop

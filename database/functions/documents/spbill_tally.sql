@@ -31,7 +31,7 @@ begin
         perform release_document(number, rule);
     end if;
 
-    if rule.djlx = '323' and not reversal then
+    if rule.takes = 'count' and not reversal then
         lines := compared_with_book(head, lines);
     end if;
     if reversal then
@@ -49,7 +49,7 @@ begin
     elsif rule.movement <> 'none' then
         lines := array(select post_line(rule, head, l) from unnest(lines) l);
     end if;
-    if djlxbs = '410' then
+    if rule.requests then
         lines := array(select l || jsonb_build_object('bhshl', l -> 'shl') from unnest(lines) l);
     end if;
     if cardinality(lines) > 0 then

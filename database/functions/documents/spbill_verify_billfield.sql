@@ -10,7 +10,7 @@ language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     wanted constant numeric := case rule.shlfld when 'baosshl' then baosshl when 'diaorsl' then diaorsl when 'diaocsl' then diaocsl else shl end;
-    leaves constant boolean := stock_use(rule.djbs) is not null and rule.sign * wanted > 0 or rule.djbs = 'JHC';
+    leaves constant boolean := rule.takes <> '' and wanted * case when rule.shlfld = 'shl' then 1 else rule.sign end > 0;
     source constant text := source_line(jsonb_build_object('xgdjbh', xgdjbh, 'recnum', recnum, 'xgrowguid', xgRowGuid));
     others jsonb[];
     rest numeric;
@@ -37,7 +37,7 @@ begin
         where coalesce(l ->> 'hw', '') = hw
           and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
         return query select v.message || case when v.detail <> '' then '，' else '' end, v.detail, v.code
-        from stock_verdict(stock_use(rule.djbs), spid, hw, GuidPiCi, pihao, same + wanted) v
+        from stock_verdict(rule.takes, spid, hw, GuidPiCi, pihao, same + wanted) v
         where v.refusal <> 0;       -- what expires soon is told with the goods or the finished line
         if found then
             return;

@@ -14,7 +14,7 @@ begin
     if not found or goods.beactive <> '是' then
         perform refuse(6, goods_label(spid) || '已停用，不能发生业务，请联系质管部');
     end if;
-    if rule.djbs ~ '^(JH|XS|M)' and dwbh <> '' then
+    if rule.partner not in ('', 'own') and dwbh <> '' then
         fault := scope_fault(rule, spid, dwbh);
         if fault is not null then
             perform refuse(6, fault);
@@ -24,12 +24,12 @@ begin
             perform refuse(6, verdict.message);
         end if;
     end if;
-    if rule.djbs in ('JHE', 'JHF', 'JHH', 'JHG', 'JHA') and goods.is_gsp = '是' and goods.isno_ShouYing <> '是'
+    if rule.partner = 'supplier' and not rule.isreturn and rule.movement in ('none', 'receipt') and goods.is_gsp = '是' and goods.isno_ShouYing <> '是'
        and not exists (select from spkfjc f where f.spid = SPBill_Verify_GSP_ShangPin.spid and f.zhjj > 0) then
         perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先办理首营药品审批');
     end if;
     strresult := 'OK';
-    if stock_use(rule.djbs) = 'sale' then
+    if rule.takes = 'sale' then
         select * into verdict from stock_verdict('sale', spid, hw, GuidPiCi, pihao, shl) v;
         if verdict.refusal = 6 then
             perform refuse(6, verdict.message || '，' || verdict.detail);
@@ -38,7 +38,7 @@ begin
         end if;
     end if;
     -- Of a sale it has been told when the batch was chosen.
-    if sxrq <> '' and rule.djbs ~ '^(JH|M)' and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
+    if sxrq <> '' and rule.partner in ('supplier', 'store') and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
         strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
     end if;
 end $$;

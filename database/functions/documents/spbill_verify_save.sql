@@ -15,7 +15,7 @@ begin
     end if;
     perform check_document(rule, head, lines);
     strresult := 'OK';
-    for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.djbs ~ '^(J|X|M)' order by code desc loop
+    for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
         if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then
             perform refuse(6, verdict.message);
         end if;
@@ -29,7 +29,7 @@ begin
     strresult := coalesce(
         (select v.message || '。' || v.detail
          from goods_leaving(rule, head, lines) g
-         cross join stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), g.spid, g.place, g.batch, '', g.quantity) v
+         cross join stock_verdict(rule.takes, g.spid, g.place, g.batch, g.pihao, g.quantity) v
          where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l where l ->> 'spid' = g.spid and l ->> 'xgdjbh' <> ''))
          limit 1), strresult);
 end $$;

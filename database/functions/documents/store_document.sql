@@ -43,10 +43,10 @@ begin
             perform insert_row(lower(step.tbname), document_head(gzid) || document_branch(rule, fdbs) || jsonb_build_object('djbh', djbh, 'fdbs', fdbs));
         end if;
     end loop;
-    if rule.djbs in ('JHG', 'XST') then     -- what failed its inspection goes no further
+    if rule.failed in ('rejected', 'kept') then     -- what failed its inspection goes no further
         execute format('update %I set is_zx = ''是'' where djbh = $1 and (shl = 0 or gsp_check = ''不合格'')', lower(rule.linetb)) using stored;
     end if;
-    if rule.djbs in ('XSA', 'JHA', 'XSC', 'JHC') then
+    if rule.movement in ('receipt', 'issue') and rule.owed <> '' then
         perform check_ledger(stored, case when reverses <> '' then djbh else '' end);
     end if;
     if reverses <> '' then

@@ -23,7 +23,7 @@ begin
         if rule.movement = 'cost' then
             perform check_costs(lines);
         end if;
-        if rule.djbs = 'XSA' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
+        if rule.failed = 'refused' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
             perform refuse(6, (select goods_label(l ->> 'spid') from unnest(lines) l where l ->> 'gsp_check' = '不合格' limit 1)
                               || '检验不合格，不能销售，请删除这一行');
         end if;
@@ -31,20 +31,20 @@ begin
             perform refuse(1, '实结金额不能小于零，请重新填写');
         end if;
         perform check_sources(rule, head, lines);
-        if rule.movement = 'price' or rule.djbs in ('JHK', 'JHT', 'JHC', 'XSK', 'XST', 'XSC') then
+        if rule.movement = 'price' or rule.isreturn then
             perform check_agreed(rule, head, lines);
         end if;
-        if stock_use(rule.djbs) = 'back' then
+        if rule.takes = 'back' then
             perform check_supplier(head, lines);
         end if;
     end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
-        select * into verdict from stock_verdict(coalesce(stock_use(rule.djbs), 'stock'), wanted.spid, wanted.place, wanted.batch, '', wanted.quantity);
+        select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao, wanted.quantity);
         if verdict.code = 1 then
             perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
         end if;
     end loop;
-    if rule.djbs = 'XSA' and total > 0 then
+    if rule.movement = 'issue' and rule.owed = 'yshye' and total > 0 then
         select * into customer from mchk d where d.dwbh = head ->> 'dwbh';
         if customer.xsxde > 0 and customer.yshye + total > customer.xsxde then
             perform refuse(6, format('单位“%s”信用额度 %s 元，已欠 %s 元，不能再赊销 %s 元，请先收款', customer.dwmch,

@@ -3,7 +3,7 @@ create or replace function check_sources(rule S_BillPosting, head jsonb, lines j
 language plpgsql stable as $$
 declare
     taken record;
-    is_trade constant boolean := rule.djbs ~ '^[JX]';
+    is_trade constant boolean := rule.partner in ('supplier', 'customer');
 begin
     for taken in
         select l.source, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
@@ -20,7 +20,7 @@ begin
             end if;
         elsif taken.spid <> taken.goods then
             perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.number, goods_label(taken.goods)));
-        elsif is_trade and taken.source !~ '^JHE' and taken.dwbh <> head ->> 'dwbh' then       -- a plan may be ordered elsewhere
+        elsif is_trade and taken.dwbh <> head ->> 'dwbh' and not (rule_of(taken.source)).anypartner then
             perform refuse(1, format('单据 %s 是“%s”的，不是“%s”的，请重新选择单位或明细', taken.source,
                                      (select d.dwmch from mchk d where d.dwbh = taken.dwbh), (select d.dwmch from mchk d where d.dwbh = head ->> 'dwbh')));
         elsif taken.quantity > taken.open then

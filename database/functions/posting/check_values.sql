@@ -17,7 +17,7 @@ begin
         elsif line_number(line, 'jshshl') < 0 then
             perform refuse(1, goods_label(line ->> 'spid') || '的拒收数量不能小于零，请重新填写');
         end if;
-        if rule.djbs in ('JHH', 'JHG', 'JHA', 'JCL', 'RKD', 'CRK') then      -- there a batch gets its dates
+        if rule.comesin and rule.partner <> 'store' then      -- there a batch gets its dates
             if not possible_day(line ->> 'baozhiqi') then
                 perform refuse(1, format('%s的生产日期“%s”没有这一天，请重新填写', goods_label(line ->> 'spid'), line ->> 'baozhiqi'));
             elsif not possible_day(line ->> 'sxrq') then

@@ -4,6 +4,6 @@ create or replace function document_words(rule S_BillPosting, head jsonb) return
 language sql immutable as $$
     select case when rule.headtb like 'GSP_ShouYingQiYe%' then jsonb_build_object('enterprisetype',
                     case when head ->> 'enterprisetype' in ('是', '生产企业') then '生产企业' else '经营企业' end)
-                when rule.djbs in ('CRK', 'CCK') then jsonb_build_object('dwbh', head ->> 'duifbsh')
+                when head ? 'duifbsh' then jsonb_build_object('dwbh', head ->> 'duifbsh')
                 else '{}' end;
 $$;

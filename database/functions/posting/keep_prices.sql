@@ -2,10 +2,10 @@
 create or replace function keep_prices(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql as $$
 begin
-    if head ->> 'dj_chonghong' = '是' then
+    if head ->> 'dj_chonghong' = '是' or rule.isreturn then
         return;
     end if;
-    if rule.djbs = 'JHA' then
+    if rule.movement = 'receipt' and rule.partner = 'supplier' then
         update spkfjc f set zhjj = l.hshj
         from (select distinct on (l ->> 'spid') l ->> 'spid' as spid, line_number(l, 'hshj') as hshj
               from unnest(lines) l where line_number(l, 'hshj') > 0 and line_number(l, 'shl') > 0
@@ -16,12 +16,12 @@ begin
         on conflict do nothing;
         update hwsp p set jwh = l ->> 'jwh', xlh = line_number(l, 'xlh')
         from unnest(lines) l where l ->> 'jwh' <> '' and p.hw = l ->> 'hw' and p.spid = l ->> 'spid';
-    elsif rule.djlx = '228' then
+    elsif rule.promotes then
         insert into tejia_cx (dwbh, spid, zydengji, lasthshsj, lastshj)
         select distinct on (l ->> 'spid') head ->> 'dwbh', l ->> 'spid', coalesce(head ->> 'zydengji', ''), line_number(l, 'hshj'), line_number(l, 'dj')
         from unnest(lines) l where line_number(l, 'hshj') > 0 order by l ->> 'spid', (l ->> 'dj_sn')::integer desc
         on conflict on constraint tejia_cx_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj, excluded.lastshj);
-    elsif rule.djbs = 'XSA' then
+    elsif rule.movement = 'issue' and rule.partner = 'customer' then
         insert into tejia (dwbh, spid, lasthshsj, lastshj)
         select distinct on (l ->> 'spid') head ->> 'dwbh', l ->> 'spid', line_number(l, 'hshj'), line_number(l, 'dj')
         from unnest(lines) l where line_number(l, 'hshj') > 0 order by l ->> 'spid', (l ->> 'dj_sn')::integer desc

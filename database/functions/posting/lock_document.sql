@@ -2,9 +2,8 @@
 create or replace function lock_document(djbh text) returns void
 language plpgsql as $$
 declare
-    head text;
+    head constant text := (rule_of(djbh)).headtb;
 begin
-    select b.headtb into head from S_BillPosting b where b.djbs = left(lock_document.djbh, 3) order by b.djlx limit 1;
     if head is not null then
         execute format('select from %I where djbh = $1 for update', lower(head)) using lock_document.djbh;
     end if;

@@ -4,15 +4,14 @@
 create or replace function mark_source(xgdjbh text, taken jsonb default '[]') returns void
 language plpgsql as $$
 declare
-    tables record;
+    source constant S_BillPosting := rule_of(xgdjbh);
     finished boolean := true;
     marked integer;
 begin
-    select b.headtb, b.linetb into tables from S_BillPosting b where b.djbs = left(mark_source.xgdjbh, 3) order by b.djlx limit 1;
-    if not found then
+    if source.djlx is null then
         return;
     end if;
-    if tables.linetb <> '' then
+    if source.linetb <> '' then
         execute format($sql$
             update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= abs(n.quantity) then '是' else '否' end
             from (select s.RowGuid, line_quantity(to_jsonb(s)) as quantity, coalesce(sum(t.quantity), 0) as taken
@@ -22,16 +21,16 @@ begin
                              select o.line, o.shl from jsonb_to_recordset($2) o(line text, shl numeric)) t
                       on t.line = s.RowGuid
                   where s.djbh = $1 group by s.djbh, s.dj_sn) n
-            where l.djbh = $1 and l.RowGuid = n.RowGuid and l.yiwchsl is distinct from n.taken$sql$, lower(tables.linetb))
+            where l.djbh = $1 and l.RowGuid = n.RowGuid and l.yiwchsl is distinct from n.taken$sql$, lower(source.linetb))
         using mark_source.xgdjbh, taken;
-        execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')', lower(tables.linetb))
+        execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')', lower(source.linetb))
         into finished using mark_source.xgdjbh;
     end if;
     execute format('update %I set is_zx = $2 where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',
-                   lower(tables.headtb))
+                   lower(source.headtb))
     using mark_source.xgdjbh, case when finished then '是' else '否' end;
     get diagnostics marked = row_count;
-    if tables.linetb = '' and marked = 0 then       -- an approval goes on once
+    if source.linetb = '' and marked = 0 then       -- an approval goes on once
         perform refuse(3, format('单据 %s 已被别人提取或作废，请重新选择', mark_source.xgdjbh));
     end if;
 end $$;

@@ -4,10 +4,9 @@
 create or replace function open_lines(djbh text, except_by text default '') returns table (line text, quantity numeric, spid text, dwbh text)
 language plpgsql stable as $$
 declare
-    stored S_BillPosting;
+    stored constant S_BillPosting := rule_of(djbh);
 begin
-    select * into stored from S_BillPosting b where b.djbs = left(open_lines.djbh, 3) and b.linetb <> '' order by b.djlx limit 1;
-    if not found then
+    if coalesce(stored.linetb, '') = '' then
         return;
     end if;
     for line, quantity, spid, dwbh in execute format(
@@ -15,7 +14,7 @@ begin
                      else abs(line_quantity(to_jsonb(s))) - coalesce(t.quantity, 0) end,
                 s.spid, coalesce(to_jsonb(h) ->> ''dwbh'', '''')
          from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid where s.djbh = $1 order by s.dj_sn',
-        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''), stored.djbs in ('JHG', 'XST') loop
+        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''), stored.failed in ('rejected', 'kept') loop
         return next;
     end loop;
 end $$;

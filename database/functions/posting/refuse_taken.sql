@@ -3,7 +3,7 @@
 create or replace function refuse_taken(djbh text) returns void
 language plpgsql stable as $$
 declare
-    later text := case when left(djbh, 3) = 'CFD' then prescription_at(djbh) end;
+    later text := prescription_at(djbh);
 begin
     if later is not null then
         perform refuse(4, format('处方单 %s 正在%s上销售，请收款或取消后再修改', djbh, later));

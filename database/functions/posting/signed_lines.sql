@@ -3,6 +3,6 @@
 create or replace function signed_lines(gzid text, rule S_BillPosting) returns jsonb[]
 language sql stable as $$
     select array(select case when rule.sign = -1 and rule.shlfld = 'shl' then negated(l)
-                             when rule.djbs = 'JHG' and l ->> 'gsp_check' = '不合格' then rejected(l) else l end
+                             when rule.failed = 'rejected' and l ->> 'gsp_check' = '不合格' then rejected(l) else l end
                  from unnest(document_lines(gzid, rule)) l);
 $$;

@@ -3,15 +3,12 @@
 create or replace function source_line(line jsonb) returns text
 language plpgsql stable as $$
 declare
-    kind S_BillPosting;
+    source constant S_BillPosting := rule_of(line ->> 'xgdjbh');
     id text := nullif(line ->> 'xgrowguid', '');
 begin
-    if id is null and line ->> 'xgdjbh' <> '' then
-        select * into kind from S_BillPosting b where b.djbs = left(line ->> 'xgdjbh', 3) and b.linetb <> '' order by b.djlx limit 1;
-        if found then
-            execute format('select to_jsonb(l) ->> ''rowguid'' from %I l where l.djbh = $1 and l.dj_sn = $2', lower(kind.linetb))
-            into id using line ->> 'xgdjbh', line_number(line, 'recnum');
-        end if;
+    if id is null and source.linetb <> '' then
+        execute format('select to_jsonb(l) ->> ''rowguid'' from %I l where l.djbh = $1 and l.dj_sn = $2', lower(source.linetb))
+        into id using line ->> 'xgdjbh', line_number(line, 'recnum');
     end if;
     return id;
 end $$;

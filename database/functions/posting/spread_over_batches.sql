@@ -21,7 +21,7 @@ begin
             continue;
         end if;
         open := quantity;
-        for lot in select * from pick_batches(coalesce(stock_use(rule.djbs), 'stock'), line ->> 'spid',
+        for lot in select * from pick_batches(rule.takes, line ->> 'spid',
                                               coalesce(nullif(line ->> 'hw', ''), head ->> 'dchw'), quantity, '',
                                               coalesce(line ->> 'pihao', ''), head ->> 'dwbh') loop
             part := line;

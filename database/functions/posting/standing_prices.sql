@@ -17,13 +17,13 @@ begin
                 union all
                 select a.hshj, a.shl
                 from ywmxk l cross join lateral (values (l.yhshj, -l.shl), (l.nhshj, l.shl)) a(hshj, shl)
-                where (l.xgdjbh, l.xgRowGuid) = (traded.djbh, traded.RowGuid) and l.djbh ~ '^(JH|XS)B') c
+                where (l.xgdjbh, l.xgRowGuid) = (traded.djbh, traded.RowGuid) and (rule_of(l.djbh)).movement = 'price') c
           group by 1 having sum(c.shl) > 0) p;
     for returned in
         select round(l.hshj, 6) as hshj, sum(l.shl) as shl
         from (select j.djbh, j.hshj, j.shl from jxdjmx j where (j.xgdjbh, j.xgRowGuid) = (traded.djbh, traded.RowGuid)
               union all
-              select y.djbh, y.hshj, -y.shl from ywmxk y where (y.xgdjbh, y.xgRowGuid) = (traded.djbh, traded.RowGuid) and y.djbh !~ '^(JH|XS)B') l
+              select y.djbh, y.hshj, -y.shl from ywmxk y where (y.xgdjbh, y.xgRowGuid) = (traded.djbh, traded.RowGuid) and (rule_of(y.djbh)).movement is distinct from 'price') l
         where l.djbh <> except_by group by 1 order by 1 desc loop
         for i in 1 .. coalesce(cardinality(prices), 0) loop
             continue when prices[i] < returned.hshj;

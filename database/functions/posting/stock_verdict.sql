@@ -18,7 +18,12 @@ begin
     if coalesce(shl, 0) <= 0 or goods.jingd = '联营' then
         return;
     end if;
-    select * into lot from Store_pihao_pici b where b.GuidPiCi = stock_verdict.GuidPiCi;
+    if GuidPiCi <> '' then
+        select * into lot from Store_pihao_pici b where b.GuidPiCi = stock_verdict.GuidPiCi;
+    elsif pihao <> '' then
+        select * into lot from Store_pihao_pici b
+        where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao) order by expiry_day(b.sxrq) desc limit 1;
+    end if;
 
     if use in ('till', 'sale') then
         refusal := 6;

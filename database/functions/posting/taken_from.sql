@@ -10,6 +10,6 @@ language sql stable as $$
         select l.xgRowGuid, abs(sum(l.shl + l.jshshl)) from jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
         union all
         select l.xgRowGuid, abs(sum(l.shl + l.diaorsl + l.diaocsl + l.baosshl + l.baoyshl)) from ywmxk l
-        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by and l.djbh !~ '^(JH|XS)B' group by l.xgRowGuid
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by and (rule_of(l.djbh)).movement is distinct from 'price' group by l.xgRowGuid
     ) t group by t.line;
 $$;

@@ -22,4 +22,4 @@ begin
 end $$;
 
 create or replace trigger receive_quoted after insert on splsk
-for each row when (new.rkshl > 0 and left(new.djbh, 3) in ('JHA', 'MRC', 'CRK')) execute function receive_quoted();
+for each row when (new.rkshl > 0 and (rule_of(new.djbh)).wasordered) execute function receive_quoted();

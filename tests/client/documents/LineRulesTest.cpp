@@ -36,63 +36,70 @@ class LineRulesTest : public QObject
 private slots:
     void whatFollows_data()
     {
-        QTest::addColumn<QString>("kind"); // prefix and type
+        QTest::addColumn<Values>("kind");
         QTest::addColumn<QString>("line");
         QTest::addColumn<QString>("typed");
         QTest::addColumn<QString>("follows");
-        const auto row = [](const char *name, const QString &kind, const QString &line, const QString &typed,
+        const QString partner = u"partner"_s, movement = u"movement"_s, customer = u"customer"_s,
+                      supplier = u"supplier"_s;
+        const Values sale{ { partner, customer } }, purchase{ { partner, supplier } },
+            delivery{ { partner, u"store"_s } }, inspection{ { partner, supplier }, { u"failed"_s, u"rejected"_s } },
+            prescription{ { u"djlx"_s, u"812"_s } }, saleCorrected{ { partner, customer }, { movement, u"price"_s } },
+            purchaseCorrected{ { partner, supplier }, { movement, u"price"_s } }, cost{ { movement, u"cost"_s } },
+            move{ { movement, u"move"_s } }, points{ { movement, u"points"_s } }, inside;
+        const auto row = [](const char *name, const Values &kind, const QString &line, const QString &typed,
                              const QString &follows) { QTest::newRow(name) << kind << line << typed << follows; };
-        row("sale: quantity", u"XSG212"_s, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
-        row("sale: price without tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"dj 10"_s,
+        row("sale: quantity", sale, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
+        row("sale: price without tax", sale, u"shl 3, shlv 13"_s, u"dj 10"_s,
             u"je 30, hsje 33.9, she 3.9, hshj 11.3"_s);
-        row("sale: amount", u"XSG212"_s, u"shl 3, shlv 13"_s, u"je 30"_s, u"hsje 33.9, she 3.9, hshj 11.3, dj 10"_s);
-        row("sale: amount with tax", u"XSG212"_s, u"shl 3, shlv 13"_s, u"hsje 33.9"_s,
-            u"je 30, hshj 11.3, she 3.9, dj 10"_s);
-        row("half a cent", u"XSG212"_s, u"hshj 0.125"_s, u"shl 1"_s, u"hsje 0.13, je 0.13, she 0"_s);
-        row("half a cent back", u"XSG212"_s, u"hshj 0.125"_s, u"shl -1"_s, u"hsje -0.13, je -0.13, she 0"_s);
-        row("purchase: also at retail", u"JHA120"_s, u"hshj 2, lshj 3"_s, u"shl 4"_s,
-            u"hsje 8, je 8, she 0, lshje 12"_s);
-        row("prescription: quantity", u"CFD812"_s, u"hshj 11.3, shlv 13"_s, u"shl 3"_s, u"hsje 33.9, je 30, she 3.9"_s);
-        row("inside: quantity", u"CRK352"_s, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
-        row("inside: price", u"CRK352"_s, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
-        row("inspection: rejected", u"JHG112"_s, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s,
+        row("sale: amount", sale, u"shl 3, shlv 13"_s, u"je 30"_s, u"hsje 33.9, she 3.9, hshj 11.3, dj 10"_s);
+        row("sale: amount with tax", sale, u"shl 3, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 11.3, she 3.9, dj 10"_s);
+        row("half a cent", sale, u"hshj 0.125"_s, u"shl 1"_s, u"hsje 0.13, je 0.13, she 0"_s);
+        row("half a cent back", sale, u"hshj 0.125"_s, u"shl -1"_s, u"hsje -0.13, je -0.13, she 0"_s);
+        row("purchase: also at retail", purchase, u"hshj 2, lshj 3"_s, u"shl 4"_s, u"hsje 8, je 8, she 0, lshje 12"_s);
+        row("prescription: quantity", prescription, u"hshj 11.3, shlv 13"_s, u"shl 3"_s,
+            u"hsje 33.9, je 30, she 3.9"_s);
+        row("inside: quantity", inside, u"dj 2.5, hsje 7"_s, u"shl 4"_s, u"je 10"_s);
+        row("inside: price", inside, u"shl 4, shlv 13"_s, u"dj 2.5"_s, u"je 10"_s);
+        row("inspection: rejected", inspection, u"dhshl 10, ddshl 50, hshj 2"_s, u"jshshl 2"_s,
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
-        row("arrival: rejected", u"JHH111"_s, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
+        row("arrival: rejected", purchase, u"ddshl 10, hshj 2"_s, u"jshshl 2"_s,
             u"shl 8, hsje 16, je 16, she 0, lshje 0"_s);
-        row("arrival: nothing was ordered", u"JHH111"_s, u"shl 10, hshj 2"_s, u"jshshl 3"_s, QString());
-        row("delivery: also at retail", u"MCB420"_s, u"dj 2, lshj 3"_s, u"shl 4"_s, u"je 8, lshje 12"_s);
-        row("amount before the quantity", u"XSG212"_s, u"hshj 8, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 0"_s);
-        row("the quantity after it", u"XSG212"_s, u"hsje 33.9, shlv 13"_s, u"shl 3"_s,
+        row("arrival: nothing was ordered", purchase, u"shl 10, hshj 2"_s, u"jshshl 3"_s, QString());
+        row("delivery: also at retail", delivery, u"dj 2, lshj 3"_s, u"shl 4"_s, u"je 8, lshje 12"_s);
+        row("amount before the quantity", sale, u"hshj 8, shlv 13"_s, u"hsje 33.9"_s, u"je 30, hshj 0"_s);
+        row("the quantity after it", sale, u"hsje 33.9, shlv 13"_s, u"shl 3"_s,
             u"hshj 11.3, dj 10, hsje 33.9, je 30, she 3.9"_s);
-        row("agreed later, sale", u"XSB213"_s, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
+        row("agreed later, sale", saleCorrected, u"ndj 10, shl 5, shlv 13"_s, u"ydj 8"_s,
             u"dj 2, je 10, hsje 11.3, she 1.3, hshj 2.26, yhshj 9.04, ml 10"_s);
-        row("the same with tax", u"XSB213"_s, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,
+        row("the same with tax", saleCorrected, u"nhshj 11.3, shl 5, shlv 13"_s, u"yhshj 9.04"_s,
             u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ydj 8, ml 11.3"_s);
-        row("agreed later, purchase", u"JHB117"_s, u"yhshj 9.04, shl 5, shlv 13"_s, u"nhshj 11.3"_s,
+        row("agreed later, purchase", purchaseCorrected, u"yhshj 9.04, shl 5, shlv 13"_s, u"nhshj 11.3"_s,
             u"hshj 2.26, dj 2, hsje 11.3, je 10, she 1.3, ndj 10, bukccb 10"_s);
-        for (const QString &kind : { u"JHB113"_s, u"JHB117"_s, u"XSB213"_s, u"XSB217"_s }) // the new price came first
-            row(qPrintable(kind + u" quantity"_s), kind, u"yhshj 9.04, nhshj 11.3, ydj 8, ndj 10, shl 1, shlv 13"_s,
-                u"shl 5"_s,
-                u"hshj 2.26, hsje 11.3, je 10, she 1.3, dj 2, "_s + (kind[0] == u'J' ? u"bukccb 10"_s : u"ml 10"_s));
-        row("cost", u"CBD330"_s, u"ychbdj 10, nchbdj 8.5"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
-        row("loss", u"CBS316"_s, u"chbdj 2.5"_s, u"baosshl 3"_s, u"syje 7.5, ml -7.5"_s);
-        row("surplus", u"CBS316"_s, u"chbdj 2.5"_s, u"baoyshl 3"_s, u"syje -7.5, ml 7.5"_s);
-        row("transfer", u"CDB314"_s, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7, ml 0.7"_s);
-        row("count", u"CPD323"_s, u"zhmshl 5.2, zhmje 10.4, chbdj 2, lshj 3"_s, u"shpshl 5.1"_s,
+        const QString bothPrices = u"yhshj 9.04, nhshj 11.3, ydj 8, ndj 10, shl 1, shlv 13"_s, // the new one came first
+            differences = u"hshj 2.26, hsje 11.3, je 10, she 1.3, dj 2, "_s;
+        row("agreed later, sale: quantity", saleCorrected, bothPrices, u"shl 5"_s, differences + u"ml 10"_s);
+        row("agreed later, purchase: quantity", purchaseCorrected, bothPrices, u"shl 5"_s,
+            differences + u"bukccb 10"_s);
+        row("cost", cost, u"ychbdj 10, nchbdj 8.5"_s, u"shl 4"_s, u"xpcje 34, dj 1.5, je 6, ml -6"_s);
+        row("loss", inside, u"chbdj 2.5"_s, u"baosshl 3"_s, u"syje 7.5, ml -7.5"_s);
+        row("surplus", inside, u"chbdj 2.5"_s, u"baoyshl 3"_s, u"syje -7.5, ml 7.5"_s);
+        row("transfer", move, u"shl 3, chbdj 1"_s, u"dbdj 1.234567"_s, u"dbje 3.7, ml 0.7"_s);
+        row("count", inside, u"zhmshl 5.2, zhmje 10.4, chbdj 2, lshj 3"_s, u"shpshl 5.1"_s,
             u"shpje 10.2, psshl 0.1, psje 0.2, shplsje 15.3, pdbz 是"_s);
-        row("points: tax stays", u"LJF889"_s, u"shl 2, shlv 13, she 9"_s, u"hsje 22.6"_s, u"je 20, hshj 11.3, dj 10"_s);
-        row("nothing", u"XSG212"_s, u"shl 3"_s, u"koul 90"_s, QString());
+        row("points: tax stays", points, u"shl 2, shlv 13, she 9"_s, u"hsje 22.6"_s, u"je 20, hshj 11.3, dj 10"_s);
+        row("nothing", sale, u"shl 3"_s, u"koul 90"_s, QString());
     }
     void whatFollows()
     {
-        QFETCH(QString, kind);
+        QFETCH(Values, kind);
         QFETCH(QString, line);
         QFETCH(QString, typed);
         QFETCH(QString, follows);
         const Values known = valuesOf(line);
         const Values entry = valuesOf(typed);
         const Values::Value column = *entry.begin();
-        QCOMPARE(textOf(followingFrom({ kind.sliced(3), kind.first(3) }, column.name, column.value.toDouble(),
+        QCOMPARE(textOf(followingFrom(LineKind(kind), column.name, column.value.toDouble(),
                      [&](const QString &name) { return known.value(name).toDouble(); })),
             follows);
     }
