@@ -6,6 +6,7 @@
 #include "client/shell/text/DeviceCode.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Tax.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -101,16 +102,16 @@ QString priceText(double price) { return QString::number(price, 'g', 15); }
 
 void matchPrice(Dataset &row, const QString &changed)
 {
-    const double withTax = 1 + row.number(u"shlv") / 100;
+    const double rate = row.number(u"shlv");
     const auto set = [&](QStringView name, double price) { row.set(name, priceText(price)); };
     if (changed == u"hshjj")
-        set(u"jj", row.number(u"hshjj") / withTax);
+        set(u"jj", netOfTax(row.number(u"hshjj"), rate));
     else if (changed == u"jj")
-        set(u"hshjj", row.number(u"jj") * withTax);
+        set(u"hshjj", withTax(row.number(u"jj"), rate));
     else if (changed == u"hshsj")
-        set(u"shj", row.number(u"hshsj") / withTax);
+        set(u"shj", netOfTax(row.number(u"hshsj"), rate));
     else if (changed == u"shj")
-        set(u"hshsj", row.number(u"shj") * withTax);
+        set(u"hshsj", withTax(row.number(u"shj"), rate));
 }
 
 void prepareGoodsEntry(TPublicInfoGridAdd &dialog)

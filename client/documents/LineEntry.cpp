@@ -6,6 +6,7 @@
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
+#include "platform/data/Tax.h"
 
 #include <QUuid>
 
@@ -25,7 +26,7 @@ double numberIn(const QString &typed)
 }
 
 // To be compared with a price, which has its tax, too.
-double taxedCost(const LineNumbers &line) { return rounded(line(u"chbdj"_s) * (1 + line(u"shlv"_s) / 100), 4); }
+double taxedCost(const LineNumbers &line) { return rounded(withTax(line(u"chbdj"_s), line(u"shlv"_s)), 4); }
 
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "client/documents/LineRules.h"
 
 #include "platform/data/Rounding.h"
+#include "platform/data/Tax.h"
 
 using namespace Qt::StringLiterals;
 
@@ -24,19 +25,20 @@ public:
     }
     void set(const QString &column, double value) { changes.set(column, value); }
 
-    double tax() const { return 1 + (*this)[u"shlv"_s] / 100; }
+    double net(double taxed) const { return netOfTax(taxed, (*this)[u"shlv"_s]); }
+    double taxed(double net) const { return withTax(net, (*this)[u"shlv"_s]); }
 
     // From an amount with tax to the others, and back.
     void fromTaxed(double hsje)
     {
         set(u"hsje"_s, rounded(hsje));
-        set(u"je"_s, rounded((*this)[u"hsje"_s] / tax()));
+        set(u"je"_s, rounded(net((*this)[u"hsje"_s])));
         set(u"she"_s, difference((*this)[u"hsje"_s], (*this)[u"je"_s]));
     }
     void fromNet(double je)
     {
         set(u"je"_s, rounded(je));
-        set(u"hsje"_s, rounded((*this)[u"je"_s] * tax()));
+        set(u"hsje"_s, rounded(taxed((*this)[u"je"_s])));
         set(u"she"_s, difference((*this)[u"hsje"_s], (*this)[u"je"_s]));
     }
 
@@ -60,12 +62,12 @@ void differNet(Line &line, double difference)
 {
     line.set(u"dj"_s, difference);
     line.fromNet(line[u"shl"_s] * difference);
-    line.set(u"hshj"_s, difference * line.tax());
+    line.set(u"hshj"_s, line.taxed(difference));
 }
 void differTaxed(Line &line, double difference)
 {
     line.set(u"hshj"_s, difference);
-    line.set(u"dj"_s, difference / line.tax());
+    line.set(u"dj"_s, line.net(difference));
     line.fromTaxed(line[u"shl"_s] * difference);
 }
 // A purchase corrects the value of the stock, a sale the margin.
@@ -95,12 +97,12 @@ void priceQuantity(Line &line, double quantity, const LineKind &kind)
     } else if (kind.movement == u"price") {
         line.set(u"hshj"_s, difference(line[u"nhshj"_s], line[u"yhshj"_s]));
         line.fromTaxed(quantity * line[u"hshj"_s]);
-        line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+        line.set(u"dj"_s, line.net(line[u"hshj"_s]));
         correct(line, kind, u"je"_s);
     } else if (kind.isTaxed()) {
         if (line[u"hshj"_s] == 0 && line[u"hsje"_s] != 0 && quantity != 0) { // the amount was typed first
             line.set(u"hshj"_s, line[u"hsje"_s] / quantity);
-            line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+            line.set(u"dj"_s, line.net(line[u"hshj"_s]));
         }
         line.fromTaxed(line[u"hshj"_s] * quantity);
         if (kind.isPurchase())
@@ -119,25 +121,25 @@ const QList<Rule> &rules()
         { u"price", u"ydj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differNet(line, difference(line[u"ndj"_s], typed));
-                line.set(u"yhshj"_s, typed * line.tax());
+                line.set(u"yhshj"_s, line.taxed(typed));
                 correct(line, kind, u"je"_s);
             } },
         { u"price", u"ndj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differNet(line, difference(typed, line[u"ydj"_s]));
-                line.set(u"nhshj"_s, typed * line.tax());
+                line.set(u"nhshj"_s, line.taxed(typed));
                 correct(line, kind, u"je"_s);
             } },
         { u"price", u"yhshj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differTaxed(line, difference(line[u"nhshj"_s], typed));
-                line.set(u"ydj"_s, typed / line.tax());
+                line.set(u"ydj"_s, line.net(typed));
                 correct(line, kind, u"hsje"_s);
             } },
         { u"price", u"nhshj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 differTaxed(line, difference(typed, line[u"yhshj"_s]));
-                line.set(u"ndj"_s, typed / line.tax());
+                line.set(u"ndj"_s, line.net(typed));
                 correct(line, kind, u"hsje"_s);
             } },
         { u"cost", u"shl"_s,
@@ -183,14 +185,14 @@ const QList<Rule> &rules()
         { {}, u"hshj"_s,
             [](Line &line, double typed, const LineKind &) {
                 line.fromTaxed(line[u"shl"_s] * typed);
-                line.set(u"dj"_s, typed / line.tax());
+                line.set(u"dj"_s, line.net(typed));
             } },
         { {}, u"dj"_s,
             [](Line &line, double typed, const LineKind &kind) {
                 if (!kind.trades())
                     return line.set(u"je"_s, rounded(line[u"shl"_s] * typed));
                 line.fromNet(line[u"shl"_s] * typed);
-                line.set(u"hshj"_s, typed * line.tax());
+                line.set(u"hshj"_s, line.taxed(typed));
             } },
         { {}, u"shpshl"_s,
             [](Line &line, double typed, const LineKind &) {
@@ -202,7 +204,7 @@ const QList<Rule> &rules()
             } },
         { {}, u"hsje"_s,
             [](Line &line, double typed, const LineKind &kind) {
-                line.set(u"je"_s, rounded(typed / line.tax()));
+                line.set(u"je"_s, rounded(line.net(typed)));
                 if (line[u"shl"_s] == 0) { // the quantity will say the price
                     if (typed != 0)
                         line.set(u"hshj"_s, 0);
@@ -210,7 +212,7 @@ const QList<Rule> &rules()
                 }
                 line.set(u"hshj"_s, typed / line[u"shl"_s]);
                 if (kind.movement == u"points")
-                    return line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+                    return line.set(u"dj"_s, line.net(line[u"hshj"_s]));
                 line.set(u"she"_s, difference(typed, line[u"je"_s]));
                 line.set(u"dj"_s, line[u"je"_s] / line[u"shl"_s]);
             } },
@@ -229,7 +231,7 @@ const QList<Rule> &rules()
                 if (line[u"shl"_s] == 0)
                     return;
                 if (kind.trades()) {
-                    line.set(u"hsje"_s, rounded(typed * line.tax()));
+                    line.set(u"hsje"_s, rounded(line.taxed(typed)));
                     line.set(u"she"_s, difference(line[u"hsje"_s], typed));
                     line.set(u"hshj"_s, line[u"hsje"_s] / line[u"shl"_s]);
                 }
@@ -283,7 +285,7 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
     Line line(numbers);
     if (kind.isTaxed()) {
         line.fromTaxed(line[u"shl"_s] * line[u"hshj"_s]);
-        line.set(u"dj"_s, line[u"hshj"_s] / line.tax());
+        line.set(u"dj"_s, line.net(line[u"hshj"_s]));
     } else if (kind.delivers()) {
         line.set(u"je"_s, rounded(line[u"dj"_s] * line[u"shl"_s]));
     } else if (kind.movement == u"cost") {

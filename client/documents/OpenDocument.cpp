@@ -318,10 +318,10 @@ void OpenDocument::SaveValue_tmp_dj_mast()
 // The book that takes the money of a document paid at once.
 QString OpenDocument::accountBook() const
 {
-    const Rows books = m_session.database().run(
-        u"select jsfsid from zhbuzl where isnode = '是' and iskzf = '是' and beactive = '是' and jsfsbh = :code "
-        "order by jsfsid"_s,
-        { { u"code"_s, text(u"jsfsbh") } });
+    const Rows books
+        = m_session.database().run(u"select jsfsid from usable_books where isnode = '是' and jsfsbh = :code "
+                                   "order by jsfsid"_s,
+            { { u"code"_s, text(u"jsfsbh") } });
     if (books.isEmpty())
         throw Refused::titled(
             u"帐薄编号填写错误提示！"_s, u"帐薄编号可能无效，得到的帐薄内码为空，请重新确定帐薄编号"_s);

@@ -11,6 +11,7 @@
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
+#include "platform/data/Tax.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
@@ -138,15 +139,15 @@ void addDocuments(WorkSheet &sheet)
 void takeTyped(WorkSheet &sheet, const QString &column)
 {
     Dataset &line = sheet.lines();
-    const double factor = 1 + line.number(u"shlv") / 100, total = line.number(u"hsje");
+    const double rate = line.number(u"shlv"), total = line.number(u"hsje");
     if (column == u"shl") {
         const double quantity = line.number(u"shl"), amount = rounded(line.number(u"hshj") * quantity, 2),
                      net = rounded(line.number(u"dj") * quantity, 2);
         line.set({ { u"hsje"_s, amount }, { u"je"_s, net }, { u"she"_s, rounded(amount - net, 2) } });
     } else if (column == u"shlv") {
-        const double net = rounded(total / factor, 2);
-        line.set(
-            { { u"je"_s, net }, { u"dj"_s, line.number(u"hshj") / factor }, { u"she"_s, rounded(total - net, 2) } });
+        const double net = rounded(netOfTax(total, rate));
+        line.set({ { u"je"_s, net }, { u"dj"_s, netOfTax(line.number(u"hshj"), rate) },
+            { u"she"_s, rounded(total - net, 2) } });
     } else if (column == u"je") {
         line.set(u"she", rounded(total - line.number(u"je"), 2)); // net and tax are the amount, always
     } else if (column == u"she" || column == u"hsje") {
@@ -160,8 +161,8 @@ void changeTax(WorkSheet &sheet)
     Values values = mine(sheet);
     values.set(u"rate"_s, sheet.head().text(u"shlv").toDouble());
     sheet.session().database().run(
-        u"update temp_fapiao_mx set shlv = :rate, dj = round(hshj / (1 + :rate::numeric / 100), 11), "
-        "je = round(hsje / (1 + :rate::numeric / 100), 2), she = hsje - round(hsje / (1 + :rate::numeric / 100), 2) "
+        u"update temp_fapiao_mx set shlv = :rate, dj = net_of_tax(hshj, :rate, 11), je = net_of_tax(hsje, :rate), "
+        "she = hsje - net_of_tax(hsje, :rate) "
         "where clientid = :clientid"_s,
         values);
     sheet.reload();

@@ -224,8 +224,8 @@ QWidget *Tdj_xsjsd_frm::makeLists()
 void Tdj_xsjsd_frm::chooseBook(const QString &typed)
 {
     Dataset books(m_session.database());
-    books.open(u"select * from zhbuzl z where iskzf = '是' and beactive = '是' "
-               "and (holds_money(z) or jsfsid = 'DJS00000110') " // or what was paid in advance
+    books.open(u"select z.* from zhbuzl z where jsfsid in (select u.jsfsid from usable_books u) "
+               "and (holds_money(z) or kind = 'prepaid') " // or what was paid in advance
                "and (jsfsbh ilike :typed || '%' or zjm ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') "
                "order by jsfsbh"_s,
         { { u"typed"_s, typed } });

@@ -26,8 +26,8 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 create or replace view GSP_sxrqyj as
 select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
        to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1 - current_date as DaoQiTianShu
-from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
-where p.shl > 0 and p.sxrq <> '' and rpad(p.sxrq, 10, '-01') <= to_char(current_date + 180, 'yyyy-mm-dd');
+from batches_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
+where p.shl > 0 and expired(p.sxrq, 180);
 
 create or replace view GSP_danwei_zhengzhao_yj as
 select m.danwbh, m.dwmch, c.CertificateName, c.validuntil,
@@ -36,7 +36,7 @@ from mchk m cross join lateral (values
     ('营业执照', m.yyzzyxq), ('药品许可证', m.xkzyxq), ('器械许可证', m.qxxkzyxq),
     ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)
 where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
-  and c.validuntil <= to_char(current_date + 60, 'yyyy-mm-dd');
+  and expired(c.validuntil, 60);
 
 -- The stock as quality records show it, by batch and location. Drugs are looked after, also when nobody has said how.
 create or replace view gsp_stock as
@@ -104,4 +104,11 @@ select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from retmast
 union all
 select m.rq, m.sktid, m.shkyid, m.shky, j.jsfsid, j.sshje, j.moling from pos_mast m join pos_jels j on j.lshh = m.lshh
 union all
-select rq, sktid, shkyid, shky, 'DJS00000001', sshje, 0 from drawer_cash;
+select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0 from drawer_cash;
+
+-- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.
+create or replace view usable_goods as select * from spkfk where beactive = '是';
+create or replace view usable_partners as select * from mchk where beactive = '是';
+create or replace view usable_places as select * from huoweizl where beactive = '是';
+create or replace view usable_cards as select * from Base_Info_Card where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';
+create or replace view usable_books as select * from zhbuzl where beactive = '是' and iskzf = '是';

@@ -94,7 +94,7 @@ void BillPosting::writeTotals(const Tenders &tenders)
             tender.insert(column, m_bill.tenders.textAt(row, column));
         given += tender;
         count += m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0
-            || m_bill.tenders.textAt(row, u"jsfsid") == Tenders::cash;
+            || m_bill.tenders.textAt(row, u"kind") == Tenders::cash;
     }
     Values totals{ { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() }, { u"zhaol"_s, tenders.change() },
         { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() }, { u"ysje"_s, tenders.listed() },
@@ -160,11 +160,12 @@ void BillPosting::moveCards()
                 && m_bill.tenders.valueAt(row, u"sshje").toDouble() != 0);
     if (!hasCards)
         return;
-    const QString card = u"from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid "
-                         "where j.lshh = :lshh and j.sshje <> 0 order by j.RowID"_s;
+    const QString card
+        = u"from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid join zhbuzl z using (jsfsid) "
+          "where j.lshh = :lshh and j.sshje <> 0 order by j.RowID"_s;
     Database &database = m_session.database();
     const Values which{ { u"lshh"_s, m_bill.lshh() } };
-    const Rows tenders = database.run(u"select j.*, c.CardCode "_s + card, which);
+    const Rows tenders = database.run(u"select j.*, z.kind, c.CardCode "_s + card, which);
     database.run(
         u"update tmp_pos_mast set (cardid, CardCode, CardName) = (select c.CardID, c.CardCode, c.CardName %1 limit 1) "
         "where lshh = :lshh and cardid = ''"_s.arg(card),
@@ -174,7 +175,7 @@ void BillPosting::moveCards()
         Values payment = names();
         payment.set({ { u"CardID"_s, tender.text(u"cardid") }, { u"CardCode"_s, tender.text(u"CardCode") },
             { u"username"_s, m_session.user().name } });
-        if (tender.text(u"jsfsid") == Tenders::points) {
+        if (tender.text(u"kind") == Tenders::points) {
             payment.set({ { u"djbs"_s, u"LJF"_s }, { u"dx_jifen"_s, points }, { u"jfdxje"_s, money },
                 { u"dx_koul"_s, points / money }, { u"Remark"_s, u"积分兑现"_s }, { u"call_id"_s, m_bill.djbh() } });
             database.callDeclared(u"SBP_ls_JiFenDuiXian"_s, payment);

@@ -10,7 +10,9 @@ PayableBill::PayableBill(Database &database, const QString &lshh)
     const Values bill{ { u"lshh"_s, lshh } };
     head.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, bill);
     lines.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill);
-    tenders.open(u"select * from tmp_pos_jels where lshh = :lshh order by RowID"_s, bill);
+    tenders.open(
+        u"select j.*, z.kind from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh order by j.RowID"_s,
+        bill);
 }
 
 // In one statement, which a bound dataset would need two for.

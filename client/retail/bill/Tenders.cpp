@@ -57,7 +57,7 @@ void Tenders::setRebate(double rebate)
         throw FieldRefused(u"yhje"_s, u"优惠金额填写错误,请重新填写！"_s);
     const bool isExact = change() == 0; // nobody has counted money yet
     m_rebate = rounded(rebate);
-    if (isExact && m_rows.locate({ { u"jsfsid"_s, cash } }) && m_rows.number(u"shkje") != 0)
+    if (isExact && m_rows.locate({ { u"kind"_s, cash } }) && m_rows.number(u"shkje") != 0)
         choose(m_rows.text(u"jsfsmch"));
 }
 
@@ -94,7 +94,7 @@ void Tenders::choose(const QString &method, double amount)
     const bool isCovered = isCoveredWithout(method), keepsCards = cardsBeside(method) != 0;
     m_rows.eachRow([&] {
         const bool isChosen = m_rows.text(u"jsfsmch").compare(method, Qt::CaseInsensitive) == 0;
-        const bool isCash = m_rows.text(u"jsfsid") == cash;
+        const bool isCash = m_rows.text(u"kind") == cash;
         if (isChosen)
             m_rows.set({ { u"shkje"_s, amount }, { u"sshje"_s, isCash ? amount : 0 }, { u"zhaol"_s, 0 },
                 { u"moling"_s, isCash ? rounded(m_roundOff + m_rebate) : 0 } });
@@ -118,7 +118,7 @@ void Tenders::settle()
     double otherwise = 0; // than in cash
     m_rows.eachRow([&] {
         checkSign(m_rows.text(u"jsfsmch"), m_rows.number(u"shkje"));
-        if (m_rows.text(u"jsfsid") == cash)
+        if (m_rows.text(u"kind") == cash)
             return;
         const double given = rounded(m_rows.number(u"shkje"));
         otherwise += given;
@@ -130,7 +130,7 @@ void Tenders::settle()
         refuse(u"非现金实收金额汇总不能大于单据总实收总额!"_s);
 
     m_rows.eachRow([&] {
-        if (m_rows.text(u"jsfsid") == cash)
+        if (m_rows.text(u"kind") == cash)
             m_rows.set(
                 { { u"sshje"_s, rounded(wanted - otherwise) }, { u"moling"_s, m_roundOff }, { u"zhaol"_s, change() } });
     });

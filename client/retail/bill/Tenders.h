@@ -7,7 +7,8 @@
 class Tenders
 {
 public:
-    // `rows` as in tmp_pos_jels, kept in memory; `listed` and `sum` are what the lines come to.
+    // `rows` as in tmp_pos_jels with the kinds of their books, kept in memory; `listed` and `sum` are what the lines
+    // come to.
     Tenders(Dataset &rows, double listed, double sum);
 
     double listed() const { return m_listed; }
@@ -31,10 +32,11 @@ public:
     // What was typed comes into order. Throws FieldRefused when it doesn't add up.
     void settle();
 
-    inline static const QString cash = QStringLiteral("DJS00000001");
-    inline static const QString storedValue = QStringLiteral("DJS00000100");
-    inline static const QString points = QStringLiteral("DJS00000103");
-    inline static const QString credit = QStringLiteral("DJS00000109");
+    // Ways to pay that tills know by the `kind` of their book.
+    inline static const QString cash = QStringLiteral("cash");
+    inline static const QString storedValue = QStringLiteral("card");
+    inline static const QString points = QStringLiteral("points");
+    inline static const QString credit = QStringLiteral("credit");
 
 private:
     double sumOf(QStringView column) const;

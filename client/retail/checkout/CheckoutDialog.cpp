@@ -328,7 +328,7 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
 bool TLs_Pos_ShouKuan::askForTheRest()
 {
     const double rest = -m_tenders.change();
-    const bool isCash = m_bill.tenders.text(u"jsfsid") == Tenders::cash;
+    const bool isCash = m_bill.tenders.text(u"kind") == Tenders::cash;
     if (isCash || (m_tenders.due() >= 0 ? rest <= 0 : rest >= 0))
         return false;
     showAmounts();

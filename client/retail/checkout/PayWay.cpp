@@ -17,11 +17,11 @@ namespace {
 bool isRefund(const PayableBill &bill) { return bill.head.text(u"djlx") == u"814"; }
 
 // What the refunded sale has taken in this way, and not yet given back.
-Rows owedBack(const PayPlace &place, const QString &method)
+Rows owedBack(const PayPlace &place, const QString &kind)
 {
-    const Rows owed
-        = place.session.database().run(u"select * from owed_back(:slip) where jsfsid = :method order by money desc"_s,
-            { { u"slip"_s, place.bill.lines.text(u"sale_xiaoph") }, { u"method"_s, method } });
+    const Rows owed = place.session.database().run(
+        u"select * from owed_back(:slip) where jsfsid = book_of(:kind) order by money desc"_s,
+        { { u"slip"_s, place.bill.lines.text(u"sale_xiaoph") }, { u"kind"_s, kind } });
     if (owed.isEmpty())
         throw Refused(u"原单没有用这种方式付款，或者已经退完，请选择其他收款方式!"_s);
     return owed;
@@ -33,7 +33,7 @@ class ByCard : public PayWay
 {
 public:
     ByCard(const Rows::Row &method, const PayPlace &place)
-        : m_method(method.text(u"jsfsid"))
+        : m_kind(method.text(u"kind"))
         , m_place(place)
     {
     }
@@ -42,14 +42,14 @@ public:
     {
         if (amount < 0)
             return giveBack(-amount);
-        const auto ask = m_method == Tenders::points ? payWithPoints : payWithMoney;
+        const auto ask = m_kind == Tenders::points ? payWithPoints : payWithMoney;
         return keep(ask(m_place.at, m_place.session, amount).value_or(CardPayment()));
     }
 
 private:
     double giveBack(double amount)
     {
-        const Rows owed = owedBack(m_place, m_method);
+        const Rows owed = owedBack(m_place, m_kind);
         const Rows::Row card = owed.first();
         const double all = card.number(u"money"), money = std::min(amount, all);
         return keep({ .cardId = card.text(u"cardid"),
@@ -60,12 +60,12 @@ private:
     double keep(const CardPayment &payment)
     {
         Dataset &tenders = m_place.bill.tenders;
-        tenders.locate({ { u"jsfsid"_s, m_method } });
+        tenders.locate({ { u"kind"_s, m_kind } });
         tenders.set({ { u"cardid"_s, payment.cardId }, { u"jifen"_s, payment.points } });
         return payment.money;
     }
 
-    const QString m_method;
+    const QString m_kind;
     PayPlace m_place;
 };
 
@@ -199,7 +199,7 @@ template <class Way> std::unique_ptr<PayWay> make(const Rows::Row &method, const
 
 bool isMobile(const Rows::Row &method) { return method.text(u"IsNo_MobilePay") == u"是"; }
 
-template <const QString &id> bool has(const Rows::Row &method) { return method.text(u"jsfsid") == id; }
+template <const QString &kind> bool has(const Rows::Row &method) { return method.text(u"kind") == kind; }
 
 // The first that fits.
 const QList<Kind> kinds{ { isMobile, make<ByPhone> }, { has<Tenders::storedValue>, make<ByCard> },

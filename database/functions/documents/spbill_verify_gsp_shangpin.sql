@@ -11,9 +11,7 @@ declare
     verdict record;
 begin
     select * into goods from spkfk g where g.spid = SPBill_Verify_GSP_ShangPin.spid;
-    if not found or goods.beactive <> '是' then
-        perform refuse(6, goods_label(spid) || '已停用，不能发生业务，请联系质管部');
-    end if;
+    perform refuse_unusable(array[spid]);
     if rule.partner not in ('', 'own') and dwbh <> '' then
         fault := scope_fault(rule, spid, dwbh);
         if fault is not null then
@@ -38,7 +36,7 @@ begin
         end if;
     end if;
     -- Of a sale it has been told when the batch was chosen.
-    if sxrq <> '' and rule.partner in ('supplier', 'store') and expiry_day(sxrq) <= to_char(current_date + 180, 'yyyy-mm-dd') then
+    if rule.partner in ('supplier', 'store') and expired(sxrq, 180) then
         strresult := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), pihao, sxrq);
     end if;
 end $$;

@@ -9,10 +9,10 @@ begin
     insert into temp_fapiao_mx (clientid, djbh, dj_sn, spid, spbh, spmch, shpgg, dw, shpchd, xgdjbh, yikfapsl, ysl, shl, hshj, hsje, shlv,
                                 dj, je, she)
     select add_to_invoice.clientid, l.djbh, l.dj_sn, l.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, l.xgdjbh, l.yikfapsl, a.open, a.open,
-           l.hshj, a.total, l.shlv, round(l.hshj / (1 + l.shlv / 100), 11), a.net, a.total - a.net
+           l.hshj, a.total, l.shlv, net_of_tax(l.hshj, l.shlv, 11), a.net, a.total - a.net
     from ywmxk l join spkfk g using (spid),
          lateral (select l.shl - l.yikfapsl as open, round((l.shl - l.yikfapsl) * l.hshj, 2) as total,
-                         round(round((l.shl - l.yikfapsl) * l.hshj, 2) / (1 + l.shlv / 100), 2) as net) a
+                         net_of_tax(round((l.shl - l.yikfapsl) * l.hshj, 2), l.shlv) as net) a
     where l.djbh = any (string_to_array(documents, ' ')) on conflict do nothing;
     perform sum_invoice(clientid);
 end $$;

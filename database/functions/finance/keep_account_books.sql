@@ -2,8 +2,7 @@
 create or replace function keep_account_books() returns trigger
 language plpgsql as $$
 begin
-    if old.jsfsbh in ('113', '135', '203', '511')
-       or old.jsfsid in ('DJS00000001', 'DJS00000100', 'DJS00000103', 'DJS00000109', 'DJS00000110') then
+    if old.kind <> '' then
         perform refuse(1, '系统记账要用这个账簿，不能删除，也不能修改编号');
     end if;
     return case when tg_op = 'DELETE' then old else new end;
@@ -17,7 +16,7 @@ for each row when ((old.jsfsbh, old.beactive) is distinct from (new.jsfsbh, new.
 create or replace function keep_money_in_its_books() returns trigger
 language plpgsql as $$
 begin
-    if not holds_money(new) and (new.isno_yfk = '是' or new.jsfsbh in ('113', '135', '203', '511')) then
+    if not holds_money(new) and (new.isno_yfk = '是' or new.kind in ('receivable', 'stock', 'payable', 'cost')) then
         perform refuse(1, format('“%s”不是资金账簿，不能用来收付款', new.jsfsmch));
     end if;
     return new;

@@ -14,6 +14,7 @@ begin
         perform refuse(6, format('账簿“%s”不能用于预付款，请重新选择账簿', jsfsbh));
     end if;
     perform lock_for_posting('', dwbhs => array[dwbh]);
+    perform refuse_unusable('{}', partner => dwbh);
     if call_once(call_id) is not null then
         return;
     end if;

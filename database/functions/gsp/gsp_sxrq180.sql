@@ -7,7 +7,7 @@ declare
     expiring integer;
     certificates integer;
 begin
-    select count(*) filter (where rpad(s.sxrq, 10, '-01') <= to_char(current_date, 'yyyy-mm-dd')), count(*)
+    select count(*) filter (where expired(s.sxrq)), count(*)
     into expired, expiring
     from GSP_sxrqyj s where starts_with(s.zydengji, coalesce(tmpzydengji, ''));
     select count(*) into certificates from GSP_danwei_zhengzhao_yj;

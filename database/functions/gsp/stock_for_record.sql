@@ -3,6 +3,6 @@ create or replace function stock_for_record(stock text) returns setof gsp_stock
 language sql stable as $$
     select s.* from gsp_stock s
     where case stock when '' then true
-                     when '近效期' then s.expiry <> '' and s.expiry <= to_char(current_date + 180, 'yyyy-mm-dd')
+                     when '近效期' then expired(s.expiry, 180)
                      else s.hwlx = stock end;
 $$;

@@ -3,11 +3,10 @@
 create or replace function book_stock(spid text, hw text, GuidPiCi text, pihao text default '',
                                       out zhmshl numeric, out zhmje numeric, out chbdj numeric)
 language sql stable as $$
-    select coalesce(sum(b.shl), 0), round(coalesce(sum(b.shl * p.price), 0), 2), round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price), 0), 5)
+    select coalesce(sum(b.shl), 0), coalesce(round(sum(b.shl * p.price), 2), 0),
+           coalesce(round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price)), 5), 0)
     from usable_batches(case when coalesce(book_stock.GuidPiCi, '') = '' then 'count' else 'stock' end, book_stock.spid, book_stock.hw,
                         case when coalesce(book_stock.GuidPiCi, '') = '' then coalesce(book_stock.pihao, '') else '' end) b
-    join spkfk g on g.spid = b.spid
-    left join hwsp s on s.hw = b.hw and s.spid = b.spid
-    cross join lateral (select case when g.chbjs = '个别计价' then b.gebjj else coalesce(s.chbdj, 0) end as price) p
+    cross join lateral (select unit_cost(b.spid, b.hw, b.GuidPiCi) as price) p
     where coalesce(book_stock.GuidPiCi, '') in ('', b.GuidPiCi);
 $$;

@@ -17,6 +17,9 @@ begin
     end if;
     if head ->> 'dj_chonghong' <> '是' then        -- a reversal has been compared with the lines that it takes back
         perform check_values(rule, lines);
+        perform refuse_unusable(array(select l ->> 'spid' from unnest(lines) l),
+                                array(select l ->> 'hw' from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
+                                head ->> 'dwbh');
         if rule.movement = 'move' and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), head ->> 'dchw') <> head ->> 'dchw') then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(head ->> 'dchw')));
         end if;

@@ -23,7 +23,7 @@ begin
         end if;
         return false;
     end if;
-    if card.beactive <> '是' or card.IsNo_blocked = '是' then
+    if not exists (select from usable_cards u where u.CardID = card.CardID) then
         perform refuse(6, format('会员卡 %s 已停用或挂失，不能使用', card.CardCode));
     end if;
     if money < 0 and card.ye + money < 0 then
@@ -44,6 +44,6 @@ begin
         ljjf = c.ljjf + case when lx = '积分' then points else 0 end,
         BenDianJiFen = c.BenDianJiFen + points
     where c.CardID = move_card.CardID;
-    perform move_money('DJS00000100', djbh, greatest(money, 0), greatest(-money, 0), zhy => '会员卡 ' || card.CardCode);
+    perform move_money(book_of('card'), djbh, greatest(money, 0), greatest(-money, 0), zhy => '会员卡 ' || card.CardCode);
     return true;
 end $$;

@@ -7,13 +7,13 @@ declare
     account zhbuzl;
 begin
     select * into account from zhbuzl z where book in (z.jsfsid, z.jsfsbh) order by z.jsfsid limit 1;
-    if not found or account.beactive <> '是' or account.iskzf <> '是' then
+    if not found or not exists (select from usable_books u where u.jsfsid = account.jsfsid) then
         perform refuse(6, format('账簿“%s”不能收付款，请重新选择账簿', coalesce(account.jsfsmch, book)));
     end if;
-    if account.jsfsid <> 'DJS00000110' and not holds_money(account) then
+    if account.kind <> 'prepaid' and not holds_money(account) then
         perform refuse(6, format('“%s”不是资金账簿，请重新选择账簿', account.jsfsmch));
     end if;
-    if account.jsfsid = 'DJS00000110' then
+    if account.kind = 'prepaid' then
         perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh, beizhu => beizhu);
     elsif owed = 'yshye' then
         perform move_money(account.jsfsid, djbh, amount, 0, dwbh, zhy, zph => zph, beizhu => beizhu);

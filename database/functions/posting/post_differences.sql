@@ -16,6 +16,7 @@ declare
     part numeric;
 begin
     perform lock_for_posting(djbh, spids => array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (portion)));
+    perform refuse_unusable(array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (portion)));
     for line in select * from counted_lines(djbh) c where c.dj_sn = any (portion) loop
         open := line.psshl;
         amount := line.psje;

@@ -3,12 +3,12 @@
 create or replace function priced(line jsonb, goods jsonb, quantity numeric, cost numeric, before numeric default 0) returns jsonb
 language sql immutable as $$
     select jsonb_build_object('shl', quantity, 'shlv', rate, 'hshj', price, 'hsje', with_tax, 'je', without, 'she', with_tax - without,
-                              'dj', round(price / (1 + rate / 100), 5), 'lshje', round(line_number(goods, 'lshj') * quantity, 2),
+                              'dj', net_of_tax(price, rate, 5), 'lshje', round(line_number(goods, 'lshj') * quantity, 2),
                               'chbje', round(cost * quantity, 2), 'ml', without - round(cost * quantity, 2))
     from (select line_number(line || jsonb_build_object('shlv', coalesce(line -> 'shlv', goods -> 'shlv')), 'shlv') as rate) r
-    cross join lateral (select coalesce((line ->> 'hshj')::numeric, round(cost * (1 + rate / 100), 5)) as price) p
+    cross join lateral (select coalesce((line ->> 'hshj')::numeric, with_tax(cost, rate, 5)) as price) p
     cross join lateral (select round(price * (before + quantity), 2) as whole, round(price * before, 2) as part) a
     cross join lateral (select whole - part as with_tax) w
-    cross join lateral (select case when line ? 'hshj' then round(whole / (1 + rate / 100), 2) - round(part / (1 + rate / 100), 2)
+    cross join lateral (select case when line ? 'hshj' then net_of_tax(whole, rate) - net_of_tax(part, rate)
                                     else round(cost * quantity, 2) end as without) o;
 $$;

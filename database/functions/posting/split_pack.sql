@@ -16,6 +16,9 @@ begin
         return 0;
     end if;
     perform lock_for_posting('', spids => array[pair.zhhsp_spid, pair.chlsp_spid]);
+    if not exists (select from usable_goods u where u.spid = pair.chlsp_spid) then        -- nobody could sell its units
+        return 0;
+    end if;
     for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
                 order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
         taken := least(packs - opened, floor(pack.shl));

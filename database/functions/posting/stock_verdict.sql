@@ -59,7 +59,7 @@ begin
         detail := case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end;
         code := case when allowed then 0 else 1 end;
         refusal := 5;
-    elsif use in ('till', 'sale') and expiry_day(lot.sxrq) between '0' and to_char(current_date + 180, 'yyyy-mm-dd') then
+    elsif use in ('till', 'sale') and expired(lot.sxrq, 180) then
         message := format('%s批号 %s 有效期至 %s，已是近效期', goods_label(spid), lot.pihao, lot.sxrq);
         code := 0;
     end if;

@@ -7,8 +7,8 @@ language sql stable as $$
     select b.* from batches_left b
     where b.spid = usable_batches.spid
       and case when coalesce(usable_batches.hw, '') <> '' then b.hw = usable_batches.hw
-               else b.hw in (select h.hw from huoweizl h where h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())) end
+               else b.hw in (select h.hw from usable_places h where coalesce(h.fdbs, '') in ('', own_branch())) end
       and (b.pihao = usable_batches.pihao or coalesce(usable_batches.pihao, '') = '' and use <> 'count')
       and (use not in ('till', 'sale')
-           or b.hw <> 'HWI00001001' and coalesce(b.dangqzht, '') in ('', '合格') and not expired(b.sxrq));
+           or b.hw <> 'HWI00001001' and b.hw in (select h.hw from usable_places h) and coalesce(b.dangqzht, '') in ('', '合格') and not expired(b.sxrq));
 $$;

@@ -10,7 +10,7 @@ begin
     select g.spid, g.spmch, 1::numeric, to_char(current_date, 'yyyy-mm-dd'), coalesce(b.pihao, ''), coalesce(b.sxrq, '')
     from spkfk g
     left join spkfjc f on f.spid = g.spid
-    left join lateral (select p.pihao, p.sxrq from Store_pihao_pici p where p.spid = g.spid and p.shl > 0
+    left join lateral (select p.pihao, p.sxrq from batches_left p where p.spid = g.spid and p.shl > 0
                        order by nullif(expiry_day(p.sxrq), ''), p.rq limit 1) b on true
     where g.beactive = '是'
       and case when base_biaoqian_import.jwh <> '' then exists (

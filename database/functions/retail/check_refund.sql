@@ -9,6 +9,7 @@ declare
     -- When the refund was made; the cashier may have kept something.
     planned constant numeric := (select m.moling - sum(l.sshje - l.yhje) from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh
                                  where m.lshh = check_refund.lshh group by m.lshh);
+    bound_ways constant text[] := array[book_of('card'), book_of('points'), book_of('credit')];
     bound numeric;
     wrong text;
     sent constant DAT_MobilePayOrder := mobile_order(lshh);
@@ -32,7 +33,7 @@ begin
     end if;
     select j.jsfsmch into wrong
     from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))
-    where j.lshh = check_refund.lshh and j.sshje < 0 and j.jsfsid in ('DJS00000100', 'DJS00000103', 'DJS00000109')
+    where j.lshh = check_refund.lshh and j.sshje < 0 and j.jsfsid = any (bound_ways)
       and -j.sshje > coalesce(o.money, 0) limit 1;
     if wrong is not null then
         perform refuse(5, format('小票 %s 没有用“%s”付过这么多，请重新选择退款方式', slip, wrong));
@@ -40,7 +41,7 @@ begin
     select coalesce(sum(o.money), 0), string_agg(format('“%s”%s 元', z.jsfsmch, trim_scale(o.money)), '、')
     into bound, wrong from owed_back(slip) o join zhbuzl z on z.jsfsid = o.jsfsid;
     if (select -sum(j.sshje) from tmp_pos_jels j
-        where j.lshh = check_refund.lshh and j.jsfsid not in ('DJS00000100', 'DJS00000103', 'DJS00000109')) > open - bound then
+        where j.lshh = check_refund.lshh and j.jsfsid <> all (bound_ways)) > open - bound then
         perform refuse(5, format('小票 %s 要按原方式退回%s，其他方式最多退 %s 元', slip, wrong, trim_scale(open - bound)));
     end if;
 end $$;

@@ -6,22 +6,27 @@ declare
     bill tmp_pos_mast;
     paid numeric;
     owed numeric;
+    closed text;
     poor text; -- a card that holds too little by now
     dead text; -- one that is blocked or deleted by now
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     perform check_signs(bill);
-    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000109'), 0) into paid, owed
+    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('credit')), 0) into paid, owed
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
     where j.lshh = check_tenders.lshh and j.sshje > 0
-      and case j.jsfsid when 'DJS00000103' then c.jifen < j.jifen else c.ye < j.sshje end limit 1;
+      and case j.jsfsid when book_of('points') then c.jifen < j.jifen else c.ye < j.sshje end limit 1;
     select c.CardCode into dead
     from (select bill.cardid where bill.djlx <> '814'
           union all select j.cardid from tmp_pos_jels j where j.lshh = check_tenders.lshh and j.sshje <> 0) shown
-    join Base_Info_Card c using (cardid) where c.beactive <> '是' or c.IsNo_blocked = '是' limit 1;
+    join Base_Info_Card c using (cardid) where not exists (select from usable_cards u where u.CardID = c.CardID) limit 1;
+    select j.jsfsmch into closed from tmp_pos_jels j
+    where j.lshh = check_tenders.lshh and j.sshje > 0 and not exists (select from usable_books u where u.jsfsid = j.jsfsid) limit 1;
     if dead is not null then
         perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', dead));
+    elsif closed is not null then
+        perform refuse(6, format('“%s”已停用，请重新选择收款方式', closed));
     elsif poor is not null then
         perform refuse(5, format('会员卡 %s 的余额或积分已经不够，请重新选择收款方式', poor));
     elsif paid is distinct from bill.sshje then

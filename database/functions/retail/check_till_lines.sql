@@ -23,6 +23,7 @@ begin
     elsif (mobile_order(lshh)).state = '已付' then
         return; -- the money has moved by phone: what other tills have done meanwhile is no reason to refuse
     end if;
+    perform refuse_unusable(array(select l.spid from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''));
     perform check_member_limits(bill);
     for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
                                  where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
@@ -30,6 +31,12 @@ begin
                 cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.code = 1 loop
         perform refuse(line.refusal, line.message || '。' || line.detail);
     end loop;
+    if setting('零售控制', '启用商品自动拆零', '否') = '是' and setting('零售控制', '允许零售负库存', '是') <> '是' then
+        for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop       -- each line alone had enough
+            perform refuse(5, format('%s库存不足：还要拆开 %s 盒%s，除本单销售的以外只有 %s 盒。请减少数量，或先入库', goods_label(line.chlsp_spid),
+                                     line.wanted, goods_label(line.zhhsp_spid), line.closed));
+        end loop;
+    end if;
     for line in select l.spid, l.sale_xiaoph, coalesce(f.shl, 0) as open
                 from (select t.spid, t.sale_xiaoph, t.sale_plh, -sum(t.shl) as shl from tmp_pos_mxls t
                       where t.lshh = check_till_lines.lshh and t.sale_xiaoph <> ''

@@ -8,7 +8,7 @@ begin
     if length(till) is distinct from 3 then
         perform refuse(1, '款台标识必须为三位，例如 LSA，请在收款设置里更正');
     end if;
-    if not exists (select from zhbuzl z where z.jsfsid = 'DJS00000001' and (z.iskzf, z.beactive) = ('是', '是')) then
+    if not exists (select from usable_books z where z.kind = 'cash') then
         perform refuse(2, '没有启用“现金”收款方式，请先在“帐薄资料”里启用');
     end if;
     djbh := next_number(djbs, djbs || till);
@@ -18,6 +18,6 @@ begin
             till || '草', fdbs);
     -- What a partner has paid in advance can't pay at a till.
     insert into tmp_pos_jels (lshh, RowID, jsfsid, jsfsmch)
-    select open_till_bill.lshh, row_number() over (order by z.jsfsid <> 'DJS00000001', z.RowID, z.jsfsbh), z.jsfsid, z.jsfsmch
-    from zhbuzl z where (z.iskzf, z.beactive) = ('是', '是') and z.jsfsid <> 'DJS00000110';
+    select open_till_bill.lshh, row_number() over (order by z.kind <> 'cash', z.RowID, z.jsfsbh), z.jsfsid, z.jsfsmch
+    from usable_books z where z.kind <> 'prepaid';
 end $$;

@@ -6,7 +6,7 @@ language sql as $$
         je = a.net, she = a.paid - a.net, chbje = a.cost, ml = a.net - a.cost
     from (select t.RowID, round(t.dj * t.shl, 2) as paid, round(t.chbdj * t.shl, 2) as cost,
                  case when is_given(t) then 0 else round(t.lshj * t.shl, 2) end as listed,
-                 round(round(t.dj * t.shl, 2) / (1 + coalesce(t.shlv, 0) / 100), 2) as net
+                 net_of_tax(round(t.dj * t.shl, 2), t.shlv) as net
           from tmp_pos_mxls t
           where t.lshh = price_till_line.lshh and (price_till_line.plh is null or t.plh = price_till_line.plh)) a
     where l.RowID = a.RowID;

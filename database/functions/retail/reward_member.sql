@@ -7,8 +7,7 @@ declare
     points numeric;
 begin
     if bill.djlx = '814' then
-        if not exists (select from Base_Info_Card c
-                       where c.CardID = bill.cardid and c.beactive = '是' and c.IsNo_blocked <> '是') then
+        if not exists (select from usable_cards c where c.CardID = bill.cardid) then
             return;
         end if;
         select m.* into sale from retmast m join pos_mxls l on m.xiaoph = l.sale_xiaoph
@@ -23,7 +22,7 @@ begin
         end if;
     else
         select points_weight(bill.lshh, bill.rq)
-               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = 'DJS00000103') / nullif(sum(j.sshje), 0), 0)) into points
+               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('points')) / nullif(sum(j.sshje), 0), 0)) into points
         from pos_jels j where j.lshh = bill.lshh;
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,

@@ -10,13 +10,7 @@ begin
     if is_paid(lshh) or setting('零售控制', '启用商品自动拆零', '否') <> '是' then
         return;
     end if;
-    for lack in select c.zhhsp_spid, c.chlsp_spid, ceil((l.shl - s.shl) / c.chlxs) as packs
-                from (select t.spid, sum(t.shl) as shl from tmp_pos_mxls t
-                      where t.lshh = SBP_ls_ChaiLing_ShouKuan.lshh group by t.spid) l
-                join chlspdymx c on c.chlsp_spid = l.spid and c.chlxs > 1
-                cross join lateral (select coalesce((select sum(b.shl) from usable_batches('till', l.spid) b), 0)
-                                         - waiting_anywhere(l.spid) as shl) s
-                where l.shl > s.shl order by c.chlsp_spid collate "C" loop
+    for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p where p.closed > 0 loop
         if split_pack(lack.zhhsp_spid, lack.packs, fdbs) > 0 then
             perform choose_units(lshh, lack.chlsp_spid);
         end if;

@@ -28,12 +28,12 @@ begin
                       jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
     perform keep_conditions(lshh);
     update pos_mxls l set je = n.je, she = l.sshje - n.je
-    from (select t.plh, round(t.sshje / (1 + coalesce(t.shlv, 0) / 100), 2) as je from pos_mxls t
+    from (select t.plh, net_of_tax(t.sshje, t.shlv) as je from pos_mxls t
           where t.lshh = bill.lshh and t.sale_xiaoph = '') n
     where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);
     insert into pos_jels (lshh, RowID, jsfsid, jsfsmch, shkje, sshje, zhaol, moling)
     select j.lshh, j.RowID, j.jsfsid, j.jsfsmch, j.shkje, j.sshje, j.zhaol, j.moling
-    from tmp_pos_jels j where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = 'DJS00000001');
+    from tmp_pos_jels j where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = book_of('cash'));
 
     perform take_tenders(bill);
     if bill.cardid <> '' then

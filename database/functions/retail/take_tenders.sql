@@ -6,9 +6,9 @@ declare
 begin
     perform book_mobile_order(bill);
     for tender in select * from pos_jels j where j.lshh = bill.lshh and j.sshje <> 0 order by j.RowID loop
-        if tender.jsfsid = 'DJS00000109' then
+        if tender.jsfsid = book_of('credit') then
             perform owe_bill(bill, tender.sshje);
-        elsif tender.jsfsid <> 'DJS00000100' then
+        elsif tender.jsfsid <> book_of('card') then
             perform move_money(tender.jsfsid, bill.djbh, greatest(tender.sshje, 0), greatest(-tender.sshje, 0),
                                zhy => '零售收款', ywy => bill.shky, bm => bill.bm);
         end if;

@@ -6,8 +6,8 @@ language sql stable as $$
     with lots as (
         select b.*, case when b.hw = 'HWI00001001' then '不合格品' when expired(b.sxrq) then '已过期'
                          else coalesce(nullif(b.dangqzht, ''), '合格') end as state
-        from batches_left b join huoweizl h on h.hw = b.hw
-        where b.spid = till_batches.spid and h.beactive = '是' and coalesce(h.fdbs, '') in ('', own_branch())
+        from batches_left b join usable_places h on h.hw = b.hw
+        where b.spid = till_batches.spid and coalesce(h.fdbs, '') in ('', own_branch())
           and starts_with(b.pihao, till_batches.pihao)),
     offered as (
         select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc, l.state = '合格' desc) as choice,

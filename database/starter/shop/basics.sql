@@ -13,10 +13,10 @@ create temp table new_location (hw text, hwbh text, huowname text, zjm text, hwl
 insert into huoweizl (hw, hwbh, huowname, zjm, hwlx, zydengji, fdbs, is_gsp)
 select hw, hwbh, huowname, zjm, hwlx, zydengji, 'WWW', case when hw >= 'HWI00001000' then '是' else '否' end from new_location;
 
-create temp table new_book (jsfsid text, jsfsbh text, jsfsmch text, zjm text, iskzf text, isno_yfk text, IsNo_MobilePay text, PrintCopies integer, RowID integer);
+create temp table new_book (jsfsid text, jsfsbh text, kind text, jsfsmch text, zjm text, iskzf text, isno_yfk text, IsNo_MobilePay text, PrintCopies integer, RowID integer);
 \copy new_book from 'books.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
-insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, isnode, fdbs, GuidLock)
-select jsfsid, jsfsbh, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, '是', 'WWW', jsfsid from new_book;
+insert into zhbuzl (jsfsid, jsfsbh, kind, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, isnode, fdbs, GuidLock)
+select jsfsid, jsfsbh, kind, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, '是', 'WWW', jsfsid from new_book;
 
 insert into Info_banzu (bzid, bzcode, bzname, zjm, fdbs, GuidLock) values
     ('BZI00000001', 'BZ001', '早班', 'zb', 'WWW', 'BZI00000001'),

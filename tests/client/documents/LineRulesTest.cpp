@@ -1,7 +1,11 @@
 #include "client/documents/LineRules.h"
 #include "client/documents/LineDates.h"
 #include "platform/data/Errors.h"
+#include "platform/data/Rounding.h"
+#include "platform/data/Tax.h"
+#include "tests/support/TestShop.h"
 
+#include <QFile>
 #include <QTest>
 
 using namespace Qt::StringLiterals;
@@ -150,6 +154,37 @@ private slots:
         QCOMPARE(looseMonth(u"280101"_s), u"2028-01-01"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"202513"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, looseMonth(u"256"_s));
+    }
+
+    // The database is held to the same.
+    void taxAndExpiry()
+    {
+        QFile cases(TestShop::checkout(u"tests/database/rules.tsv"_s));
+        QVERIFY(cases.open(QFile::ReadOnly));
+        const QDate today(2026, 5, 10);
+        const auto expiry = [&](const QString &value, int days) {
+            const QString day = value == u"today" ? today.addDays(days).toString(Qt::ISODate)
+                : value == u"month"               ? today.addDays(days).toString(u"yyyy-MM"_s)
+                                                  : value;
+            switch (expiryOf(lineDate(day, DateForm::Month).first, today, 0, 180)) {
+            case Expiry::Over:
+                return u"over"_s;
+            case Expiry::Soon:
+                return u"soon"_s;
+            default:
+                return u"good"_s;
+            }
+        };
+        const QStringList lines = QString::fromUtf8(cases.readAll()).split(u'\n', Qt::SkipEmptyParts).sliced(1);
+        QVERIFY(lines.size() > 10);
+        for (const QString &line : lines) {
+            const QStringList parts = line.split(u'\t');
+            const double value = parts[1].toDouble(), rate = parts[2].toDouble();
+            const QString got = parts[0] == u"net of tax" ? QString::number(rounded(netOfTax(value, rate)), 'f', 2)
+                : parts[0] == u"with tax"                 ? QString::number(rounded(withTax(value, rate)), 'f', 2)
+                                                          : expiry(parts[1], parts[2].toInt());
+            QCOMPARE(parts[0] + u' ' + parts[1] + u": "_s + got, parts[0] + u' ' + parts[1] + u": "_s + parts[3]);
+        }
     }
 
     void daysLeft()

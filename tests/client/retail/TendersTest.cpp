@@ -18,11 +18,11 @@ class TendersTest : public QObject
     static void fill(Dataset &rows)
     {
         int number = 0;
-        for (const auto &[id, name] : { std::pair(Tenders::cash, u"现金"_s), { u"DJS00000002"_s, u"银行卡"_s },
-                 { u"DJS00000020"_s, u"代金券"_s }, { Tenders::storedValue, u"储值卡"_s } }) {
+        for (const auto &[kind, name] : { std::pair(Tenders::cash, u"现金"_s), { QString(), u"银行卡"_s },
+                 { QString(), u"代金券"_s }, { Tenders::storedValue, u"储值卡"_s } }) {
             rows.append();
-            rows.set({ { u"RowID"_s, ++number }, { u"jsfsid"_s, id }, { u"jsfsmch"_s, name } });
-            if (id == Tenders::storedValue)
+            rows.set({ { u"RowID"_s, ++number }, { u"kind"_s, kind }, { u"jsfsmch"_s, name } });
+            if (kind == Tenders::storedValue)
                 rows.set(u"cardid", u"C1"_s);
             rows.post();
         }
@@ -69,7 +69,7 @@ private slots:
         QFETCH(double, rebate);
         QFETCH(QList<Given>, given);
         QFETCH(QString, refused);
-        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"jsfsid"_s }, { u"jsfsmch"_s },
+        Dataset rows({ { u"RowID"_s, Rows::Kind::Integer }, { u"kind"_s }, { u"jsfsmch"_s },
             { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number }, { u"zhaol"_s, Rows::Kind::Number },
             { u"moling"_s, Rows::Kind::Number }, { u"cardid"_s } });
         fill(rows);
@@ -88,7 +88,7 @@ private slots:
             QVERIFY2(!refused.isEmpty() && refusal.text.contains(refused), qPrintable(refusal.text));
             return;
         }
-        rows.locate({ { u"jsfsid"_s, Tenders::cash } });
+        rows.locate({ { u"kind"_s, Tenders::cash } });
         QTEST(tenders.roundOff(), "roundOff");
         QTEST(rows.number(u"sshje"), "cash");
         QTEST(rows.number(u"zhaol"), "change");
@@ -96,7 +96,7 @@ private slots:
 
     void rebateAboveTheBill()
     {
-        Dataset rows({ { u"jsfsid"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
+        Dataset rows({ { u"kind"_s }, { u"shkje"_s, Rows::Kind::Number }, { u"sshje"_s, Rows::Kind::Number },
             { u"zhaol"_s, Rows::Kind::Number }, { u"moling"_s, Rows::Kind::Number }, { u"jsfsmch"_s }, { u"RowID"_s },
             { u"cardid"_s } });
         fill(rows);

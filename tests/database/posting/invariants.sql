@@ -63,9 +63,9 @@ begin
     union all
     select 'a book = what it stands for', concat_ws(' ', z.jsfsmch, z.bqye, v.je)
     from zhbuzl z
-    join (values ('135', (select sum(f.kcje) from spkfjc f)), ('511', (select sum(s.chkje) from splsk s)),
-                 ('113', (select sum(m.yshye) from mchk m)), ('203', (select sum(m.yfye) from mchk m)),
-                 ('105', (select sum(c.ye) from Base_Info_Card c)), ('107', (select sum(q.qianzhje) from qianzhz q))) v(jsfsbh, je) using (jsfsbh)
+    join (values ('stock', (select sum(f.kcje) from spkfjc f)), ('cost', (select sum(s.chkje) from splsk s)),
+                 ('receivable', (select sum(m.yshye) from mchk m)), ('payable', (select sum(m.yfye) from mchk m)),
+                 ('card', (select sum(c.ye) from Base_Info_Card c)), ('credit', (select sum(q.qianzhje) from qianzhz q))) v(kind, je) using (kind)
     where z.bqye <> coalesce(v.je, 0)
     union all
     select 'a card holds what its records say', c.CardCode
@@ -109,9 +109,9 @@ begin
     where t.je <> 0
     union all
     select 'cash = what bills brought in', concat_ws(' ', book.je, bills.je)
-    from (select coalesce(sum(b.zengjje - b.jiansje), 0) as je from zhbuzhye b where b.jsfsid = 'DJS00000001' and b.djbh ~ '^XS[LQ]') book,
+    from (select coalesce(sum(b.zengjje - b.jiansje), 0) as je from zhbuzhye b where b.jsfsid = book_of('cash') and b.djbh ~ '^XS[LQ]') book,
          (select coalesce(sum(j.sshje), 0) as je
-          from (select r.sshje from retjels r where r.jsfsid = 'DJS00000001' union all select w.sshje from pos_jels w where w.jsfsid = 'DJS00000001') j) bills
+          from (select r.sshje from retjels r where r.jsfsid = book_of('cash') union all select w.sshje from pos_jels w where w.jsfsid = book_of('cash')) j) bills
     where book.je <> bills.je
     union all
     select 'a closing = the ledger up to it', concat_ws(' ', c.spid, c.bqysh, l.jcshl, c.bqye, l.jcje)
@@ -121,7 +121,7 @@ begin
     union all
     select 'what partners owed at the closing = their journal up to it', concat_ws(' ', dwbh, yshjzh, b.x, yfjzh, b.j)
     from mchk
-    left join (select j.dwbh, sum(j.zengjje - j.jiansje) filter (where z.jsfsbh = '113') as x, sum(j.zengjje - j.jiansje) filter (where z.jsfsbh = '203') as j
+    left join (select j.dwbh, sum(j.zengjje - j.jiansje) filter (where z.kind = 'receivable') as x, sum(j.zengjje - j.jiansje) filter (where z.kind = 'payable') as j
                from zhbuzhye j join zhbuzl z using (jsfsid) where j.yjzh = '是' group by j.dwbh) b using (dwbh)
     where (yshjzh, yfjzh) <> (coalesce(b.x, 0), coalesce(b.j, 0));
 end $$;
