@@ -23,7 +23,8 @@ begin
     elsif (mobile_order(lshh)).state = '已付' then
         return; -- the money has moved by phone: what other tills have done meanwhile is no reason to refuse
     end if;
-    perform refuse_unusable(array(select l.spid from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''));
+    perform refuse_unusable(array_agg(l.spid), array_agg(l.hw)) from tmp_pos_mxls l
+    where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
     perform check_member_limits(bill);
     for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
                                  where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
