@@ -44,13 +44,20 @@ select save('220', jsonb_build_object('dwbh', :'partner'), line(:'single', 2, 50
 select after('single batches');
 select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
 
--- What a till is told: the article's own method counts, the shop's where it has none.
+-- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 create function piece(goods text, method text, usual text) returns text
 language sql as $$
     update spkfk set chbjs = method where spid = goods;
     update gsetup set shurz = usual where shezmc = '缺省成本核算方法';
     update S_ConfigList set ChildItemInputValue = usual where ChildItemName = '缺省成本核算方法';
-    select string_agg(trim_scale(round(unit_cost(b.spid, b.hw, b.GuidPiCi), 2)) || '', ' ' order by b.pihao) from Store_pihao_pici b where b.spid = goods;
+    select string_agg(c.costs, ' ' order by b.pihao)
+    from Store_pihao_pici b
+    cross join lateral (select string_agg(distinct trim_scale(round(w.cost, 2)) || '', '/') as costs from (
+        select unit_cost(b.spid, b.hw, b.GuidPiCi) as cost
+        union all select s.chbdj from book_stock(b.spid, b.hw, b.GuidPiCi) s
+        union all select s.chbdj from stock_to_count(b.hw) s where s.GuidPiCi = b.GuidPiCi
+        union all select o.chbdj from offers((select spbh from spkfk g where g.spid = b.spid)) o where o.batch = b.GuidPiCi) w) c
+    where b.spid = goods;
 $$;
 select expect(method || ' in a shop with ' || usual, piece(:'single', method, usual), wanted)
 from (values ('个别计价', '加权移动', '10 20'), ('加权移动', '个别计价', '15 15'), ('', '个别计价', '10 20'), ('', '加权移动', '15 15')) c(method, usual, wanted);

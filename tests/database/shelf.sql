@@ -14,13 +14,14 @@ language sql as $$
     select concat_ws(' ',
         (select sum(b.shl) from goods, usable_batches('till', spid) b),
         (select sum(b.批次数量) from goods, SPRetail_SelectInfo('pihao', '', spid, fdbs => 'WWW') b),
+        (select coalesce(sum(o.kcshl), 0.00) from offers(code) o),
         (select sum(s.zhmshl) from goods, stock_to_count(hw) s where s.spid = goods.spid),
         (select sum(s.zhmshl) from goods, stock_by_batch(huowname, '', code, '', '') s),
         (select max(n)::numeric(14, 2) from goods, generate_series(0, 100) n, stock_verdict('till', spid, hw, '', '', n) v where v.code <> 1),
         (select g.CurrentState from SPRetail_SelectInfo('spbh', code, fdbs => 'WWW') g));
 $$;
 create function on_shelf(what text, pieces numeric, state text default '合格') returns void
-language sql as $$ select expect(what, left_of('T1'), concat_ws(' ', pieces, pieces, pieces, pieces, pieces, state)) $$;
+language sql as $$ select expect(what, left_of('T1'), concat_ws(' ', pieces, pieces, pieces, pieces, pieces, pieces, state)) $$;
 create function sell(pieces numeric) returns text
 language plpgsql as $$
 declare

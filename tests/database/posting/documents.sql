@@ -48,3 +48,11 @@ begin
     from ywmxk y where y.djbh = number and y.is_chonghong = '否' and (which is null or y.dj_sn = any (which));
     return save(head.djlx, to_jsonb(head) || jsonb_build_object('dj_chonghong', '是', 'chonghdjbh', number), lines);
 end $$;
+
+-- 可销批次, as the documents that sell list them.
+create function offers(code text) returns table (batch text, kcshl numeric, chbdj numeric)
+language plpgsql as $$
+begin
+    return query execute format('select l.GuidPiCi, l.kcshl, l.chbdj from (%s) l',
+        (select replace(replace(s.zdysqls, ':v_get', quote_literal(code)), ':fdbs', '''WWW''') from zl_sel_fa s where s.fangabh = 'SP_PH'));
+end $$;
