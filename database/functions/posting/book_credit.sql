@@ -8,7 +8,7 @@ begin
     if tg_op <> 'DELETE' and new.qianzhje < 0 then
         perform refuse(1, format('欠账金额 %s 不能小于零，请重新填写', new.qianzhje));
     end if;
-    perform move_money(book_of('credit'), case when tg_op = 'DELETE' then old.lshh else new.lshh end,
+    perform move_money('credit', case when tg_op = 'DELETE' then old.lshh else new.lshh end,
                        greatest(change, 0), greatest(-change, 0), zhy => '零售欠款');
     return null;
 end $$;

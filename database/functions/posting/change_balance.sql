@@ -10,5 +10,5 @@ begin
     if not found then
         perform refuse(2, format('没有内码为“%s”的往来单位，请重新选择单位', dwbh));
     end if;
-    perform move_money(book_of(case when owing like 'X%' then 'receivable' else 'payable' end), djbh, charged, settled, dwbh);
+    perform move_money(case when owing like 'X%' then 'receivable' else 'payable' end, djbh, charged, settled, dwbh);
 end $$;

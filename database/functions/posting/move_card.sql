@@ -44,6 +44,6 @@ begin
         ljjf = c.ljjf + case when lx = '积分' then points else 0 end,
         BenDianJiFen = c.BenDianJiFen + points
     where c.CardID = move_card.CardID;
-    perform move_money(book_of('card'), djbh, greatest(money, 0), greatest(-money, 0), zhy => '会员卡 ' || card.CardCode);
+    perform move_money('card', djbh, greatest(money, 0), greatest(-money, 0), zhy => '会员卡 ' || card.CardCode);
     return true;
 end $$;

@@ -1,4 +1,4 @@
--- Adds to or takes from an account book, named by its id or its code. The journal row has no balance yet:
+-- Adds to or takes from an account book, named by its id, its code or its kind. The journal row has no balance yet:
 -- it gets one at the commit (number_journal), so that nobody holds a book while a bill is being posted.
 create or replace function move_money(book text, djbh text, zengjje numeric default 0, jiansje numeric default 0,
                                       dwbh text default '', zhy text default '', ywy text default '', bm text default '',
@@ -11,7 +11,7 @@ begin
     if coalesce(move_money.zengjje, 0) = 0 and coalesce(move_money.jiansje, 0) = 0 then
         return;
     end if;
-    select z.jsfsid into id from zhbuzl z where z.jsfsid = book or z.jsfsbh = book order by z.jsfsid limit 1;
+    select z.jsfsid into id from zhbuzl z where book in (z.jsfsid, z.jsfsbh, z.kind) order by z.jsfsid limit 1;
     if id is null then
         perform refuse(2, format('没有编号为“%s”的账簿，请先在“帐薄资料”里建立', book));
     end if;

@@ -89,6 +89,6 @@ begin
             rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe, xshe - cost,
             place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
 
-    perform move_money(book_of('stock'), djbh, received, cost, zhy => about ->> 'zhy');
-    perform move_money(book_of('cost'), djbh, cost, zhy => about ->> 'zhy');
+    perform move_money('stock', djbh, received, cost, zhy => about ->> 'zhy');
+    perform move_money('cost', djbh, cost, zhy => about ->> 'zhy');
 end $$;

@@ -12,5 +12,5 @@ begin
     insert into drawer_cash (djbh, zhy, rq, ontime, sktid, shkyid, shky, sshje)
     values (djbh, zhy, today, to_char(clock_timestamp(), 'hh24:mi:ss'), coalesce(substr(shift.djbh, 4, 3), ''),
             coalesce(shift.shkyid, ''), username, money);
-    perform move_money(book_of('cash'), djbh, greatest(money, 0), greatest(-money, 0), zhy => zhy, ywy => username);
+    perform move_money('cash', djbh, greatest(money, 0), greatest(-money, 0), zhy => zhy, ywy => username);
 end $$;
