@@ -107,8 +107,8 @@ union all
 select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'cash'), sshje, 0 from drawer_cash;
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.
-create or replace view usable_goods as select * from spkfk where beactive = '是';
-create or replace view usable_partners as select * from mchk where beactive = '是';
-create or replace view usable_places as select * from huoweizl where beactive = '是';
-create or replace view usable_cards as select * from Base_Info_Card where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';
-create or replace view usable_books as select * from zhbuzl where beactive = '是' and iskzf = '是';
+create or replace view usable_goods as select spid from spkfk where beactive = '是';
+create or replace view usable_partners as select dwbh from mchk where beactive = '是';
+create or replace view usable_places as select hw, hwbh, huowname, fdbs from huoweizl where beactive = '是';
+create or replace view usable_cards as select CardID from Base_Info_Card where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';
+create or replace view usable_books as select jsfsid, jsfsbh, jsfsmch, kind, isnode, RowID from zhbuzl where beactive = '是' and iskzf = '是';
