@@ -77,11 +77,10 @@ select refused('select sell(1, 19)', '5', '除本单销售的以外只有 0 盒'
 select sell(1, 18);
 select after('a pack and what is loose');
 
-select refused($c$update spkfk set beactive = '清' where spid = 'SPT1'$c$, '6', '还有库存');
-
 -- Units that nobody could sell any more swallow no pack.
 select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
-update spkfk set beactive = '否' where spid = 'SPT1';
+select refused($c$update spkfk set beactive = '清' where spid = 'SPT2'$c$, '6', '还有库存');
+update spkfk set beactive = '清' where spid = 'SPT1';
 select expect('packs opened', split_pack('SPT2', 1), 0.0);
 \o
 select * from faults;
