@@ -59,7 +59,7 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
     Database &database = session.database();
     return { .head = database.run(uR"(
             select h.* from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
-                select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, 'DJS00000109')))) h
+                select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, book_of('credit'))))) h
             where m.lshh = :lshh)"_s.arg(tables.head, tables.tenders),
                  bill),
         .lines = database.run(
