@@ -1,6 +1,7 @@
 #include "client/ServerLogin.h"
 #include "client/Windows.h"
 #include "client/basedata/MasterList.h"
+#include "client/basedata/MemberCards.h"
 #include "client/query/GoodsLedger.h"
 #include "client/query/QueryWindow.h"
 #include "client/retail/clinic/ClinicWindow.h"
@@ -128,6 +129,25 @@ private slots:
         QCOMPARE(tryBoth(), std::pair(false, false));
     }
 
+    // Without its password anybody could spend what is on a card.
+    void passwordOfACard()
+    {
+        const QString id
+            = value(u"update Base_Info_Card set AskPassword = '是' where CardCode = '7WWW00001' returning CardID"_s);
+        MasterTable cards(session, memberCards(session));
+        const Answer entry(u"卡信息快速录入维护"_s, [] {
+            static_cast<TPublicInfoGridAdd *>(dialog())->row().set(u"AskPassword", u"否"_s);
+            {
+                const Answer supervisor(u"高级口令认证"_s, u"Esc"_s);
+                press(u"Ctrl+S"_s);
+            }
+            const Answer sure(u"还没有保存"_s, u"Alt+Y"_s);
+            press(u"Esc"_s);
+        });
+        enterRecord(nullptr, session, cards, { .id = id });
+        QCOMPARE(value(u"select AskPassword from Base_Info_Card where CardID = '%1'"_s.arg(id)), u"是"_s);
+    }
+
     void rebate()
     {
         setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
@@ -191,6 +211,16 @@ private slots:
             users.findChild<QLineEdit *>()->setFocus();
             press(u"Return"_s);
             const Answer refused(only);
+            press(u"Alt+D"_s);
+        }
+        {
+            const std::unique_ptr<QWidget> staff(
+                modules.find(u"FrmInfo_ZhiYuan"_s)
+                    ->make(session, { .function = {}, .caption = {}, .parameter = u"S_Info_ZhiYuan"_s }));
+            staff->show();
+            QVERIFY(QTest::qWaitForWindowActive(staff.get()));
+            static_cast<TPublicInfo *>(staff.get())->find(u"zrn"_s);
+            const Answer refused(only), sure(u"确定要删除:"_s, u"Tab, Return"_s);
             press(u"Alt+D"_s);
         }
         {

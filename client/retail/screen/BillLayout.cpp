@@ -33,9 +33,13 @@ QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
 void BillScreen::addCommands()
 {
     m_commands.run = [this](const QString &name) {
-        for (const BillCommand &command : m_kind.commands)
-            if (command.name == name)
-                return command.work(*this);
+        for (const BillCommand &command : m_kind.commands) {
+            if (command.name != name)
+                continue;
+            if (!command.right.isEmpty() && !mayDo(command.right)) // any more
+                throw Refused(u"对不起，您没有“%1”的权限!"_s.arg(command.caption));
+            return command.work(*this);
+        }
     };
     const auto add = [this](BillCommand::Place place, const QString &parent) {
         for (const BillCommand &command : m_kind.commands)
