@@ -79,6 +79,7 @@ WorkSheetKind giftExchange(Session &)
             shown(u"BenDianJiFen"_s, u"本店积分"_s, 3), shown(u"CardID"_s, u"会员卡内码"_s, 3),
             { .name = u"Remark"_s, .caption = u"备注"_s, .width = 6 }, { .name = u"djbs"_s, .width = 0 } },
         .initial = { { u"djbs"_s, u"JFD"_s } },
+        .notMissed = { u"CardCode"_s },
         .table = u"tmp_GiftExchange"_s,
         .key = { u"GuidLock"_s },
         .order = u"t.RowID"_s,

@@ -200,10 +200,12 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
     const bool comesBack
         = !m_document.lacksLines() && m_document.xiugai_djbh.isEmpty() && m_document.chonghong_djbh.isEmpty();
     event->setAccepted(mayClose(this, [&] {
-        if (comesBack)
+        if (comesBack) {
+            m_head->fields().collect();
             m_document.lines().settle();
-        else if (!m_document.isBlank())
+        } else if (m_head->fields().isTyping() || !m_document.isBlank()) {
             throw Refused(m_definition.title());
+        }
     }));
     if (event->isAccepted() && !comesBack && !m_document.gzid().isEmpty())
         guarded(this, [this] { m_document.deletedata(); });

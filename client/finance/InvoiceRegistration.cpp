@@ -100,6 +100,7 @@ WorkSheetKind invoiceRegistration(Session &session)
         .initial
         = { { u"direction"_s, sales }, { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
         .needed = { { u"dwbh"_s, u"单位内码不能为空！"_s }, { u"InvoiceNo"_s, u"发票号不允许为空,请重新填写!"_s } },
+        .notMissed = { u"direction"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s },
         .table = u"temp_Invoice_Records"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s },
         .order = u"t.djbh"_s,

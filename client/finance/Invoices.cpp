@@ -235,6 +235,7 @@ void save(WorkSheet &sheet)
     sheet.head().setValues({ { u"danwbh"_s, QString() }, { u"dwmch"_s, QString() }, { u"dwbh"_s, QString() },
         { u"fapiaoh"_s, QString() }, { u"beizhu"_s, QString() } });
     sheet.reload();
+    sheet.markStored();
     SideList::of(sheet).read();
     if (sheet.head().text(u"counts") == u"是")
         drawNumber(sheet);
@@ -384,6 +385,8 @@ WorkSheetKind invoices(Session &session)
             { .name = u"dwbh"_s, .width = 0 } },
         .initial = { { u"direction"_s, purchases }, { u"shlv"_s, u"17"_s }, { u"kaiprq"_s, today },
             { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
+        .notMissed = { u"direction"_s, u"danwbh"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s,
+            u"counts"_s }, // for choosing documents
         .table = u"temp_fapiao_mx"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
         .order = u"t.djbh, t.dj_sn"_s,

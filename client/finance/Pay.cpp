@@ -79,6 +79,7 @@ void generate(WorkSheet &sheet)
         sheet.markChanged();
     });
     dialog.addCancel(u"取 消(&X)"_s);
+    dialog.keepTyped(fields);
     dialog.resize(720, 320);
     dialog.exec();
 }

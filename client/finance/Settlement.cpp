@@ -350,6 +350,7 @@ void Tdj_xsjsd_frm::startAnew()
         m_head.set(box.text(u"fieldname"), m_definition.initialValue(box));
     m_head.set(
         { { u"dwbh"_s, QString() }, { u"djbh"_s, m_definition.prefix() + u'草' }, { u"rq"_s, m_session.today() } });
+    m_form->fields().setStored();
     showTotals();
 }
 
@@ -367,6 +368,7 @@ Report Tdj_xsjsd_frm::report()
 
 void Tdj_xsjsd_frm::closeEvent(QCloseEvent *event)
 {
-    const bool may = m_payments.isEmpty() || ask(this, u"您确定要退出单据吗？"_s);
+    const bool may = m_payments.isEmpty() ? !m_form->fields().hasChanges() || mayLoseTyped(this)
+                                          : ask(this, u"您确定要退出单据吗？"_s);
     event->setAccepted(may && guarded(this, [this] { clear(); }));
 }

@@ -120,10 +120,12 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
         guarded(&dialog, [&] {
             fields.collect();
             keepPlan(session, kind, fields.values());
+            fields.setStored();
             tell(&dialog, kind.hasKeptPlan, Sign::Info);
         });
     });
     dialog.addAtRight(keep);
+    dialog.keepTyped(fields);
     dialog.resize(820, 650);
     fields.focus(person);
     return dialog.exec() == QDialog::Accepted;

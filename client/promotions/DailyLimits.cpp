@@ -76,6 +76,7 @@ WorkSheetKind dailyLimits(Session &session)
         .initial = { { u"cxksrq"_s, session.today() }, { u"cxjsrq"_s, session.today() }, { u"xgshl"_s, u"2"_s } },
         .needed = { { u"cxksrq"_s, u"开始日期不能为空"_s }, { u"cxjsrq"_s, u"结束日期不能为空"_s } },
         .needsHeadFirst = true,
+        .notMissed = { u"cxksrq"_s, u"cxjsrq"_s, u"xgshl"_s },
         .table = u"hyxgspmx"_s,
         .order = u"t.xlh, t.spbh"_s,
         .number = u"xlh"_s,

@@ -312,6 +312,7 @@ WorkSheetKind newCount(Session &session, const QString &reportCode)
                   order by huowname)"_s,
                 { u"货位名称"_s, u"货位编号"_s } } } },
         .needed = { { u"huowname"_s, u"货位不能为空"_s } },
+        .notMissed = { u"huowname"_s, u"all_kucun"_s },
         .table = u"temp_PanDian_New_Records"_s,
         .key = { u"GuidLock"_s },
         .order = u"t.spmch, t.pihao"_s,

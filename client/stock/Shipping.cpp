@@ -97,6 +97,7 @@ WorkSheetKind newShipment(Session &session)
                     { u"姓名"_s, u"编号"_s, u"电话"_s } } } },
         .needed = { { u"qidian"_s, u"起点不能为空"_s }, { u"PlateNumber"_s, u"车牌号不能为空"_s },
             { u"sjName"_s, u"司机不能为空"_s }, { u"thfs"_s, u"配送方式不能为空"_s } },
+        .notMissed = { u"from_rq"_s, u"to_rq"_s },
         .table = u"wlgl_add_dj"_s,
         .key = { u"lshh"_s },
         .drawKey = [&session] { return nextNumber(session, u"lsh"_s); },

@@ -112,6 +112,8 @@ void WorkSheet::makeHead()
         keepHead();
         if (m_kind.onField)
             m_kind.onField(*this, field);
+        if (m_kind.onField && m_kind.owner == Owner::Shop)
+            field.setStored();
     };
     head().onLeave = [changed](Field &field, bool hasChanged) {
         if (hasChanged)
@@ -297,8 +299,12 @@ void WorkSheet::reload()
     if (m_kind.headTable.isEmpty())
         return;
     m_headRow.open(u"select t.* from %1 t%2"_s.arg(m_kind.headTable, condition()), known());
-    if (!m_headRow.isEmpty())
-        head().setValues(m_headRow.values());
+    for (Field *const field : head().fields()) {
+        if (m_headRow.isEmpty() || !m_headRow.has(field->name()) || field->isModified())
+            continue; // what is being typed stays
+        const QString text = m_headRow.text(field->name());
+        field->hasChanges() ? field->restate(text) : field->setText(text);
+    }
 }
 
 void WorkSheet::keepHead()
@@ -311,6 +317,23 @@ void WorkSheet::keepHead()
         m_headRow.append();
     m_headRow.set(known());
     m_headRow.settle();
+    for (Field *const field : head().fields())
+        if (m_kind.closing != Closing::Drops && m_headRow.has(field->name()))
+            field->setStored();
+}
+
+void WorkSheet::markStored()
+{
+    m_hasChanged = false;
+    head().setStored();
+}
+
+bool WorkSheet::hasTypedHead()
+{
+    const QList<Field *> fields = head().fields();
+    return m_kind.owner != Owner::Chosen && std::any_of(fields.cbegin(), fields.cend(), [this](const Field *field) {
+        return field->hasChanges() && !m_kind.notMissed.contains(field->name());
+    });
 }
 
 void WorkSheet::showOnly(const std::function<bool(int)> &keeps)
@@ -371,6 +394,7 @@ void WorkSheet::start()
     if (m_kind.owner == Owner::Sheet && !takeAbandoned())
         drawKey();
     reload();
+    head().setStored();
     if (m_kind.mayAppend)
         m_lines.append();
 }
@@ -388,7 +412,7 @@ void WorkSheet::renew()
     if (m_kind.onNew)
         m_kind.onNew(*this);
     reload();
-    m_hasChanged = false;
+    markStored();
     setFocus();
 }
 
@@ -407,7 +431,7 @@ void WorkSheet::open(const Values &key)
     for (const QString &column : m_kind.key)
         m_key.set(column, key.value(column));
     reload();
-    m_hasChanged = false;
+    markStored();
 }
 
 void WorkSheet::clear()
@@ -437,11 +461,13 @@ bool WorkSheet::mayDrop()
 {
     m_lines.settle();
     reload(); // also what a finder hides
-    if (m_hasChanged && !m_lines.isEmpty()
-        && !ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count())))
+    const bool mayGo = m_hasChanged && !m_lines.isEmpty()
+        ? ask(this, u"%1还有%2行没有保存，确定要放弃吗？"_s.arg(m_kind.title).arg(m_lines.count()))
+        : !hasTypedHead() || mayLoseTyped(this);
+    if (!mayGo)
         return false;
     clear();
-    m_hasChanged = false;
+    markStored();
     reload();
     return true;
 }
@@ -449,9 +475,19 @@ bool WorkSheet::mayDrop()
 // What closing does to the lines.
 void WorkSheet::finish()
 {
-    if (m_kind.closing == Closing::Drops && !mayDrop())
-        throw Refused();
+    if (m_kind.closing == Closing::Drops) {
+        if (!mayDrop())
+            throw Refused();
+        return;
+    }
+    if (m_kind.owner == Owner::Shop && hasTypedHead())
+        head().collect(); // it counts as soon as it is left, like a line
     m_lines.settle();
+    if (hasTypedHead())
+        keepHead();
+    const bool savesHead = m_kind.closing == Closing::Saves && !m_lines.isEmpty();
+    if (!savesHead && hasTypedHead() && !mayLoseTyped(this))
+        throw Refused();
     if (m_kind.closing == Closing::Saves)
         save();
 }
@@ -609,7 +645,7 @@ void WorkSheet::save()
     settle();
     if (!m_kind.saves.isEmpty())
         call(m_kind.saves);
-    m_hasChanged = false;
+    markStored();
     if (m_kind.afterSave)
         m_kind.afterSave(*this);
 }
@@ -638,7 +674,7 @@ void WorkSheet::post()
         head().setText(u"djbh", answer.value(u"djbh_new").toString());
     if (m_kind.onPosted)
         m_kind.onPosted(*this, answer);
-    m_hasChanged = false;
+    markStored();
     if (!m_kind.done.isEmpty())
         tell(this, m_kind.done, Sign::Info);
     const bool leaves = m_kind.exitTitle.isEmpty() ? m_kind.then == Then::Closes

@@ -26,6 +26,7 @@ public:
     Values known() const; // what functions get, and statements
     bool hasChanged() const { return m_hasChanged; } // since it was opened, posted or saved
     void markChanged() { m_hasChanged = true; } // by lines that nobody wants to choose again
+    void markStored(); // as after posting: closing loses nothing
     void setNote(const QString &text); // above the lines
 
     void settle(); // stores what is being typed
@@ -41,7 +42,7 @@ public:
     void letGo(); // stores what is being typed; beforeLeave may refuse
     void open(const Values &key); // another one, by the values of its key, after letGo()
     void save();
-    // Asks before lines are lost that nobody has saved, and drops them.
+    // Asks before lines or a typed head are lost that nobody has saved, and drops them.
     bool mayDrop();
 
 protected:
@@ -57,6 +58,7 @@ private:
     void start();
     void finish();
     void keepHead();
+    bool hasTypedHead();
     void emptyHead();
     void dateHead(const QString &since = {});
     void startLine();

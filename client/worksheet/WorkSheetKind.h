@@ -70,6 +70,7 @@ struct WorkSheetKind
     QHash<QString, SheetChoice> choices = {};
     QList<QPair<QString, QString>> needed = {}; // fields without which nothing is posted, and what is told
     bool needsHeadFirst = false; // nor is a line added without them
+    QStringList notMissed = {}; // fields that find something, or fill the next lines: closing doesn't ask about them
     QStringList headTyped = {}; // where Enter goes, and from the last one to the finder; else through all fields
     // Keeps the fields that are its columns, in one row of the sheet's key: the head survives what the lines survive.
     QString headTable = {};

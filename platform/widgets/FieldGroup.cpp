@@ -143,6 +143,13 @@ bool FieldGroup::hasChanges() const
     return std::any_of(m_fields.cbegin(), m_fields.cend(), [](const Field *field) { return field->hasChanges(); });
 }
 
+bool FieldGroup::isTyping() const
+{
+    return std::any_of(m_fields.cbegin(), m_fields.cend(), [this](const Field *field) {
+        return field->isModified() && !(m_data && m_data->text(field->name()) == field->text());
+    });
+}
+
 void FieldGroup::setStored()
 {
     for (Field *const field : std::as_const(m_fields))

@@ -34,6 +34,7 @@ public:
     // with its dataset; of other fields the window says when.
     bool hasChanges() const;
     void setStored();
+    bool isTyping() const; // something that its row doesn't have yet
 
     void focus(Field &field);
     void focusFirst();

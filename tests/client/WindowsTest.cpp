@@ -6,6 +6,7 @@
 #include "client/shell/ShopCheck.h"
 #include "platform/data/DatabaseInstaller.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -54,6 +55,29 @@ protected:
 private:
     QStringList found;
 };
+
+bool finds(const QWidget *field)
+{
+    static const QStringList finders{ u"jwh"_s, u"wjy"_s, u"edt_TraceCode"_s, u"code"_s, u"goods"_s, u"slip"_s,
+        u"team"_s, u"CardCode"_s, u"dzjgm"_s, u"xgshl"_s };
+    const QWidget *form = field->parentWidget();
+    while (form && !form->isWindow() && !form->property("acceptsScans").isValid()) // as filters do
+        form = form->parentWidget();
+    return finders.contains(field->objectName()) || (form && !form->isWindow());
+}
+
+// The last text that somebody types into a window, not to find something.
+Field *lastTyped(const QWidget &window)
+{
+    Field *last = nullptr;
+    for (QWidget *const each : window.findChildren<QWidget *>()) {
+        Field *const field = Field::of(each);
+        const bool isText = dynamic_cast<TextField *>(field) || dynamic_cast<MemoField *>(field);
+        if (isText && !dynamic_cast<DropField *>(field) && !field->isReadOnly() && each->isVisible() && !finds(each))
+            last = field;
+    }
+    return last;
+}
 
 } // namespace
 
@@ -112,6 +136,57 @@ private slots:
                      .value(0)
                      .toString(),
             u"0 0 1 3 现金"_s);
+    }
+
+    void typedTextIsNotLost_data()
+    {
+        QTest::addColumn<QString>("function");
+        for (const Rows::Row function :
+            shop.database().run(u"select gnbh from S_FunctionModuleList where RunModuleType = 'FRM' "
+                                "and gnbh not in ('Ls_Pos', 'Ls_pos_huajia813', 'FrmClinicDiagnose') "
+                                "and gnbh !~ 'dj_design_frm[1348]' order by gnbh"_s)) // documents are all alike
+            QTest::newRow(qPrintable(function.text(u"gnbh"))) << function.text(u"gnbh");
+    }
+
+    // Closing asks, once, also about what is still being typed; and about nothing else.
+    void typedTextIsNotLost()
+    {
+        QFETCH(const QString, function);
+        Modules modules;
+        registerWindows(modules);
+        const Rows found = shop.database().run(
+            u"select * from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
+        const auto *const module = modules.find(found.first().text(u"RunModuleName"));
+        if (!module || function.startsWith(u"FrmGSP_DocDetailRecord"))
+            return;
+        const auto open = [&] {
+            std::unique_ptr<QWidget> window(module->make(
+                session, { .function = function, .caption = function, .parameter = found.first().text(u"RunPara") }));
+            window->show();
+            [&] { QVERIFY(QTest::qWaitForWindowActive(window.get())); }();
+            return window;
+        };
+        std::unique_ptr<QWidget> window;
+        try {
+            window = open();
+        } catch (const Refused &) { // some have nothing to show yet
+            return;
+        }
+        if (!lastTyped(*window))
+            return;
+        QVERIFY(window->close());
+        window.reset(); // it has its lines for itself
+        window = open();
+        Field *const field = lastTyped(*window);
+        QVERIFY(field);
+        field->widget()->setFocus();
+        type(u"7"_s);
+        {
+            const Answer stays(u"没有保存"_s, u"N"_s);
+            QVERIFY(!window->close());
+        }
+        const Answer goes(u"没有保存"_s, u"Y"_s);
+        QVERIFY(window->close());
     }
 
     // Also those of commands that can't be used at once.

@@ -25,6 +25,7 @@ TFrmInfo_Flfa_Add::TFrmInfo_Flfa_Add(
         store(m_form->fields().text(u"FlCode"), m_form->fields().text(u"FlName"));
     });
     addCancel(u"取 消"_s);
+    keepTyped(fields);
     resize(420, sizeHint().height());
     fields.focusFirst();
 }

@@ -24,6 +24,7 @@ Tcw_ymjz_frm::Tcw_ymjz_frm(Session &session)
         if (changed && field.name() == u"jzrq")
             tellBefore();
     };
+    keepTyped([this] { return m_fields->field(u"beizhu")->hasChanges(); });
     m_steps->setReadOnly(true);
     setContent(m_steps);
     setFocusProxy(m_fields->fields().constFirst()->widget());
@@ -78,5 +79,6 @@ void Tcw_ymjz_frm::closeBooks()
     m_session.database().call(u"ymjz_proc"_s,
         { { u"jzrq"_s, day }, { u"nian"_s, day.left(4) }, { u"yue"_s, day.sliced(5, 2) },
             { u"beizhu"_s, m_fields->text(u"beizhu") }, { u"on_rq"_s, u"是"_s } });
+    m_fields->setStored();
     m_steps->appendPlainText(u"结转完成!"_s);
 }

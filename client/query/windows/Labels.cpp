@@ -150,6 +150,7 @@ WorkSheetKind priceLabels(Session &)
         .note = u"注意：不能同时填写架位号和物价员　使用存储过程为：base_biaoqian_import"_s,
         .head = { { .name = u"jwh"_s, .caption = u"填写架位号："_s, .width = 3 },
             { .name = u"wjy"_s, .caption = u"填写物价员："_s, .width = 3 } },
+        .notMissed = { u"jwh"_s, u"wjy"_s },
         .table = u"biaoqian_spkfk"_s,
         .key = {},
         .rows = u"select "_s + onLabels.arg(u"t.rq"_s),

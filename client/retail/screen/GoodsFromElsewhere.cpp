@@ -381,6 +381,7 @@ void saveCombination(BillScreen &screen)
                 { u"CardID"_s, fields.text(u"CardID") } });
     });
     dialog.addCancel();
+    dialog.keepTyped(fields);
     dialog.resize(520, 200);
     fields.focusFirst();
     if (dialog.exec() != QDialog::Accepted)

@@ -84,6 +84,7 @@ private slots:
             type(u"李师傅"_s);
             press(u"Return"_s);
             QCOMPARE(phone->text(), QString());
+            const Answer leaves(u"还没有保存"_s, u"Y"_s);
             press(u"Alt+Q"_s);
         });
         press(u"Alt+A"_s);

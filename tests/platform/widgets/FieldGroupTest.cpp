@@ -278,6 +278,7 @@ void FieldGroupTest::knowsWhatIsNotStored()
         const Answer stays(u"还没有保存"_s);
         QVERIFY(!page.close());
     }
+    activate(page); // the fixture's window is open, too
     typed.focusFirst();
     type(u"0"_s); // as it was
     press(u"Tab"_s);
