@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that fast
+constexpr int beforeEnter = 200; // after a whole code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
 constexpr int betweenLooks = 100; // whether another dialog still stands over the till
@@ -152,7 +153,6 @@ public:
     {
         boxes += box;
         m_rest.setSingleShot(true);
-        m_rest.setInterval(betweenKeys);
         connect(&m_rest, &QTimer::timeout, this, &ScanFilter::giveToBox);
         qApp->installEventFilter(this);
     }
@@ -188,7 +188,7 @@ protected:
         }
         m_typed += key->text();
         m_keys += key->clone();
-        m_rest.start();
+        m_rest.start(m_typed.size() < shortestCode ? betweenKeys : beforeEnter);
         return true;
     }
 
