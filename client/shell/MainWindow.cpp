@@ -445,8 +445,8 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
 
 bool TClientMainFrm::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress)
-        m_sinceKey.start();
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        m_sinceHand.start();
     return false;
 }
 
@@ -456,7 +456,7 @@ void TClientMainFrm::whenFree(const std::function<void()> &work)
     constexpr int rest = 3000;
     QTimer::singleShot(rest, this, [this, work] {
         if (rzpgcntrl_Main->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
-            || m_session.database().isBusy() || (m_sinceKey.isValid() && !m_sinceKey.hasExpired(rest)))
+            || m_session.database().isBusy() || (m_sinceHand.isValid() && !m_sinceHand.hasExpired(rest)))
             whenFree(work);
         else
             guarded(this, work);
@@ -492,6 +492,19 @@ void TClientMainFrm::ShowGspWarnings()
     place(window, center->opens, u"FrmRemindsCenter"_s);
     if (isDialog && !seen.hasExpired(500)) // by a key that was meant for the menu
         whenFree([this] { ShowGspWarnings(); });
+}
+
+bool TClientMainFrm::closeOthers(QWidget *asking)
+{
+    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) {
+        QWidget *const other = rzpgcntrl_Main->widget(page);
+        if (other == asking || other->isAncestorOf(asking))
+            continue;
+        rzpgcntrl_Main->setCurrentIndex(page); // one that asks is seen
+        if (!rzpgcntrl_MainClose(page))
+            return false;
+    }
+    return true;
 }
 
 void TClientMainFrm::startAgain()

@@ -19,6 +19,7 @@ public:
 
     bool open(const QString &function) override;
     void openModule(const QString &name, const QString &caption, const QString &parameter = {}) override;
+    bool closeOthers(QWidget *asking) override;
     void startAgain() override;
 
 protected:
@@ -56,7 +57,7 @@ private:
     std::optional<bool> m_isForDevices; // the edition that is shown
     QTabWidget *rzpgcntrl_Main;
     bool m_isClassic = true; // the menu is shown
-    QElapsedTimer m_sinceKey; // whatever window it went to
+    QElapsedTimer m_sinceHand; // on keyboard or mouse, in whatever window
     bool m_isOpening = false;
     bool m_startsAgain = false;
 };

@@ -49,6 +49,8 @@ public:
     virtual bool open(const QString &function) = 0;
     // A module without a menu entry, by its name. Refuses when there is none.
     virtual void openModule(const QString &name, const QString &caption, const QString &parameter = {}) = 0;
+    // All but the one that asks. False when one wants to stay.
+    virtual bool closeOthers(QWidget *asking) = 0;
     // For the next user: the program ends, unless an open window wants to stay, and comes back with its login.
     virtual void startAgain() = 0;
 

@@ -1,8 +1,8 @@
 #include "client/retail/bill/BillHead.h"
 
+#include "client/definitions/Definition.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/TillSettings.h"
-#include "client/definitions/Definition.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
 
@@ -22,6 +22,10 @@ BillHead::BillHead(Session &session, const TillSettings &settings, const Definit
 
 void BillHead::begin()
 {
+    const Rows own = m_session.database().run(
+        u"select ZhyName from S_Info_ZhiYuan where ZhyID = :id and beactive = '是' and isno_xshy = '是'"_s,
+        { { u"id"_s, m_session.user().id } });
+    m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
     open(u"SBP_ls_rq_LoginInitializeBill"_s);
     greet();
 }
@@ -30,7 +34,7 @@ void BillHead::next()
 {
     const Values sellers = whoSells();
     const Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
-        { u"xshy2"_s, m_settings.keepsChosenSeller ? m_settings.defaultSeller : sellers.value(u"xshy2") },
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? m_usualSeller : sellers.value(u"xshy2") },
         { u"xiaoph"_s,
             m_session.database()
                 .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
@@ -84,11 +88,9 @@ void BillHead::greet()
         if (const QString value = m_definition.initialValue(field); field.text(u"lx") == u"B"_s && !value.isEmpty())
             m_row.set({ { field.text(u"fieldname"), value } });
     const User &user = m_session.user();
-    const QString chosen
-        = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_settings.defaultSeller);
+    const QString chosen = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller);
     m_row.set({ { u"shky"_s, user.name }, { u"bzname"_s, user.team }, { u"huowname"_s, m_settings.location },
-        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_settings.defaultSeller },
-        { u"bm"_s, m_settings.department } });
+        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_usualSeller }, { u"bm"_s, m_settings.department } });
 }
 
 // --- what the fields say ---

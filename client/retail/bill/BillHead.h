@@ -60,6 +60,7 @@ private:
     QStringList m_fields;
     Dataset m_row;
     Buyer m_buyer;
+    QString m_usualSeller; // a cashier who may sell sells for herself
     QString m_sellerId, m_sellerName;
     QString m_team; // both: as last found; asked for again with the next bill
     Values m_before, m_brought; // who sold before another head came, and who with it

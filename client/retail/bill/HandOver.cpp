@@ -23,3 +23,17 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
     });
     bill.head.reopen(); // with the slip's number
 }
+
+bool hasLostSlip(Session &session, const PayableBill &bill)
+{
+    const QString slip = bill.head.text(u"xiaoph_old");
+    return !slip.isEmpty()
+        && session.database()
+               .run(u"select from tmp_pos_mast_hj where xiaoph = :slip"_s, { { u"slip"_s, slip } })
+               .isEmpty();
+}
+
+void becomeNewSlip(Session &session, PayableBill &bill)
+{
+    bill.storeHead(session.database(), { { u"xiaoph_old"_s, QString() }, { u"lshh_hj"_s, QString() } });
+}

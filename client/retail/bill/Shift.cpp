@@ -5,6 +5,18 @@
 
 using namespace Qt::StringLiterals;
 
+static QStringList openHere; // the screens of one client know of each other
+
+Shift::Shift(Session &session, const TillSettings &settings)
+    : m_session(session)
+    , m_settings(settings)
+{
+}
+
+Shift::~Shift() { openHere.removeOne(name(m_djbh, m_number)); }
+
+QString Shift::name(const QString &djbh, int number) { return u"retskyls %1 %2"_s.arg(djbh).arg(number); }
+
 void Shift::begin(const QString &djbh)
 {
     endInterrupted(djbh);
@@ -18,9 +30,12 @@ void Shift::begin(const QString &djbh)
                            { u"name"_s, m_session.user().name }, { u"day"_s, m_session.today() } })
                    .first()
                    .integer(u"guard_sn");
+    openHere += name(m_djbh, m_number);
+    m_session.database().hold(openHere.last());
 }
 
-// The till's last shift has no end when its client was killed: what it has sold till then counts.
+// The till's last shift has no end when its client was killed: what it has sold till then counts. It may also still go
+// on, in the clinic beside the slip station.
 void Shift::endInterrupted(const QString &djbh)
 {
     const Rows last
@@ -29,9 +44,13 @@ void Shift::endInterrupted(const QString &djbh)
             { { u"djbh"_s, djbh } });
     if (last.isEmpty() || !last.first().text(u"biaoshi").isEmpty())
         return;
+    const QString shift = name(last.first().text(u"djbh"), last.first().integer(u"guard_sn"));
+    if (openHere.contains(shift) || !m_session.database().hold(shift))
+        return;
     m_djbh = last.first().text(u"djbh");
     m_number = last.first().integer(u"guard_sn");
     leave();
+    m_session.database().letGo(shift);
 }
 
 // Money counts in the shift when it came.

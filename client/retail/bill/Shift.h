@@ -9,11 +9,10 @@ struct TillSettings;
 class Shift
 {
 public:
-    Shift(Session &session, const TillSettings &settings)
-        : m_session(session)
-        , m_settings(settings)
-    {
-    }
+    Shift(Session &session, const TillSettings &settings);
+    ~Shift();
+    Shift(const Shift &) = delete;
+    Shift &operator=(const Shift &) = delete;
 
     void begin(const QString &djbh); // of the first bill
     int number() const { return m_number; } // guard_sn
@@ -22,6 +21,7 @@ public:
 
 private:
     void endInterrupted(const QString &djbh);
+    static QString name(const QString &djbh, int number); // held while it lasts
     void end(const QString &how);
 
     Session &m_session;

@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QLabel>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -221,8 +222,7 @@ void BillScreen::requireBuyer()
         = askBuyer(this, { head.text(u"idcard"), head.text(u"idcardName"), head.text(u"lxrdh") });
     if (!buyer)
         throw Refused();
-    head.set(
-        { { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
+    head.set({ { u"idcard"_s, buyer->idNumber }, { u"idcardName"_s, buyer->name }, { u"lxrdh"_s, buyer->phone } });
 }
 
 // The money that may still come for the goods that were here isn't the next customer's: he gets another bill.
@@ -268,8 +268,10 @@ void BillScreen::focusAfterCheckout()
 
 void BillScreen::closeEvent(QCloseEvent *event)
 {
-    if (!m_hasLeft)
+    if (!m_hasLeft && !m_isLeaving) {
+        const QScopedValueRollback leaving(m_isLeaving, true);
         guarded(this, [this] { m_hasLeft = mayLeave(); });
+    }
     event->setAccepted(m_hasLeft);
 }
 
@@ -282,12 +284,15 @@ bool BillScreen::mayLeave()
     const bool handsOver = how == Leaving::HandOver;
     if (how == Leaving::Stay || (handsOver && !passwordTyped(this, m_session)))
         return false;
+    Workplace *const client = Workplace::of(this);
+    if (client && handsOver && !client->closeOthers(this)) // or the shift would be over, and she still here
+        return false;
     if (handsOver)
         m_shift.handOver();
     else
         m_shift.leave();
     putAway();
-    if (Workplace *const client = Workplace::of(this); client && handsOver)
+    if (client && handsOver)
         client->startAgain(); // for the next cashier
     return true;
 }

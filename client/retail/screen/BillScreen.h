@@ -131,5 +131,6 @@ private:
     QTimer m_clock;
     bool m_isReady = false; // the first focus starts no line
     bool m_mayReturn = false; // ReturnAllowed
+    bool m_isLeaving = false; // another one that is to close for it may ask the same
     bool m_hasLeft = false; // the window around it may close it once more
 };

@@ -4,6 +4,7 @@
 #include "client/retail/bill/PayableBill.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Message.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -27,7 +28,16 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
     add(1, u"抹零："_s, m_amounts.roundOff(), look::Text::TillValue);
     add(2, u"实收金额："_s, m_amounts.paid(), look::Text::AmountToCollect);
     content()->addLayout(rows);
-    QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [&, this] { handOver(session, settings, bill, m_amounts); });
+    QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [&, this] {
+        if (hasLostSlip(session, bill)) {
+            if (!ask(this,
+                    u"原划价单 %1 已经收款或删除。\n要把现在的商品作为新的划价单吗？已经收过款的商品请先删除。"_s.arg(
+                        bill.head.text(u"xiaoph_old"))))
+                throw Refused();
+            becomeNewSlip(session, bill);
+        }
+        handOver(session, settings, bill, m_amounts);
+    });
     addCancel(u"取  消"_s);
     resize(420, 270);
     confirm->setFocus();

@@ -117,11 +117,26 @@ Rows TLs_huajia_jiesuan::slipsEndingWith(const QString &digits) const
         { { u"digits"_s, digits } });
 }
 
+// One of last evening, say.
+void TLs_huajia_jiesuan::checkNotStopped(const QString &digits) const
+{
+    const Rows stopped = m_session.database().run(
+        u"select xiaoph, rq from tmp_pos_mast_hj "
+        "where is_zx = '停' and :digits <> '' and right(xiaoph, length(:digits)) = upper(:digits) order by rq desc"_s,
+        { { u"digits"_s, digits } });
+    if (!stopped.isEmpty())
+        throw Refused(u"划价单 %1 是 %2 的，已经停用。\n请先在“零售划价单管理”里按“恢复划价单”，再来结算。"_s.arg(
+            stopped.first().text(u"xiaoph"), stopped.first().text(u"rq")));
+}
+
 void TLs_huajia_jiesuan::find()
 {
-    const Rows found = slipsEndingWith(m_fields->text(u"xiaoph"));
+    const QString typed = m_fields->text(u"xiaoph");
+    const Rows found = slipsEndingWith(typed);
     if (found.count() != 1) {
         m_fields->setText(u"xiaoph", {});
+        if (found.isEmpty())
+            checkNotStopped(typed);
         throw Refused(
             found.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s : u"找到多个单子，请检查输入单号是否正确！"_s);
     }

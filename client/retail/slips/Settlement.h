@@ -24,6 +24,7 @@ private:
     void readSlips();
     void showLines(const QString &slip);
     Rows slipsEndingWith(const QString &digits) const;
+    void checkNotStopped(const QString &digits) const;
     void find();
     void showFound(const Values &found);
     void settle();

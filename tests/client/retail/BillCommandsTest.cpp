@@ -162,8 +162,9 @@ private slots:
     {
         scan(u"01020001"_s);
         scan(u"01020003"_s);
-        const QString seller = value(
-            u"select ZhyName from S_Info_ZhiYuan where isno_xshy = '是' and beactive = '是' and ZhyName <> '系统管理员' limit 1"_s);
+        const QString cashier = session.user().name, // sells for herself
+            seller = value(u"select ZhyName from S_Info_ZhiYuan where isno_xshy = '是' and beactive = '是' "
+                           "and ZhyName not in ('系统管理员', '%1') limit 1"_s.arg(cashier));
         const Answer change(u"零售修改销售员"_s, [&] {
             press(u"F9"_s);
             type(seller);
@@ -173,7 +174,7 @@ private slots:
         });
         press(u"Ctrl+F2"_s);
         QCOMPARE(value(u"select string_agg(xshy, ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
-            seller + u" 系统管理员"_s);
+            seller + u' ' + cashier);
     }
 
     // A bundle with a drug that needs a prescription isn't sold without one.

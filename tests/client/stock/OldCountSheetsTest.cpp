@@ -16,6 +16,7 @@ public:
     {
         opened = m_sheets.open(name, parameter);
     }
+    bool closeOthers(QWidget *) override { return true; }
     void startAgain() override { }
 
     std::unique_ptr<WorkSheet> opened;
