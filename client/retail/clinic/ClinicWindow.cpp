@@ -97,6 +97,8 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
     BillScreenKind kind = prescriptions();
     kind.finish = [this, handOver = kind.finish](BillScreen &bill) {
         patient().collect(); // her card may still be being typed
+        if (bill.head().row().text(u"chfdjbh").isEmpty()) // a prescription was taken off again
+            writeHead();
         bill.store();
         const std::optional<QStringList> results = handOver(bill);
         if (results && !prescribesForAnother())
@@ -261,14 +263,29 @@ void TFrmClinicDiagnose::showPatient()
 // The patient before has left, and her goods aren't handed over yet.
 bool TFrmClinicDiagnose::prescribesForAnother()
 {
-    return !m_prescription->lines().rows().isEmpty()
-        && m_prescription->head().row().text(u"chfdjbh") != patient().text(u"chfdjbh");
+    const Dataset &head = m_prescription->head().row();
+    if (m_prescription->lines().rows().isEmpty() || head.text(u"chfdjbh") == patient().text(u"chfdjbh"))
+        return false;
+    const QString card = head.text(u"CardCode");
+    return !fillsPrescription() || (!card.isEmpty() && card != m_card.value(u"CardCode").toString());
+}
+
+// A written one, whose number stands where that of the case would.
+bool TFrmClinicDiagnose::fillsPrescription()
+{
+    const QString number = m_prescription->head().row().text(u"chfdjbh");
+    return !number.isEmpty()
+        && !m_session.database()
+                .run(u"select from GSP_ChuFang_hz where djbh = :number"_s, { { u"number"_s, number } })
+                .isEmpty();
 }
 
 void TFrmClinicDiagnose::writeHead()
 {
-    m_prescription->head().row().set({ { u"chfdjbh"_s, patient().text(u"chfdjbh") },
-        { u"CardCode"_s, m_card.value(u"CardCode").toString() },
+    Dataset &head = m_prescription->head().row();
+    if (!fillsPrescription())
+        head.set(u"chfdjbh", patient().text(u"chfdjbh"));
+    head.set({ { u"CardCode"_s, m_card.value(u"CardCode").toString() },
         { u"CardName"_s, m_card.value(u"CardName").toString() }, { u"jifen"_s, m_card.value(u"jifen").toDouble() } });
 }
 

@@ -34,6 +34,7 @@ private:
     void showPatient();
     void goOn(); // to what is done for her
     bool prescribesForAnother();
+    bool fillsPrescription();
     void writeHead(); // of the prescription: which case, and whose
     void enterCard(bool isNew);
     void readHistory(const QString &card);

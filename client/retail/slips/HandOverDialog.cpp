@@ -20,13 +20,17 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
     auto *const rows = new QGridLayout;
     rows->setHorizontalSpacing(look::fieldGap);
     rows->setVerticalSpacing(look::labelGap);
-    const auto add = [&](int row, const QString &caption, double amount, look::Text text) {
+    const auto add = [&](const QString &caption, const QString &value, look::Text text) {
+        const int row = rows->rowCount();
         rows->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
-        rows->addWidget(look::makeLabel(formatted(amount, u"0.00"_s), text), row, 1, Qt::AlignRight);
+        rows->addWidget(look::makeLabel(value, text), row, 1, Qt::AlignRight);
     };
-    add(0, u"应收金额："_s, m_amounts.sum(), look::Text::TillValue);
-    add(1, u"抹零："_s, m_amounts.roundOff(), look::Text::TillValue);
-    add(2, u"实收金额："_s, m_amounts.paid(), look::Text::AmountToCollect);
+    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
+    if (const QString card = bill.head.text(u"CardCode"); !card.isEmpty()) // it may be that of the patient before
+        add(u"会员："_s, bill.head.text(u"CardName") + u' ' + card, look::Text::TillValue);
+    add(u"应收金额："_s, amount(m_amounts.sum()), look::Text::TillValue);
+    add(u"抹零："_s, amount(m_amounts.roundOff()), look::Text::TillValue);
+    add(u"实收金额："_s, amount(m_amounts.paid()), look::Text::AmountToCollect);
     content()->addLayout(rows);
     QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [&, this] {
         if (hasLostSlip(session, bill)) {

@@ -2,6 +2,7 @@
 #include "client/retail/clinic/MedicalRecords.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipStation.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
@@ -127,6 +128,36 @@ private slots:
         type(u"6WWW00001"_s);
         press(u"Return"_s);
         QVERIFY(caseNumber() != number);
+        clinic.reset();
+    }
+
+    // A written prescription is filled in the clinic, too. The next goods belong to the case again.
+    void writtenPrescription()
+    {
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, rq) values ('CFD1', '2026-12-31')"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD1', 1, spid, 1, lshj from spkfk where spbh = '01010001'"_s);
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        scan(u"6WWW00001"_s);
+        {
+            const Answer list(u"处方药录入"_s);
+            press(u"Ctrl+L"_s);
+        }
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        }
+        QCOMPARE(
+            value(u"select s.CardCode || p.is_zx from tmp_pos_mast_hj s join GSP_ChuFang_hz p on p.djbh = s.chfdjbh"_s),
+            u"6WWW00001是"_s);
+        QVERIFY(clinic->prescription().head().row().text(u"chfdjbh").startsWith(u"CHF"));
+
+        const TLs_pos_huajia station(session, ModuleCall{}); // beside it, with a shift of its own
+        QCOMPARE(
+            value(u"select biaoshi from retskyls order by djbh desc, guard_sn desc offset 1 limit 1"_s), QString());
         clinic.reset();
     }
 

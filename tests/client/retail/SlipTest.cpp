@@ -189,13 +189,45 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // It is paid while the clerk adds something: what he has there can become a slip of its own.
+    void paidMeanwhile()
+    {
+        turnTo(*station);
+        scan(u"01020001"_s);
+        handOver();
+        {
+            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            press(u"F9"_s);
+        }
+        find(u"16.8"_s);
+        press(u"Return"_s);
+        pay();
+        turnTo(*station);
+        scan(u"01020003"_s);
+        {
+            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s), anew(u"作为新的划价单"_s, u"Y"_s);
+            handOver();
+        }
+        find(u"23.6"_s);
+        press(u"Return"_s);
+        pay();
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
     void stoppedSlips()
     {
         for (const QString &slip : { u"LSA1"_s, u"LSA2"_s })
             shop.database().run(u"insert into tmp_pos_mast_hj (xiaoph, lshh, rq) values (:slip, :slip, '2020-01-01')"_s,
                 { { u"slip"_s, slip } });
-        const TLs_huajia_jiesuan settlement(session);
+        TLs_huajia_jiesuan cashier(session);
+        turnTo(cashier);
+        type(u"LSA2"_s);
+        {
+            const Answer how(u"恢复划价单"_s);
+            press(u"Return"_s);
+        }
         const std::unique_ptr<QWidget> manager(slipManager(session));
         manager->resize(1170, 600);
         turnTo(*manager);
