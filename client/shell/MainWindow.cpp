@@ -443,11 +443,23 @@ bool TClientMainFrm::rzpgcntrl_MainClose(int page)
     return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
 }
 
-bool TClientMainFrm::eventFilter(QObject *, QEvent *event)
+bool TClientMainFrm::eventFilter(QObject *object, QEvent *event)
 {
+    if (event->type() == QEvent::Hide && qobject_cast<QDialog *>(object))
+        QTimer::singleShot(100, this, [this] { giveFocusBack(); });
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         m_sinceHand.start();
     return false;
+}
+
+// When a message and its dialog close together, no desktop does it; some have no window manager. Whoever went on to
+// another program stays there.
+void TClientMainFrm::giveFocusBack()
+{
+    const bool isHere = m_sinceHand.isValid() && !m_sinceHand.hasExpired(1000);
+    QWidget *const dialog = QApplication::activeModalWidget();
+    if (isHere && !QApplication::activeWindow() && !QApplication::activePopupWidget())
+        (dialog ? dialog : this)->activateWindow();
 }
 
 // Not at once, and never where somebody works or goes through the menu: her next keys would be lost.

@@ -36,6 +36,7 @@ private:
     void LoadMenuTree();
     void whenFree(const std::function<void()> &work);
     void ShowGspWarnings();
+    void giveFocusBack();
     void tellOfNodes();
     bool rzpgcntrl_MainClose(int page);
     void runMenuItem();
