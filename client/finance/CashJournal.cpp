@@ -129,10 +129,13 @@ void TCW_LiuShuiZhang_Frm::showAccounts()
         auto *const button = new QPushButton(u"帐户名称：%1　　帐户金额：%2"_s.arg(
             account.text(u"AccountName"), formatted(account.value(u"je"), u"0.00"_s)));
         button->setMinimumHeight(3 * look::gridRow);
-        connect(button, &QPushButton::clicked, this, [this, index = account.integer(u"AccountIndex")] {
-            guarded(this, [&] { openCashAccount(this, m_session, index); });
-            guarded(this, [&] { showAccounts(); });
-        });
+        connect(
+            button, &QPushButton::clicked, this, [this, index = account.integer(u"AccountIndex"), at = account.row] {
+                guarded(this, [&] { openCashAccount(this, m_session, index); });
+                guarded(this, [&] { showAccounts(); });
+                if (const QLayoutItem *const same = m_accounts->itemAt(at))
+                    same->widget()->setFocus();
+            });
         m_accounts->addWidget(button, account.row / 2, account.row % 2);
         total += account.number(u"je");
     }

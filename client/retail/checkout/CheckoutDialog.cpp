@@ -29,6 +29,13 @@ constexpr int edge = 24;
 
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
+// The customer has held out the phone too early.
+void refusePaymentCode(const QString &typed)
+{
+    if (typed.size() > longestBarcode && !typed.contains(u'.'))
+        throw Refused(u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s);
+}
+
 } // namespace
 
 TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
@@ -317,6 +324,7 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
     if (!isNumber && !typed.toString().trimmed().isEmpty())
         throw Refused(u"请输入数字"_s);
+    refusePaymentCode(typed.toString());
     if (column != u"shkje")
         return given;
     const QString method = m_bill.tenders.text(u"jsfsmch");
@@ -359,9 +367,11 @@ void TLs_Pos_ShouKuan::takeRebate()
     if (!cxtxtdt_yhje->isModified())
         return;
     bool isNumber = false;
-    const double rebate = cxtxtdt_yhje->text().toDouble(&isNumber);
-    if (!isNumber) {
+    const QString typed = cxtxtdt_yhje->text();
+    const double rebate = typed.toDouble(&isNumber);
+    if (!isNumber || typed.size() > longestBarcode) {
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        refusePaymentCode(typed);
         throw Refused(u"优惠金额填写错误,请重新填写！"_s);
     }
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
