@@ -324,7 +324,6 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     const double given = typed.toString().trimmed().isEmpty() ? 0 : typed.toString().toDouble(&isNumber);
     if (!isNumber && !typed.toString().trimmed().isEmpty())
         throw Refused(u"请输入数字"_s);
-    refusePaymentCode(typed.toString());
     if (column != u"shkje")
         return given;
     const QString method = m_bill.tenders.text(u"jsfsmch");
