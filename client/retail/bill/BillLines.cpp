@@ -384,7 +384,7 @@ void BillLines::checkCost(double cost)
     if (m_settings.blocksBelowCost)
         throw Withdrawn(text);
     if (m_settings.warnsBelowCost)
-        m_counter.warn(text);
+        m_counter.warn(text + u'\n' + nameOf(m_rows.values()));
 }
 
 void BillLines::checkRate(double percent)

@@ -135,6 +135,30 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Who has bought it is waiting for the evening; the shelf knows already. It comes back and is sold again.
+    void lastPiece()
+    {
+        const QString code = u"03030003"_s;
+        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        open();
+        QCOMPARE(stock(code), 1.0);
+        scan(code);
+        payCash();
+        {
+            const Answer none(u"库存不足"_s);
+            scan(code);
+        }
+        till->lines().removeAll();
+        takeBack(true);
+        show(*till);
+        scan(code);
+        payCash();
+        TLs_riqing_Frm closing(session);
+        close(closing);
+        QCOMPARE(stock(code), 0.0);
+        QCOMPARE(faults(), QString());
+    }
+
     // What a closing has done stays when it breaks off, and the next one goes on from there.
     void closedInPortions()
     {
