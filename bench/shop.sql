@@ -4,7 +4,7 @@ set client_min_messages = warning;
 set synchronous_commit = off;
 set work_mem = '256MB';
 set maintenance_work_mem = '512MB';
-select setseed(0.5);
+select setseed(0.5) \g /dev/null
 
 -- Indexes come back at the end, which is much quicker.
 create temp table big_indexes as
@@ -39,7 +39,6 @@ group by d.n, d.spid, d.spbh, d.cost, d.spmch;
 
 -- The ledger: the opening stock, then sale by sale.
 create temp table first_number as select last_value as serial from ledger_serial;
-create temp table before_it as select (select coalesce(max(jcje), 0) from zhbuzhye where false) as nothing;
 insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime, rkshl, rkdj, rkje, chbdj, hwjcsh, hwjcer, jcshl, jcje, username)
 select 'ZWWW' || lpad((f.serial + n)::text, 10, '0'), 'JCL9' || lpad((n / 500)::text, 7, '0'), 1 + n % 500, 'JCL', spid, 'HWI00000001', '{B' || spid || '}', 'B' || n % 1000,
        to_char(current_date - 366, 'yyyy-mm-dd'), '08:00:00', shl, cost, shl * cost, cost, shl, shl * cost, shl, shl * cost, '期初'
@@ -70,8 +69,13 @@ insert into hwsp (hw, spid, hwshl, hwje, chbdj) select 'HWI00000001', spid, rest
 insert into spkfjc (spid, kcshl, kcje, chbdj, zhjj, fdbs) select spid, rest, rest * cost, cost, round(cost * 1.13, 2), 'WWW' from received;
 begin;
 select move_money('135', 'JCL90000000', sum(rkje), sum(chkje)), move_money('511', 'JCL90000000', sum(chkje)) from splsk where spid like 'SPB%' \g /dev/null
-select move_money('DJS00000001', 'JCL90000000', sum(sshje)) from retmast where lshh like 'POS9%' \g /dev/null
 commit;
+-- The cash of each bill. One row at a time, as tills book it, would take a quarter of an hour.
+insert into zhbuzhye (plh, jsfsid, djbh, rq, zhy, ywy, zengjje, jcje)
+select ledger_number(), 'DJS00000001', djbh, rq, '零售收款', shky, sshje, had
+from (select m.*, z.bqye + sum(m.sshje) over (order by m.lshh) as had from retmast m, zhbuzl z
+      where m.lshh like 'POS9%' and z.jsfsid = 'DJS00000001' order by m.lshh) b;
+update zhbuzl set bqye = bqye + (select sum(sshje) from retmast where lshh like 'POS9%') where jsfsid = 'DJS00000001';
 
 select indexdef from big_indexes \gexec
 vacuum (analyze);

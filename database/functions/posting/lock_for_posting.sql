@@ -1,5 +1,6 @@
 -- The first call of every posting: locks all that it will touch, in the one order that keeps tills from
--- waiting for each other in a circle. key is what is posted: a held document, a bill, a count sheet, a settlement.
+-- waiting for each other in a circle. key is what is posted: a held document, a count sheet, a settlement;
+-- lock_bill locks a bill.
 create or replace function lock_for_posting(key text, source text[] default '{}', cards text[] default '{}',
                                             spids text[] default '{}', dwbhs text[] default '{}') returns void
 language plpgsql as $$
@@ -8,12 +9,12 @@ declare
 begin
     -- A client that stops here, by a power cut or a lost line, must not keep the others waiting for its goods.
     perform set_config('idle_in_transaction_session_timeout', '20s', true);
-    perform from dj_gzrec r where r.gzid = key for update;
-    perform from tmp_pos_mast m where m.lshh = key for update;
-    perform from pos_mast m where m.lshh = key for update;
-    perform from pdhz h where h.djbh = key for update;
-    perform from Base_PanDian_New_hz h where h.djbh = key for update;
-    perform from cwk h where h.djbh = key for update;
+    if key <> '' then
+        perform from dj_gzrec r where r.gzid = key for update;
+        perform from pdhz h where h.djbh = key for update;
+        perform from Base_PanDian_New_hz h where h.djbh = key for update;
+        perform from cwk h where h.djbh = key for update;
+    end if;
 
     for document in select distinct s collate "C" from unnest(source) s where s <> '' order by 1 loop
         perform lock_document(document);
