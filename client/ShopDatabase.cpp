@@ -15,7 +15,8 @@ ShopDatabase::ShopDatabase(IniFile &settings)
     Progress::watch(*m_database);
     DatabaseInstaller installer(*m_database, QDir(u":/database"_s));
     NewShop shop(settings);
-    if (installer.isNew()) {
+    const bool isNew = installer.isNew();
+    if (isNew) {
         if (shop.exec() != QDialog::Accepted)
             throw Refused();
         if (!shop.isExample())
@@ -23,7 +24,7 @@ ShopDatabase::ShopDatabase(IniFile &settings)
     }
     if (installer.isUpToDate())
         return;
-    Progress progress(nullptr, u"正在准备数据库..."_s);
+    Progress progress(nullptr, isNew ? u"正在准备数据库..."_s : u"正在升级药店的数据库，其他电脑请稍候..."_s);
     installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });
 }
 

@@ -93,7 +93,12 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
 
     showEdition();
     auto *const clock = new QTimer(this); // what others change counts here, too, while nobody asks for a setting
-    connect(clock, &QTimer::timeout, this, [this] { guarded(this, [this] { showEdition(); }); });
+    connect(clock, &QTimer::timeout, this, [this] {
+        guarded(this, [this] {
+            showEdition();
+            m_outdated->setVisible(m_session.isOutdated());
+        });
+    });
     clock->start(1000);
     tvMenuTree->setFocus();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
@@ -266,6 +271,9 @@ QWidget *TClientMainFrm::makeStatusBar()
         network->setText(isThere ? u"网络状态: 正常"_s : u"网络状态: 断开，连不上数据库服务器"_s);
         look::setText(network, isThere ? look::Text::Small : look::Text::Wrong);
     });
+    m_outdated = say(u"数据库已由新程序升级，请关闭程序后重新打开"_s);
+    look::setText(m_outdated, look::Text::Wrong);
+    m_outdated->hide();
     row->addStretch();
     say(m_session.setting(u"系统信息"_s, u"版权说明"_s));
     say(u"版本号: V202411"_s);

@@ -5,6 +5,7 @@
 #include <QElapsedTimer>
 #include <QWidget>
 
+class QLabel;
 class QSplitter;
 class QTabWidget;
 class Session;
@@ -56,6 +57,7 @@ private:
     Tree *tvMenuTree;
     QList<QAction *> m_ofMaker; // in the menu of the band
     std::optional<bool> m_isForDevices; // the edition that is shown
+    QLabel *m_outdated; // tells that the program is
     QTabWidget *rzpgcntrl_Main;
     bool m_isClassic = true; // the menu is shown
     QElapsedTimer m_sinceHand; // on keyboard or mouse, in whatever window

@@ -16,6 +16,28 @@ begin
     end loop;
 end $$;
 
+-- The shop's own views, in the order in which they were made. Of one that asks for what is gone the operation log keeps the text.
+do $$
+declare
+    old record;
+    reader record;
+begin
+    for old in select * from fresh.views_before order by place loop
+        if old.is_shops then
+            begin
+                execute format('create view %I as %s', old.name, old.definition);
+            exception when others then
+                perform write_log('', '数据库升级', format('视图 %s 不能再用（%s）：%s', old.name, sqlerrm, old.definition), own_branch());
+            end;
+        end if;
+        for reader in select r.grantee, r.privilege_type from aclexplode(old.rights) r
+                      where r.grantee <> r.grantor and to_regclass(quote_ident(old.name)) is not null loop
+            execute format('grant %s on %I to %s', reader.privilege_type, old.name,
+                           case when reader.grantee = 0 then 'public' else quote_ident(pg_get_userbyid(reader.grantee)) end);
+        end loop;
+    end loop;
+end $$;
+
 -- Bills of programs that didn't note which lines bear the rebate: all of them, by what they cost.
 do $$
 declare
@@ -63,3 +85,5 @@ begin
         greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;
+
+select pg_notify('remembered', '');     -- to clients of the older program, as tell_clients does

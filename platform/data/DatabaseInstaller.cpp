@@ -3,13 +3,16 @@
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDirIterator>
+#include <QElapsedTimer>
 #include <QRegularExpression>
+#include <QThread>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int attempts = 5;
+constexpr int patience = 60000; // milliseconds for the sales and reports that are under way
+constexpr int rest = 300; // in which they go on
 
 QByteArray content(const QString &path)
 {
@@ -80,29 +83,22 @@ bool DatabaseInstaller::isUpToDate()
     return false;
 }
 
-// Sales that are under way lock tables in another order: then one of the two has to begin again.
 void DatabaseInstaller::bringUpToDate(const Progress &progress)
 {
-    for (int attempt = 1;; ++attempt) {
-        try {
-            return tryOnce(progress);
-        } catch (const DatabaseFault &fault) {
-            if (fault.sqlState == u"42501")
-                throw Refused(
-                    u"数据库需要升级，但用户“%1”没有修改数据表的权限。请用有此权限的用户启动一次新程序。"_s.arg(
-                        m_database.connection().user));
-            if (fault.sqlState != u"40P01" && fault.sqlState != u"55P03")
-                throw;
-            if (attempt == attempts)
-                throw Refused(u"数据库需要升级，但其他客户端正在使用它。请先关闭其他客户端，再启动新程序。"_s);
-        }
+    try {
+        installOrUpdate(progress);
+    } catch (const DatabaseFault &fault) {
+        if (fault.sqlState == u"42501")
+            throw Refused(u"数据库需要升级，但用户“%1”没有修改数据表的权限。请用有此权限的用户启动一次新程序。"_s.arg(
+                m_database.connection().user));
+        throw;
     }
 }
 
-void DatabaseInstaller::tryOnce(const Progress &progress)
+void DatabaseInstaller::installOrUpdate(const Progress &progress)
 {
     int done = 0;
-    const int steps = int(m_structure.size() + m_definitions.size() + m_first.size() + m_example.size());
+    int steps = 0;
     m_afterScript = [&] {
         if (progress)
             progress(qMin(++done, steps), steps);
@@ -112,10 +108,14 @@ void DatabaseInstaller::tryOnce(const Progress &progress)
         if (isUpToDate())
             return;
         m_database.runScript("set local check_function_bodies = off");
-        if (m_database.run(u"select to_regclass('installed_program') as known"_s).first().text(u"known").isEmpty())
+        const int scripts = int(m_structure.size() + m_definitions.size());
+        if (m_database.run(u"select to_regclass('installed_program') as known"_s).first().text(u"known").isEmpty()) {
+            steps = scripts + int(m_first.size() + m_example.size());
             install();
-        else
+        } else {
+            steps = scripts + int(m_structure.size());
             update();
+        }
         m_database.run(u"delete from installed_program"_s);
         m_database.run(u"insert into installed_program values (:version, :fingerprint)"_s,
             { { u"version"_s, m_version }, { u"fingerprint"_s, m_fingerprint } });
@@ -136,12 +136,42 @@ void DatabaseInstaller::install()
         run(m_example);
 }
 
+// All tables or none: who has been selling finishes first, and whoever comes then waits for the update. Each try is shorter than a
+// deadlock_timeout, so that of two that wait for each other it is never the till that loses.
+void DatabaseInstaller::holdTables()
+{
+    const QString tables = m_database.run(uR"(
+        select string_agg(format('%I', relname), ', ') as names from pg_class
+        where relnamespace = 'public'::regnamespace and relkind in ('r', 'v') and pg_has_role(relowner, 'usage'))"_s)
+                               .first()
+                               .text(u"names");
+    QElapsedTimer time;
+    time.start();
+    for (;;) {
+        try {
+            m_database.transaction([&] {
+                m_database.runScript("set local statement_timeout = '500ms'");
+                m_database.run(u"lock table "_s + tables);
+                m_database.runScript("set local statement_timeout = 0");
+            });
+            return;
+        } catch (const DatabaseFault &fault) {
+            if (fault.sqlState != u"57014" && fault.sqlState != u"40P01")
+                throw;
+            if (time.elapsed() > patience)
+                throw Refused(u"数据库需要升级，但其他客户端正在使用它。请先关闭其他客户端，再启动新程序。"_s);
+        }
+        QThread::msleep(rest);
+    }
+}
+
 // The new program's database is made beside the old one, in a schema of its own, and compared with it.
 void DatabaseInstaller::update()
 {
-    m_database.runScript("set local lock_timeout = '20s'; create schema fresh; set local search_path = fresh, public");
+    m_database.runScript("create schema fresh; set local search_path = fresh, public");
     run(m_structure + m_definitions);
     m_database.runScript("set local search_path = public");
+    holdTables();
     runScript(m_folder.filePath(u"update/alter.sql"_s));
     run(m_structure);
     runScript(m_folder.filePath(u"update/complete.sql"_s));

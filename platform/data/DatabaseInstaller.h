@@ -23,9 +23,10 @@ public:
     void bringUpToDate(const Progress &progress = {});
 
 private:
-    void tryOnce(const Progress &progress);
+    void installOrUpdate(const Progress &progress);
     void install();
     void update();
+    void holdTables();
     void run(const QStringList &scripts);
     void runScript(const QString &path);
 

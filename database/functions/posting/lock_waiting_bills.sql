@@ -7,7 +7,7 @@ declare
     slips constant text[] := array(select t.sale_xiaoph from tmp_pos_mxls t where t.lshh = any (bills) and t.sale_xiaoph <> ''
                                    union select p.sale_xiaoph from pos_mxls p where p.lshh = any (bills) and p.sale_xiaoph <> '');
     waiting text[] := bills;
-    sales text[] := '{}';
+    sales text[];
     goods text[];
 begin
     if slips <> '{}' then
@@ -23,5 +23,5 @@ begin
     cards := cards || array(select t.cardid from tmp_pos_mast t where t.lshh = any (bills) and t.cardid <> ''
                             union all select j.cardid from tmp_pos_jels j where j.lshh = any (bills) and j.cardid <> ''
                             union all select p.cardid from pos_mast p where p.lshh = any (waiting) and p.cardid <> '');
-    perform lock_for_posting('', sales, cards, goods);
+    perform lock_for_posting('', coalesce(sales, '{}'), cards, goods);
 end $$;

@@ -250,6 +250,16 @@ private slots:
         }));
     }
 
+    void hearsOfANewerProgram()
+    {
+        QVERIFY(!session.isOutdated());
+        Database newer(shop.connection());
+        newer.runScript("update installed_program set fingerprint = fingerprint || '+'; notify remembered");
+        QTRY_VERIFY(session.isOutdated());
+        newer.runScript("update installed_program set fingerprint = left(fingerprint, -1); notify remembered");
+        QTRY_VERIFY(!session.isOutdated());
+    }
+
     void warnings()
     {
         const auto state = [this] {

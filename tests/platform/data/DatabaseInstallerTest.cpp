@@ -84,9 +84,10 @@ private slots:
     void olderShopGetsWhatItLacks();
     void rowsOfTheProgramFollowIt();
     void changedStructureKeepsTheRows();
+    void viewsOfTheShopStay();
     void refusesNewerAndForeignDatabases();
     void ownerHasToDoIt();
-    void beginsAgainBesideASale();
+    void waitsForASale();
     void failureLeavesNothingBehind();
     void twoClientsInstallOnce();
 };
@@ -125,10 +126,10 @@ void DatabaseInstallerTest::rowsOfTheProgramFollowIt()
         program.write(u"starter/list.sql"_s, "insert into list values " + column);
     };
     Program older(u"2024-01-01"_s);
-    describe(older, "('name', '名称', 100)");
+    describe(older, "('name', '名称', 100), ('code', '编号', 80), ('note', '备注', 90)");
     older.bringUpToDate(database);
     QCOMPARE(list(database, u"select * from goods order by code"_s), u"A 甲, B 乙, C 丙, X 样品"_s);
-    database.runScript("update list set columnwidth = 150");
+    database.runScript("update list set columnwidth = 150 where field = 'name'");
     database.runScript("update goods set name = '我的' where code = 'A'; delete from goods where code in ('C', 'X');"
                        "delete from words where word = '盒'; insert into words (word) values ('我的')");
 
@@ -136,9 +137,9 @@ void DatabaseInstallerTest::rowsOfTheProgramFollowIt()
     newer.write(u"schema/2.sql"_s, "alter table goods add column if not exists unit text default '盒'");
     newer.write(u"starter/units/goods.tsv"_s, "A\t甲2\nB\t乙2\nC\t丙2\nD\t丁\n");
     newer.write(u"starter/words.sql"_s, "insert into words (word) values ('盒'), ('支'), ('瓶');");
-    describe(newer, "('name', '商品名称', 120)");
+    describe(newer, "('name', '商品名称', 120), ('code', '编号', 96)");
     newer.bringUpToDate(database);
-    QCOMPARE(list(database, u"select * from list"_s), u"name 商品名称 150"_s); // the user's width
+    QCOMPARE(list(database, u"select * from list order by field"_s), u"code 编号 96, name 商品名称 150"_s); // the user's width
     QCOMPARE(list(database, u"select * from goods order by code"_s), u"A 我的 盒, B 乙2 盒, D 丁 盒"_s);
     QCOMPARE(list(database, u"select word from words order by id"_s), u"瓶, 我的, 支"_s);
 }
@@ -174,6 +175,26 @@ void DatabaseInstallerTest::changedStructureKeepsTheRows()
     TestShop fresh(u"template0"_s);
     newer.bringUpToDate(fresh.database());
     QCOMPARE(structure(database), structure(fresh.database()));
+}
+
+// What somebody has made for his sheets, and who may read it.
+void DatabaseInstallerTest::viewsOfTheShopStay()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        create or replace view our_stock as select spid, shl from batches_left where shl > 0;
+        create or replace view our_goods as select g.spmch, s.shl from spkfk g join our_stock s using (spid);
+        drop role if exists reader; create role reader; grant select on our_goods, batches_left to reader;
+        alter table S_Logs alter UserName type varchar(50);
+        create view our_log as select UserName from S_Logs;
+        update installed_program set fingerprint = 'older')");
+    const QString stock = list(database, u"select count(*), sum(shl) from our_goods"_s);
+    DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
+    QCOMPARE(list(database, u"select count(*), sum(shl) from our_goods"_s), stock);
+    database.run(u"select UserName from our_log"_s);
+    QCOMPARE(list(database, u"select has_table_privilege('reader', v, 'select') from unnest('{our_goods, batches_left}'::text[]) v"_s),
+        u"true, true"_s);
 }
 
 void DatabaseInstallerTest::refusesNewerAndForeignDatabases()
@@ -217,24 +238,25 @@ void DatabaseInstallerTest::ownerHasToDoIt()
     }
 }
 
-// Each waits for what the other has locked.
-void DatabaseInstallerTest::beginsAgainBesideASale()
+// Each waits for what the other has locked: the sale goes on, the update comes afterwards.
+void DatabaseInstallerTest::waitsForASale()
 {
     TestShop shop;
     shop.database().run(u"update installed_program set fingerprint = 'older'"_s);
     Database sale(shop.connection());
-    sale.run(u"set deadlock_timeout = '1min'"_s);
     std::future<void> update;
     sale.transaction([&] {
         sale.run(u"update spkfk set spmch = spmch"_s);
         update = std::async(std::launch::async, [&] {
             Database database(shop.connection());
-            database.run(u"set deadlock_timeout = '3s'"_s);
             DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
         });
-        const QString waiting = u"select from pg_locks where relation = 'spkfk'::regclass and not granted"_s;
-        QTRY_VERIFY_WITH_TIMEOUT(!shop.database().run(waiting).isEmpty(), 60000);
-        QVERIFY(!sale.run(u"select from gsp_stock limit 1"_s).isEmpty());
+        const QString waiting = u"select from pg_locks where mode = 'AccessExclusiveLock' and not granted"_s;
+        for (int i = 0; i < 3; ++i) {
+            QTRY_VERIFY_WITH_TIMEOUT(!shop.database().run(waiting).isEmpty(), 60000);
+            QVERIFY(!sale.run(u"select from gsp_stock limit 1"_s).isEmpty());
+        }
+        QTest::qWait(1500); // longer than a deadlock_timeout
     });
     update.get();
     QVERIFY(DatabaseInstaller(shop.database(), QDir(u":/database"_s)).isUpToDate());
