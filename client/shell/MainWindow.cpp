@@ -92,11 +92,12 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     all->addWidget(makeStatusBar());
 
     showEdition();
+    lookForUpdate();
     auto *const clock = new QTimer(this); // what others change counts here, too, while nobody asks for a setting
     connect(clock, &QTimer::timeout, this, [this] {
         guarded(this, [this] {
             showEdition();
-            m_outdated->setVisible(m_session.isOutdated());
+            lookForUpdate();
         });
     });
     clock->start(1000);
@@ -272,6 +273,7 @@ QWidget *TClientMainFrm::makeStatusBar()
         look::setText(network, isThere ? look::Text::Small : look::Text::Wrong);
     });
     m_outdated = say(u"数据库已由新程序升级，请关闭程序后重新打开"_s);
+    m_outdated->setObjectName("outdated");
     look::setText(m_outdated, look::Text::Wrong);
     m_outdated->hide();
     row->addStretch();
@@ -317,6 +319,20 @@ void TClientMainFrm::showEdition()
     for (QAction *const action : std::as_const(m_ofMaker))
         action->setVisible(!*m_isForDevices);
     LoadMenuTree();
+}
+
+// A newer program has brought the database up to date: this one may no longer fit it.
+void TClientMainFrm::lookForUpdate()
+{
+    Database &database = m_session.database();
+    const int notices = database.notices(u"remembered"_s);
+    if (notices == m_notices || database.isBusy())
+        return;
+    m_notices = notices;
+    const QString program = database.run(u"select fingerprint from installed_program"_s).first().text(u"fingerprint");
+    if (m_program.isEmpty())
+        m_program = program;
+    m_outdated->setVisible(program != m_program);
 }
 
 void TClientMainFrm::runMenuItem()

@@ -32,6 +32,7 @@ private:
     QWidget *makeMenuPanel();
     void showMenuPanel();
     void showEdition();
+    void lookForUpdate();
     void focusPage();
     QWidget *makeStatusBar();
     void LoadMenuTree();
@@ -58,6 +59,8 @@ private:
     QList<QAction *> m_ofMaker; // in the menu of the band
     std::optional<bool> m_isForDevices; // the edition that is shown
     QLabel *m_outdated; // tells that the program is
+    QString m_program; // that the database fitted at the start
+    int m_notices = 0; // when that was last looked at
     QTabWidget *rzpgcntrl_Main;
     bool m_isClassic = true; // the menu is shown
     QElapsedTimer m_sinceHand; // on keyboard or mouse, in whatever window

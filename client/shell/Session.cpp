@@ -34,7 +34,7 @@ Session::Session(Database &database, IniFile &ini, const QString &computer)
     const QString serverTime
         = database.run(u"select to_char(localtimestamp, 'yyyy-mm-dd\"T\"hh24:mi:ss.ms') as now"_s).first().text(u"now");
     m_serverAhead = QDateTime::currentDateTime().msecsTo(QDateTime::fromString(serverTime, Qt::ISODateWithMs));
-    m_program = remembered().program;
+    look();
 }
 
 void Session::setUser(const User &user)
@@ -83,7 +83,6 @@ const Session::Remembered &Session::remembered() const
         if (row.isYes(u"IsNo_BenDian"))
             now.branch = branchOf(row);
     }
-    now.program = m_database.run(u"select fingerprint from installed_program"_s).first().text(u"fingerprint");
     m_remembered = now;
     if (m_database.inTransaction()) // which may take back what it has changed
         return m_remembered;

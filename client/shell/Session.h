@@ -76,9 +76,6 @@ public:
         return setting(QStringLiteral("系统信息"), QStringLiteral("软件名称"));
     } // of every message
 
-    // Whether another program has brought the database up to date since this one started.
-    bool isOutdated() const { return remembered().program != m_program; }
-
     // For queries of medical devices; see Get_Token. Empty again when settings change: the account may be another one.
     const QString &udiToken() const { return remembered().udiToken; }
     void setUdiToken(const QString &token) { m_remembered.udiToken = token; }
@@ -101,7 +98,6 @@ private:
         QHash<QString, QString> settings; // "section/name"
         Branch branch, headOffice;
         QString udiToken;
-        QString program; // that the database fits
     };
     const Remembered &remembered() const;
     void takeClientId();
@@ -111,7 +107,7 @@ private:
     User m_user;
     mutable Remembered m_remembered;
     mutable int m_notices = 0; // when it was read
-    QString m_clientId, m_computer, m_program;
+    QString m_clientId, m_computer;
     ClientMiddleware *m_middleware = nullptr;
     qint64 m_serverAhead = 0; // milliseconds
 };

@@ -1,4 +1,5 @@
 -- What a head office sends to one of its branches: its goods, partners and shops, and the deliveries to that branch.
+-- Runs again after an update, for the columns that came with it.
 \set ON_ERROR_STOP on
 grant select on spkfk, mchk, chain_info_fendian to chain;
 
@@ -7,11 +8,12 @@ create function pg_temp.shared(tab regclass, variadic own text[]) returns text l
     select string_agg(quote_ident(attname), ', ') from pg_attribute
     where attrelid = tab and attnum > 0 and not attisdropped and attname <> all (own)
 $$;
-select format('create publication chain for table spkfk (%s), mchk (%s) where (dwbh <> ''DWI00010000''), chain_info_fendian (%s)',
+select format('%s table spkfk (%s), mchk (%s) where (dwbh <> ''DWI00010000''), chain_info_fendian (%s)',
+    case when exists (select from pg_publication where pubname = 'chain') then 'alter publication chain set' else 'create publication chain for' end,
     pg_temp.shared('spkfk', 'public_hwmch', 'jwh', 'kcsx', 'kcxx'),
     pg_temp.shared('mchk', 'ghxde', 'xsxde', 'cgyfkye', 'xsyfkye', 'yshye', 'yfye', 'yshjzh', 'yfjzh'),
-    pg_temp.shared('chain_info_fendian', 'isno_bendian'))
-where not exists (select from pg_publication where pubname = 'chain') \gexec
+    pg_temp.shared('chain_info_fendian', 'isno_bendian')) \gexec
 
 select format('create publication %I for table cwk where (to_fdbs = %L), ywmxk where (to_fdbs = %2$L) with (publish = ''insert'')',
-    'to_' || lower(:'branch'), upper(:'branch')) \gexec
+    'to_' || lower(:'branch'), upper(:'branch'))
+where not exists (select from pg_publication where pubname = 'to_' || lower(:'branch')) \gexec

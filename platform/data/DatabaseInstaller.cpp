@@ -136,8 +136,8 @@ void DatabaseInstaller::install()
         run(m_example);
 }
 
-// All tables or none: who has been selling finishes first, and whoever comes then waits for the update. Each try is shorter than a
-// deadlock_timeout, so that of two that wait for each other it is never the till that loses.
+// All tables or none: who has been selling finishes first, and whoever comes then waits for the update. Each try is
+// shorter than a deadlock_timeout, so that of two that wait for each other it is never the till that loses.
 void DatabaseInstaller::holdTables()
 {
     const QString tables = m_database.run(uR"(

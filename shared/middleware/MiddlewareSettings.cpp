@@ -98,7 +98,7 @@ void ClientMiddleware::start(const MiddlewareSettings &settings)
     RootNodeDataBaseID = settings.RootNodeDataBaseID;
     SPool().Settings.SendBufferSize = SPool().Settings.ReceiveBufferSize = 65536;
 
-    m_hasFailed = false;
+    m_hasFailed = m_isRefused = false;
     m_thread.reset(QThread::create([this] { keepConnected(); }));
     UserConn.moveToThread(m_thread.get());
     m_thread->start();
@@ -106,7 +106,14 @@ void ClientMiddleware::start(const MiddlewareSettings &settings)
 
 void ClientMiddleware::keepConnected()
 {
-    const auto connect = [this] { m_hasFailed = !UserConn.Connect(); };
+    const auto connect = [this] {
+        const bool hasFailed = !UserConn.Connect();
+        QString code, text;
+        if (hasFailed)
+            UserConn.GetLastError(code, text);
+        m_isRefused = code == u"01009";
+        m_hasFailed = hasFailed;
+    };
     QTimer next;
     QObject::connect(&next, &QTimer::timeout, &UserConn, connect);
     connect();

@@ -55,10 +55,11 @@ public:
     void stop();
     bool isRunning() const { return m_thread != nullptr; }
     bool hasFailed() const { return m_hasFailed; } // the last attempt
+    bool isRefused() const { return m_isRefused; } // it failed at user name or password
 
 private:
     void keepConnected();
 
     std::unique_ptr<QThread> m_thread;
-    std::atomic<bool> m_hasFailed = false;
+    std::atomic<bool> m_hasFailed = false, m_isRefused = false;
 };

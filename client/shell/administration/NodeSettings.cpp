@@ -62,6 +62,10 @@ NodeSettings::NodeSettings(Session &session)
         { u"user"_s, now.UserId }, { u"password"_s, now.UserPassword }, { u"key"_s, now.TransferKey } });
     keepTyped(m_form->fields());
     m_form->setMaximumWidth(900);
+    addStrip().addWidget(look::makeLabel(u"节点是服务商的中转服务器，连锁各店经它传送文件和追溯资料。编号、地址、端口、"
+                                         u"用户名、密码和密钥都由服务商提供。\n"
+                                         "不经节点的药店不用填写：收款、单据、库存和报表都不需要它。"_s,
+        look::Text::Note));
     add(m_form);
     QHBoxLayout &below = addStrip();
     below.addWidget(m_state);
@@ -123,6 +127,7 @@ void NodeSettings::showState()
     const ClientMiddleware *const middleware = m_session.middleware();
     m_state->setText(!middleware || !middleware->isRunning() ? u"没有连接节点"_s
             : middleware->UserConn.Connected                 ? u"已连接节点"_s
-            : middleware->hasFailed()                        ? u"连接失败，正在重试..."_s
-                                                             : u"正在连接节点..."_s);
+            : middleware->isRefused() ? u"节点不接受这个用户名或密码，请更正后保存"_s
+            : middleware->hasFailed() ? u"连接不上节点，正在重试..."_s
+                                      : u"正在连接节点..."_s);
 }

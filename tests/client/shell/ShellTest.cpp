@@ -250,16 +250,6 @@ private slots:
         }));
     }
 
-    void hearsOfANewerProgram()
-    {
-        QVERIFY(!session.isOutdated());
-        Database newer(shop.connection());
-        newer.runScript("update installed_program set fingerprint = fingerprint || '+'; notify remembered");
-        QTRY_VERIFY(session.isOutdated());
-        newer.runScript("update installed_program set fingerprint = left(fingerprint, -1); notify remembered");
-        QTRY_VERIFY(!session.isOutdated());
-    }
-
     void warnings()
     {
         const auto state = [this] {
@@ -322,6 +312,9 @@ private slots:
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCOMPARE(pages->count(), 9);
         QVERIFY_THROWS_EXCEPTION(Refused, window.open(u"no such function"_s));
+
+        shop.database().runScript("update installed_program set fingerprint = 'newer'; notify remembered");
+        QTRY_VERIFY(window.findChild<QLabel *>(u"outdated"_s)->isVisible());
 
         const Answer leave(u"确定要退出系统吗"_s, u"O"_s);
         QVERIFY(window.close()); // with all these windows open

@@ -139,7 +139,8 @@ void DatabaseInstallerTest::rowsOfTheProgramFollowIt()
     newer.write(u"starter/words.sql"_s, "insert into words (word) values ('盒'), ('支'), ('瓶');");
     describe(newer, "('name', '商品名称', 120), ('code', '编号', 96)");
     newer.bringUpToDate(database);
-    QCOMPARE(list(database, u"select * from list order by field"_s), u"code 编号 96, name 商品名称 150"_s); // the user's width
+    QCOMPARE(list(database, u"select * from list order by field"_s),
+        u"code 编号 96, name 商品名称 150"_s); // the user's width
     QCOMPARE(list(database, u"select * from goods order by code"_s), u"A 我的 盒, B 乙2 盒, D 丁 盒"_s);
     QCOMPARE(list(database, u"select word from words order by id"_s), u"瓶, 我的, 支"_s);
 }
@@ -193,7 +194,9 @@ void DatabaseInstallerTest::viewsOfTheShopStay()
     DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
     QCOMPARE(list(database, u"select count(*), sum(shl) from our_goods"_s), stock);
     database.run(u"select UserName from our_log"_s);
-    QCOMPARE(list(database, u"select has_table_privilege('reader', v, 'select') from unnest('{our_goods, batches_left}'::text[]) v"_s),
+    QCOMPARE(
+        list(database,
+            u"select has_table_privilege('reader', v, 'select') from unnest('{our_goods, batches_left}'::text[]) v"_s),
         u"true, true"_s);
 }
 
