@@ -88,8 +88,6 @@ void changeRights(const Session &session, const std::function<void()> &work)
         if (!given.isEmpty() && !mayGiveAll)
             throw Refused(
                 u"您自己没有“%1”的权限，不能给自己或别人。请系统管理员来设置!"_s.arg(given.first().text(u"name")));
-        if (database.run(u"select from staff_rights where gnbh = 'admin'"_s).isEmpty())
-            throw Refused(u"至少要留一个能登录的系统管理员!"_s);
         database.run(u"drop table rights_before"_s); // more may follow in this transaction
     });
 }

@@ -22,7 +22,7 @@ bool mayExport(const Session &session);
 QStringList withheldPrices(const Session &session);
 
 // Changes who may do what, in one transaction. Whoever isn't an administrator gives nobody, also not herself, a right
-// that she doesn't have; one administrator stays.
+// that she doesn't have.
 void changeRights(const Session &session, const std::function<void()> &work);
 // Only an administrator makes another one, or takes that from him: refuses anybody else.
 void checkMayAppoint(const Session &session, const QString &roleId);
