@@ -1,7 +1,7 @@
 #include "client/promotions/DailyLimits.h"
 
-#include "client/promotions/Goods.h"
 #include "client/promotions/SettingBox.h"
+#include "client/promotions/kinds/Goods.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Message.h"

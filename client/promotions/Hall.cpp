@@ -1,9 +1,9 @@
 #include "client/promotions/Hall.h"
 
 #include "client/chooser/HeadsAndLines.h"
-#include "client/promotions/Goods.h"
-#include "client/promotions/Schemes.h"
 #include "client/promotions/SettingBox.h"
+#include "client/promotions/kinds/Goods.h"
+#include "client/promotions/kinds/SchemeSheet.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/SheetPages.h"
 #include "client/worksheet/WorkSheet.h"
@@ -147,7 +147,8 @@ QWidget *promotionHall(Session &session)
     HeadsAndLines *const all = monitor(session);
     hall->add(all, u"促销方案监控大厅"_s);
     for (const PromotionKind &scheme : promotionKinds())
-        hall->add(new WorkSheet(session, schemeSheet(session, scheme)), scheme.page);
+        if (!scheme.isWindow)
+            hall->add(new WorkSheet(session, schemeSheet(session, scheme)), scheme.page);
     QObject::connect(&hall->pages(), &QTabWidget::currentChanged, all, [all](int page) {
         if (page == 0) // where something new may have been made
             guarded(all, [all] { all->read(); });

@@ -4,8 +4,8 @@
 #include "client/promotions/Hall.h"
 #include "client/promotions/LargeBills.h"
 #include "client/promotions/LimitsPerDays.h"
-#include "client/promotions/Schemes.h"
 #include "client/promotions/SpecialDays.h"
+#include "client/promotions/kinds/SchemeSheet.h"
 #include "client/shell/Modules.h"
 #include "client/worksheet/WorkSheet.h"
 
@@ -23,7 +23,7 @@ void registerPromotions(Modules &modules)
     addPages(u"Ls_cxfajkdt_frm"_s, promotionHall);
     addPages(u"Ls_cx_hyrdz"_s, memberDays);
     addPages(u"Ls_hyjfgz_set"_s, pointsRules);
-    addSheet(u"FrmPromotion_zhkcx"_s, manyBoxes);
+    addSheet(u"FrmPromotion_zhkcx"_s, manyBoxesWindow);
     addSheet(u"Ls_cx_hyxgspmx"_s, dailyLimits);
     addSheet(u"FrmPromotion_hyxg"_s, limitsPerDays);
     addSheet(u"FrmPromotion_MeetMoney"_s, largeBills);

@@ -1,8 +1,8 @@
 #include "client/promotions/SpecialDays.h"
 
 #include "client/promotions/DayPicker.h"
-#include "client/promotions/Goods.h"
 #include "client/promotions/SettingBox.h"
+#include "client/promotions/kinds/Goods.h"
 #include "client/retail/bill/DailyRules.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"

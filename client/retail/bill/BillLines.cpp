@@ -1,10 +1,12 @@
 #include "client/retail/bill/BillLines.h"
 
 #include "client/definitions/Definition.h"
+#include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/LineAmounts.h"
 #include "client/retail/bill/LowestRate.h"
 #include "client/retail/bill/ReadOffers.h"
 #include "client/retail/bill/Refusals.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -46,6 +48,13 @@ void BillLines::open()
         u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     m_changed.clear();
     m_hasChanged = false;
+    if (m_rows.isEmpty())
+        m_edition = editionOfOffers(m_session);
+    readRewards();
+}
+
+void BillLines::readRewards()
+{
     m_rewards.clear();
     if (m_rows.isEmpty())
         return;
@@ -61,8 +70,11 @@ void BillLines::showChanges()
     if (m_rows.isEditing())
         return;
     while (!m_changed.isEmpty()) {
+        if (std::exchange(m_hasSplit, false))
+            m_rows.refresh();
         follow(m_changed.firstKey(), m_changed.first());
-        m_changed.remove(m_changed.firstKey());
+        if (!m_hasSplit) // else once more, with the new line
+            m_changed.remove(m_changed.firstKey());
     }
     if (std::exchange(m_hasChanged, false))
         m_rows.refresh();
@@ -83,6 +95,9 @@ void BillLines::store()
     if (m_rows.isEditing())
         m_rows.settle();
     showChanges();
+    const bool isStale = m_edition != editionOfOffers(m_session) && !m_rows.isEmpty() && !m_isAdding;
+    if (isStale && !isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
+        priceAsToday();
 }
 
 void BillLines::dropUnfinished()
@@ -155,7 +170,7 @@ void BillLines::priceAndCheck()
         throw Withdrawn(u"赠品不能修改,只能删除后重新设置赠品!"_s);
 
     PricedLine line = asPriced(m_rows.currentRow());
-    line.isQuantityKept = (m_isPricingAnew || m_isMultiplying) && line.kind != SpendAndGet;
+    line.isQuantityKept = (m_isPricingAnew || m_isMultiplying) && !promotionKind(line.kind).isReward;
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
     findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = timeOfOffers(m_session) });
     m_others = line.others;
@@ -163,7 +178,8 @@ void BillLines::priceAndCheck()
         m_counter.hint(line.hint);
     for (const QString &warning : std::as_const(line.warnings))
         m_counter.warn(warning);
-    m_rows.set({ { u"dj"_s, line.price }, { u"lshj"_s, line.listPrice }, { u"shl"_s, line.quantity },
+    m_rest = line.rest;
+    m_rows.set({ { u"dj"_s, line.price }, { u"lshj"_s, line.listPrice }, { u"shl"_s, line.quantity + line.rest },
         { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } });
 
     m_isGift = false;
@@ -181,6 +197,8 @@ void BillLines::priceAndCheck()
         m_counter.hint(u"数量减少，请重新扫描追溯码"_s);
     }
 
+    if (m_rest > 0)
+        m_rows.set(u"shl", line.quantity);
     const double cost = unitCost();
     setAmounts(cost);
     if (!m_isGift)
@@ -236,7 +254,7 @@ PricedLine BillLines::asPriced(int row) const
         const bool isNew = m_rows.state() == Dataset::State::Insert && other == m_rows.currentRow();
         if (other == row || isNew)
             continue;
-        const bool isReward = m_rows.valueAt(other, u"youxj").toInt() == SpendAndGet;
+        const bool isReward = promotionKind(m_rows.valueAt(other, u"youxj").toInt()).isReward;
         if (m_rows.textAt(other, u"is_tjsp") != u"是"_s && !isReward)
             line.spent += m_rows.valueAt(other, u"sshje").toDouble();
         if (m_rows.textAt(other, u"spid") != spid)
@@ -333,7 +351,7 @@ void BillLines::checkPrice()
     if (price != 0)
         return;
     const int kind = m_rows.integer(u"youxj");
-    const bool isOffered = kind == SpendAndGet || kind == Bundle; // free as long as the rest of the bill earns it
+    const bool isOffered = promotionKind(kind).mayBeFree;
     const bool isKnown = isOffered && m_rows.state() != Dataset::State::Insert;
     if (!isKnown && !m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
         throw Withdrawn(u"单价不能为零,请重新填写"_s);
@@ -399,12 +417,12 @@ void BillLines::takePrice(double price)
     if (price < 0)
         throw FieldRefused(u"dj"_s, u"单价不能为负数,请重新填写"_s);
     const int kind = m_rows.integer(u"youxj");
-    const bool asks = QList<int>{ TimeLimited, QuantityLimited, BuyAndGet, SpendAndGet }.contains(kind);
-    if (isFixed(kind) && !asks)
+    if (isFixed(kind))
         throw FieldRefused(u"dj"_s, u"此商品的价格由“%1”决定，不能修改单价或打折"_s.arg(m_rows.text(u"cxtype")));
     if (const double listed = m_rows.number(u"lshj"); listed > 0)
         checkRate(rounded(price / listed * 100));
-    const bool isKept = asks ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != m_rows.number(u"lshj");
+    const bool isKept
+        = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != m_rows.number(u"lshj");
     m_rows.set(u"is_gaijia", isKept ? u"是"_s : u"否"_s);
 }
 
@@ -503,9 +521,11 @@ void BillLines::priceLineAnew(bool alsoTyped)
     m_rows.post();
 }
 
-void BillLines::welcomeBack()
+void BillLines::priceAsToday()
 {
     dropUnfinished();
+    m_edition = editionOfOffers(m_session);
+    renewGoods();
     QStringList gone;
     {
         const QScopedValueRollback pricing(m_isPricingAnew, true);
@@ -525,6 +545,24 @@ void BillLines::welcomeBack()
         if (m_rows.locate({ { u"RowID"_s, row } }))
             remove();
     showChanges();
+}
+
+// What the lines say of their articles is of the day on which these were scanned.
+void BillLines::renewGoods()
+{
+    const Values bill{ { u"lshh"_s, m_head.lshh() }, { u"fdbs"_s, m_session.branch().id } };
+    m_session.database().transaction([&] {
+        m_session.database().run(uR"(
+            update tmp_pos_mxls l
+            set (lshj, huiytj, huiytj2, huiytj3, zhkj, is_hysp, is_zhksp, IsNo_Card_zhksp, is_tjsp)
+                = (g.lshj, g.huiytj, g.huiytj2, g.huiytj3, g.zhkj, g.is_hysp, g.is_zhksp, g.IsNo_Card_zhksp, g.is_tjsp)
+            from till_goods(array(select distinct spid from tmp_pos_mxls where lshh = :lshh), :fdbs) g
+            where l.lshh = :lshh and l.spid = g.spid and l.youxj <> 98)"_s,
+            bill);
+        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+    });
+    m_rows.refresh();
+    readRewards();
 }
 
 void BillLines::askLimitsAgain()

@@ -43,8 +43,9 @@ public:
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
-    // A bill that has waited is priced by today's offers. What can't be sold like that any more leaves it.
-    void welcomeBack();
+    // A bill that has waited, or during which the shop has changed something, costs what it does now. What can't be
+    // sold like that any more leaves it.
+    void priceAsToday();
     // Before it is paid: other bills may have used up what members get at a low price. Throws when that changes the
     // sum.
     void askLimitsAgain();
@@ -86,9 +87,12 @@ private:
     // promotions over several lines
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
+    void splitOff(int row, double rest);
     void priceOthers(const QString &spid, const Offers &offers);
     void renewBundles();
     void priceLineAnew(bool alsoTyped);
+    void renewGoods();
+    void readRewards();
     // finding
     bool asksFunction() const; // and not the stored statements
     Found find(const QString &field, const QString &typed);
@@ -108,9 +112,12 @@ private:
     QStringList m_fields; // of the line, on the screen
     QHash<QString, Scheme> m_lists; // by hook
 
+    double m_rest = 0; // pieces of the stored line that cost otherwise
+    bool m_hasSplit = false; // lines that aren't shown yet, and have no price
     double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
+    int m_edition = 0; // of the shop's offers, by which all lines are priced
     bool m_isGift = false; // it costs nothing, and the cashier knows
     bool m_isBatchChosen = false; // by her
     QSet<QString> m_rewards; // articles that cost less once enough is spent

@@ -1,5 +1,6 @@
 #include "client/retail/bill/BillLines.h"
 
+#include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/ReadOffers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -20,17 +21,38 @@ void BillLines::afterStored()
     if (m_rows.integer(u"youxj") == Gift)
         return;
     const QString spid = m_rows.text(u"spid");
+    if (m_rest > 0)
+        splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
     m_changed.insert(spid, m_offers);
     const bool isPartOfBundle = !m_rows.text(u"cxfabh").isEmpty();
     m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isMultiplying && !m_isPricingAnew);
-    if (m_offers.promotion && m_offers.promotion->kind == SpendAndGet)
+    if (m_offers.promotion && promotionKind(m_offers.promotion->kind).isReward)
         m_rewards.insert(spid);
+}
+
+// Members pay less for some pieces of a line: the others get a line of their own, with the trace codes that come last.
+void BillLines::splitOff(int row, double rest)
+{
+    m_hasSplit = m_hasChanged = true;
+    const Values what{ { u"lshh"_s, m_head.lshh() }, { u"row"_s, m_rows.valueAt(row, u"RowID") }, { u"rest"_s, rest },
+        { u"price"_s, m_rows.valueAt(row, priceColumn(row)) } };
+    m_session.database().transaction([&] {
+        m_session.database().run(uR"(
+            with line as (select *, 21 * cast(ceil(shl) as integer) as codes from tmp_pos_mxls where RowID = :row),
+                 kept as (update tmp_pos_mxls l set msfx_TraceCode = left(l.msfx_TraceCode, line.codes) from line where l.RowID = line.RowID)
+            insert into tmp_pos_mxls select other.*
+            from line, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
+                 jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(line) || jsonb_build_object(
+                     'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + 1, 'shl', cast(:rest as numeric),
+                     'dj', cast(:price as numeric), 'youxj', 0, 'cxtype', '', 'msfx_tracecode', substr(line.msfx_TraceCode, line.codes + 1))) other)"_s,
+            what);
+        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+    });
 }
 
 void BillLines::follow(const QString &spid, const Offers &offers)
 {
-    const bool givesGifts = offers.promotion && offers.promotion->kind == BuyAndGet;
-    renewGifts(spid, givesGifts ? *offers.promotion : Promotion());
+    renewGifts(spid, offers.promotion.value_or(Promotion()));
     priceOthers(spid, offers);
 }
 
@@ -47,8 +69,8 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         else if (m_rows.valueAt(row, u"youxj").toInt() == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0)
             given += quantity; // others are presents of the cashier
     }
-    const bool isReached = promotion.quantity > 0 && paid >= promotion.quantity;
-    const double times = isReached ? paid / promotion.quantity : 0;
+    const auto timesReached = promotionKind(promotion.kind).gifts;
+    const double times = timesReached ? timesReached(promotion, paid) : 0;
     const double gifts = rounded((m_profile.givesPartsOfGifts ? times : std::floor(times)) * promotion.gift);
     if (gifts == rounded(given))
         return;
@@ -96,11 +118,12 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
     QJsonArray changed;
     QMap<QString, double> rewards; // given in lines above
     double notSpent = 0; // on what has just become a reward
+    QMap<int, double> rests; // by row
     double limited = 0; // pieces that have just got a low price for members, less those that have lost it
     for (int row = 0; row < m_rows.count(); ++row) {
         const int kind = m_rows.valueAt(row, u"youxj").toInt();
         const QString article = m_rows.textAt(row, u"spid");
-        const bool isSame = article == spid, isReward = kind == SpendAndGet, wasLimited = kind == MemberLimit;
+        const bool isSame = article == spid, isReward = promotionKind(kind).isReward, wasLimited = kind == MemberLimit;
         const bool follows = isSame ? countsArticle || wasLimited : isReward || m_rewards.contains(article);
         if (kind == Gift || kind == Bundle || !follows)
             continue;
@@ -114,15 +137,17 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
                 .buyer = m_head.buyer(),
                 .now = timeOfOffers(m_session) });
-        if (isSame && (line.kind == MemberLimit) != wasLimited)
-            limited += wasLimited ? -line.quantity : line.quantity;
-        if (line.kind == SpendAndGet) {
+        if (isSame)
+            limited += (line.kind == MemberLimit ? line.quantity : 0) - (wasLimited ? before.quantity : 0);
+        if (promotionKind(line.kind).isReward) {
             rewards[article] += line.quantity;
             notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
         }
         if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
             changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
                 { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };
+        if (line.rest > 0)
+            rests[row] = line.rest;
     }
     if (changed.isEmpty())
         return;
@@ -135,6 +160,8 @@ void BillLines::priceOthers(const QString &spid, const Offers &offers)
             from jsonb_to_recordset(cast(:changed as jsonb)) c(rowid bigint, dj numeric, shl numeric, youxj integer, cxtype text)
             where l.lshh = :lshh and l.RowID = c.rowid)"_s,
             what);
+        for (auto rest = rests.cbegin(); rest != rests.cend(); ++rest)
+            splitOff(rest.key(), rest.value());
         m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
     });
 }

@@ -1,124 +1,6 @@
 #pragma once
 
-#include <QDate>
-#include <QStringList>
-#include <optional>
-
-// What a line's price comes from, as stored with it (youxj).
-enum PriceKind {
-    ListPrice = 0,
-    TimeLimited = 1,
-    QuantityLimited = 2,
-    BuyAndGet = 3,
-    Bundle = 4,
-    SpendAndGet = 5,
-    MemberPrice = 6,
-    BuyAndSave = 7,
-    EverySecondHalf = 8,
-    ManyBoxes = 95,
-    MemberLimit = 96,
-    DoctorPrice = 97,
-    Gift = 98,
-    SpecialPrice = 99,
-};
-
-// A promotion of an article; what quantity, amount and price mean depends on its kind.
-struct Promotion
-{
-    int kind = 0;
-    double price = 0;
-    double quantity = 0;
-    double amount = 0;
-    double gift = 0; // units for each `quantity` bought
-    double rate = 100; // percent
-    QString from = {}, until = {}; // yyyy-mm-ddHH:MM:SS
-    QString name = {};
-};
-
-// Members pay `price` for so many a day.
-struct DayLimit
-{
-    double quantity = 0;
-    double price = 0;
-    double bought = 0; // today, in other bills
-};
-
-// Members pay `price` for so many within so many days.
-struct DaysLimit
-{
-    int days = 0;
-    double quantity = 0;
-    double price = 0;
-    double bought = 0; // in these days, in other bills
-    QDate lastBought = {};
-};
-
-// What the shop offers on one article today, to this customer.
-struct Offers
-{
-    bool isMemberDay = false;
-    bool lowestMemberPriceWins = false;
-    std::optional<DayLimit> dayLimit = {};
-    std::optional<Promotion> promotion = {};
-    QList<Promotion> manyBoxes = {}; // the greatest quantity first
-    std::optional<DaysLimit> daysLimit = {};
-};
-
-struct Buyer
-{
-    QString cardId = {}; // empty: no member
-    double rate = 100; // of the card, percent
-    QString level = {}; // of the member: name@column of the price
-    std::optional<double> doctorRate = {}; // of the doctor who prescribed herbs, percent
-
-    bool isMember() const { return !cardId.isEmpty(); }
-};
-
-// A line of a bill while its price is being found.
-struct PricedLine
-{
-    // --- the article ---
-    double listPrice = 0;
-    double memberPrice = 0;
-    double dayPrice = 0; // on a member day
-    bool hasMemberPrice = false;
-    bool joinsMemberDay = false;
-    bool joinsCardRate = false;
-    bool isSpecial = false;
-    bool isHerb = false;
-
-    // --- the line ---
-    double quantity = 1;
-    double price = 0;
-    double usualPrice = 0; // what this buyer pays when nothing is on offer
-    int kind = ListPrice;
-    QString kindText = {};
-    bool isPriceKept = false; // the cashier has set it
-    bool isQuantityKept = false; // the customer has them already
-    double bundled = 0; // pieces that belong to whole bundles
-    double bundlePrice = 0;
-
-    // --- the bill's other lines ---
-    double others = 0; // of the same article
-    double before = 0; // of these, in lines above this one
-    double paid = 0; // all of them without gifts
-    double limited = 0; // those at a low price for members
-    double spent = 0; // on all but special prices, and what that has brought
-    double rewardsBefore = 0; // of this article, that spending has brought in lines above
-
-    // --- found besides ---
-    QString hint = {}; // for the line below the grid
-    QStringList warnings = {};
-
-    double memberFallback() const { return hasMemberPrice ? memberPrice : listPrice; }
-};
-
-struct PriceFacts
-{
-    Offers offers = {};
-    Buyer buyer = {};
-    QString now = {}; // yyyy-mm-ddHH:MM:SS
-};
+#include "client/promotions/kinds/PricedLine.h"
 
 // Goes through the rules in their order; each may change what the ones before have found. Nothing stays of an offer
 // that the line had before. Throws Withdrawn when the line can't be sold so.
@@ -126,10 +8,6 @@ void findPrice(PricedLine &line, const PriceFacts &facts);
 
 // These count what else is on the bill, so their lines change with the others: the same goods cost the same in one line
 // and in several.
-inline bool dependsOnOthers(int kind)
-{
-    return kind == BuyAndGet || kind == SpendAndGet || kind == BuyAndSave || kind == EverySecondHalf
-        || kind == ManyBoxes;
-}
+bool dependsOnOthers(int kind);
 // Neither card nor cashier changes the price of these.
-inline bool isFixed(int kind) { return kind >= BuyAndGet && kind != MemberPrice; }
+bool isFixed(int kind);

@@ -6,18 +6,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Read for each line: a manager may have switched something at another workstation.
-QStringList switchedOn(Database &database)
-{
-    QStringList names;
-    for (const Rows rows = database.run(uR"(
-             select shezmc as name from gsetup where shezdm = '零售控制' and shurz = '是'
-             union all select ChildItemName from S_ConfigList where RootItemName = '零售控制' and ChildItemInputValue = '是')"_s);
-         const Rows::Row row : rows)
-        names += row.text(u"name");
-    return names;
-}
-
 Promotion promotionOf(const Rows::Row &row)
 {
     return { .kind = row.integer(u"youxj"),
@@ -76,17 +64,19 @@ void readPromotions(Database &database, const Values &what, Offers &offers)
 
 QString timeOfOffers(const Session &session) { return session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s); }
 
+int editionOfOffers(const Session &session) { return session.database().notices(u"remembered"_s); }
+
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
 {
     Database &database = session.database();
     const Values what{ { u"spid"_s, spid }, { u"card"_s, buyer.cardId }, { u"today"_s, session.today() },
         { u"now"_s, timeOfOffers(session) } };
-    const QStringList on = switchedOn(database);
+    const auto isOn = [&](const QString &name) { return session.isOn(u"零售控制"_s, name); };
     Offers offers;
-    offers.lowestMemberPriceWins = on.contains(u"会员日折扣价高于会员价使用会员价");
-    if (buyer.isMember() && on.contains(u"启用商品打折"))
+    offers.lowestMemberPriceWins = isOn(u"会员日折扣价高于会员价使用会员价"_s);
+    if (buyer.isMember() && isOn(u"启用商品打折"_s))
         offers.isMemberDay = isMemberDay(session);
-    if (on.contains(u"启用商品促销"))
+    if (isOn(u"启用商品促销"_s))
         readPromotions(database, what, offers);
     readLimits(database, what, offers);
     return offers;

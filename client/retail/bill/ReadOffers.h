@@ -8,3 +8,5 @@ QString timeOfOffers(const Session &session); // now, as they keep their hours
 
 // What promotions and member prices say of an article now, as far as the shop has switched them on.
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer);
+// Another one when settings or offers have changed since: prices that were found before are void.
+int editionOfOffers(const Session &session);

@@ -14,10 +14,3 @@ public:
 
     QString field;
 };
-
-// The line goes back to what it was before.
-class Withdrawn : public Refused
-{
-public:
-    using Refused::Refused;
-};

@@ -413,7 +413,8 @@ void BillScreen::takeCard()
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
     m_lines.priceAnew(!isRate);
     hint(u"欢迎光临..."_s);
-    tell(this, isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s, Sign::Info);
+    const QString done = isRate ? u"折扣卡打%1完成,请核对价格!"_s.arg(shown) : u"价格刷新完成,请核对价格!"_s;
+    tell(this, (std::exchange(m_warnings, {}) << done).join(u"\n\n"_s), Sign::Info); // one box for all
 }
 
 void BillScreen::dropCard()

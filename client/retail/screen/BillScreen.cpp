@@ -204,7 +204,7 @@ void BillScreen::welcomeBack(const Values &head)
 {
     if (!m_head.welcomeBack(head))
         warnSoon(u"会员卡 %1 已停用或挂失，本单按非会员价格计算"_s.arg(head.value(u"CardCode").toString()));
-    m_lines.welcomeBack();
+    m_lines.priceAsToday();
 }
 
 // Some drugs are sold only to people who show who they are.
@@ -323,8 +323,8 @@ void BillScreen::warnSoon(const QString &text)
     if (m_warnings.size() > 1)
         return;
     QTimer::singleShot(0, this, [this] {
-        const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s);
-        tell(this, all);
+        if (const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s); !all.isEmpty())
+            tell(this, all);
     });
 }
 

@@ -45,7 +45,7 @@ private slots:
     {
         till->lines().removeAll();
         till->forgetCustomer();
-        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s, u"hyxgspmx"_s, u"Promotion_hyxg"_s })
+        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s, u"hyxgspmx"_s, u"hyxgspcs"_s, u"Promotion_hyxg"_s })
             shop.database().run(u"delete from "_s + table);
     }
 
@@ -149,6 +149,74 @@ private slots:
         QCOMPARE(paid(), 6.8);
     }
 
+    // Two of three cost a member 3 yuan, the third 6.50: typed as one line, or scanned before he shows his card. When
+    // some go back, the others are the cheap ones.
+    void someAreCheap()
+    {
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 2, 3 from spkfk where spbh = '01020003'"_s);
+        const auto typeThree = [this] {
+            scan(u"01020003"_s);
+            press(u"Up"_s);
+            type(u"3"_s);
+            press(u"Return"_s);
+        };
+        const QString asLines
+            = u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from tmp_pos_mxls where spid <> ''"_s;
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        {
+            const Answer tooMany(u"超出限购数量"_s);
+            typeThree();
+            QTest::qWait(20);
+        }
+        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
+        takeOut(0);
+        QCOMPARE(paid(), 3.0);
+        till->lines().removeAll();
+        till->forgetCustomer();
+
+        typeThree();
+        QCOMPARE(paid(), 3 * 6.8);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"超出限购数量，将恢复原价!\n\n价格刷新完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
+        payCash();
+        QCOMPARE(number(u"select xsshl from hyxgspcs"_s), 2.0);
+        QCOMPARE(faults(), QString());
+    }
+
+    // The manager changes something at his desk. It counts from the next scan on, and then for all that is on the bill.
+    void changedMeanwhile_data()
+    {
+        QTest::addColumn<QString>("change");
+        QTest::addColumn<double>("pays"); // for two of 6.80
+        QTest::newRow("a promotion") << u"insert into cuxfamx (cxfabh, plh, youxj, spid, cxjg, cxshl) "
+                                        "select 'CX2', 1, 2, spid, 5, 9 from spkfk where spbh = '01020003'"_s
+                                     << 10.0;
+        QTest::newRow("a list price")
+            << u"update spkfk set lshj = 7 where spbh = '01020003'; update gsetup set shurz = shurz"_s << 14.0;
+        QTest::newRow("a switch") << u"update gsetup set shurz = '否' where shezmc = '启用商品促销'"_s << 13.6;
+    }
+    void changedMeanwhile()
+    {
+        QFETCH(QString, change);
+        QFETCH(double, pays);
+        if (change.contains(u"否"))
+            offer(2, u"01020003"_s, u"5, 9, 0, 0, 100"_s);
+        scan(u"01020003"_s);
+        Database manager(shop.connection());
+        manager.runScript(change.toUtf8());
+        scan(u"01020003"_s);
+        QCOMPARE(paid(), pays);
+        manager.runScript("update spkfk set lshj = 6.8 where spbh = '01020003';"
+                          "update gsetup set shurz = '是' where shezmc = '启用商品促销'");
+    }
+
     // While a bill waits, an offer ends, a card is blocked and another bill uses up what members get for less.
     void recalled()
     {
@@ -168,12 +236,13 @@ private slots:
         QCOMPARE(paid(), 3.0);
         payCash();
         shop.database().run(u"update cuxfamx set cxjsrq = '2021-01-01'"_s);
+        shop.database().run(u"update spkfk set lshj = 17 where spbh = '01020001'"_s);
         {
             const Answer used(u"超出限购数量"_s);
             recall();
             QTest::qWait(20);
         }
-        QCOMPARE(paid(), 16.8 + 6.5);
+        QCOMPARE(paid(), 17 + 6.5);
         suspend();
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00001'"_s);
         {
@@ -181,8 +250,39 @@ private slots:
             recall();
             QTest::qWait(20);
         }
-        QCOMPARE(paid(), 16.8 + 6.8);
+        QCOMPARE(paid(), 17 + 6.8);
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '否'"_s);
+        shop.database().run(u"update spkfk set lshj = 16.8 where spbh = '01020001'"_s);
+    }
+
+    // Three doses of what brings a gift for two, and of what a member gets cheaply once; then one again.
+    void severalDoses()
+    {
+        offer(3, u"01020001"_s, u"16, 2, 1, 0, 100"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020001"_s);
+        scan(u"01020003"_s);
+        const auto take = [](const QString &doses) {
+            const Answer copies(u"填写购买份数"_s, [&doses] {
+                press(u"Ctrl+A"_s);
+                type(doses);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+        };
+        {
+            const Answer tooMany(u"超出限购数量"_s);
+            take(u"3"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 3 * 16 + 3 + 2 * 6.5);
+        QCOMPARE(till->lines().totals().quantity, 7.5); // with the gifts
+        take(u"1"_s);
+        QCOMPARE(paid(), 16.8 + 3);
+        QCOMPARE(till->lines().totals().quantity, 2.0);
     }
 
     void cardTakenOffAfterWaiting()

@@ -74,9 +74,10 @@ private slots:
             Buyer{ .cardId = u"C1"_s, .rate = 95 }, 9, MemberPrice);
 
         const DayLimit twoADay{ .quantity = 2, .price = 6, .bought = 1 };
+        const DayLimit usedUp{ .quantity = 2, .price = 6, .bought = 2 };
         add("limit a day", goods(), { .dayLimit = twoADay }, member, 6, MemberLimit);
-        add("above it", goods(2), { .dayLimit = twoADay }, member, 9, ListPrice);
-        add("above it, no member price", noMemberPrice, { .dayLimit = twoADay }, member, 10, ListPrice);
+        add("the limit is reached", goods(2), { .dayLimit = usedUp }, member, 9, ListPrice);
+        add("reached, no member price", noMemberPrice, { .dayLimit = usedUp }, member, 10, ListPrice);
 
         const Promotion now{
             .kind = TimeLimited, .price = 5, .from = u"2026-12-3108:00:00"_s, .until = u"2026-12-3120:00:00"_s
@@ -130,7 +131,6 @@ private slots:
         tooSoon.bought = 1;
         add("again after a month", goods(), { .daysLimit = monthly }, member, 3, MemberLimit);
         add("a day too soon", goods(), { .daysLimit = tooSoon }, member, 9, ListPrice);
-        add("two at once", goods(2), { .daysLimit = monthly }, member, 9, ListPrice);
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
         add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);
@@ -146,6 +146,27 @@ private slots:
         findPrice(line, { .offers = offers, .buyer = buyer, .now = u"2026-12-3110:00:00"_s });
         QTEST(line.price, "price");
         QTEST(line.kind, "kind");
+    }
+
+    // Of five, two are left at the low price: three cost what they always do, unless something else is cheaper for all.
+    void aboveALimit()
+    {
+        const Offers today{ .dayLimit = DayLimit{ .quantity = 3, .price = 6, .bought = 1 } },
+            monthly{ .daysLimit = DaysLimit{ .days = 30, .quantity = 2, .price = 6 } };
+        for (const Offers &offers : { today, monthly }) {
+            PricedLine line = goods(5);
+            findPrice(line, { .offers = offers, .buyer = { .cardId = u"C1"_s } });
+            QCOMPARE(line.price, 6.0);
+            QCOMPARE(line.quantity, 2.0);
+            QCOMPARE(line.rest, 3.0);
+            QCOMPARE(line.warnings.size(), 1);
+        }
+        PricedLine line = goods(5);
+        Offers also = today;
+        also.promotion = Promotion{ .kind = QuantityLimited, .price = 5, .quantity = 5 };
+        findPrice(line, { .offers = also, .buyer = { .cardId = u"C1"_s } });
+        QCOMPARE(line.quantity, 5.0);
+        QCOMPARE(line.rest, 0.0);
     }
 
     void moreThanThereMayBe()

@@ -1,4 +1,4 @@
-#include "client/promotions/Goods.h"
+#include "client/promotions/kinds/Goods.h"
 
 #include "platform/data/Statement.h"
 #include "platform/widgets/TypedDate.h"

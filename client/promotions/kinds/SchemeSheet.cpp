@@ -1,0 +1,183 @@
+#include "client/promotions/kinds/SchemeSheet.h"
+
+#include "client/chooser/Chooser.h"
+#include "client/promotions/kinds/Goods.h"
+#include "client/shell/CodeNumbers.h"
+#include "client/shell/Session.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/widgets/Message.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QList<GridColumn> goodsColumns()
+{
+    return { { .field = u"plh"_s, .title = u"排列号"_s, .width = 56 },
+        { .field = u"youxj"_s, .title = u"优先级"_s, .width = 56 },
+        { .field = u"spbh"_s, .title = u"编号"_s, .width = 84 },
+        { .field = u"spmch"_s, .title = u"名称"_s, .width = 160 },
+        { .field = u"shpgg"_s, .title = u"规格"_s, .width = 96 },
+        { .field = u"shengccj"_s, .title = u"生产厂商"_s, .width = 150, .editable = true },
+        { .field = u"shpchd"_s, .title = u"产地"_s, .width = 70 } };
+}
+
+// --- what the sheets do ---
+
+// What the head says counts for each line, whatever stands in it.
+void refuseZeros(WorkSheet &sheet, const PromotionKind &scheme)
+{
+    for (const auto &[column, complaint] : scheme.notZero) {
+        if (Field *const field = sheet.head().field(column)) {
+            if (scheme.isWhole ? field->text().toInt() > 0 : field->text().toDouble() > 0)
+                continue;
+            sheet.head().focus(*field);
+            throw Refused(complaint);
+        }
+        for (int row = 0; row < sheet.lines().count(); ++row) {
+            if (sheet.lines().valueAt(row, column).toDouble() > 0)
+                continue;
+            sheet.lines().moveTo(row);
+            sheet.grid().setFocus();
+            sheet.grid().setCurrentField(column);
+            throw Refused(complaint);
+        }
+    }
+}
+
+void takeKept(WorkSheet &sheet, const PromotionKind &scheme)
+{
+    sheet.settle();
+    Session &session = sheet.session();
+    const QString title = u"提取促销方案"_s;
+    const std::optional<Chosen> chosen = choose(&sheet, session,
+        { .name = u"TLs_cxjkdt_tiqu"_s,
+            .title = title,
+            .key = u"cxfabh"_s,
+            .heads = rowsOf(session,
+                u"select cxfabh, cxfamch, rq, beizhu from cuxfahz_save where cxfabh like '%1%' order by cxfabh"_s.arg(
+                    scheme.series)),
+            .lines = rowsOf(session,
+                u"select spbh, spmch, shpgg, shengccj, cxjg, lshj from cuxfamx_save where cxfabh = :cxfabh order by plh"_s),
+            .headLayout = { KeptLayout::OwnColumns, u"cxjkdt_tiqu"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"cxjkdt_tiqu_mx"_s },
+            .removal = { .caption = u"删除单据"_s,
+                .question = u"确定删除保存促销方案吗？"_s,
+                .statements = { u"delete from cuxfamx_save where cxfabh = :cxfabh"_s,
+                    u"delete from cuxfahz_save where cxfabh = :cxfabh"_s },
+                .done = u"促销方案删除成功"_s },
+            .none = u"还没有保存的促销方案，请先在促销方案监控大厅保存！"_s });
+    if (!chosen)
+        return;
+    Values which = sheet.key();
+    which.set(u"kept"_s, chosen->head.value(u"cxfabh"));
+    session.database().run(uR"(
+        insert into temp_cuxfamx (cxfabh, plh, youxj, {columns})
+        select :cxfabh, row_number() over (order by plh) + (select coalesce(max(plh), 0) from temp_cuxfamx where cxfabh = :cxfabh),
+               youxj, {columns}
+        from cuxfamx_save where cxfabh = :kept)"_s.replace(u"{columns}"_s,
+                               u"spid, spbh, spmch, shpgg, shpchd, shengccj, lshj, koul, is_tjsp, cxjg, cxshl, cxje, "
+                               "zengpshl, cxkoul"_s),
+        which);
+    sheet.head().setValues(
+        { { u"FangAnName"_s, chosen->head.value(u"cxfamch") }, { u"Remark"_s, chosen->head.value(u"beizhu") } });
+    sheet.reload();
+    sheet.markChanged();
+    tell(&sheet, u"促销方案提取完成"_s, Sign::Info);
+}
+
+void setRate(WorkSheet &sheet)
+{
+    sheet.settle();
+    if (sheet.lines().isEmpty() || !ask(&sheet, u"确定修改扣率吗？"_s))
+        return;
+    sheet.session().database().run(uR"(
+        update temp_cuxfamx set koul = cast(:koul as numeric), cxjg = round(lshj * cast(:koul as numeric) / 100, 2)
+        where cxfabh = :cxfabh)"_s,
+        sheet.known());
+    sheet.reload();
+    tell(&sheet, u"扣率修改完成！"_s, Sign::Info);
+}
+
+} // namespace
+
+void showNumber(WorkSheet &sheet) { sheet.head().setText(u"FangAnCode", sheet.key().value(u"cxfabh").toString()); }
+
+WorkSheetKind schemeSheet(Session &session, const PromotionKind &scheme)
+{
+    Values initial{ { u"youxj"_s, QString::number(scheme.kind) }, { u"FangAnName"_s, QString() },
+        { u"Remark"_s, QString() } };
+    initial.set(scheme.initial);
+    const bool isSimple = scheme.startsAtListPrice; // nothing is asked twice, and the head stays for the next one
+    const bool hasRate = scheme.initial.contains(u"koul");
+    QStringList typedInHead{ u"FangAnName"_s };
+    for (const FieldSpec &field : scheme.head)
+        if (field.name != u"koul")
+            typedInHead += field.name;
+
+    WorkSheetKind kind{ .name = scheme.series,
+        .title = scheme.page,
+        .owner = WorkSheetKind::Owner::Sheet,
+        .closing = WorkSheetKind::Closing::Drops,
+        .note = scheme.note,
+        .head = QList<FieldSpec>{ { .name = u"FangAnCode"_s, .caption = u"单据编号"_s, .width = 2, .readOnly = true },
+                    { .name = u"FangAnName"_s, .caption = u"方案名称"_s, .width = 4, .required = true },
+                    { .name = u"rq"_s, .caption = u"制单日期"_s, .kind = FieldSpec::Date, .width = 2 },
+                    { .name = u"Remark"_s, .caption = u"备注"_s, .width = 4 },
+                    { .name = u"youxj"_s, .caption = u"优先级"_s, .width = 2, .readOnly = true } }
+            + scheme.head,
+        .initial = initial,
+        .today = scheme.today,
+        .needed = scheme.needed,
+        .needsHeadFirst = scheme.needsHeadFirst,
+        .headTyped = typedInHead,
+        .table = u"temp_cuxfamx"_s,
+        .key = { u"cxfabh"_s },
+        .drawKey = [&session, series = scheme.series] { return nextNumber(session, series); },
+        .order = u"t.plh"_s,
+        .number = u"plh"_s,
+        .layout = scheme.layout,
+        .columns = scheme.columns.isEmpty() ? QList<GridColumn>() : goodsColumns() + scheme.columns,
+        .typed = scheme.typed,
+        .typesOne = true,
+        .remove = isSimple ? u"删除商品"_s : u"删除促销商品"_s,
+        .removeQuestion = isSimple ? QString() : u"确定删除商品？"_s,
+        .removed = isSimple ? QString() : u"商品删除成功"_s,
+        .finders = { { .caption = u"添加商品(助记码/编号/名称/条码)(&F)"_s,
+            .adds = { .rows = promotedGoods(
+                          session, { .anywhere = !isSimple, .also = isSimple ? u"g.lshj as cxjg"_s : u"0 as cxjg"_s }),
+                .layout = u"cxsp_SubtractMoney"_s,
+                .title = u"促销选择商品"_s,
+                .none = isSimple ? u"记录数为零,请重新选择!"_s : QString(),
+                .takesEmpty = isSimple },
+            .thenTypes = !scheme.typed.isEmpty() } },
+        .posts = u"SPRetail_PromotionManage"_s,
+        .none = scheme.none,
+        .done = scheme.done,
+        .onNew =
+            [initial, isSimple](WorkSheet &sheet) {
+                Values again = initial;
+                if (isSimple)
+                    again = { { u"FangAnName"_s, QString() } };
+                else if (sheet.head().field(u"koul"))
+                    again.set(u"koul"_s, sheet.head().text(u"koul"));
+                sheet.head().setValues(again);
+                showNumber(sheet);
+            },
+        .onNewLine = [](WorkSheet &sheet) { sheet.lines().set(sheet.head().values()); },
+        .beforeLine = [](WorkSheet &sheet) { checkOffer(sheet.lines()); },
+        .beforePost = [scheme](WorkSheet &sheet) { refuseZeros(sheet, scheme); },
+        .commands = [scheme, isSimple, hasRate](WorkSheet &sheet) -> QList<Command> {
+            QList<Command> all{ { .caption = scheme.save, .name = u"post"_s, .isMain = true } };
+            if (!isSimple)
+                all += { .caption = u"提取促销方案"_s, .work = [&sheet, scheme] { takeKept(sheet, scheme); } };
+            if (hasRate)
+                all += { .caption = u"快速修改扣率"_s, .work = [&sheet] { setRate(sheet); } };
+            return all
+                + QList<Command>{ { .caption = u"网格宽度设置"_s, .name = u"layout"_s, .startsGroup = true },
+                      { .caption = u"关闭(&Q)"_s, .name = u"close"_s, .startsGroup = true } };
+        },
+        .onOpened = showNumber };
+    kind.onTyped = scheme.onTyped;
+    return kind;
+}
