@@ -51,6 +51,24 @@ from (select j.jsfsmch, -100, j.jsfsmch, -100 from tmp_pos_jels j where j.lshh =
      unnest(array['select pay(%L, jsonb_build_object(%L, %s), ''7WWW00001'')', 'select book_unasked(%L, %L, %s)']) way;
 select pay(:'bill');
 
+-- Only cash gives change, and what a card has paid has left it.
+select open_bill() as bill \gset
+select scan(:'bill', '01020001');
+create function pay_as(bill text, method text, given numeric, kept numeric, change numeric) returns void
+language plpgsql as $$
+begin
+    update tmp_pos_mast set sshje = 16.8 where lshh = bill;
+    update tmp_pos_jels set (shkje, sshje, zhaol) = (0, 0, 0) where lshh = bill;
+    update tmp_pos_jels set (shkje, sshje) = (given, kept) where lshh = bill and jsfsmch = method;
+    update tmp_pos_jels set zhaol = change where lshh = bill and jsfsmch = '现金';
+    perform SBP_ls_rq_submit(bill, 'LSA', bill, '810', '', 'WWW');
+end $$;
+select refused(format('select pay_as(%L, %L, 100, 16.8, 83.2)', :'bill', '银行转账'), '1', '只有现金可以找零');
+select refused(format('select pay_as(%L, %L, 16.8, 16.8, 0)', :'bill', '储值卡'), '6', '没有从会员卡上扣除');
+select pay(:'bill');
+select refused('select SBP_ls_Card_ChongZhi(''LCZ2'', ''7WWW00001'', -100, 100, '''', '''')', '1', '不能同时赠送');
+select refused('insert into qianzhz (lshh, qianzhje) values (''X'', -5)', '1', '不能小于零');
+
 -- Suspended at one till, taken up at another; a third comes too late.
 select open_bill() as bill \gset
 select scan(:'bill', '01010004'), scan(:'bill', '02010001', 2);

@@ -97,7 +97,7 @@ void BillLines::store()
     showChanges();
     const bool isStale = m_edition != editionOfOffers(m_session) && !m_rows.isEmpty() && !m_isAdding;
     if (isStale && !isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
-        priceAsToday();
+        welcomeBack();
 }
 
 void BillLines::dropUnfinished()
@@ -521,7 +521,7 @@ void BillLines::priceLineAnew(bool alsoTyped)
     m_rows.post();
 }
 
-void BillLines::priceAsToday()
+void BillLines::welcomeBack()
 {
     dropUnfinished();
     m_edition = editionOfOffers(m_session);

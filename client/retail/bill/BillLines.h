@@ -45,7 +45,7 @@ public:
     void priceAnew(bool alsoTyped = false);
     // A bill that has waited, or during which the shop has changed something, costs what it does now. What can't be
     // sold like that any more leaves it.
-    void priceAsToday();
+    void welcomeBack();
     // Before it is paid: other bills may have used up what members get at a low price. Throws when that changes the
     // sum.
     void askLimitsAgain();

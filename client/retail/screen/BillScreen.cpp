@@ -204,7 +204,7 @@ void BillScreen::welcomeBack(const Values &head)
 {
     if (!m_head.welcomeBack(head))
         warnSoon(u"会员卡 %1 已停用或挂失，本单按非会员价格计算"_s.arg(head.value(u"CardCode").toString()));
-    m_lines.priceAsToday();
+    m_lines.welcomeBack();
 }
 
 // Some drugs are sold only to people who show who they are.

@@ -12,6 +12,8 @@ begin
         perform refuse(1, '单据编号不能为空，请重新开单');
     elsif coalesce(CashMoney, 0) = 0 and coalesce(GiveMoney, 0) = 0 then
         perform refuse(1, '储值卡金额不能为零，请重新填写');
+    elsif CashMoney < 0 and GiveMoney > 0 then -- the customer would get money that the card doesn't lose
+        perform refuse(1, '退还现金时不能同时赠送金额，请重新填写');
     end if;
     perform lock_bill(djbh, array[card]);
     if move_card(card, djbh, case when pays then '消费' else '充值' end, CashMoney, GiveMoney,
