@@ -32,6 +32,7 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
     m_rows.setTarget(u"tmp_pos_mxls"_s);
     m_rows.onNewRow = [this] { giveDefaults(); };
     m_rows.beforePost = [this] {
+        const QScopedValueRollback checking(m_isChecking, true);
         try {
             priceAndCheck();
         } catch (const Withdrawn &) {

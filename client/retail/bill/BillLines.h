@@ -24,6 +24,7 @@ public:
     void start(); // checks the head first
     void store();
     void dropUnfinished(); // a line without goods
+    bool isChecking() const { return m_isChecking; } // the cashier may be asked something about it just now
     // What was typed into a field of the line: fills the line with what it stands for. False when there is no such
     // thing, or the cashier has chosen none.
     bool lookUp(const QString &field, const QString &typed);
@@ -128,6 +129,7 @@ private:
     };
     QHash<QString, BundledPieces> m_bundled; // in whole bundles, by RowID, while these are renewed
     bool m_isPricingAnew = false; // quantities and batches stay
+    bool m_isChecking = false;
     bool m_isAdding = false; // several lines that belong together
     bool m_hasBundleChanged = false;
     bool m_isMultiplying = false; // the quantities have just been made

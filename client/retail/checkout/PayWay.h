@@ -10,7 +10,7 @@ class Session;
 struct PayableBill;
 
 // A way to pay that asks for more than an amount: a card, a name, an answer from outside. It lives as long as its
-// checkout. A new one is a class and a line in PayWay.cpp.
+// checkout. Each has a file of its own, and its place in the list of PayWay.cpp.
 class PayWay
 {
 public:
@@ -33,7 +33,23 @@ struct PayPlace
     PayableBill &bill;
     // Stores the bill as it is to be paid, and checks it: before money moves outside, not after.
     std::function<void()> prepare;
+
+    bool isRefund() const;
+    // What the refunded sale has taken in this way, and not yet given back.
+    Rows owedBack(const QString &kind) const;
 };
 
-// `method`: its row of zhbuzl. Null for those that need nothing, as cash.
+// `method`: a row of zhbuzl.
+struct PayWayKind
+{
+    bool (*fits)(const Rows::Row &method);
+    std::unique_ptr<PayWay> (*make)(const Rows::Row &method, const PayPlace &place);
+};
+
+template <class Way> std::unique_ptr<PayWay> makeWay(const Rows::Row &method, const PayPlace &place)
+{
+    return std::make_unique<Way>(method, place);
+}
+
+// Null for those that need nothing, as cash.
 std::unique_ptr<PayWay> makePayWay(const Rows::Row &method, const PayPlace &place);

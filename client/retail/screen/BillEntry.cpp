@@ -95,6 +95,8 @@ void BillScreen::storeHead()
 
 bool BillScreen::beginLine()
 {
+    if (m_lines.isChecking()) // a dialog has just given the focus back
+        return false;
     const bool isBegun = attempt([this] {
         Dataset &rows = m_lines.rows();
         if (rows.state() != Dataset::State::Insert || rows.isTouched())
