@@ -192,7 +192,7 @@ void countNow(WorkSheet &sheet)
     const Rows stock = sheet.session().database().run(uR"(
         select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
                cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
-        from book_of_lines(:djbh, :spid) b where b.dj_sn = :dj_sn)"_s,
+        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
         line.values());
     if (stock.isEmpty())
         throw Refused(u"盘点表已被删除"_s);

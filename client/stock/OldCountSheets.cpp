@@ -6,9 +6,10 @@
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
-#include <QApplication>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -24,7 +25,7 @@ void count(WorkSheet &sheet, const QString &column)
     const Rows stock = sheet.session().database().run(uR"(
         select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
                cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
-        from book_of_lines(:djbh, :spid) b where b.dj_sn = :dj_sn)"_s,
+        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
         line.values());
     if (stock.isEmpty())
         throw Refused(u"盘点表已被删除"_s);
@@ -182,17 +183,22 @@ QWidget *chooseOldCount(Session &session, const QString &type)
         from pdhz p join huoweizl h on h.hw = p.hw where p.pdbz = '否' order by p.djbh)"_s;
     if (session.database().run(open).isEmpty())
         throw Refused::titled(u"盘点提示！"_s, u"没有盘点表生成，不需要盘点！"_s);
-    const auto count = [type](const Chosen &chosen) {
-        const QString number = chosen.head.value(u"djbh").toString();
-        Workplace::of(QApplication::activeWindow())
-            ->openModule(u"pd_putin_frm"_s, u"实盘数据录入 "_s + number, type + u' ' + number);
-    };
-    return new Chooser(nullptr, session,
+    auto *const chooser = new Chooser(nullptr, session,
         { .name = u"Tpd_select_frm"_s,
             .title = u"选择盘点单据"_s,
             .heads = rowsOf(session, open),
             .headLayout = { KeptLayout::OwnColumns, u"pd_select"_s },
             .confirm = u"确定(&Z)"_s,
-            .cancel = u"放弃(&X)"_s,
-            .take = count });
+            .cancel = u"放弃(&X)"_s });
+    // A page among the others, once the dialog is gone.
+    QObject::connect(chooser, &QDialog::accepted, chooser, [chooser, type] {
+        QWidget *const client = chooser->parentWidget();
+        const QString number = chooser->chosen().head.value(u"djbh").toString();
+        QTimer::singleShot(0, client, [client, type, number] {
+            guarded(client, [&] {
+                Workplace::of(client)->openModule(u"pd_putin_frm"_s, u"实盘数据录入 "_s + number, type + u' ' + number);
+            });
+        });
+    });
+    return chooser;
 }

@@ -85,6 +85,17 @@ select post_count(:'old');
 select after('three sheets posted');
 select expect('on the shelf', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '7 7 10 8 9 19 0 8');
 
+-- A sheet waits with its other portions while another one is posted: the last look counts, whichever was begun first.
+select new_sheet('first') as first, new_sheet('last') as last, new_sheet('early') as early, new_sheet('late') as late \gset
+select count_line(:'first', batch, 6) from unnest(array['C1', 'C2']) batch;
+select count_line(:'last', batch, 5) from unnest(array['C1', 'C2']) batch;
+select post_differences(:'last', 1), post_count(:'first'), post_count(:'last');
+select count_line(:'early', batch, 6) from unnest(array['C5', 'C8', 'right']) batch;
+select count_line(:'late', batch, 5) from unnest(array['C5', 'C8', 'right']) batch;
+select post_differences(:'early', 1), post_count(:'late'), post_differences(:'early', 1), post_count(:'early');
+select after('two sheets posted at once');
+select expect('of two looks the last', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '5 5 5 5 5 19 0 5');
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

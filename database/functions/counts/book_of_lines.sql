@@ -1,6 +1,6 @@
--- What the books say at this moment of the lines of a count sheet of either kind. A line means the batch that it was made for,
+-- What the books say at this moment of the lines of a count sheet of either kind, or of some goods on it. A line means the batch that it was made for,
 -- whatever number that goes by now; batches that came later belong to the first line of their number.
-create or replace function book_of_lines(djbh text, spid text default '')
+create or replace function book_of_lines(djbh text, spids text[] default null)
 returns table (dj_sn integer, pihao text, zhmshl numeric, zhmje numeric, chbdj numeric, plh text)
 language sql stable as $$
     with lines as (
@@ -9,11 +9,11 @@ language sql stable as $$
               union all
               select m.dj_sn, m.spid, m.hw, m.GuidPiCi, m.pihao from pdmx m where m.djbh = book_of_lines.djbh) l
         left join Store_pihao_pici b on b.GuidPiCi = l.GuidPiCi
-        where book_of_lines.spid = '' or l.spid = book_of_lines.spid),
+        where spids is null or l.spid = any (spids)),
     lots as (
         select distinct on (b.GuidPiCi) l.dj_sn, b.GuidPiCi, b.shl, unit_cost(b.spid, b.hw, b.GuidPiCi) as price
         from lines l join batches_left b on (b.hw, b.spid, b.pihao) = (l.hw, l.spid, l.pihao)
-        where book_of_lines.spid = '' or b.spid = book_of_lines.spid
+        where spids is null or b.spid = any (spids)
         order by b.GuidPiCi, l.GuidPiCi = b.GuidPiCi desc, l.dj_sn)
     select l.dj_sn, l.pihao, coalesce(sum(o.shl), 0), coalesce(round(sum(o.shl * o.price), 2), 0),
            round(coalesce(sum(o.shl * o.price) / nullif(sum(o.shl), 0), max(o.price)), 5),

@@ -3,6 +3,7 @@
 create or replace function open_to_post(clientid text, djbh text) returns void
 language plpgsql as $$
 begin
+    perform one_count_at_a_time();
     perform open_sheet(djbh);
     if not is_being_posted(djbh) then
         perform keep_counts(djbh);

@@ -9,17 +9,18 @@ declare
     cost numeric;
     old boolean;
 begin
+    perform one_count_at_a_time();
     perform lock_for_posting(djbh);
     if exists (select from cwk c where c.djbh = post_count.djbh) then
         perform refuse(3, format('盘点单 %s 已经记账，不能重复记账', djbh));
     end if;
     perform follow_books(djbh);
     old := exists (select from pdhz h where h.djbh = post_count.djbh);
+    perform post_differences(djbh, null, username, bm, ywy);
     select sum(c.psje) into total from counted_lines(djbh) c;
     if total is null then
         perform refuse(1, format('盘点单 %s 还没有录入实盘数量，请先录入', djbh));
     end if;
-    perform post_differences(djbh, null, username, bm, ywy);
     select coalesce(sum(s.chkje), 0) into cost from splsk s where s.djbh = post_count.djbh;
     insert into cwk (djbh, djbs, djlx, rq, zhy, je, hsje, chbje, ml, bm, ywy, username, fdbs, zydengji)
     select djbh, 'CPD', case when old then '324' else '323' end,

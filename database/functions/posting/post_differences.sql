@@ -9,15 +9,17 @@ declare
         select c.dj_sn from counted_lines(djbh) c
         where c.psshl <> 0 and not exists (select from splsk s where (s.djbh, s.dj_sn) = (post_differences.djbh, c.dj_sn)) order by c.dj_sn);
     portion constant integer[] := case when cardinality(waiting) <= most then '{}' else waiting[:coalesce(most, cardinality(waiting))] end;
+    goods constant text[] := array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (portion));
     line record;
     lot record;
     open numeric;
     amount numeric;
     part numeric;
 begin
-    perform lock_for_posting(djbh, spids => array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (portion)));
-    perform refuse_unusable(array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (portion)));
-    for line in select * from counted_lines(djbh) c where c.dj_sn = any (portion) loop
+    perform lock_for_posting(djbh, spids => goods);
+    perform refuse_unusable(goods);
+    perform follow_books(djbh, goods); -- they can have moved until now
+    for line in select * from counted_lines(djbh) c where c.dj_sn = any (portion) and c.psshl <> 0 loop
         open := line.psshl;
         amount := line.psje;
         for lot in select * from pick_batches('count', line.spid, line.hw, line.psshl, '', line.pihao) loop
