@@ -82,6 +82,8 @@ void copyLine(Dataset &line, const Values &source, const CopyRules &rules)
 
 void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules)
 {
+    if (head.isEmpty())
+        throw Refused(u"单据已被别人删除，请重新选择！"_s);
     Dataset &open = document.lines();
     const bool hasLines = document.definition().hasLines();
     if (hasLines)

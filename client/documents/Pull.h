@@ -26,5 +26,6 @@ struct PullRules
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
 
-// All of it or nothing. Asks nothing: the lines were complete where they come from, and the save checks them all.
+// All of it or nothing; without a head it is gone. Asks nothing: the lines were complete where they come from, and the save
+// checks them all.
 void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules = {});

@@ -412,7 +412,7 @@ create table if not exists S_BillPosting (
     owed text default '',  -- yfye, yshye or empty
     partner text default '',  -- supplier, customer, store, own stock or nobody: the first three are held to their licences
     takes text default '',  -- whose rules its goods are taken from stock by, see pick_batches: sale, back, stock, count
-    failed text default '',  -- lines that fail their inspection are refused, rejected in part, kept from going on, or allowed
+    failed text default '',  -- lines that fail their inspection are refused, rejected in part, kept from going on, set aside, or allowed
     comesin boolean default false,  -- goods arrive: they lie where the document says
     isreturn boolean default false,  -- at no more than was agreed
     bothways boolean default false,  -- quantities may be negative

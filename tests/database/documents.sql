@@ -122,6 +122,12 @@ select delete_document(:'inspected');
 select expect('open again', (select quantity from open_lines(:'arrived')), 9.00);
 select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');
 
+-- A withdrawn order isn't carried out, whoever has it open.
+select save('351', jsonb_build_object('duifbsh', 'L1'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall'))) as withdrawn \gset
+select delete_document(:'withdrawn');
+select refused(format('select save(%L, %L, %L)', '352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object(
+    'spid', :'goods', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall', 'xgdjbh', :'withdrawn', 'recnum', 1))), '3', '已经没有');
+
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.15))) as move \gset
@@ -157,6 +163,16 @@ select save('421', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to
 select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery');
 select expect('sent = received', (select kcje from spkfjc where spid = :'goods'), 360.00);
+-- What arrives broken comes in beside the goods for sale, as long as that is the verdict.
+select save('420', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall'))) as sent \gset
+select to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store', 'gsp_check', '不合格') as broken from ywmxk l where djbh = :'sent' \gset
+select save('421', jsonb_build_object('dwbh', :'customer', 'hw', :'store'), jsonb_build_array(:'broken'::jsonb)) as checked \gset
+select expect('set aside', (select hw from jxdjmx where djbh = :'checked'), 'HWI00001001');
+select save('421', jsonb_build_object('dwbh', :'customer', 'hw', :'store'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('gsp_check', '合格')) from jxdjmx l where djbh = :'checked'), :'checked');
+select expect('good after all', (select hw from jxdjmx where djbh = :'checked'), :'store');
+select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
+select after('delivery set aside');
 
 select jsfsid as book, bqye as cash from zhbuzl where jsfsbh = '101' \gset
 

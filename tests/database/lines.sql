@@ -57,7 +57,7 @@ select RowGuid as line from ywmxk where djbh = :'sale' \gset
 create function prices(number text) returns text
 language sql as $$ select string_agg(trim_scale(price) || '*' || trim_scale(quantity), ' ') from standing_prices(number, 1) $$;
 select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
-    'spid', :'goods', 'shl', 10, 'yhshj', 18.5, 'nhshj', 17, 'je', -13.27, 'hsje', -15, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1)));
+    'spid', :'goods', 'shl', 10, 'yhshj', 18.5, 'nhshj', 17, 'je', -13.27, 'hsje', -15, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1))) as cheaper \gset
 select expect('corrected', prices(:'sale'), '18.5*20 17*10');
 select jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 20, 'hshj', 18.5, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1)) as back \gset
 select save('221', jsonb_build_object('dwbh', :'customer'), :'back') as slip \gset
@@ -71,6 +71,13 @@ select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to
                                                              from jxdjmx l where djbh = :'checked')) as returned \gset
 select expect('back', prices(:'sale'), '17*10');
 select after('return after a correction');
+-- Of goods that went back at the corrected price the correction stands.
+select save('221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
+    'spid', :'goods', 'shl', 1, 'hshj', 17, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1))) as slip \gset
+select refused(format('select red_reverse(%L)', :'cheaper'), '3', '按 17 元成交的只有 9');
+select delete_document(:'slip');
+select red_reverse(:'cheaper');
+select expect('as sold', prices(:'sale'), '18.5*10');
 
 -- An order over several batches costs what it says.
 select save('210', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset

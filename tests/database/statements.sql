@@ -31,7 +31,9 @@ begin
             execute 'prepare kept_statement as ' || numbered;
             execute 'execute kept_statement'
                     || case when parameters > 0 then '(' || rtrim(repeat(''''',', parameters), ',') || ')' else '' end;
-        exception when others then
+        exception when sqlstate 'RF001' then       -- nothing has this number
+            null;
+        when others then
             insert into failed values (each.place, sqlerrm, each.statement);
         end;
         deallocate all;

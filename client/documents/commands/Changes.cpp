@@ -51,8 +51,6 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
                 const QString number = chosen.head.value(u"djbh").toString();
                 session.database().call(u"refuse_taken"_s, { { u"djbh"_s, number } });
                 const Values head = saved.head(number); // as it is now: somebody may have changed it since the list
-                if (head.isEmpty())
-                    throw Refused(number + u" 已被别人删除，请重新选择！"_s);
                 QList<Values> lines;
                 if (definition.hasLines())
                     for (const Rows rows = saved.lines(number); const Rows::Row line : rows)

@@ -30,6 +30,9 @@ RowReader rowsFor(OpenDocument &document, const QString &statement)
     };
 }
 
+// Nothing when somebody has deleted it since the list was read.
+Values headIn(const Rows &rows) { return rows.isEmpty() ? Values() : rows.first().values(); }
+
 struct SourceScheme
 {
     SourceScheme(OpenDocument &document, const QString &code)
@@ -88,7 +91,7 @@ void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
             if (!document.text(u"dwbh").isEmpty())
                 rules.copy.keptBoxes = { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
         }
-        pullInto(document, head(chosen.head).first().values(), chosen.lines, rules);
+        pullInto(document, headIn(head(chosen.head)), chosen.lines, rules);
     };
     clerk.choose(kind);
 }
@@ -125,7 +128,7 @@ void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
         const QString drug = document.text(u"spmch");
         kind.initial.set(u"mch"_s, drug.isEmpty() ? document.text(u"dwmch") : drug);
         kind.take = [&document, head](const Chosen &chosen) {
-            takeStage(document, head(chosen.head).first().values(), chosen.head.value(u"djbh").toString());
+            takeStage(document, headIn(head(chosen.head)), chosen.head.value(u"djbh").toString());
         };
     } else {
         kind.name = u"Tdj_select_frm"_s;
@@ -133,7 +136,7 @@ void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
         kind.ticks = ChooserKind::Ticks::Lines;
         askForPartner(kind, document.session(), document.head().values());
         kind.take = [&document, head](const Chosen &chosen) {
-            pullInto(document, head(chosen.head).first().values(), chosen.lines, { .replaces = false });
+            pullInto(document, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
         };
     }
     clerk.choose(kind);
@@ -224,9 +227,9 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                Values head = sources.head(number);
-                head.set(upstream.box, number);
-                pullInto(document, head, priced(chosen.lines, LineKind(definition.rule().values()), quantity));
+                pullInto(document, sources.head(number),
+                    priced(chosen.lines, LineKind(definition.rule().values()), quantity));
+                document.head().set({ { upstream.box, number } });
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
@@ -269,7 +272,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
                 from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
                 where a.djbh = :djbh)"_s,
                 key);
-            pullInto(document, head.first().values(), chosen.lines,
+            pullInto(document, headIn(head), chosen.lines,
                 { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(

@@ -1,10 +1,11 @@
--- Refuses a correction that doesn't start from the price that stands, and a return that pays more than was paid, or than the
--- slip says that it goes on from.
+-- Refuses a correction that doesn't start from the price that stands, or is taken back when its own doesn't stand any more,
+-- and a return that pays more than was paid, or than the slip says that it goes on from.
 create or replace function check_agreed(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql stable as $$
 declare
     line record;
     standing numeric;
+    price_from constant text := case when rule.movement <> 'price' then 'hshj' when head ->> 'dj_chonghong' = '是' then 'nhshj' else 'yhshj' end;
 begin
     if rule.movement = 'price' and exists (select from unnest(lines) l where coalesce(l ->> 'xgdjbh', '') = '') then
         perform refuse(1, '调价明细没有原单据，请删除后从原单据里重新选择');
@@ -13,14 +14,15 @@ begin
         select o.djbh, o.dj_sn, l ->> 'spid' as spid, p.price, sum(sum(abs(line_number(l, 'shl')))) over dearer as quantity
         from unnest(lines) l
         join ywmxk o on o.RowGuid = l ->> 'xgrowguid'
-        cross join lateral (select round(line_number(l, case when rule.movement = 'price' then 'yhshj' else 'hshj' end), 6) as price) p
+        cross join lateral (select round(line_number(l, price_from), 6) as price) p
         group by o.djbh, o.dj_sn, l ->> 'spid', p.price
         window dearer as (partition by o.djbh, o.dj_sn, case when rule.movement = 'price' then p.price end order by p.price desc) loop
         select coalesce(sum(s.quantity), 0) into standing from standing_prices(line.djbh, line.dj_sn, coalesce(head ->> 'djbh', '')) s
         where s.price = line.price or s.price > line.price and rule.movement <> 'price';
         if line.quantity > standing then
-            perform refuse(3, format('%s在单据 %s 里按 %s 元成交的只有 %s，本单有 %s，请重新选择明细', goods_label(line.spid), line.djbh,
-                                     trim_scale(line.price), trim_scale(standing), trim_scale(line.quantity)));
+            perform refuse(3, format('%s在单据 %s 里按 %s 元成交的只有 %s，本单有 %s，%s', goods_label(line.spid), line.djbh,
+                                     trim_scale(line.price), trim_scale(standing), trim_scale(line.quantity),
+                                     case price_from when 'nhshj' then '请先冲红或删除后来的退货或调价' else '请重新选择明细' end));
         end if;
     end loop;
     select s.djbh, s.hshj as agreed, l ->> 'spid' as spid, line_number(l, 'hshj') as price into line

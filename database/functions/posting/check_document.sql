@@ -28,18 +28,21 @@ begin
         end if;
         if rule.failed = 'refused' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
             perform refuse(6, (select goods_label(l ->> 'spid') from unnest(lines) l where l ->> 'gsp_check' = '不合格' limit 1)
-                              || '检验不合格，不能销售，请删除这一行');
+                              || '检验不合格，不能出库，请删除这一行');
         end if;
         if head ->> 'isjs' = '是' and line_number(head, 'sjsz') < 0 then
             perform refuse(1, '实结金额不能小于零，请重新填写');
         end if;
         perform check_sources(rule, head, lines);
-        if rule.movement = 'price' or rule.isreturn then
+        if rule.isreturn then
             perform check_agreed(rule, head, lines);
         end if;
         if rule.takes = 'back' then
             perform check_supplier(head, lines);
         end if;
+    end if;
+    if rule.movement = 'price' then
+        perform check_agreed(rule, head, lines);
     end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
         select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao, wanted.quantity);

@@ -15,7 +15,7 @@ begin
                    cross join open_lines(s.source, head ->> 'djbh') o) o using (source, line)
         order by l.source, l.number loop
         if taken.spid is null then
-            if is_trade then
+            if not coalesce((rule_of(taken.source)).requests, false) then      -- a store with a database of its own keeps its requests there
                 perform refuse(3, format('单据 %s 里已经没有%s这一行，请重新提取', taken.source, goods_label(taken.goods)));
             end if;
         elsif taken.spid <> taken.goods then

@@ -1,0 +1,14 @@
+-- Goods from another store that fail their inspection are the chain's own all the same: they come in to the place of rejected
+-- goods, whence they can't be sold. Once the verdict is another one, they go where the document says.
+create or replace function set_aside(line jsonb, hw text) returns jsonb
+language plpgsql stable as $$
+declare
+    rejects constant text := 'HWI00001001';
+    place jsonb;
+begin
+    if line ->> 'gsp_check' = '不合格' or line ->> 'hw' = rejects then
+        select jsonb_build_object('hw', h.hw, 'hwbh', h.hwbh, 'huowname', h.huowname) into place
+        from huoweizl h where h.hw = case when line ->> 'gsp_check' = '不合格' then rejects else set_aside.hw end;
+    end if;
+    return line || coalesce(place, '{}');
+end $$;
