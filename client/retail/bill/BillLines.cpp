@@ -532,6 +532,7 @@ void BillLines::welcomeBack()
         const QScopedValueRollback pricing(m_isPricingAnew, true);
         m_rows.eachRow([&] {
             try {
+                checkPrescription();
                 priceLineAnew(false);
             } catch (const Refused &refused) {
                 m_rows.cancel();

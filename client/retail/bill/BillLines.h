@@ -75,6 +75,7 @@ private:
     void priceAndCheck();
     void afterStored();
     void checkCopies();
+    void checkPrescription();
     PricedLine asPriced(int row) const;
     void checkCode();
     void checkQuantity();

@@ -24,6 +24,19 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
+static const QString onPrescription = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s;
+
+// What came from elsewhere, where nobody had to ask.
+void BillLines::checkPrescription()
+{
+    const QString spid = m_rows.text(u"spid");
+    if (m_settings.blocksPrescription && !m_head.isPrescribed(spid)
+        && !m_session.database()
+                .run(u"select from spkfk where spid = :spid and isno_pchfxs = '是'"_s, { { u"spid"_s, spid } })
+                .isEmpty())
+        throw Refused(onPrescription + nameOf({}));
+}
+
 bool BillLines::lookUp(const QString &field, const QString &typed)
 {
     if (!hasLookup(field))
@@ -47,10 +60,9 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     }
     const bool needsPrescription = chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s;
     if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString())) {
-        const QString rule = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s + nameOf(*chosen);
         if (m_settings.blocksPrescription)
-            throw Withdrawn(rule);
-        m_counter.warn(rule);
+            throw Withdrawn(onPrescription + nameOf(*chosen));
+        m_counter.warn(onPrescription + nameOf(*chosen));
     }
     take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
     return true;

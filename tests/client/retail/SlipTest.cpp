@@ -215,6 +215,29 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // What a till refuses isn't sold there because the station has put it aside.
+    void onPrescription()
+    {
+        const QString rule = u"此处方药必须凭医师处方购买"_s;
+        turnTo(*station);
+        {
+            const Answer warns(rule);
+            scan(u"01010001"_s);
+        }
+        {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        }
+        open();
+        {
+            const Answer suspended(u"零售挂账单提取"_s), refused(rule);
+            press(u"F10"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(till->lines().totals().count, 0);
+        till.reset();
+    }
+
     // A slip of yesterday can't be paid until somebody takes it up again; the stopped ones go all at once.
     void stoppedSlips()
     {
