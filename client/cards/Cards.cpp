@@ -23,6 +23,8 @@ QWidget *cardList(Session &session, const ModuleCall &)
         list.grid().rowColour = [&rows = list.rows()](int row) {
             return rows.textAt(row, u"IsNo_blocked") == u"是" ? QColor(Qt::red) : QColor();
         };
+        // Behind the sign stands which price the level has.
+        list.grid().changeColumn(u"MemberLevel", [](GridColumn &column) { column.format = u"@"_s; });
         list.showMoney({ u"ye"_s, u"ljxfe"_s });
     };
     return new TPublicInfo(session, kind);

@@ -83,6 +83,8 @@ QString formatted(const QVariant &value, const QString &pattern)
 {
     if (pattern.isEmpty() || value.isNull())
         return isNumber(value) ? withItsDigits(value.toDouble()) : value.toString();
+    if (pattern == u'@')
+        return value.toString().section(u'@', 0, 0);
     if (isForDates(pattern)) {
         const QDateTime moment = momentOf(value);
         return moment.isValid() ? moment.toString(pattern) : value.toString();

@@ -4,8 +4,9 @@
 #include <QVariant>
 
 // A value as people read it. Patterns of numbers are "0.00", "0.##" or "#,##0.00"; up to three of them with ";" between
-// stand for positive numbers, negative ones and zero. Patterns of dates are "yyyy-MM-dd HH:mm". Without a pattern a
-// number shows the digits that it has. A text that isn't what the pattern is for stays as it is.
+// stand for positive numbers, negative ones and zero. Patterns of dates are "yyyy-MM-dd HH:mm". "@" shows a text up to
+// that sign. Without a pattern a number shows the digits that it has. A text that isn't what the pattern is for stays
+// as it is.
 QString formatted(const QVariant &value, const QString &pattern = {});
 
 // A number as text, without the endless digits of a division: 1.06666666666667 is 1.0667.

@@ -20,6 +20,6 @@ language sql stable as $$
     from (select o.GuidPiCi, o.pihao, o.sxrq, o.hw, o.shl, o.state, o.rq from offered o where o.choice = 1 and (o.shl > 0 or o.age = 1)
           union all
           select '', '', '', 'HWI00001000', 0, '合格', null
-          where not exists (select from lots) and units_in_packs(till_batches.spid) > 0) o
+          where till_batches.pihao = '' and not exists (select from lots) and units_in_packs(till_batches.spid) > 0) o
     order by nullif(expiry_day(o.sxrq), ''), o.rq, o.GuidPiCi;
 $$;

@@ -33,6 +33,7 @@ private slots:
         row(1e15, {}, u"1000000000000000"_s);
         row(u"12.5"_s, u"0.00"_s, u"12.50"_s);
         row(u"面议"_s, u"0.00"_s, u"面议"_s);
+        row(u"银卡会员@huiytj2"_s, u"@"_s, u"银卡会员"_s);
         row(QVariant(), u"0.00"_s, QString());
         row(u"2026-12-31"_s, u"yyyy年M月d日"_s, u"2026年12月31日"_s);
         row(u"2026-12-31 17:05:09"_s, u"HH:mm"_s, u"17:05"_s);
