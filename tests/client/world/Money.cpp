@@ -26,7 +26,7 @@ bool topUp(Shop &shop, Dice &dice)
 bool settle(Shop &shop, Dice &dice)
 {
     Office &office = *dice.oneOf(shop.offices);
-    QMap<QString, qint64> open; // by number
+
     const Paper &one = shop.world.papers.isEmpty() ? Paper() : dice.oneOf(shop.world.papers);
     if (one.owner.isEmpty())
         return false;

@@ -141,9 +141,10 @@ bool pay(Shop &shop, Dice &dice)
         taken[bought.article] += bought.pieces;
         purchase.goods += bought;
     }
-    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each)
-        check(u"pieces of "_s + each.key(), each.value() + world.tags.value(each.key()).gifts(each.value()),
-            taken.value(each.key()));
+    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each) { // nobody must take a gift
+        const qint64 gifts = world.tags.value(each.key()).gifts(each.value());
+        check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
+    }
     world.take(ways, receipt.head.first().text(u"CardName"));
     if (!purchase.card.isEmpty()) { // a yuan is a point, unless points have paid it
         const QString card = u"points "_s + purchase.card;

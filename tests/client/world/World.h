@@ -49,20 +49,23 @@ struct PutAside
     Things basket;
 };
 
-// What a document has moved, line by line.
-struct Moved
+// A line of a document.
+struct Line
 {
-    QString article, from, to; // shelves; empty: from or to outside
-    qint64 pieces = 0, money = 0; // owed for them
+    int id = 0, source = 0; // that it was taken from
+    QString article, from, to; // shelves; empty: outside, or nothing moves yet
+    qint64 pieces = 0;
+    qint64 price = 0; // of one; negative when it goes back
+    qint64 open = 0; // pieces that no later document has taken
 
-    bool operator==(const Moved &) const = default;
+    qint64 money() const { return pieces * price / 100; }
 };
 
 struct Paper
 {
     QString type, number, partner;
     QString owner; // of what is owed for it
-    QList<Moved> goods; // that stand
+    QList<Line> lines; // that stand
 };
 
 // Money for what was owed.
@@ -109,7 +112,10 @@ struct PriceTag
         }
         return all;
     }
-    qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
+    qint64 gifts(qint64 pieces) const
+    {
+        return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0;
+    } // halves, too
 };
 
 // What there is, as people can see and count it. It knows nothing of the program.
@@ -143,15 +149,28 @@ struct World
         move(shelf, noticed.value(shelf).lost - seen.lost);
         noticed[shelf] = seen;
     }
-    // `owner` owes us, or we owe him.
-    void move(const Moved &goods, const QString &owner, int sign = 1)
+    // Its `owner` owes us, or we owe him.
+    void move(const Paper &paper, const Line &line, int sign = 1)
     {
-        if (!goods.from.isEmpty())
-            move(goods.from, -sign * goods.pieces);
-        if (!goods.to.isEmpty())
-            move(goods.to, sign * goods.pieces);
-        if (!owner.isEmpty())
-            move(owner, sign * goods.money);
+        if (!line.from.isEmpty())
+            move(line.from, -sign * line.pieces);
+        if (!line.to.isEmpty())
+            move(line.to, sign * line.pieces);
+        if (!paper.owner.isEmpty())
+            move(paper.owner, sign * line.money());
+        for (Paper &each : papers)
+            for (Line &source : each.lines)
+                if (line.source != 0 && source.id == line.source)
+                    source.open -= sign * line.pieces;
+    }
+    void keep(Paper paper)
+    {
+        for (Line &line : paper.lines) {
+            line.id = ++clock;
+            line.open = line.pieces;
+            move(paper, line);
+        }
+        papers += paper;
     }
     void settle(const Settled &settled)
     {
