@@ -20,9 +20,9 @@ using namespace Qt::StringLiterals;
 class AtTheTill
 {
 public:
-    AtTheTill(Database &database, const QString &dataFolder)
+    AtTheTill(Database &database, const QString &dataFolder, const QString &computer = QSysInfo::machineHostName())
         : ini(dataFolder + u"/Software_Set.ini"_s)
-        , session(database, ini)
+        , session(database, ini, computer)
     {
         applyLook(*qApp);
         qputenv("XDG_DATA_HOME", dataFolder.toUtf8());

@@ -6,7 +6,7 @@ namespace {
 const QStringList suppliers{ u"01010001"_s, u"01010002"_s }, customers{ u"02010001"_s, u"02030001"_s };
 const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { u"HWI00000002"_s, u"常温库"_s } };
 
-const QStringList into{ u"120"_s, u"223"_s }, outOf{ u"220"_s, u"123"_s }; // the shop
+const QStringList into{ u"120"_s, u"223"_s, u"317"_s }, outOf{ u"220"_s, u"123"_s, u"316"_s }; // the shop
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
 
 // Which type follows one, and by which command it takes the lines.
@@ -24,8 +24,8 @@ const QMap<QString, Next> next{ { u"110"_s, { u"111"_s, u"dj_tiqu_TQ_JHF"_s } },
 // A document that somebody keys in. What can't be saved is thrown away.
 struct Draft : KeyedDocument
 {
-    Draft(Shop &shop, Dice &dice, const QString &type, const QString &partner = {})
-        : KeyedDocument(dice.oneOf(shop.offices)->session, type)
+    Draft(Office &office, const QString &type, const QString &partner = {})
+        : KeyedDocument(office.session, type)
         , paper{ .type = type, .number = {}, .partner = partner, .owner = {}, .lines = {} }
     {
         if (!partner.isEmpty())
@@ -37,9 +37,9 @@ struct Draft : KeyedDocument
     void note(Line line)
     {
         const Dataset &shown = document.lines();
-        const QString shelf = onShelf(shown.text(u"hw"), shown.text(u"spbh"), shown.text(u"pihao"));
-        line.from = outOf.contains(paper.type) ? shelf : QString();
-        line.to = into.contains(paper.type) ? shelf : QString();
+        line.shelf = onShelf(shown.text(u"hw"), shown.text(u"spbh"), shown.text(u"pihao"));
+        line.from = outOf.contains(paper.type) ? line.shelf : QString();
+        line.to = into.contains(paper.type) ? line.shelf : QString();
         paper.lines += line;
     }
 
@@ -65,6 +65,11 @@ struct Draft : KeyedDocument
 
     void typeBatch(Dice &dice)
     {
+        if (paper.type.startsWith(u'2')) { // one that is there
+            if (document.lines().has(u"pihao") && document.lines().text(u"pihao").isEmpty())
+                typeCell(u"pihao"_s, {});
+            return;
+        }
         for (const auto &[cell, text] : { std::pair(u"pihao"_s, u"P%1"_s.arg(dice.upTo(3))),
                  { u"baozhiqi"_s, u"260101"_s }, { u"sxrq"_s, u"203012"_s } })
             if (document.lines().has(cell) && document.lines().text(cell).isEmpty())
@@ -76,7 +81,7 @@ struct Draft : KeyedDocument
         if (document.lines().has(u"gsp_check"))
             lines.mark(u"合格"_s, true);
         paper.number = save();
-        if (into.contains(paper.type) || outOf.contains(paper.type))
+        if (!paper.partner.isEmpty() && (into.contains(paper.type) || outOf.contains(paper.type)))
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
     }
@@ -84,51 +89,103 @@ struct Draft : KeyedDocument
     Paper paper;
 };
 
+// Saved at once, or left open while others go on.
+void finish(Office &office, Dice &dice, const std::function<void()> &save)
+{
+    if (office.save || dice.oneIn(2))
+        return save();
+    office.save = save;
+}
+
 bool buy(Shop &shop, Dice &dice)
 {
-    Draft draft(shop, dice, u"120"_s, dice.oneOf(suppliers));
-    draft.type(u"huowname"_s, dice.oneOf(places.values()));
-    draft.fill(shop.world, dice, [&](Line &line) {
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, u"120"_s, dice.oneOf(suppliers));
+    draft->type(u"huowname"_s, dice.oneOf(places.values()));
+    draft->fill(shop.world, dice, [&](Line &line) {
         line.price /= 2;
-        draft.typeBatch(dice);
+        draft->typeBatch(dice);
     });
-    draft.post(shop.world);
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
 bool deliver(Shop &shop, Dice &dice)
 {
-    Draft draft(shop, dice, u"220"_s, dice.oneOf(customers));
-    draft.fill(shop.world, dice, [](Line &) {});
-    draft.post(shop.world);
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, u"220"_s, dice.oneOf(customers));
+    draft->fill(shop.world, dice, [](Line &) {});
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
 bool order(Shop &shop, Dice &dice)
 {
+    Office &office = *dice.oneOf(shop.offices);
     const bool isPurchase = dice.oneIn(2);
-    Draft draft(shop, dice, isPurchase ? u"110"_s : u"210"_s, dice.oneOf(isPurchase ? suppliers : customers));
-    draft.fill(shop.world, dice, [&](Line &line) { line.price /= isPurchase ? 2 : 1; });
-    draft.post(shop.world);
+    const auto draft = std::make_shared<Draft>(
+        office, isPurchase ? u"110"_s : u"210"_s, dice.oneOf(isPurchase ? suppliers : customers));
+    draft->fill(shop.world, dice, [&](Line &line) { line.price /= isPurchase ? 2 : 1; });
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
 bool carry(Shop &shop, Dice &dice)
 {
-    Draft draft(shop, dice, u"314"_s);
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, u"314"_s);
     const QStringList ends = places.keys();
     const bool isBack = dice.oneIn(2);
     const QString from = ends.at(isBack), to = ends.at(!isBack);
-    draft.type(u"dchwname"_s, places.value(from));
-    draft.type(u"drhwname"_s, places.value(to));
-    draft.fill(shop.world, dice, [](Line &line) { line.price = 0; });
-    draft.document.lines().eachRow([&, line = draft.paper.lines.begin()]() mutable {
-        const QString batch = draft.document.lines().text(u"pihao");
-        line->from = onShelf(from, line->article, batch);
+    draft->type(u"dchwname"_s, places.value(from));
+    draft->type(u"drhwname"_s, places.value(to));
+    draft->fill(shop.world, dice, [](Line &line) { line.price = 0; });
+    draft->document.lines().eachRow([&, line = draft->paper.lines.begin()]() mutable {
+        const QString batch = draft->document.lines().text(u"pihao");
+        line->shelf = line->from = onShelf(from, line->article, batch);
         line->to = onShelf(to, line->article, batch);
         ++line;
     });
-    draft.post(shop.world);
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    return true;
+}
+
+// What somebody has noticed without a count: broken, or found behind the shelf. He reports it as he sees it.
+bool report(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    const bool isLoss = dice.oneIn(2);
+    const auto draft = std::make_shared<Draft>(office, isLoss ? u"316"_s : u"317"_s);
+    const QStringList articles = shop.world.tags.keys();
+    Line line;
+    line.article = dice.oneOf(articles);
+    line.pieces = hundredths(dice.upTo(3));
+    draft->type(u"huowname"_s, dice.oneOf(places.values()));
+    draft->document.lines().append();
+    draft->typeCell(u"spbh"_s, line.article);
+    draft->typeCell(isLoss ? u"baosshl"_s : u"baoyshl"_s, QString::number(amount(line.pieces)));
+    draft->note(line);
+    draft->document.lines().post();
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    return true;
+}
+
+// Somebody has typed a wrong number; the box on the shelf has the right one.
+bool renameBatch(Shop &shop, Dice &dice)
+{
+    QStringList shelves; // papers go on showing what they once said
+    for (const QString &shelf : shop.world.things.keys())
+        if (shop.world.tags.contains(shelf.section(u' ', 1, 1)) && !shop.world.isOnPaper(shelf))
+            shelves += shelf;
+    if (shelves.isEmpty())
+        return false;
+    const QString shelf = dice.oneOf(shelves), batch = u"P%1"_s.arg(dice.upTo(5));
+    const QStringList parts = shelf.split(u' ');
+    dice.oneOf(shop.offices)
+        ->database.run(u"update sphwph set pihao = :batch where (hw, pihao) = (:place, :old) "
+                       "and spid = (select spid from spkfk where spbh = :article)"_s,
+            { { u"batch"_s, batch }, { u"place"_s, parts[0] }, { u"article"_s, parts[1] }, { u"old"_s, parts[2] } });
+    shop.world.rename(shelf, onShelf(parts[0], parts[1], batch));
     return true;
 }
 
@@ -136,6 +193,7 @@ bool carry(Shop &shop, Dice &dice)
 // offer what is open, and takes all of a line or one piece less.
 bool goOn(Shop &shop, Dice &dice)
 {
+    Office &office = *dice.oneOf(shop.offices);
     QList<Paper *> open;
     for (Paper &paper : shop.world.papers)
         if (next.contains(paper.type)
@@ -145,14 +203,14 @@ bool goOn(Shop &shop, Dice &dice)
         return false;
     const Paper source = *dice.oneOf(open);
     const auto [type, command] = next.value(source.type);
-    Draft draft(shop, dice, type);
-    draft.paper.partner = source.partner;
+    const auto draft = std::make_shared<Draft>(office, type);
+    draft->paper.partner = source.partner;
     if (type == u"112")
-        draft.type(u"huowname"_s, dice.oneOf(places.values()));
-    draft.clerk.suits
+        draft->type(u"huowname"_s, dice.oneOf(places.values()));
+    draft->clerk.suits
         = [&](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source.number; };
-    draft.command(command);
-    Dataset &lines = draft.document.lines();
+    draft->command(command);
+    Dataset &lines = draft->document.lines();
     QList<Line> sources = source.lines;
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
@@ -160,31 +218,37 @@ bool goOn(Shop &shop, Dice &dice)
         const auto found = std::ranges::find_if(sources, [&](const Line &each) {
             return each.article == lines.text(u"spbh") && each.open == offered && std::abs(each.price) == price;
         });
-        if (found == sources.end())
-            throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
+        if (found == sources.end()) {
+            QString known;
+            for (const Line &each : source.lines)
+                known += u"\n        %1 of %2 at %3"_s.arg(amount(each.open)).arg(each.article).arg(amount(each.price));
+            throw Difference{ u"%1 has no such line open: %2 of %3 at %4, but%5"_s.arg(source.number)
                                   .arg(amount(offered))
                                   .arg(lines.text(u"spbh"))
-                                  .arg(amount(price)) };
+                                  .arg(amount(price))
+                                  .arg(known) };
+        }
         Line line = *found;
         line.source = found->id;
         line.pieces = offered;
-        line.price = goingBack.contains(type) ? -price : price;
         found->open = 0;
-        draft.typeBatch(dice);
+        draft->typeBatch(dice);
+        line.price = hundredths(lines.number(u"hshj")) * (goingBack.contains(type) ? -1 : 1);
         if (offered > 100 && dice.oneIn(3)) {
             line.pieces -= 100;
-            draft.typeCell(u"shl"_s, QString::number(amount(line.pieces)));
+            draft->typeCell(u"shl"_s, QString::number(amount(line.pieces)));
         }
         lines.settle();
-        draft.note(line);
+        draft->note(line);
     }
-    draft.post(shop.world);
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
 // All lines of a document, or one less. Not what others have taken from.
 bool reverse(Shop &shop, Dice &dice)
 {
+    Office &office = *dice.oneOf(shop.offices);
     QList<Paper *> posted;
     for (Paper &paper : shop.world.papers)
         if (!paper.owner.isEmpty() && !paper.lines.isEmpty())
@@ -192,10 +256,10 @@ bool reverse(Shop &shop, Dice &dice)
     if (posted.isEmpty())
         return false;
     Paper &paper = *dice.oneOf(posted);
-    Draft draft(shop, dice, paper.type);
-    draft.clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
-    draft.command(u"jxdjchongh"_s);
-    Dataset &lines = draft.document.lines();
+    const auto draft = std::make_shared<Draft>(office, paper.type);
+    draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
+    draft->command(u"jxdjchongh"_s);
+    Dataset &lines = draft->document.lines();
     if (lines.count() > 1 && dice.oneIn(2)) {
         lines.moveTo(dice.upTo(lines.count()) - 1);
         lines.remove();
@@ -204,24 +268,38 @@ bool reverse(Shop &shop, Dice &dice)
     lines.eachRow([&] {
         const auto found = std::ranges::find_if(standing, [&](const Line &each) {
             return each.article == lines.text(u"spbh") && each.pieces == std::abs(hundredths(lines.number(u"shl")))
-                && std::abs(each.price) == hundredths(lines.number(u"hshj"))
-                && (each.from + each.to).endsWith(lines.text(u"pihao"));
+                && std::abs(each.price) == hundredths(lines.number(u"hshj"));
         });
         if (found == standing.end())
             throw Difference{ u"%1 has no such line any more: %2"_s.arg(paper.number, lines.text(u"spbh")) };
         gone += *found;
         standing.erase(found);
     });
-    draft.save();
-    for (const Line &line : gone) {
-        check(u"pieces that others have taken from "_s + paper.number, 0, line.pieces - line.open);
-        shop.world.move(paper, line, -1);
-    }
-    paper.lines = standing;
+    finish(office, dice, [draft, gone, number = paper.number, &world = shop.world] {
+        draft->save();
+        Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
+        for (const Line &line : gone) {
+            const auto now = std::ranges::find(paper.lines, line.id, &Line::id);
+            if (now == paper.lines.end() || now->open != now->pieces)
+                throw Difference{ u"%1: reversed, although others had taken from it"_s.arg(number) };
+            world.move(paper, line, -1);
+            paper.lines.erase(now);
+        }
+    });
+    return true;
+}
+
+bool saveOpen(Shop &shop, Dice &dice)
+{
+    const auto save = std::exchange(dice.oneOf(shop.offices)->save, {});
+    if (!save)
+        return false;
+    save();
     return true;
 }
 
 } // namespace
 
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
-    { "go on", 6, goOn }, { "reverse", 2, reverse } };
+    { "go on", 6, goOn }, { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "report", 1, report },
+    { "rename a batch", 1, renameBatch } };

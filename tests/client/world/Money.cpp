@@ -51,7 +51,7 @@ bool settle(Shop &shop, Dice &dice)
     });
     check(u"open documents of "_s + one.partner, shop.world.things.value(one.owner), listed);
     office.database.run(u"select spread_settlement(:client, :djbs || '草')"_s, who);
-    const QString book = dice.oneIn(2) ? way::cash : way::bank;
+    const QString book = dice.oneOf(QStringList{ way::cash, way::bank, way::prepaid });
     office.database.run(
         u"update tmp_jsmxk set jsfsid = z.jsfsid from zhbuzl z where clientid = :client and z.jsfsmch = :book"_s,
         { { u"client"_s, office.session.clientId() }, { u"book"_s, book } });
@@ -80,6 +80,24 @@ bool takeBackSettlement(Shop &shop, Dice &dice)
     return true;
 }
 
+// In advance, and back again.
+bool prepay(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    const bool isCustomer = dice.oneIn(2);
+    const int money = dice.oneIn(3) ? -dice.upTo(300) : dice.upTo(500);
+    const QString partner = isCustomer ? u"02010001"_s : u"01010001"_s;
+    const Rows found
+        = office.database.run(u"select dwbh, dwmch from mchk where danwbh = :code"_s, { { u"code"_s, partner } });
+    Values values = found.first().values();
+    values.set({ { u"yfklx"_s, isCustomer ? u"销售预付款"_s : u"采购预付款"_s }, { u"jsfsbh"_s, u"101"_s },
+        { u"yfkczje"_s, money }, { u"username"_s, office.session.user().name } });
+    office.database.call(u"SBP_dwyfkls"_s, values);
+    shop.world.move(way::cash, hundredths(isCustomer ? money : -money));
+    shop.world.move((isCustomer ? u"paid ahead by "_s : u"paid ahead to "_s) + partner, hundredths(money));
+    return true;
+}
+
 bool closeMonth(Shop &shop, Dice &dice)
 {
     Office &office = *dice.oneOf(shop.offices);
@@ -93,4 +111,5 @@ bool closeMonth(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> money{ { "top up", 2, topUp }, { "settle", 3, settle },
-    { "take back a settlement", 1, takeBackSettlement }, { "close the month", 1, closeMonth } };
+    { "take back a settlement", 1, takeBackSettlement }, { "prepay", 1, prepay },
+    { "close the month", 1, closeMonth } };

@@ -1,6 +1,7 @@
 #include "client/documents/commands/Commands.h"
 #include "tests/client/world/Shop.h"
 
+#include <QDeadlineTimer>
 #include <QRegularExpression>
 
 namespace {
@@ -71,11 +72,12 @@ Life live(const QList<Step> &steps)
     return life;
 }
 
-// Leaves steps out as long as a difference stays.
+// Leaves steps out as long as a difference stays, for two minutes.
 QList<Step> shortened(QList<Step> steps)
 {
+    const QDeadlineTimer end(120000);
     for (qsizetype part = steps.size() / 2; part > 0; part /= 2)
-        for (qsizetype from = steps.size() - part; from >= 0; from -= part) {
+        for (qsizetype from = steps.size() - part; from >= 0 && !end.hasExpired(); from -= part) {
             QList<Step> fewer = steps;
             fewer.remove(from, part);
             if (const Life life = live(fewer); !life.difference.isEmpty())

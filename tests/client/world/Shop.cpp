@@ -5,7 +5,7 @@
 
 Till::Till(const Connection &shop, const QString &folder, const QString &name)
     : database(shop)
-    , cashier(database, folder)
+    , cashier(database, folder, name)
     , settings(named(readTillSettings(session, profile), name))
     , definition(session, profile.type)
     , counter{ .hint = [](const QString &) {},
@@ -56,6 +56,7 @@ Values Till::context() const
 
 Office::Office(const Connection &shop, const QString &user, const QString &department)
     : database(shop)
+    , session(database, ini, user)
 {
     const Rows found = database.run(u"select * from S_Info_ZhiYuan where ZhyName = :user"_s, { { u"user"_s, user } });
     User clerk;
@@ -110,7 +111,9 @@ Things Shop::books()
         union all select 'points ' || CardCode, jifen from Base_Info_Card
         union all select 'customer ' || qianzhrxm, sum(qianzhje) from qianzhz group by 1
         union all select 'owed by ' || danwbh, yshye from mchk
-        union all select 'owed to ' || danwbh, yfye from mchk)"_s);
+        union all select 'owed to ' || danwbh, yfye from mchk
+        union all select 'paid ahead by ' || danwbh, xsyfkye from mchk
+        union all select 'paid ahead to ' || danwbh, cgyfkye from mchk)"_s);
     for (const Rows::Row row : rows)
         if (const qint64 amount = hundredths(row.number(u"amount")))
             books[row.text(u"what")] = amount;
@@ -119,10 +122,16 @@ Things Shop::books()
 
 QString Shop::difference()
 {
+    QString text;
+    for (const Paper &paper : std::as_const(world.papers))
+        for (const Line &line : paper.lines)
+            if (line.open < 0)
+                text += u"\n    %1: %2 pieces of %3 taken twice"_s.arg(paper.number)
+                            .arg(amount(-line.open))
+                            .arg(line.article);
     const Things books = this->books();
     if (books == world.things)
-        return {};
-    QString text;
+        return text;
     QMap<QString, std::pair<qint64, qint64>> both;
     for (auto each = books.cbegin(); each != books.cend(); ++each)
         both[each.key()].second = each.value();

@@ -50,11 +50,12 @@ private:
 class Office
 {
 public:
-    explicit Office(const Connection &shop, const QString &user, const QString &department);
+    Office(const Connection &shop, const QString &user, const QString &department);
 
     Database database;
     IniFile ini{ {} };
-    Session session{ database, ini };
+    Session session;
+    std::function<void()> save; // the document that lies open here
 };
 
 // The world, and the program that keeps its books.

@@ -18,7 +18,7 @@ inline QString onShelf(const QString &place, const QString &article, const QStri
 // Ways to pay, and whose card is used for it.
 namespace way {
 inline const QString cash = u"现金"_s, bank = u"银行转账"_s, storedValue = u"储值卡"_s, points = u"积分兑现"_s,
-                     credit = u"欠款"_s;
+                     credit = u"欠款"_s, prepaid = u"预付款冲账"_s;
 inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { points, u"6WWW00001"_s } };
 }
 
@@ -53,7 +53,8 @@ struct PutAside
 struct Line
 {
     int id = 0, source = 0; // that it was taken from
-    QString article, from, to; // shelves; empty: outside, or nothing moves yet
+    QString article, shelf; // as it stands there
+    QString from, to; // shelves; empty: outside, or nothing moves yet
     qint64 pieces = 0;
     qint64 price = 0; // of one; negative when it goes back
     qint64 open = 0; // pieces that no later document has taken
@@ -149,6 +150,25 @@ struct World
         move(shelf, noticed.value(shelf).lost - seen.lost);
         noticed[shelf] = seen;
     }
+    // All that is known of a shelf is known of another one.
+    void rename(const QString &from, const QString &to)
+    {
+        if (from == to)
+            return;
+        move(to, things.value(from));
+        things.remove(from);
+        for (Purchase &purchase : purchases)
+            for (Bought &each : purchase.goods)
+                each.shelf = each.shelf == from ? to : each.shelf;
+    }
+    bool isOnPaper(const QString &shelf) const
+    {
+        for (const Paper &paper : papers)
+            for (const Line &line : paper.lines)
+                if (line.shelf == shelf)
+                    return true;
+        return false;
+    }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
     {
@@ -174,8 +194,12 @@ struct World
     }
     void settle(const Settled &settled)
     {
+        const bool isCustomer = settled.owner.startsWith(u"owed by"_s);
         move(settled.owner, -settled.money);
-        move(settled.book, settled.owner.startsWith(u"owed by"_s) ? settled.money : -settled.money);
+        if (settled.book == way::prepaid)
+            move(u"paid ahead"_s + settled.owner.sliced(4), -settled.money);
+        else
+            move(settled.book, isCustomer ? settled.money : -settled.money);
     }
     // Money comes in, or goes out when it is negative. A yuan is a hundred points.
     void take(const Things &paid, const QString &customer)
