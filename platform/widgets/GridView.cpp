@@ -430,6 +430,8 @@ void GridView::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint h
         setFocus();
     if (m_model.dataset()->state() == Dataset::State::Edit && !m_model.dataset()->isTouched())
         m_model.dataset()->cancel(); // it was only looked at
+    if (m_isFollowing) // nobody has pressed Enter: another row became the current one, or this one is removed
+        return;
     if (hint == QAbstractItemDelegate::SubmitModelCache)
         moveOn();
     else if (hint == QAbstractItemDelegate::EditNextItem || hint == QAbstractItemDelegate::EditPreviousItem)

@@ -564,6 +564,12 @@ void GridTest::removesAfterAQuestion()
     press(u"Ctrl+Del"_s);
     QCOMPARE(column(u"code"), (QStringList{ u"a"_s, u"c"_s }));
     QCOMPARE(view()->currentIndex().row(), 0);
+
+    press(u"F2"_s);
+    m_grid->onEnter = [](const QString &) { return QTest::qFail("nobody pressed Enter", __FILE__, __LINE__), true; };
+    m_data->remove();
+    QCOMPARE(m_data->state(), Dataset::State::Browse);
+    QCOMPARE(column(u"code"), QStringList{ u"c"_s });
 }
 
 QTEST_MAIN(GridTest)
