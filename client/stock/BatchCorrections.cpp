@@ -151,6 +151,7 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     kind.title = u"进货批次表"_s;
     kind.rows
         = u"select t.*, t.shl as shl_before, d.dwmch from Store_pihao_pici t left join mchk d on d.dwbh = t.pici_dwID"_s;
+    kind.needed = { { u"huowname"_s, u"货位不能为空"_s } }; // the first thing that is asked for
     kind.order = u"t.pihao, t.GuidPiCi"_s;
     kind.layout = { KeptLayout::Lists, u"pici_pcsp"_s, u"批次表"_s };
     kind.onNewLine = [](WorkSheet &sheet) {

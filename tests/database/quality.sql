@@ -40,7 +40,7 @@ select expect('near its expiry', prepared('zhongdianyanghu', '2030-02-28', :'hal
 select spid as goods, min(huowname) as here, max(huowname) as there from spkfk join Store_pihao_pici p using (spid) join huoweizl using (hw)
 where yp_yhfs = '常规养护' and pizhwh like '国药准字%' and shl > 0 group by spid having count(distinct hw) > 1 order by spid limit 1 \gset
 update Store_pihao_pici set pihao = 'X1' where spid = :'goods';
-update spkfk set yp_yhfs = '' where spid = :'goods';
+update spkfk set yp_yhfs = '', gsp_yshshx = '', pizhwh = '' where spid = :'goods'; -- as it is keyed in a hurry
 create function is_due(place text) returns boolean
 language plpgsql as $$
 begin
