@@ -97,7 +97,11 @@ void Tdj_design_frm::Msave_dj()
 // As it was stored: the posting has chosen batches and worked out the sums.
 void Tdj_design_frm::showSaved(const QString &number)
 {
-    m_document.head().set(u"djbh", m_document.chonghong_djbh.isEmpty() ? number : m_document.chonghong_djbh);
+    const Rows paid = m_session.database().run(
+        u"select round(cast(nullif(fieldvalue, '') as numeric), 2) as sjsz from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s,
+        { { u"gzid"_s, m_document.gzid() } });
+    m_document.head().set({ { u"djbh"_s, m_document.chonghong_djbh.isEmpty() ? number : m_document.chonghong_djbh },
+        { u"sjsz"_s, paid.first().text(u"sjsz") } });
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
         m_document.down_hsje_hz();

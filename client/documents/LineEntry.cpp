@@ -432,6 +432,7 @@ void LineEntry::mark(const QString &gsp_check, bool all)
 
 void LineEntry::setPlace(const Values &place)
 {
+    refuseReversed();
     m_lines.settle();
     QStringList changes;
     for (const QString &column : { u"hw"_s, u"hwbh"_s, u"huowname"_s })

@@ -27,6 +27,7 @@ void takeBack(OpenDocument &document, const Chosen &chosen)
             } });
     document.chonghong_djbh = number;
     document.head().set(u"djbh", number); // its further lines
+    document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }
 
 void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)

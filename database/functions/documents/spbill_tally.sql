@@ -58,7 +58,7 @@ begin
     perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head) || jsonb_build_object('zhy', head -> 'zhy'));
 
     if rule.owed <> '' then
-        perform owe_document(rule, head, lines);
+        perform set_document_head(gzid, jsonb_build_object('sjsz', owe_document(rule, head, lines)));
     end if;
     foreach source in array sources loop
         perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l -> 'xgrowguid', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))

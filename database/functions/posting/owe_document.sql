@@ -1,6 +1,6 @@
 -- Puts a document's amounts on the partner's account, settles a reversal against what it reverses, and books what was
--- paid at once, or gives it back.
-create or replace function owe_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+-- paid at once, or gives it back. Answers that amount.
+create or replace function owe_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns numeric
 language plpgsql as $$
 declare
     number constant text := head ->> 'djbh';
@@ -10,7 +10,7 @@ begin
     perform move_owed(number, head ->> 'dwbh', to_jsonb(lines), head ->> 'ywy', head ->> 'bm');
 
     if head ->> 'dj_chonghong' = '是' then
-        perform pay_back(rule, head, lines);
+        paid := pay_back(rule, head, lines);
     elsif paid <> 0 then
         perform pay_document(rule, head, paid);
     end if;
@@ -23,4 +23,5 @@ begin
     if settled is not null then
         perform settle_owed(number, settled);
     end if;
+    return paid;
 end $$;

@@ -1,5 +1,6 @@
--- What was paid at once for lines that are taken back now goes where it came from, and they are open again.
-create or replace function pay_back(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+-- What was paid at once for lines that are taken back now goes where it came from, and they are open again. Answers the amount,
+-- negative.
+create or replace function pay_back(rule S_BillPosting, head jsonb, lines jsonb[]) returns numeric
 language plpgsql as $$
 declare
     paid cwk;
@@ -9,9 +10,10 @@ begin
     select jsonb_agg(jsonb_build_object('djbh', s.djbh, 'dj_sn', s.dj_sn, 'jiesje', -s.jiesje)), sum(s.jiesje) into settled, amount
     from unnest(lines) l join DAT_js_mxls s on (s.jsdjbh, s.djbh, s.dj_sn) = (head ->> 'djbh', head ->> 'djbh', (l ->> 'reversed_sn')::integer);
     if settled is null then
-        return;
+        return 0;
     end if;
     perform settle_owed(head ->> 'djbh', settled);
     update cwk c set sjsz = c.sjsz - amount where c.djbh = head ->> 'djbh' returning * into paid;
     perform move_payment(rule.owed, paid.jsfsid, paid.djbh, paid.dwbh, -amount, head ->> 'zhy');
+    return -amount;
 end $$;

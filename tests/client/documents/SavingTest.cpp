@@ -240,7 +240,10 @@ private slots:
         KeyedDocument back(session, u"120"_s); // whatever its head says of a payment
         back.document.head().set(u"jsfsbh", u"无"_s);
         back.command(u"jxdjchongh"_s);
-        back.save();
+        SaveRoute(back.document, back.clerk).save();
+        QCOMPARE(one(u"select fieldvalue from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s, // for its paper
+                     { { u"gzid"_s, back.document.gzid() } }),
+            u"-516.00"_s);
         QCOMPARE(
             one(u"select sum(jiansje) || ' ' || (select sum(hsje - yisfje) from mxysyf where djbh = :number) "
                 u"from zhbuzhye where djbh = :number and jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')"_s,
