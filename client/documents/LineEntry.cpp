@@ -325,6 +325,8 @@ void LineEntry::Ado_mxtableBeforePost()
     const bool isRejected = m_lines.has(u"jshshl") && !isZero(u"jshshl");
     if (isZero(u"shl") && !isRejected)
         refuseAt(u"shl"_s, u"数量不能为零"_s);
+    if (isZero(u"jifenzj"))
+        refuseAt(u"jifenzj"_s, u"增减积分不能为零"_s);
     if (m_lines.number(u"shl") < 0 && !m_kind.goesBothWays)
         refuseAt(u"shl"_s, u"数量不能小于零"_s);
     const bool isFree = isZero(m_lines.has(u"hshj") ? u"hshj" : u"dj");

@@ -95,6 +95,7 @@ from (values
     ('220', 'customer', '{"shl": 0.005}', '1', '两位小数'),
     ('120', 'supplier', '{"hshj": -8}', '1', '单价不能小于零'),
     ('316', 'customer', '{"baosshl": -1}', '1', '数量必须大于零'),
+    ('888', 'customer', '{"jifenzj": 0}', '1', '积分不能为零'),
     ('120', 'supplier', '{"sxrq": "2028-02-30"}', '1', '没有这一天'),
     ('130', 'supplier', '{"sxrq": "2801-01"}', '1', '没有这一天'),
     ('352', 'supplier', '{"diaorsl": 1, "baozhiqi": "2026-13-01"}', '1', '没有这一天'),
@@ -135,6 +136,7 @@ select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje,
               '120.15 120.15 120.15 120.15');
 select after('move');
 select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
+select refused(format('select save(%L, %L, %L)', '316', jsonb_build_object('hw', :'store'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 1, 'hw', :'hall', 'pihao', 'A'))), '1', '明细里有不在');
 select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
 -- One is missing of what was counted in two parts, whatever the book said when that was typed.
 select GuidPiCi as batch, shl as held from Store_pihao_pici where spid = :'goods' and hw = :'hall' and pihao = 'A' and shl > 0 limit 1 \gset

@@ -68,7 +68,8 @@ update djlxfa set djbs = renamed(djbs);
 \o
 select types, line - '{dwbh,store}'::text[], was, isnow from situation, outcome(types, line) isnow where was <> isnow;
 
--- What failed its inspection is refused, or goes no further; the law holds for every type that sells.
+-- What failed its inspection is refused, or goes no further, but for goods that come back from a store: those are set aside. The
+-- law holds for every type that sells.
 select types, line ->> 'gsp_check', was from situation
-where cardinality(types) > 1 and (line ->> 'gsp_check' = '不合格') <> (was ~ '只剩 0|检验不合格')
+where cardinality(types) > 1 and types <> '{431,432,433}' and (line ->> 'gsp_check' = '不合格') <> (was ~ '只剩 0|检验不合格')
    or types <@ '{212,220,228,420}' and line ->> 'pihao' = 'OLD' and was !~ '已过有效期';

@@ -18,7 +18,7 @@ begin
     end if;
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
     perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
-                             array[head ->> 'cardid'], array(select l ->> 'spid' from unnest(lines) l), array[head ->> 'dwbh']);
+                             array[head ->> 'cardid'], array(select l ->> 'spid' from unnest(lines) l) || array[head ->> 'spid'], array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
     if djbh_saved <> '' then
         return;
@@ -26,6 +26,9 @@ begin
     djbh_saved := '';
     if coalesce(number, '') !~ '^[A-Z]{3}[A-Z0-9]{5}' then
         perform refuse(1, '单据还没有编号，请重新保存');
+    end if;
+    if lower(rule.headtb) = 'gsp_bhgyp_shenpi' then
+        perform check_rejects(head, djbh_tiqu);
     end if;
     if djkp_xiugai_flag = '是' then
         perform release_document(number, rule);

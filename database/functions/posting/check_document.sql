@@ -8,6 +8,7 @@ declare
     verdict record;
     customer mchk;
     total constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l);
+    place constant text := coalesce(head ->> 'dchw', nullif(head ->> 'hw', ''));
 begin
     if rule.movement in ('settle', 'bill') then
         perform refuse(6, '这种单据不能在这里保存');
@@ -20,8 +21,8 @@ begin
         perform refuse_unusable(array(select l ->> 'spid' from unnest(lines) l),
                                 array(select l ->> 'hw' from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
                                 head ->> 'dwbh');
-        if rule.movement = 'move' and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), head ->> 'dchw') <> head ->> 'dchw') then
-            perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(head ->> 'dchw')));
+        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), place) <> place) then
+            perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;
         if rule.movement = 'cost' then
             perform check_costs(lines);

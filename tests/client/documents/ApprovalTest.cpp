@@ -132,18 +132,28 @@ private slots:
     }
 
     // Rejected goods are kept in one table from stage to stage: what isn't decided there yet doesn't untick the
-    // consent.
+    // consent. Nobody decides on more of them than there are.
     void decidedInTheNextStage()
     {
-        KeyedDocument found(session, u"620"_s), decided(session, u"621"_s);
-        fillRequired(found);
+        KeyedDocument found(session, u"620"_s), again(session, u"620"_s), decided(session, u"621"_s);
+        for (KeyedDocument *const keyed : { &found, &again }) {
+            fillRequired(*keyed);
+            const Values batch{ { u"batch"_s, keyed->document.text(u"GuidPiCi") } };
+            keyed->document.head().set(u"shl",
+                run(u"select shl from batches_left where GuidPiCi = :batch"_s, batch).first().number(u"shl"));
+        }
         found.save();
+        QVERIFY_THROWS_EXCEPTION(Refused, again.save());
         decided.command(u"dj_select_YP_GBF"_s);
         QCOMPARE(decided.document.text(u"spmch"), found.document.text(u"spmch"));
         QCOMPARE(decided.document.text(u"GSP_Agree_QS"), u"是"_s);
 
         decided.document.head().set({ { u"GSP_Agree_QS"_s, u"否"_s }, { u"GSP_Disagree_QS"_s, u"是"_s } });
         fillRequired(decided);
+        const double confirmed = decided.document.head().number(u"shl");
+        decided.document.head().set(u"shl", confirmed + 1);
+        QVERIFY_THROWS_EXCEPTION(Refused, decided.save());
+        decided.document.head().set(u"shl", confirmed);
         decided.save();
         KeyedDocument destroyed(session, u"622"_s); // not without consent
         destroyed.command(u"dj_select_YP_GBC"_s);
