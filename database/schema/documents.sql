@@ -524,6 +524,7 @@ comment on table rec_ftphmx is 'Their lines';
 create table if not exists GSP_ShouYingQiYe_DengJi (
     djbh text primary key,
     djbs text default '',
+    djbh_tiqu text default '',         -- the stage before
     rq text default '',
     dwmch text default '',
     bm text default '',
@@ -589,6 +590,7 @@ comment on table GSP_ShouYingQiYe_Info is 'First supplier, step 4: approval';
 create table if not exists GSP_ShouYingYaoPin_DengJi (
     djbh text primary key,
     djbs text default '',
+    djbh_tiqu text default '',         -- the stage before
     rq text default '',
     spmch text default '',
     bm text default '',
@@ -655,6 +657,7 @@ comment on table GSP_ShouYingYaoPin_Info is 'First drug, step 4: approval';
 create table if not exists GSP_bhgyp_shenpi (
     djbh text primary key,
     djbs text default '',
+    djbh_tiqu text default '',         -- the stage before
     djlx text default '',
     rq text default '',
     spid text default '',

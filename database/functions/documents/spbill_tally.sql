@@ -14,6 +14,9 @@ declare
     source text;
 begin
     if cardinality(lines) = 0 then
+        if djkp_xiugai_flag = '是' then     -- it goes on from where it did before
+            execute format('select coalesce(to_jsonb(h) ->> ''djbh_tiqu'', '''') from %I h where h.djbh = $1', lower(rule.headtb)) into djbh_tiqu using number;
+        end if;
         sources := sources || djbh_tiqu;
     end if;
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
@@ -58,7 +61,7 @@ begin
     if cardinality(lines) > 0 then
         perform set_document_lines(gzid, rule, lines);
     end if;
-    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head) || jsonb_build_object('zhy', head -> 'zhy'));
+    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head) || jsonb_build_object('zhy', head -> 'zhy', 'djbh_tiqu', djbh_tiqu));
 
     if rule.owed <> '' then
         perform set_document_head(gzid, jsonb_build_object('sjsz', owe_document(rule, head, lines)));

@@ -115,7 +115,7 @@ private slots:
         QVERIFY(!form.close());
     }
 
-    // Two take up the same registration; only one approval comes of it.
+    // Two take up the same registration; only one approval comes of it. Once that is deleted, there can be another one.
     void takenOnce()
     {
         KeyedDocument registered(session, u"603"_s);
@@ -127,8 +127,15 @@ private slots:
             keyed->type(u"YW_Opinion"_s, u"同意"_s);
             keyed->head.EdtDblClick(u"YW_Signature"_s);
         }
-        first.save();
+        const Values approval{ { u"number"_s, first.save() } };
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+        KeyedDocument changed(session, u"616"_s);
+        changed.command(u"kpdanjuxg"_s);
+        changed.head.EdtDblClick(u"YW_Signature"_s);
+        changed.save();
+        QVERIFY_THROWS_EXCEPTION(Refused, second.save());
+        run(u"delete from GSP_ShouYingYaoPin_YeWuShenHe where djbh = :number"_s, approval);
+        second.save();
     }
 
     // Rejected goods are kept in one table from stage to stage: what isn't decided there yet doesn't untick the
