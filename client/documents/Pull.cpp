@@ -91,7 +91,7 @@ void pullInto(OpenDocument &document, const Values &head, const QList<Values> &l
     const QString reversed = document.chonghong_djbh;
     try {
         document.session().database().transaction([&] {
-            if (rules.replaces)
+            if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
                 document.Kpdj_DeleteData();
             if (hasLines)
                 addLines(document, lines, rules);

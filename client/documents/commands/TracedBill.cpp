@@ -75,14 +75,11 @@ void takeBill(OpenDocument &document, const Values &bill)
     } catch (const Refused &refused) {
         throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
     }
-    document.lines().settle();
     Values values = session.context();
     values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.gzid() },
         { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-    session.database().callDeclared(u"SPCStore_pici"_s, values);
-    copyHead(document, partners.first().values());
-    document.lines().reopen();
-    document.down_hsje_hz();
+    pullInto(document, partners.first().values(), {},
+        { .replaces = false, .also = [&] { session.database().callDeclared(u"SPCStore_pici"_s, values); } });
 }
 
 void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)

@@ -5,6 +5,7 @@ language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
     lines jsonb[] := document_lines(gzid, rule);
+    number integer := coalesce((select max(line_number(l, 'dj_sn')) from unnest(lines) l), 0);
     place record;
     unknown text;
     drug record;
@@ -24,9 +25,10 @@ begin
         join lateral (select * from spkfk g where g.drug_ent_base_info_id = d.drug_ent_base_info_id and g.beactive = '是' order by g.spid limit 1) g on true
         where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
         group by g.*, d.produce_batch_no order by min(d.prod_seq_no) loop
+        number := number + 1;
         lines := lines || (drug.goods || priced(drug.goods || jsonb_build_object('hshj', drug.goods -> 'hshjj'), drug.goods, drug.quantity, 0)
             || jsonb_build_object(
-                'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', cardinality(lines) + 1, 'dj_sort', cardinality(lines) + 1,
+                'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', number, 'dj_sort', cardinality(lines) + 1,
                 'pihao', drug.produce_batch_no, 'baozhiqi', left(drug.produce_date, 10), 'sxrq', left(drug.valid_end_date, 10),
                 'ddshl', drug.quantity, 'dhshl', drug.quantity, 'hw', place.hw, 'hwbh', place.hwbh, 'huowname', place.huowname,
                 'gsp_check', '未检', 'msfx_tracecode', drug.codes));

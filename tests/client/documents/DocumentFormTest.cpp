@@ -509,17 +509,25 @@ private slots:
         Tdj_design_frm form(session, u"111"_s);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        const Answer bills(u"码上放心查询上游出库单明细"_s, [] {
-            press(u"Alt+S"_s);
-            QTest::qWait(150);
-            picture(QApplication::activeModalWidget(), u"document-traced"_s);
-            press(u"Return"_s);
-        });
-        form.findChild<QAction *>(u"msfx_tqdj"_s)->trigger();
+        const auto extract = [&form] {
+            const Answer bills(u"码上放心查询上游出库单明细"_s, [] {
+                press(u"Alt+S"_s);
+                QTest::qWait(150);
+                picture(QApplication::activeModalWidget(), u"document-traced"_s);
+                press(u"Return"_s);
+            });
+            form.findChild<QAction *>(u"msfx_tqdj"_s)->trigger();
+        };
+        extract();
         Dataset &lines = form.document().lines();
         QCOMPARE(lines.count(), 1);
         QCOMPARE(lines.text(u"spbh") + lines.text(u"pihao") + lines.text(u"shl"), u"01010001P740"_s);
         QCOMPARE(form.document().text(u"danwbh"), u"01010001"_s);
+        extract();
+        lines.first();
+        lines.remove();
+        extract(); // behind the line that is left
+        QCOMPARE(lines.count(), 2);
     }
 
     // Whatever the menu has of documents opens.

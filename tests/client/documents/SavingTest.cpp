@@ -641,6 +641,11 @@ private slots:
         QVERIFY(sale.save() > posted);
         QCOMPARE(one(u"select is_chonghong from cwk where djbh = :posted"_s, { { u"posted"_s, posted } }), u"否"_s);
         checkBooks();
+
+        KeyedDocument correction(session, u"217"_s); // nor do lines that are added otherwise
+        correction.document.chonghong_djbh = posted;
+        correction.command(u"dj_select_TJ_XSA"_s);
+        QCOMPARE(correction.document.chonghong_djbh, QString());
     }
 
     // What is taken back was another partner's, whatever the head says by now.
