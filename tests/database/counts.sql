@@ -78,6 +78,8 @@ select count_line(sheet, 'C8', 10) from unnest(array[:'two', :'old']) sheet;
 select count_line(:'one', 'C8', 8); -- two have gone meanwhile
 select lose('SPC5', 1);
 update sphwph set pihao = 'right' where pihao = 'C4';
+select SBP_PanDian_Input_GetRecords(:'one', 'PC3', '是');
+select expect('who counts again looks for the right number', (select pihao || shpshl from temp_PanDian_Input_Records where spid = 'SPC4' and clientid = 'PC3'), 'right8');
 select post_count(:'one');
 delete from sphwph where pihao = 'C7'; -- nothing is left of it
 select post_count(:'two');

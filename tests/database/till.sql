@@ -226,6 +226,12 @@ select expect('left of the pack', stock('990001'), 10.00), expect('worth', book(
 update gsetup set shurz = '否' where shezmc = '启用商品自动拆零';
 select expect('nothing to open', (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);
 
+-- Goods without a batch yet: the shelf is known to lack them, also before the closing.
+select open_bill() as bill \gset
+select scan(:'bill', '990002', 2);
+select pay(:'bill', at_once => false);
+select expect('on the shelf', (select sum(shl) from batches_left join spkfk using (spid) where spbh = '990002'), -2.00);
+
 -- A shop that closes its day: stock leaves then. Where nothing may be sold that isn't there, what waits counts as gone.
 update gsetup set shurz = '否' where shezmc = '允许零售负库存';
 select open_bill() as bill \gset

@@ -4,13 +4,14 @@
 using namespace Qt::StringLiterals;
 using namespace parts;
 
-// The second costs half, and the fourth.
+// The second costs half, and the fourth. When they come back in the same bill, they bring no more.
 static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
 {
-    if (line.quantity < 1)
+    if (std::abs(line.quantity) < 1)
         return;
     line.hint = u"此商品正在执行促销买多逢偶数半价"_s;
-    const double seconds = double(qint64(line.before + line.quantity) / 2 - qint64(line.before) / 2);
+    const auto secondsOf = [](double pieces) { return qint64(std::max(pieces, 0.0)) / 2; };
+    const double seconds = double(secondsOf(line.before + line.quantity) - secondsOf(line.before));
     line.take(line.mixed(seconds, rounded(offer.price / 2), offer.price), EverySecondHalf, u"偶数半价"_s);
 }
 

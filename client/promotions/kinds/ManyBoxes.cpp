@@ -39,7 +39,7 @@ PromotionKind manyBoxes()
         .page = u"促销方案明细"_s,
         .save = u"保存促销方案(&S)"_s,
         .note = u"某个商品：满1盒95折，满2盒90折，满3盒85折；只设置了3个方案时，买4盒、5盒也是85折。"
-                "\n到了结束日期不会停止，要停止请删除方案"_s,
+                "到了结束日期不会停止，要停止请删除方案"_s,
         .head = period + QList{ box(u"cxshl"_s, u"购买数量"_s), box(u"cxkoul"_s, u"促销扣率"_s) },
         .initial = { { u"cxkssj"_s, u"00:00:00"_s }, { u"cxjssj"_s, u"23:59:59"_s }, { u"cxshl"_s, u"2"_s },
             { u"cxkoul"_s, u"88"_s } },

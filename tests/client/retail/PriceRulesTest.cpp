@@ -112,6 +112,8 @@ private slots:
             EverySecondHalf);
         add("two in one line", goods(2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 7.495,
             EverySecondHalf);
+        add("both come back at once", goods(-2, 2), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 7.495,
+            EverySecondHalf);
         const Offers saving = offer({ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 });
         add("two save 3", goods(1, 1), saving, nobody, 8.5, BuyAndSave);
         add("so does the first", first(1), saving, nobody, 8.5, BuyAndSave);

@@ -7,6 +7,7 @@ const QStringList suppliers{ u"01010001"_s, u"01010002"_s }, customers{ u"020100
 const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { u"HWI00000002"_s, u"常温库"_s } };
 
 const QStringList into{ u"120"_s, u"223"_s, u"317"_s }, outOf{ u"220"_s, u"123"_s, u"316"_s }; // the shop
+const QStringList corrections{ u"113"_s, u"213"_s };
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
 
 // Which type follows one, and by which command it takes the lines.
@@ -81,13 +82,25 @@ struct Draft : KeyedDocument
         if (document.lines().has(u"gsp_check"))
             lines.mark(u"合格"_s, true);
         paper.number = save();
-        if (!paper.partner.isEmpty() && (into.contains(paper.type) || outOf.contains(paper.type)))
+        if (!paper.partner.isEmpty() && (into + outOf + corrections).contains(paper.type))
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
     }
 
     Paper paper;
 };
+
+QString known(const Paper &paper)
+{
+    QString text = u", but"_s;
+    for (const Line &each : paper.lines)
+        text += u"\n        %1 of %2 (%3 open) at %4, now %5"_s.arg(amount(each.pieces))
+                    .arg(each.article)
+                    .arg(amount(each.open))
+                    .arg(amount(each.price))
+                    .arg(amount(each.corrected));
+    return text;
+}
 
 // Saved at once, or left open while others go on.
 void finish(Office &office, Dice &dice, const std::function<void()> &save)
@@ -173,11 +186,18 @@ bool report(Shop &shop, Dice &dice)
 // Somebody has typed a wrong number; the box on the shelf has the right one.
 bool renameBatch(Shop &shop, Dice &dice)
 {
-    QStringList shelves; // papers go on showing what they once said
-    for (const QString &shelf : shop.world.things.keys())
-        if (shop.world.tags.contains(shelf.section(u' ', 1, 1)) && !shop.world.isOnPaper(shelf))
+    QSet<QString> held; // papers and bills go on showing what they once said
+    for (const Till *const till : { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() })
+        held += QSet<QString>(till->basket.keyBegin(), till->basket.keyEnd());
+    for (const PutAside &goods : shop.world.aside + shop.world.slips)
+        held += QSet<QString>(goods.basket.keyBegin(), goods.basket.keyEnd());
+    QStringList shelves;
+    for (const QString &shelf : shop.world.things.keys()) {
+        const QString article = shelf.section(u' ', 1, 1);
+        if (shop.world.tags.contains(article) && !held.contains(article) && !shop.world.isOnPaper(shelf))
             shelves += shelf;
-    if (shelves.isEmpty())
+    }
+    if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)
         return false;
     const QString shelf = dice.oneOf(shelves), batch = u"P%1"_s.arg(dice.upTo(5));
     const QStringList parts = shelf.split(u' ');
@@ -186,6 +206,48 @@ bool renameBatch(Shop &shop, Dice &dice)
                        "and spid = (select spid from spkfk where spbh = :article)"_s,
             { { u"batch"_s, batch }, { u"place"_s, parts[0] }, { u"article"_s, parts[1] }, { u"old"_s, parts[2] } });
     shop.world.rename(shelf, onShelf(parts[0], parts[1], batch));
+    return true;
+}
+
+// One line of a delivery gets another price afterwards.
+bool correctPrice(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    QList<const Paper *> posted;
+    for (const Paper &paper : std::as_const(shop.world.papers))
+        if ((paper.type == u"120" || paper.type == u"220") && !paper.lines.isEmpty())
+            posted += &paper;
+    if (posted.isEmpty())
+        return false;
+    const Paper source = *dice.oneOf(posted);
+    const bool isPurchase = source.type == u"120";
+    const auto draft = std::make_shared<Draft>(office, isPurchase ? u"113"_s : u"213"_s);
+    draft->paper.partner = source.partner;
+    draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == source.number; };
+    draft->command(isPurchase ? u"dj_select_TJ_JHA"_s : u"dj_select_TJ_XSA"_s);
+    Dataset &lines = draft->document.lines();
+    while (lines.count() > 1)
+        lines.remove();
+    Line line;
+    line.article = lines.text(u"spbh");
+    line.pieces = hundredths(lines.number(u"shl"));
+    const qint64 before = hundredths(lines.number(u"yhshj")), now = before + dice.upTo(100) - 50;
+    line.price = now - before;
+    if (line.price == 0)
+        return false;
+    draft->typeCell(u"nhshj"_s, QString::number(amount(now)));
+    lines.settle();
+    draft->paper.lines += line;
+    const auto corrected = std::ranges::find_if(source.lines, [&](const Line &each) {
+        return each.article == line.article && (each.corrected ? each.corrected : each.price) == before;
+    });
+    if (corrected == source.lines.end())
+        throw Difference{ u"%1 has no line of %2 at %3"_s.arg(source.number, line.article).arg(amount(before))
+            + known(source) };
+    finish(office, dice, [draft, now, id = corrected->id, &shop] {
+        draft->post(shop.world);
+        shop.world.line(id).corrected = now;
+    });
     return true;
 }
 
@@ -216,20 +278,19 @@ bool goOn(Shop &shop, Dice &dice)
         lines.moveTo(row);
         const qint64 offered = std::abs(hundredths(lines.number(u"shl"))), price = hundredths(lines.number(u"hshj"));
         const auto found = std::ranges::find_if(sources, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.open == offered && std::abs(each.price) == price;
+            return each.article == lines.text(u"spbh") && each.open == offered
+                && std::abs(each.corrected ? each.corrected : each.price) == price;
         });
         if (found == sources.end()) {
-            QString known;
-            for (const Line &each : source.lines)
-                known += u"\n        %1 of %2 at %3"_s.arg(amount(each.open)).arg(each.article).arg(amount(each.price));
-            throw Difference{ u"%1 has no such line open: %2 of %3 at %4, but%5"_s.arg(source.number)
+            throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
                                   .arg(amount(offered))
                                   .arg(lines.text(u"spbh"))
                                   .arg(amount(price))
-                                  .arg(known) };
+                + known(source) };
         }
         Line line = *found;
         line.source = found->id;
+        line.corrected = 0;
         line.pieces = offered;
         found->open = 0;
         draft->typeBatch(dice);
@@ -251,7 +312,7 @@ bool reverse(Shop &shop, Dice &dice)
     Office &office = *dice.oneOf(shop.offices);
     QList<Paper *> posted;
     for (Paper &paper : shop.world.papers)
-        if (!paper.owner.isEmpty() && !paper.lines.isEmpty())
+        if (!paper.owner.isEmpty() && !paper.lines.isEmpty() && !corrections.contains(paper.type))
             posted += &paper;
     if (posted.isEmpty())
         return false;
@@ -268,7 +329,7 @@ bool reverse(Shop &shop, Dice &dice)
     lines.eachRow([&] {
         const auto found = std::ranges::find_if(standing, [&](const Line &each) {
             return each.article == lines.text(u"spbh") && each.pieces == std::abs(hundredths(lines.number(u"shl")))
-                && std::abs(each.price) == hundredths(lines.number(u"hshj"));
+                && std::abs(each.price) == std::abs(hundredths(lines.number(u"hshj")));
         });
         if (found == standing.end())
             throw Difference{ u"%1 has no such line any more: %2"_s.arg(paper.number, lines.text(u"spbh")) };
@@ -302,4 +363,4 @@ bool saveOpen(Shop &shop, Dice &dice)
 
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
     { "go on", 6, goOn }, { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "report", 1, report },
-    { "rename a batch", 1, renameBatch } };
+    { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch } };

@@ -38,7 +38,7 @@ bool settle(Shop &shop, Dice &dice)
     Dataset offered(office.database);
     offered.open(u"select * from tmp_dj_jsmx where clientid = :client order by RowID"_s, who);
     offered.setTarget(u"tmp_dj_jsmx"_s, { u"RowID"_s });
-    qint64 settled = 0, listed = 0;
+    qint64 settled = 0, letGo = 0, listed = 0;
     offered.eachRow([&] {
         const qint64 rest = hundredths(offered.number(u"hsje") - offered.number(u"yisfje"));
         listed += rest;
@@ -46,6 +46,7 @@ bool settle(Shop &shop, Dice &dice)
             return;
         const qint64 part = dice.oneIn(2) ? rest : rest / 300 * 100;
         settled += part;
+        letGo += std::abs(rest - part) < 100 ? rest - part : 0; // nobody asks for the last cents
         offered.set({ { u"jieqing"_s, 1 }, { u"cysyfk"_s, amount(part) }, { u"sjsz"_s, amount(part) } });
         offered.post();
     });
@@ -59,7 +60,7 @@ bool settle(Shop &shop, Dice &dice)
     settlement.set({ { u"djlx"_s, isCustomer ? u"240"_s : u"140"_s }, { u"djbs"_s, who.value(u"djbs") } });
     const QString number = office.database.callDeclared(u"SBP_js_dj"_s, settlement).first().text(u"djbh_new");
     office.database.run(u"delete from tmp_jsmxk where clientid = :client"_s, who);
-    const Settled done{ .number = number, .owner = one.owner, .book = book, .money = settled };
+    const Settled done{ .number = number, .owner = one.owner, .book = book, .money = settled, .letGo = letGo };
     shop.world.settle(done);
     shop.world.settlements += done;
     return true;
@@ -75,6 +76,7 @@ bool takeBackSettlement(Shop &shop, Dice &dice)
         ->database.run(u"select SBP_jsd_ch(next_number(:series), :number, :series)"_s,
             { { u"series"_s, series }, { u"number"_s, settled.number } });
     settled.money = -settled.money;
+    settled.letGo = -settled.letGo;
     shop.world.settle(settled);
     shop.world.settlements.removeIf([&](const Settled &each) { return each.number == settled.number; });
     return true;

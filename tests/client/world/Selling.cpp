@@ -1,3 +1,4 @@
+#include "client/retail/bill/HandOver.h"
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
 
@@ -8,10 +9,11 @@ const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s };
 
 bool scan(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = shop.counter(dice);
     const QStringList articles = shop.world.tags.keys();
     const QString article = dice.oneOf(articles);
-    const int pieces = dice.upTo(3);
+    const int pieces
+        = dice.oneIn(12) ? -dice.upTo(2) : dice.upTo(3); // now and then something comes back without a receipt
     try {
         till.lines.start();
         till.lines.lookUp(u"spbh"_s, article);
@@ -28,13 +30,17 @@ bool scan(Shop &shop, Dice &dice)
 
 bool takeOff(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = shop.counter(dice);
     Dataset &rows = till.lines.rows();
     if (rows.isEmpty())
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
     const qint64 pieces = rows.number(u"dj") == 0 ? 0 : hundredths(rows.number(u"shl")); // a gift is one no more
+    if (rows.isYes(u"is_gaijia"))
+        till.agreed.erase(std::ranges::find_if(till.agreed, [&](const Agreed &each) {
+            return each.article == article && each.pieces == pieces && each.price == hundredths(rows.number(u"dj"));
+        }));
     till.lines.remove();
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
@@ -43,7 +49,7 @@ bool takeOff(Shop &shop, Dice &dice)
 
 bool showCard(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = shop.counter(dice);
     till.card = dice.oneOf(cards);
     till.head.row().set(till.database
                             .run(u"select CardCode, CardName from Base_Info_Card where CardCode = :card"_s,
@@ -52,18 +58,39 @@ bool showCard(Shop &shop, Dice &dice)
                             .values());
     till.head.checkCard();
     till.lines.priceAnew(true);
+    till.agreed.clear();
+    return true;
+}
+
+// Of a line without an offer.
+bool agreeOnPrice(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    Dataset &rows = till.lines.rows();
+    if (rows.isEmpty())
+        return false;
+    rows.moveTo(dice.upTo(rows.count()) - 1);
+    const QString article = rows.text(u"spbh");
+    const PriceTag tag = shop.world.tags.value(article);
+    if (tag.offer != Offer::None || rows.isYes(u"is_gaijia"))
+        return false;
+    const Agreed agreed{ .article = article,
+        .pieces = hundredths(rows.number(u"shl")),
+        .price = tag.forMembers - dice.upTo(int(tag.forMembers / 2)) };
+    till.lines.discount(amount(agreed.price));
+    till.agreed += agreed;
     return true;
 }
 
 bool putAside(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = shop.counter(dice);
     if (till.basket.isEmpty())
         return false;
     till.head.store();
     till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
     const QString number = till.cashier.value(u"select max(gzdjbh) from gz_pos_mast"_s);
-    shop.world.aside += PutAside{ number, till.card, till.basket };
+    shop.world.aside += PutAside{ number, till.card, till.basket, till.agreed };
     till.head.forgetCustomer();
     till.next();
     return true;
@@ -71,7 +98,7 @@ bool putAside(Shop &shop, Dice &dice)
 
 bool comeBack(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = shop.counter(dice);
     if (shop.world.aside.isEmpty() || !till.basket.isEmpty())
         return false;
     const PutAside aside = dice.oneOf(shop.world.aside);
@@ -85,19 +112,20 @@ bool comeBack(Shop &shop, Dice &dice)
     till.head.welcomeBack(head);
     till.lines.welcomeBack();
     till.basket = aside.basket;
+    till.agreed = aside.agreed;
     till.card = aside.card;
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
 }
 
 // How this customer pays: a part by bank, card, points or on credit, the rest in cash.
-Things chosenWays(const World &world, const Till &till, qint64 due, Dice &dice)
+Things chosenWays(const World &world, const QString &member, qint64 due, Dice &dice)
 {
     const QString way = dice.oneOf(ways), card = way::cards.value(way);
-    const qint64 most = way == way::storedValue     ? world.things.value(u"card "_s + card)
-        : way == way::points                        ? world.things.value(u"points "_s + card) / 100
-        : way == way::credit && till.card.isEmpty() ? 0
-                                                    : due;
+    const qint64 most = way == way::storedValue  ? world.things.value(u"card "_s + card)
+        : way == way::points                     ? world.things.value(u"points "_s + card) / 100
+        : way == way::credit && member.isEmpty() ? 0
+                                                 : due;
     const qint64 part = dice.oneIn(2) ? std::min(due, most) : std::min(due, most) / 200 * 100;
     Things chosen;
     if (way != way::cash && part > 0)
@@ -107,21 +135,19 @@ Things chosenWays(const World &world, const Till &till, qint64 due, Dice &dice)
     return chosen;
 }
 
-bool pay(Shop &shop, Dice &dice)
+// Takes the money for what lies here, and hands it over.
+void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
     World &world = shop.world;
     till.settings.postsStockAtOnce = dice.oneIn(2);
-    till.lines.askLimitsAgain();
-    till.head.store();
-    PayableBill bill(till.database, till.head.lshh());
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(till.basket, !till.card.isEmpty()), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    const qint64 worth = world.worth(goods.basket, goods.agreed, !goods.card.isEmpty()),
+                 rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
     tenders.setRebate(amount(rebate));
     const qint64 due = hundredths(tenders.due());
-    check(u"to pay"_s, worth - rebate, due, 5 + till.lines.rows().count()); // no cents
+    check(u"to pay"_s, worth - rebate, due, 5 + bill.lines.count()); // no cents
 
-    const Things ways = chosenWays(world, till, due, dice);
+    const Things ways = chosenWays(world, goods.card, due, dice);
     till.settle(bill, tenders, ways);
 
     const SoldBill receipt = readBill(till.session, BillPlace::Open, bill.lshh());
@@ -130,21 +156,27 @@ bool pay(Shop &shop, Dice &dice)
         .goods = {},
         .price = worth,
         .paid = ways };
-    Things taken;
+    Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
         const Bought bought{ .line = line.integer(u"plh"),
             .article = line.text(u"spbh"),
             .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
             .pieces = hundredths(line.number(u"shl")),
             .price = hundredths(line.number(u"sshje")) };
-        world.move(bought.shelf, -bought.pieces);
+        if (line.text(u"pihao").isEmpty())
+            anywhere[bought.article] += bought.pieces;
+        else
+            world.move(bought.shelf, -bought.pieces);
         taken[bought.article] += bought.pieces;
         purchase.goods += bought;
     }
-    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each) { // nobody must take a gift
+    for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = world.tags.value(each.key()).gifts(each.value());
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
     }
+    shop.openPacks();
+    for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
+        shop.takeAnywhere(each.key(), each.value());
     world.take(ways, receipt.head.first().text(u"CardName"));
     if (!purchase.card.isEmpty()) { // a yuan is a point, unless points have paid it
         const QString card = u"points "_s + purchase.card;
@@ -152,13 +184,79 @@ bool pay(Shop &shop, Dice &dice)
         check(u"points earned"_s, due - ways.value(way::points), purchase.points, 10 + rebate);
         world.move(card, purchase.points);
     }
-    world.purchases += purchase;
+    const auto isBack = [](const Bought &each) { return each.pieces < 0; };
+    if (anywhere.isEmpty() && std::ranges::none_of(purchase.goods, isBack)) // else he has nothing to show for the rest
+        world.purchases += purchase;
+}
+
+bool pay(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    till.lines.askLimitsAgain();
+    till.head.store();
+    PayableBill bill(till.database, till.head.lshh());
+    collect(shop, till, bill, { {}, till.card, till.basket, till.agreed }, dice);
     till.head.next();
     till.next();
+    return true;
+}
+
+bool writeSlip(Shop &shop, Dice &)
+{
+    Till &station = *shop.station;
+    if (station.basket.isEmpty())
+        return false;
+    station.lines.askLimitsAgain();
+    station.head.store();
+    PayableBill bill(station.database, station.head.lshh());
+    const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    handOver(station.session, station.settings, bill, amounts);
+    shop.world.slips += PutAside{ bill.head.text(u"xiaoph"), station.card, station.basket, station.agreed };
+    station.head.next();
+    station.next();
+    return true;
+}
+
+bool paySlip(Shop &shop, Dice &dice)
+{
+    if (shop.world.slips.isEmpty())
+        return false;
+    Till &till = *dice.oneOf(shop.tills);
+    const PutAside goods = dice.oneOf(shop.world.slips);
+    Values slip = till.context();
+    slip.set(
+        u"lshh"_s, till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number)));
+    const QString number = till.database.callDeclared(u"SBP_ls_huajia_jiesuan"_s, slip).first().text(u"lshh_new");
+    PayableBill bill(till.database, number);
+    collect(shop, till, bill, goods, dice);
+    shop.world.slips.removeIf([&](const PutAside &each) { return each.number == goods.number; });
+    return true;
+}
+
+bool openPack(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    Values pack = till.context();
+    pack.set(u"zhhsp_spid"_s,
+        till.cashier.value(
+            u"select spid from spkfk where spbh = '%1'"_s.arg(dice.oneIn(2) ? u"01020001"_s : u"01020003"_s)));
+    if (till.database.callDeclared(u"SBP_ls_ChaiLing"_s, pack).first().text(u"return") != u"0")
+        return false;
+    shop.openPacks();
+    return true;
+}
+
+// Whether packs are opened by themselves when units run out.
+bool changeMind(Shop &shop, Dice &dice)
+{
+    dice.oneOf(shop.offices)
+        ->session.changeSetting(u"零售控制"_s, u"启用商品自动拆零"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     return true;
 }
 
 } // namespace
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
-    { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay } };
+    { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay },
+    { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
+    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind } };

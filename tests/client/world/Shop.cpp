@@ -3,14 +3,17 @@
 #include "client/retail/bill/BillPosting.h"
 #include "client/stock/Stock.h"
 
-Till::Till(const Connection &shop, const QString &folder, const QString &name)
+Till::Till(const Connection &shop, const QString &folder, const QString &name, const RetailProfile &profile)
     : database(shop)
     , cashier(database, folder, name)
+    , profile(profile)
     , settings(named(readTillSettings(session, profile), name))
     , definition(session, profile.type)
     , counter{ .hint = [](const QString &) {},
         .warn = [](const QString &) {},
         .ask = [](const QString &) { return true; },
+        .supervisorAllows = [] { return true; },
+        .mayReturn = [] { return true; },
         .show = [](QStringView, const QString &) {} }
     , head(session, settings, definition)
     , lines(session, profile, settings, definition, head, counter)
@@ -28,6 +31,7 @@ TillSettings Till::named(TillSettings settings, const QString &name)
 void Till::next()
 {
     basket.clear();
+    agreed.clear();
     card.clear();
     lines.open();
 }
@@ -76,6 +80,7 @@ Shop::Shop()
     for (const QString &name : { u"LSA"_s, u"LSB"_s })
         tills[name == u"LSB"] = std::make_unique<Till>(own.shop.connection(), own.folder.path(), name);
 
+    station = std::make_unique<Till>(own.shop.connection(), own.folder.path(), u"HJA"_s, slipProfile);
     offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
         std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
 
@@ -83,8 +88,8 @@ Shop::Shop()
     const Rows goods = own.shop.database().run(uR"(
         select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
         where chflx not in ('处方药') and gsp_yshshx = '普通药品' and is_tjsp <> '是'
-          and exists (select from hwsp h where (h.spid, h.hw) = (g.spid, 'HWI00000001') and hwshl > 0)
-        order by spbh limit 12)"_s);
+          and (spbh in ('990001', '990002') or exists (select from hwsp h where (h.spid, h.hw) = (g.spid, 'HWI00000001') and hwshl > 0))
+        order by spbh < '99', spbh limit 12)"_s);
     for (const Rows::Row each : goods)
         world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
     manager.setUp(u"启用商品促销"_s, u"是"_s);
@@ -118,6 +123,33 @@ Things Shop::books()
         if (const qint64 amount = hundredths(row.number(u"amount")))
             books[row.text(u"what")] = amount;
     return books;
+}
+
+// A pack that isn't there any more lies beside the others, in pieces.
+void Shop::openPacks()
+{
+    const Things books = this->books();
+    for (const auto &[pack, units, pieces] :
+        { std::tuple(u"01020001"_s, u"990001"_s, 20), { u"01020003"_s, u"990002"_s, 12 } })
+        for (const QString &shelf : world.things.keys())
+            if (const qint64 gone = world.things.value(shelf) - books.value(shelf);
+                shelf.section(u' ', 1, 1) == pack && gone > 0) {
+                world.move(shelf, -gone);
+                world.move(onShelf(u"HWI00001000"_s, units, shelf.section(u' ', 2)), gone * pieces);
+            }
+}
+
+// From whichever shelf it was.
+void Shop::takeAnywhere(const QString &article, qint64 pieces)
+{
+    const Things books = this->books();
+    for (const QString &shelf : world.things.keys() + books.keys())
+        if (shelf.section(u' ', 1, 1) == article && shelf.startsWith(u"HWI"_s)) {
+            const qint64 gone = world.things.value(shelf) - books.value(shelf);
+            world.move(shelf, -gone);
+            pieces -= gone;
+        }
+    check(u"pieces of %1 that came from nowhere"_s.arg(article), 0, pieces);
 }
 
 QString Shop::difference()

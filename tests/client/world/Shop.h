@@ -20,7 +20,7 @@ struct Refund
 class Till
 {
 public:
-    Till(const Connection &shop, const QString &folder, const QString &name);
+    Till(const Connection &shop, const QString &folder, const QString &name, const RetailProfile &profile = {});
 
     void next(); // customer
 
@@ -39,6 +39,7 @@ public:
     BillLines lines;
 
     Things basket; // by article
+    QList<Agreed> agreed; // of it
     QString card;
     std::optional<Refund> refund;
 
@@ -67,6 +68,8 @@ public:
     // What the books say there is.
     Things books();
     qint64 inBooks(const QString &what) { return books().value(what); }
+    void openPacks();
+    void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
     QString difference();
     QString brokenBooks();
@@ -75,6 +78,8 @@ public:
     Modules modules;
     World world;
     std::array<std::unique_ptr<Till>, 2> tills;
+    std::unique_ptr<Till> station; // where goods are priced, and others take the money
+    Till &counter(Dice &dice) { return dice.oneIn(4) ? *station : *dice.oneOf(tills); }
     std::array<std::unique_ptr<Office>, 2> offices;
 };
 

@@ -12,7 +12,7 @@ using Things = QMap<QString, qint64>;
 
 inline QString onShelf(const QString &place, const QString &article, const QString &batch)
 {
-    return u"%1 %2 %3"_s.arg(place, article, batch);
+    return u"%1 %2 %3"_s.arg(place, article, batch).trimmed();
 }
 
 // Ways to pay, and whose card is used for it.
@@ -42,11 +42,19 @@ struct Purchase
     qint64 points = 0; // earned and not taken back
 };
 
-// Goods that wait for their customer, and what the program calls them.
+// A price that the cashier has made for some pieces.
+struct Agreed
+{
+    QString article;
+    qint64 pieces = 0, price = 0; // of one
+};
+
+// Goods that wait for their customer, or for him to pay them, and what the program calls them.
 struct PutAside
 {
     QString number, card;
     Things basket;
+    QList<Agreed> agreed;
 };
 
 // A line of a document.
@@ -57,6 +65,7 @@ struct Line
     QString from, to; // shelves; empty: outside, or nothing moves yet
     qint64 pieces = 0;
     qint64 price = 0; // of one; negative when it goes back
+    qint64 corrected = 0; // what was agreed on later
     qint64 open = 0; // pieces that no later document has taken
 
     qint64 money() const { return pieces * price / 100; }
@@ -73,7 +82,7 @@ struct Paper
 struct Settled
 {
     QString number, owner, book;
-    qint64 money = 0;
+    qint64 money = 0, letGo = 0;
 };
 
 // What a look at a shelf has told: of all pieces that ever got lost there.
@@ -100,6 +109,8 @@ struct PriceTag
     qint64 worth(qint64 pieces, bool isMember) const
     {
         const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
+        if (pieces < 0)
+            return all;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
             return all - whole / 3 * 200;
@@ -128,7 +139,7 @@ struct World
     int clock = 0;
     QMap<QString, PriceTag> tags; // by article
     QList<Purchase> purchases;
-    QList<PutAside> aside;
+    QList<PutAside> aside, slips;
     QList<Paper> papers;
     QList<Count> counts; // under way
     QList<Settled> settlements;
@@ -178,10 +189,16 @@ struct World
             move(line.to, sign * line.pieces);
         if (!paper.owner.isEmpty())
             move(paper.owner, sign * line.money());
-        for (Paper &each : papers)
-            for (Line &source : each.lines)
-                if (line.source != 0 && source.id == line.source)
-                    source.open -= sign * line.pieces;
+        this->line(line.source).open -= sign * line.pieces;
+    }
+    Line &line(int id)
+    {
+        for (Paper &paper : papers)
+            for (Line &line : paper.lines)
+                if (line.id == id)
+                    return line;
+        static Line gone;
+        return gone = {};
     }
     void keep(Paper paper)
     {
@@ -195,7 +212,7 @@ struct World
     void settle(const Settled &settled)
     {
         const bool isCustomer = settled.owner.startsWith(u"owed by"_s);
-        move(settled.owner, -settled.money);
+        move(settled.owner, -settled.money - settled.letGo);
         if (settled.book == way::prepaid)
             move(u"paid ahead"_s + settled.owner.sliced(4), -settled.money);
         else
@@ -213,9 +230,13 @@ struct World
                 move(each.key() == way::credit ? u"customer "_s + customer : each.key(), each.value());
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(const Things &basket, bool isMember) const
+    qint64 worth(Things basket, const QList<Agreed> &agreed, bool isMember) const
     {
         qint64 sum = 0;
+        for (const Agreed &each : agreed) {
+            basket[each.article] -= each.pieces;
+            sum += each.pieces * each.price / 100;
+        }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             sum += tags.value(each.key()).worth(each.value(), isMember);
         return sum;
