@@ -1,6 +1,6 @@
 -- Tax and expiry, by the cases that the client is held to as well (LineRulesTest).
 create temp table cases (rule text, value text, by integer, result text);
-\copy cases from 'rules.tsv' with (format csv, delimiter E'\t', header)
+\copy cases from 'tests/database/rules.tsv' with (format csv, delimiter E'\t', header)
 select c.*, got from cases c
 cross join lateral (select case value when 'today' then to_char(current_date + by, 'yyyy-mm-dd')
                                       when 'month' then to_char(current_date + by, 'yyyy-mm') else value end as day) d
