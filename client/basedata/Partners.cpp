@@ -62,18 +62,9 @@ QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
         } } };
 }
 
-void refuseOpenDebts(Session &session, const QString &id)
-{
-    const Rows partner = session.database().run(uR"(
-        select from mchk where dwbh = :id and (yshye <> 0 or yfye <> 0 or xsyfkye <> 0 or cgyfkye <> 0) for update)"_s,
-        { { u"id"_s, id } });
-    if (!partner.isEmpty())
-        throw Refused(u"这家单位还有应收、应付或预付款余额，结清以后才能删除!"_s);
-}
-
 } // namespace
 
-MasterListKind partners(Session &session)
+MasterListKind partners(Session &)
 {
     return { .first = MasterListKind::First::Few,
         .codes = MasterListKind::Codes::AtOnce,
@@ -81,7 +72,6 @@ MasterListKind partners(Session &session)
         .needsRequired = true,
         .followsRow = true,
         .own = u"DWI00010000"_s,
-        .alsoDelete = [&session](const QString &id) { refuseOpenDebts(session, id); },
         .commands = commands,
         .onOpened = onOpened,
         .newRowCommands = newRowCommands };

@@ -2,7 +2,7 @@
 create or replace function keep_stocked_goods() returns trigger
 language plpgsql as $$
 begin
-    perform from spkfjc f where f.spid = new.spid for update;
+    perform lock_for_posting('', spids => array[new.spid]);
     if exists (select from spkfjc f where f.spid = new.spid and f.kcshl <> 0) then
         perform refuse(6, goods_label(new.spid) || '还有库存，不能删除，请去库存管理中心里查看');
     end if;

@@ -37,7 +37,9 @@ begin
         insert into spkfjc (spid, chbdj) values (move_stock.spid, coalesce(goods.jj, 0)) returning * into whole;
     end if;
     select * into place from hwsp p where p.hw = move_stock.hw and p.spid = move_stock.spid;
-    if not found then
+    if not found then       -- the first goods of this kind: it stays as long as they are there
+        perform from huoweizl h where h.hw = move_stock.hw for share;
+        perform refuse_unusable('{}', array[hw]);
         insert into hwsp (hw, spid) values (move_stock.hw, move_stock.spid) returning * into place;
     end if;
 

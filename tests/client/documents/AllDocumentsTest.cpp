@@ -187,7 +187,10 @@ private slots:
 
         // Another shop of the chain, with goods, and somebody to exchange goods with.
         run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch, zjm) values ('FD2', 'W02', '城东店', 'cdd')"_s);
-        run(u"update huoweizl set fdbs = 'W02' where huowname = '器械专柜'"_s);
+        shop.database().runScript(R"(
+            set session_replication_role = replica; -- nobody may give a place that is in use to another shop
+            update huoweizl set fdbs = 'W02' where huowname = '器械专柜';
+            reset session_replication_role;)");
         run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('L1', '1', '院内药房')"_s);
 
         shop.loadInvariants();

@@ -1,0 +1,49 @@
+-- Somebody deletes a location, a partner or goods at the moment when a delivery is saved to it: who is first wins, and the other one
+-- is told.
+\ir posting/documents.sql
+\o /dev/null
+create extension dblink;
+create function answer(call text) returns text
+language plpgsql as $$
+begin
+    execute call;
+    return 'done';
+exception when sqlstate 'RF001' then
+    return sqlerrm;
+end $$;
+
+-- What both are told when the second comes before the first has committed.
+create function at_once(first text, second text) returns text
+language plpgsql as $$
+declare
+    told text;
+begin
+    perform dblink_connect(who, format('dbname=%s host=%s user=%s', current_database(), current_setting('unix_socket_directories'), current_user))
+    from unnest('{first,second}'::text[]) who;
+    perform dblink_exec('first', 'begin');
+    select a into told from dblink('first', format('select answer(%L)', first)) r(a text);
+    perform dblink_send_query('second', format('select answer(%L)', second));
+    perform pg_sleep(0.3);
+    perform dblink_exec('first', 'commit');
+    select told || ', ' || a into told from dblink_get_result('second') r(a text);
+    perform dblink_disconnect(who) from unnest('{first,second}'::text[]) who;
+    return told;
+end $$;
+
+create table pair as
+select row_number() over () as n, what, deletion, delivery_first, case when delivery_first then words else '已停用' end as words
+from (values ('place', 'update huoweizl set beactive = ''清'' where hw = ''HWT%s''', '库存大于零'),
+             ('partner', 'update mchk set beactive = ''清'' where dwbh = ''DWT%s''', '结清以后'),
+             ('goods', 'update spkfk set beactive = ''清'' where spid = ''SPT%s''', '还有库存')) p(what, deletion, words)
+cross join (values (true), (false)) o(delivery_first);
+insert into huoweizl (hw, hwbh, huowname, fdbs) select 'HWT' || n, 'T' || n, '试品柜', 'WWW' from pair;
+insert into mchk (dwbh, danwbh, dwmch) select 'DWT' || n, 'T' || n, '试品公司' from pair;
+insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx)
+select 'SPT' || n, 'T' || n, '试品', '盒', 10, 5, 13, '经销', '普通药品' from pair;
+\o
+select what, delivery_first, told
+from pair
+cross join format('select save(''120'', ''{"dwbh": "DWT%1$s"}'', ''[{"spid": "SPT%1$s", "shl": 1, "hshj": 5, "hw": "HWT%1$s", "pihao": "P"}]'')', n) delivery
+cross join format(deletion, n) gone
+cross join at_once(case when delivery_first then delivery else gone end, case when delivery_first then gone else delivery end) told
+where told not like 'done, %' || words || '%';
