@@ -6,6 +6,7 @@
 #include "client/shell/BillBackups.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -98,10 +99,10 @@ void Tdj_design_frm::Msave_dj()
 void Tdj_design_frm::showSaved(const QString &number)
 {
     const Rows paid = m_session.database().run(
-        u"select round(cast(nullif(fieldvalue, '') as numeric), 2) as sjsz from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s,
+        u"select cast(nullif(fieldvalue, '') as numeric) as sjsz from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s,
         { { u"gzid"_s, m_document.gzid() } });
     m_document.head().set({ { u"djbh"_s, m_document.chonghong_djbh.isEmpty() ? number : m_document.chonghong_djbh },
-        { u"sjsz"_s, paid.first().text(u"sjsz") } });
+        { u"sjsz"_s, formatted(paid.first().number(u"sjsz"), u"0.00"_s) } });
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
         m_document.down_hsje_hz();
