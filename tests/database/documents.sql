@@ -240,8 +240,10 @@ select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'
 select expect('registered', (select is_zx from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '是');
 select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', '不能修改');
 
--- More than the customer may owe.
+-- More than the customer may owe, but not when it is paid at once.
 update mchk set xsxde = 1000 where dwbh = :'customer';
 select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');
+select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 900),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'hshj', 90, 'hw', :'hall')));
 \o
 select * from faults;

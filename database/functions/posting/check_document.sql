@@ -7,7 +7,7 @@ declare
     wanted record;
     verdict record;
     customer mchk;
-    total constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l);
+    credit constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l) - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
     place constant text := coalesce(head ->> 'dchw', nullif(head ->> 'hw', ''));
 begin
     if rule.movement in ('settle', 'bill') then
@@ -51,11 +51,11 @@ begin
             perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
         end if;
     end loop;
-    if rule.movement = 'issue' and rule.owed = 'yshye' and total > 0 then
+    if rule.movement = 'issue' and rule.owed = 'yshye' and credit > 0 then
         select * into customer from mchk d where d.dwbh = head ->> 'dwbh';
-        if customer.xsxde > 0 and customer.yshye + total > customer.xsxde then
+        if customer.xsxde > 0 and customer.yshye + credit > customer.xsxde then
             perform refuse(6, format('单位“%s”信用额度 %s 元，已欠 %s 元，不能再赊销 %s 元，请先收款', customer.dwmch,
-                                     trim_scale(customer.xsxde), trim_scale(customer.yshye), trim_scale(total)));
+                                     trim_scale(customer.xsxde), trim_scale(customer.yshye), trim_scale(credit)));
         end if;
     end if;
 end $$;
