@@ -16,6 +16,8 @@ begin
             perform refuse(1, goods_label(line ->> 'spid') || '的数量最多两位小数，请重新填写');
         elsif line_number(line, 'jshshl') < 0 then
             perform refuse(1, goods_label(line ->> 'spid') || '的拒收数量不能小于零，请重新填写');
+        elsif line_number(line, 'baosshl') <> 0 and line_number(line, 'baoyshl') <> 0 then
+            perform refuse(1, goods_label(line ->> 'spid') || '的报损数量和报溢数量只能填一个，请分成两行');
         elsif rule.movement = 'points' and line_number(line, 'jifenzj') = 0 then
             perform refuse(1, '增减积分不能为零，请重新填写');
         end if;
