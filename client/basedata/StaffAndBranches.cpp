@@ -142,6 +142,11 @@ MasterListKind publicRecords(Session &session)
         .deletion = MasterListKind::Deletion::Remove,
         .onlyHeadOfficeDeletes = true,
         .isEditable = true,
+        .onNewRow =
+            [](Dataset &row) {
+                if (row.has(u"ZhyCode"))
+                    row.set(u"ZhyCode", u"{自动编号}"_s);
+            },
         .beforeSave =
             [&session](Dataset &row) {
                 giveStaffNumber(session, row);

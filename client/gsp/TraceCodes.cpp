@@ -43,7 +43,7 @@ QWidget *traceCodeCheck(Session &session, const QString &)
             .heads =
                 [&session, shown](const Values &) {
                     return session.database().run(
-                        u"select %1 from spkfk g where beactive = '是' and is_gsp = '是' "
+                        u"select %1 from spkfk g join managed_goods using (spid) where beactive = '是' "
                         "and exists (select from hwsp s where s.spid = g.spid) and %2 order by spbh"_s.arg(
                             columns, shown->condition),
                         { { u"typed"_s, shown->typed } });

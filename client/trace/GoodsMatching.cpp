@@ -24,7 +24,7 @@ const QString columns
       "msfx_IsNo_HintTraceCode, msfx_ProductCode, drug_ent_base_info_id from spkfk "_s;
 const KeptLayout keptColumns{ KeptLayout::Lists, u"TraceCode_spkfk"_s, u"追溯码资源码对应信息"_s };
 
-const QString noCatalogue = u"获取阿里云资源码失败"_s;
+const QString noCatalogue = u"获取阿里云资源码失败"_s, nothing = u"提示信息：无"_s;
 
 const QList<FieldSpec> drugFields{
     { .name = u"physic_name"_s, .caption = u"药品名称:"_s, .width = 4, .readOnly = true },
@@ -46,7 +46,7 @@ GoodsMatching::GoodsMatching(Session &session, Member member)
     , m_shared(this, session, member == A ? NodeDatabase::Own : NodeDatabase::HeadOffice)
     , m_goods(session.database())
     , m_grid(new Grid)
-    , m_hint(look::makeLabel(u"提示信息：无"_s, look::Text::Value))
+    , m_hint(look::makeLabel(nothing, look::Text::Value))
     , m_done(new MemoField(u"Memo1"_s))
 {
     if (!m_shared.isConnected())
@@ -138,6 +138,7 @@ void GoodsMatching::lookUp(bool asks)
 {
     const QString code = scannedCode();
     forget();
+    hint(nothing, false);
     m_goods.open(columns + u"where false"_s); // those found for another code
     const QString known = asks ? matched(productCode(code)) : QString();
     m_matchesAgain = !known.isEmpty();
@@ -167,7 +168,8 @@ void GoodsMatching::find()
         throw Refused(u"请先获取追溯码信息"_s);
     }
     m_goods.open(m_shop.read(columns + uR"(
-        where beactive = '是' and is_gsp = '是' and (:typed in (sptm, spbh) or strpos(spmch, :typed) > 0
+        join managed_goods using (spid)
+        where beactive = '是' and (:typed in (sptm, spbh) or strpos(spmch, :typed) > 0
             or strpos(lower(zjm), lower(:typed)) > 0 or strpos(pizhwh, :typed) > 0 or strpos(suming, :typed) > 0)
         order by spbh)"_s,
         { { u"typed"_s, m_fields->text(u"goods") } }, u"加载数据失败"_s));

@@ -38,12 +38,17 @@ from mchk m cross join lateral (values
 where m.beactive = '是' and c.validuntil ~ '^\d{4}-(0[1-9]|1[0-2])-[0-3]\d$'
   and expired(c.validuntil, 60);
 
+-- Goods under quality management: drugs and devices are, also when nobody has said so.
+create or replace view managed_goods as
+select g.spid from spkfk g
+where g.is_gsp = '是' or coalesce(nullif(g.gsp_yshshx, ''), nullif(g.chflx, ''), '非药品') <> '非药品' or g.pizhwh like '国药准字%'
+      or g.businessscope like '%医疗器械';
+
 -- The stock as quality records show it, by batch and location. Drugs are looked after, also when nobody has said how.
 create or replace view gsp_stock as
 select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g.zjm,
        case when coalesce(g.yp_yhfs, '') <> '' then g.yp_yhfs
-            when coalesce(nullif(g.gsp_yshshx, ''), nullif(g.chflx, ''), '非药品') <> '非药品' or g.pizhwh like '国药准字%'
-                 or g.businessscope like '%医疗器械' then '常规养护'
+            when exists (select from managed_goods m where m.spid = g.spid) then '常规养护'
             else '不需要养护' end as yp_yhfs, g.is_gsp,
        concat_ws('/', g.gsp_yshshx, g.FlCodeNameLevel_0, g.FlCodeNameLevel_1, g.FlCodeNameLevel_2, g.FlCodeNameLevel_3,
                  g.FlCodeNameLevel_4, g.FlCodeNameLevel_5) as classes,

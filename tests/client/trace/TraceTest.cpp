@@ -247,7 +247,9 @@ private slots:
     // customer.
     void fromSupplierToCustomer()
     {
-        shop.database().run(u"update spkfk set drug_ent_base_info_id = '', msfx_ProductCode = ''"_s);
+        shop.database().run(
+            u"update spkfk set drug_ent_base_info_id = '', msfx_ProductCode = '', is_gsp = '否'"_s); // as keyed by the
+                                                                                                     // shop
         drugAnswers();
         {
             const auto matching = show(u"GetProductCodeFrm"_s);
