@@ -168,6 +168,7 @@ QString Definition::initialValue(const Rows::Row &head) const
     const User &user = m_session.user();
     const QHash<QString, QString> known{
         { u"username"_s, user.name },
+        { u"userid"_s, user.id },
         { u"zydengji"_s, user.level },
         { u"fdbs"_s, m_session.branch().id },
         { u"chbjs"_s, m_session.setting(u"成本管理"_s, u"缺省成本核算方法"_s) },

@@ -115,10 +115,12 @@ void Tdj_xsjsd_frm::openList(Field &box)
 
 void Tdj_xsjsd_frm::showOwed()
 {
-    const Rows owed
-        = m_session.database().run(u"select coalesce(sum(hsje - yisfje), 0) as yfka from mxysyf "
-                                   "where dwbh = :dwbh and djbh like left(:djbs, 2) || '%' and jieqing <> '是'"_s,
-            { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"djbs"_s, m_definition.prefix() } });
+    // Without a partner it is what all those of the salesperson owe.
+    const Rows owed = m_session.database().run(
+        u"select coalesce(sum(hsje - yisfje), 0) as yfka from ("
+        "select hsje, yisfje from mxysyf where dwbh = :dwbh and djbh like left(:djbs, 2) || '%' and jieqing <> '是' "
+        "union all select hsje, yisfje from tmp_dj_jsmx where clientid = :owner and :dwbh = '') o"_s,
+        { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"djbs"_s, m_definition.prefix() }, { u"owner"_s, m_owner } });
     m_head.set(u"yfka", formatted(owed.first().value(u"yfka"), u"0.00"_s));
     showTotals();
 }
@@ -189,11 +191,13 @@ QWidget *Tdj_xsjsd_frm::makeLists()
             return typed;
         m_payments.set(column, typed);
         if (column == u"jskl") // what the partner is let off
-            m_payments.set(u"sjsz", rounded(m_payments.number(u"cysyfk") * typed.toDouble() / 100, 2));
+            m_payments.set(u"sjsz",
+                rounded((m_payments.number(u"cysyfk") - m_payments.number(u"koulje")) * typed.toDouble() / 100, 2));
         showTotals();
         return std::nullopt;
     };
     m_payments.afterPost = [this] { showTotals(); };
+    m_paymentGrid->onEdited = [this] { showTotals(); };
 
     const auto amount = [](const QString &field, const QString &title) {
         return GridColumn{
@@ -224,16 +228,18 @@ QWidget *Tdj_xsjsd_frm::makeLists()
 void Tdj_xsjsd_frm::chooseBook(const QString &typed)
 {
     Dataset books(m_session.database());
-    books.open(u"select z.* from zhbuzl z where jsfsid in (select u.jsfsid from usable_books u) "
+    books.open(u"select jsfsbh, jsfsmch, bqye, zjm, jsfsid from zhbuzl z where jsfsid in (select u.jsfsid from "
+               u"usable_books u) "
                "and (holds_money(z) or kind = 'prepaid') " // or what was paid in advance
                "and (jsfsbh ilike :typed || '%' or zjm ilike :typed || '%' or jsfsmch ilike '%' || :typed || '%') "
                "order by jsfsbh"_s,
         { { u"typed"_s, typed } });
     if (books.isEmpty())
         throw Refused(u"没有可选记录，记录数为零！"_s);
-    if ((books.count() > 1 || typed.isEmpty()) && !pickRecord(this, m_session, books, u"zhbuzl"_s, u"结算方式"_s))
+    if ((books.count() > 1 || typed.isEmpty())
+        && !pickRecord(this, m_session, books, u"Tdj_xsjsd_column"_s, u"结算方式"_s))
         throw Refused();
-    m_payments.copyRow(books, { u"RowID"_s, u"beizhu"_s });
+    m_payments.copyRow(books);
 }
 
 void Tdj_xsjsd_frm::settle(By by)
@@ -254,7 +260,10 @@ void Tdj_xsjsd_frm::settle(By by)
     database.call(u"spread_settlement"_s,
         { { u"clientid"_s, m_owner }, { u"jsdjbh"_s, m_head.text(u"djbh") }, { u"by_line"_s, byLine } });
     m_by = by;
+    if (by == By::Salesman) // each of the customers gets a settlement of its own
+        m_head.set({ { u"dwbh"_s, QString() }, { u"danwbh"_s, QString() }, { u"dwmch"_s, QString() } });
     reload();
+    showOwed();
     m_paymentGrid->setFocus();
     m_paymentGrid->setCurrentField(u"jsfsbh"_s);
 }
@@ -283,8 +292,10 @@ void Tdj_xsjsd_frm::reload()
 double Tdj_xsjsd_frm::sum(QStringView column) const
 {
     double sum = 0;
-    for (int row = 0; row < m_payments.count(); ++row)
-        sum += m_payments.valueAt(row, column).toDouble();
+    for (int row = 0; row < m_payments.count(); ++row) {
+        const bool isTyped = row == m_payments.currentRow() && column == m_paymentGrid->currentField();
+        sum += isTyped ? m_paymentGrid->typedText().toDouble() : m_payments.valueAt(row, column).toDouble();
+    }
     return sum;
 }
 
@@ -315,32 +326,36 @@ void Tdj_xsjsd_frm::save()
 {
     m_form->fields().collect();
     m_payments.settle();
-    for (int row = 0; row < m_payments.count(); ++row) {
+    for (int row = m_payments.count() - 1; row >= 0; --row) {
         if (!m_payments.textAt(row, u"jsfsid").isEmpty())
             continue;
         m_payments.moveTo(row);
+        if (row > 0 && m_payments.number(u"sjsz") == 0) { // begun and left
+            m_payments.remove();
+            continue;
+        }
         m_paymentGrid->setFocus();
         m_paymentGrid->setCurrentField(u"jsfsbh"_s);
         throw Refused(u"请先选择帐薄名称在记账！"_s);
     }
     for (Field *const field : m_form->missing()) {
         if (m_by == By::Salesman && (field->name() == u"danwbh" || field->name() == u"dwmch"))
-            continue; // each of the customers gets a settlement of its own
+            continue;
         m_form->fields().focus(*field);
         throw Refused(field->caption() + u"不能为空"_s);
     }
     Values values = m_session.context();
     values.set({ { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"clientid"_s, m_owner },
-        { u"dwbh"_s, m_by == By::Salesman ? QString() : m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") },
-        { u"bm"_s, m_head.text(u"bm") }, { u"rq"_s, m_head.text(u"rq") } });
+        { u"dwbh"_s, m_head.text(u"dwbh") }, { u"ywy"_s, m_head.text(u"ywy") }, { u"bm"_s, m_head.text(u"bm") },
+        { u"rq"_s, m_head.text(u"rq") } });
     const QString number = m_session.database().callDeclared(u"SBP_js_dj"_s, values).first().text(u"djbh_new");
     m_head.set(u"djbh", number);
     m_session.log(m_definition.title(), u"保存 "_s + number);
     const WhatNext next = askWhatNext(this, report(), u"结算单退出"_s);
     clear();
+    startAnew();
     if (next == WhatNext::Leave)
         return leave();
-    startAnew();
     m_form->fields().focusFirst();
 }
 
@@ -354,11 +369,31 @@ void Tdj_xsjsd_frm::startAnew()
     showTotals();
 }
 
+// What the paper says of them when the head names none: all those of a salesperson.
+Values Tdj_xsjsd_frm::partners() const
+{
+    if (!m_head.text(u"dwbh").isEmpty())
+        return {};
+    const Rows partners = m_session.database().run(u"select danwbh, dwmch from mchk where dwbh in (select dwbh from "
+                                                   u"tmp_dj_jsmx where clientid = :owner and jieqing = 1) "
+                                                   "order by dwbh"_s,
+        { { u"owner"_s, m_owner } });
+    if (partners.isEmpty())
+        return {};
+    Values named = partners.first().values();
+    if (const int count = partners.count(); count > 1)
+        named = { { u"dwmch"_s, u"%1等 %2 个单位"_s.arg(named.value(u"dwmch").toString()).arg(count) },
+            { u"djbh"_s, u"%1 等 %2 张"_s.arg(m_head.text(u"djbh")).arg(count) } };
+    return named;
+}
+
 Report Tdj_xsjsd_frm::report()
 {
     PrintedDocument settlement{ .definition = m_definition, .head = {}, .lines = m_paymentGrid, .keptLike = {} };
+    const Values partners = this->partners();
     for (const Field *const box : m_form->fields().fields())
-        settlement.head += { box->name(), box->caption(), m_head.text(box->name()) };
+        settlement.head += { box->name(), box->caption(),
+            partners.contains(box->name()) ? partners.value(box->name()).toString() : m_head.text(box->name()) };
     settlement.head += { u"username"_s, u"制单人"_s, m_session.user().name };
     settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
     Report report = documentReport(m_session, settlement, Templates::Ordinary);

@@ -38,6 +38,7 @@ private:
     void showTotals();
     void run(const QString &command);
     void save();
+    Values partners() const;
     Report report();
 
     Session &m_session;

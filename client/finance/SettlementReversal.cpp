@@ -21,7 +21,8 @@ static void reverse(QueryWindow &window, const QString &prefix)
     Database &database = session.database();
     database.transaction([&] {
         database.call(u"SBP_jsd_ch"_s,
-            { { u"ndjbh"_s, nextNumber(session, prefix) }, { u"ydjbh"_s, number }, { u"djlx"_s, prefix } });
+            { { u"ndjbh"_s, nextNumber(session, prefix) }, { u"ydjbh"_s, number }, { u"djlx"_s, prefix },
+                { u"username"_s, session.user().name } });
     });
     tell(&window, u"冲红成功！"_s, Sign::Info);
     window.run();

@@ -170,8 +170,11 @@ std::optional<QVariant> SettlementTally::take(const QString &column, const QVari
 {
     const double open = rounded(m_rows.number(u"hsje") - m_rows.number(u"yisfje"), 2);
     if (column == u"jieqing") {
-        const double settled = typed.toString() == u"1" ? open : 0;
-        m_rows.set({ { u"cysyfk"_s, settled }, { u"sjsz"_s, settled }, { u"jieqing"_s, typed } });
+        m_rows.set({ { u"cysyfk"_s, typed.toString() == u"1" ? open : 0 }, { u"jieqing"_s, typed } });
+    } else if (column == u"jskl") {
+        if (typed.toDouble() < 0 || typed.toDouble() > 100)
+            throw Refused(u"结算扣率只能是 0 到 100"_s);
+        m_rows.set(u"jskl", typed);
     } else if (column == u"cysyfk") {
         const double settled = typed.toDouble();
         if (!m_byLine && m_rows.integer(u"jieqing") != 1)
@@ -179,11 +182,12 @@ std::optional<QVariant> SettlementTally::take(const QString &column, const QVari
         if (settled * open < 0 || std::abs(settled) > std::abs(open) + 0.004)
             throw Refused(u"结算金额不能超过未结金额"_s);
         m_rows.set(u"cysyfk", typed);
-        if (m_rows.integer(u"jieqing") == 1)
-            m_rows.set(u"sjsz", typed);
     } else {
         return typed;
     }
+    const double settled = m_rows.integer(u"jieqing") == 1 ? m_rows.number(u"cysyfk") : 0,
+                 received = rounded(settled * m_rows.number(u"jskl") / 100, 2);
+    m_rows.set({ { u"sjsz"_s, received }, { u"koulje"_s, rounded(settled - received, 2) } });
     m_rows.post(); // the total follows at once
     return std::nullopt;
 }
@@ -197,9 +201,10 @@ void SettlementTally::takeAll(bool all)
         shown += m_rows.textAt(row, u"djbh");
     shown.removeDuplicates();
     m_session.database().run(uR"(
-        update tmp_dj_jsmx set cysyfk = case when :all then hsje - yisfje else 0 end,
-                               sjsz = case when :all then hsje - yisfje else 0 end, jieqing = case when :all then 1 else 0 end
-        where clientid = :owner and djbh = any (string_to_array(:shown, ' ')))"_s,
+        update tmp_dj_jsmx set cysyfk = s.settled, sjsz = s.received, koulje = s.settled - s.received, jieqing = case when :all then 1 else 0 end
+        from (select RowID as place, a.settled, round(a.settled * jskl / 100, 2) as received
+              from tmp_dj_jsmx, lateral (select case when :all then hsje - yisfje else 0 end as settled) a) s
+        where RowID = s.place and clientid = :owner and djbh = any (string_to_array(:shown, ' ')))"_s,
         { { u"all"_s, all }, { u"owner"_s, m_owner }, { u"shown"_s, shown.join(u' ') } });
     m_rows.refresh();
     showTotals();

@@ -53,7 +53,8 @@ create table if not exists tmp_jsmxk (
     cysyfk amount default 0,
     sjsz amount default 0,
     jskl numeric default 100,
-    canskl numeric default 100
+    canskl numeric default 100,
+    koulje amount default 0  -- let off already, document by document
 );
 comment on table tmp_jsmxk is 'How an open settlement is paid';
 create index if not exists tmp_jsmxk_workstation on tmp_jsmxk (clientid);

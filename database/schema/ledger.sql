@@ -62,6 +62,7 @@ create table if not exists splsk (
     hw text default '',
     bm text default '',
     ywy text default '',
+    ywyid text default '',
     username text default '',
     pihao text default '',
     chbdj numeric(14, 5) default 0,

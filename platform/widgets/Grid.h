@@ -88,6 +88,7 @@ public:
     std::function<bool(const QString &field)> onEnter; // true: the hook has decided where to go
     std::function<bool(const QString &field, QKeyEvent *event)> onKey; // also while editing; true: the key is used up
     std::function<bool(const QString &field)> onDoubleClick; // true: done
+    std::function<void()> onEdited; // after each change to the open cell: typedText() has it, the dataset not yet
     std::function<void()> onTicked;
     std::function<bool(int row, const QString &field)> mayEdit; // besides GridColumn::editable
     // Colours as they would stand in the data; an invalid one is none. The first replaces the column _bcolor, the

@@ -145,9 +145,11 @@ public:
             field->setAlignment(m_view.m_model.alignmentOf(index.column()));
             editor = field;
         }
-        const auto forgive = [editor] {
+        const auto forgive = [this, editor] {
             editor->setProperty("invalid", false);
             editor->update();
+            if (m_view.m_grid.onEdited)
+                guarded(&m_view, m_view.m_grid.onEdited);
         };
         if (auto *list = qobject_cast<QComboBox *>(editor))
             connect(list, &QComboBox::editTextChanged, editor, forgive);

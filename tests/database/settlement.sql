@@ -42,7 +42,12 @@ begin
     perform SBP_js_dj('240', 'XSJ', clientid => 'PC1');
 end $$;
 select refused(format('select settled_with(%L, %L)', share, payments), '1', '收支')
-from (values (0.5, '5000'), (0.5, '99'), (0.5, '50.01'), (0.5, '49'), (0.5, '-50'), (0.5, '80 -30'), (0.5, '40 9'), (0.5, '5000*10000'), (0.5, '')) t(share, payments);
+from (values (0.5, '5000'), (0.5, '99'), (0.5, '50.01'), (0.5, '49'), (0.5, '-50'), (0.5, '80 -30'), (0.5, '40 9'), (0.5, '')) t(share, payments);
+
+select clear(), choose(:'first', 0.5), pay('102', 22600, 22600);
+update tmp_jsmxk set cysyfk = 100;
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'one'), '1', '结算扣率只能是 0 到 100');
+select clear();
 
 -- Two workstations listed the same line: the second is refused.
 select choose(:'first'), pay('102', 100);
@@ -54,6 +59,7 @@ select SBP_jsd_ch('XSJ99999999', :'part', 'XSJ');
 select after('settlement reversed');
 select expect('bank as before', (select bqye - :bank from zhbuzl where jsfsbh = '102'), 0.00);
 select SBP_jsd_ch('XSJ99999999', :'part', 'XSJ');
+select expect('shown like a settlement', document_type('XSJ99999999'), '240'::text);
 select refused(format($c$select SBP_jsd_ch('XSJ99999998', %L, 'XSJ')$c$, :'part'), '3', '已经冲红');
 
 -- A salesperson's customers at once: one settlement for each, the money shared to the cent.
@@ -113,6 +119,34 @@ select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
 select after('partly paid, taken back, settled');
 select expect('nothing open', (select sum(hsje - yisfje) from mxysyf where djbh = (select djbh from sale) and jieqing = '否'), null::numeric);
 select clear();
+
+-- Each document at a rate of its own, then one for all of them: 100 at 90, 40 whole, and 98 of that.
+create temp table rated as
+select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', q, 'hshj', 20, 'hw', :'hall'))) as djbh, r as rate
+from (values (5, 90), (2, 100)) v(q, r);
+select offer_to_settle('PC1', 'XSJ', :'two');
+update tmp_dj_jsmx t set jieqing = 1, jskl = rate, cysyfk = hsje, sjsz = hsje * rate / 100, koulje = hsje * (100 - rate) / 100 from rated where t.djbh = rated.djbh;
+select spread_settlement('PC1', 'XSJ草');
+update tmp_jsmxk set jsfsid = 'DJS00000002', jskl = 98;
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '1', '应收付 127.4 元，实际收支却是 130 元');
+update tmp_jsmxk set sjsz = 127.4;
+select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
+select after('settled at rates');
+select clear();
+
+-- Two people of one name: each gets the share of her own sales.
+insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, LoginName) values ('ZY1', 'ZY1', '张伟', 'zw1'), ('ZY2', 'ZY2', '张伟', 'zw2');
+insert into DAT_ZhiYuan_Pay (ZhyID, ZhyCode, ZhyName, TiChengRate) values ('ZY1', 'ZY1', '张伟', 10), ('ZY2', 'ZY2', '张伟', 10);
+select save('220', jsonb_build_object('dwbh', :'two', 'ywy', '张伟', 'ywyid', id), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', q, 'hshj', 11.3, 'hw', :'hall')))
+from (values ('ZY1', 10), ('ZY2', 30)) v(id, q);
+create function make_sheet() returns text
+language sql as $$
+    select SPZhiYuan_PaySheetCreate('PC1', '2027-01', '', to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'));
+    select string_agg(TiCheng::numeric(14, 2)::text, ' ' order by ZhyCode) from temp_ZhiYuan_PaySheetDetail where ZhyName = '张伟';
+$$;
+select expect('shares', make_sheet(), '10.00 30.00'::text);
+select save('220', jsonb_build_object('dwbh', :'two', 'ywy', '张伟', 'ywyid', 'admin'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 11.3, 'hw', :'hall')));
+select refused('select make_sheet()', '1', '10.00 元销售额分不清是谁的');
 
 -- Only books that hold money take it; the others change what they stand for.
 select refused(format('update zhbuzl set %s = ''是'' where jsfsbh = %L', c, b), '1', '不是资金账簿')

@@ -42,7 +42,7 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
     books->rowsWanted = [this] {
         QList<QStringList> rows;
         for (const Rows::Row row : m_session.database().run(
-                 u"select jsfsmch, jsfsbh from zhbuzl where isno_yfk = '是' and iskzf = '是' order by jsfsbh"_s))
+                 u"select jsfsmch, jsfsbh from zhbuzl where isno_yfk = '是' and beactive = '是' order by jsfsbh"_s))
             rows += { row.text(u"jsfsmch"), row.text(u"jsfsbh") };
         return rows;
     };
@@ -52,7 +52,12 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
             || !field.isModified())
             return false;
         pickPartner(field.text());
+        m_fields->focusNext(field);
         return true;
+    };
+    m_fields->onLeave = [this](Field &field, bool changed) {
+        if (field.name() == u"dwmch"_s && changed && m_partner.isEmpty() && !field.text().isEmpty())
+            pickPartner(field.text());
     };
 
     // Another name is no longer the partner that was chosen.
@@ -71,10 +76,9 @@ void TFrmDanWei_yfk::pickPartner(const QString &text)
     if (partners.isEmpty())
         throw Refused(u"没有找到单位："_s + text);
     if (partners.count() > 1 && !pickRecord(this, m_session, partners, u"DanWei_yfk"_s, u"单位预付款管理"_s))
-        return;
+        throw Refused();
     m_partner = partners.text(u"dwbh");
     showBalances();
-    m_fields->focusNext(*m_fields->field(u"dwmch"));
 }
 
 void TFrmDanWei_yfk::showBalances()

@@ -35,6 +35,7 @@ void BillHead::next()
     const Values sellers = whoSells();
     const Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
         { u"xshy2"_s, m_settings.keepsChosenSeller ? m_usualSeller : sellers.value(u"xshy2") },
+        { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") },
         { u"xiaoph"_s,
             m_session.database()
                 .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
@@ -58,7 +59,7 @@ void BillHead::keepWhoSells()
 Values BillHead::whoSells() const
 {
     Values sellers;
-    for (const QString &column : { u"xshy2"_s, u"bzname"_s }) {
+    for (const QString &column : { u"xshy2"_s, u"xshyid"_s, u"bzname"_s }) {
         const QString now = m_row.text(column);
         const bool isBrought = !m_before.isEmpty() && now == m_brought.value(column).toString();
         sellers.set(column, isBrought ? m_before.value(column) : now); // else the cashier has chosen another one
@@ -113,15 +114,18 @@ void BillHead::checkSeller()
     const QString name = m_row.text(u"xshy2");
     if (name.isEmpty())
         throw FieldRefused(u"xshy2"_s, u"销售员不能为空"_s);
-    if (name == m_sellerName)
+    if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
+    // Of several with one name it is who was chosen, or else the cashier herself.
     const Rows staff = m_session.database().run(
-        u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name limit 1"_s,
-        { { u"name"_s, name } });
+        u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name "
+        "order by ZhyID = :chosen desc, ZhyID = :own desc limit 1"_s,
+        { { u"name"_s, name }, { u"chosen"_s, m_row.text(u"xshyid") }, { u"own"_s, m_session.user().id } });
     if (staff.isEmpty())
         throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！"_s);
     m_sellerId = staff.first().text(u"ZhyID");
     m_sellerName = staff.first().text(u"ZhyName");
+    m_row.set(u"xshyid", m_sellerId);
 }
 
 void BillHead::checkTeam()
@@ -184,8 +188,9 @@ bool BillHead::welcomeBack(const Values &head)
         if (head.contains(column))
             m_row.set(column, head.value(column));
     if (const QString seller = head.value(u"xshy2").toString().trimmed(); !seller.isEmpty())
-        m_row.set(u"xshy2", seller);
-    m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"bzname"_s, m_row.text(u"bzname") } };
+        m_row.set({ { u"xshy2"_s, seller }, { u"xshyid"_s, head.value(u"xshyid") } });
+    m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"xshyid"_s, m_row.text(u"xshyid") },
+        { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
     bool isValid = true;
     try {

@@ -76,14 +76,20 @@ private:
             m_form->fields().focus(field);
             throw Refused(u"销售员不存在,请重新填写!"_s);
         }
+        if (field.text() == m_seller.value(u"xshy2").toString())
+            return;
+        QList<Values> named;
         for (const Rows::Row each : found)
             if (each.text(u"xshy2") == field.text())
-                return;
+                named += each.values();
+        if (found.count() == 1)
+            named = { found.first().values() };
         const std::optional<Values> chosen
-            = found.count() == 1 ? found.first().values() : chooseForHead(this, m_screen.session(), scheme, found);
+            = named.count() == 1 ? named.first() : chooseForHead(this, m_screen.session(), scheme, found);
         if (!chosen)
             throw Refused();
-        field.setText(chosen->value(u"xshy2").toString().trimmed());
+        m_seller = *chosen;
+        field.setText(m_seller.value(u"xshy2").toString().trimmed());
     }
 
     void change()
@@ -92,23 +98,20 @@ private:
         find(*fields.field(u"xshy")); // it may not have been left yet
         const bool all = fields.text(u"all") == u"是";
         Session &session = m_screen.session();
-        const Rows staff
-            = session.database().run(u"select ZhyID, ZhyName from S_Info_ZhiYuan "
-                                     "where beactive = '是' and isno_xshy = '是' and ZhyName = :name limit 1"_s,
-                { { u"name"_s, fields.text(u"xshy") } });
+        const QString name = fields.text(u"xshy"), id = m_seller.value(u"xshyid").toString();
         session.database().run(u"update tmp_pos_mxls set xshyid = :id, xshy = :name where lshh = :lshh "
                                "and (plh = :plh or :all = '是')"_s,
-            { { u"id"_s, staff.first().text(u"ZhyID") }, { u"name"_s, staff.first().text(u"ZhyName") },
-                { u"lshh"_s, m_screen.head().lshh() }, { u"plh"_s, m_screen.lines().rows().value(u"plh") },
-                { u"all"_s, all ? u"是"_s : u"否"_s } });
+            { { u"id"_s, id }, { u"name"_s, name }, { u"lshh"_s, m_screen.head().lshh() },
+                { u"plh"_s, m_screen.lines().rows().value(u"plh") }, { u"all"_s, all ? u"是"_s : u"否"_s } });
         if (all || m_screen.settings().keepsChosenSeller) // then the next lines are hers, too
-            m_screen.head().row().set(u"xshy2", staff.first().text(u"ZhyName"));
-        session.ini().set(u"界面控制"_s, u"零售收款增加商品后更新销售员"_s, staff.first().text(u"ZhyName"));
+            m_screen.head().row().set({ { u"xshy2"_s, name }, { u"xshyid"_s, id } });
+        session.ini().set(u"界面控制"_s, u"零售收款增加商品后更新销售员"_s, name);
         session.ini().save();
     }
 
     BillScreen &m_screen;
     FieldForm *m_form;
+    Values m_seller; // as chosen
 };
 
 } // namespace

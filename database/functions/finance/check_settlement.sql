@@ -24,7 +24,12 @@ begin
     end loop;
 
     select sum(l.jiesje), count(distinct l.djbh) into due, documents from tmp_js_mxls l where l.clientid = check_settlement.clientid;
-    select due - coalesce(sum(m.cysyfk - round(m.cysyfk * m.jskl / 100, 2)), 0), coalesce(sum(m.sjsz), 0) into due, received
+    if exists (select from (select jskl from tmp_jsmxk m where m.clientid = check_settlement.clientid
+                            union all select jskl from tmp_dj_jsmx t where t.clientid = check_settlement.clientid and t.jieqing = 1) r
+               where r.jskl not between 0 and 100) then
+        perform refuse(1, '结算扣率只能是 0 到 100，请更正');
+    end if;
+    select due - coalesce(sum(m.cysyfk - round((m.cysyfk - m.koulje) * m.jskl / 100, 2)), 0), coalesce(sum(m.sjsz), 0) into due, received
     from tmp_jsmxk m where m.clientid = check_settlement.clientid;
     if received <> due and (sign(due) * (due - received) <= 0 or abs(due - received) >= documents) then
         perform refuse(1, format('应收付 %s 元，实际收支却是 %s 元。多收付的请登记为预付款；少收付的请减少结算金额，或填写结算扣率',

@@ -1,5 +1,5 @@
 -- Takes a settlement back under a new number: what it settled is open again, the money goes where it came from.
-create or replace function SBP_jsd_ch(ndjbh text, ydjbh text, djlx text) returns void
+create or replace function SBP_jsd_ch(ndjbh text, ydjbh text, djlx text, username text default '') returns void
 language plpgsql as $$
 declare
     settlement cwk;
@@ -34,6 +34,7 @@ begin
     settlement.djlx := case settlement.djbs when 'XSJ' then '241' else '141' end;
     settlement.rq := to_char(clock_timestamp(), 'yyyy-mm-dd');
     settlement.zhy := '结算冲红';
+    settlement.username := coalesce(nullif(SBP_jsd_ch.username, ''), settlement.username);
     settlement.hsje := -settlement.hsje;
     settlement.je := -settlement.je;
     settlement.sjsz := -settlement.sjsz;

@@ -11,8 +11,8 @@ declare
 begin
     delete from tmp_jsmxk m where m.clientid = spread_settlement.clientid;
     delete from tmp_js_mxls l where l.clientid = spread_settlement.clientid;
-    insert into tmp_jsmxk (clientid, cysyfk, sjsz)
-    select spread_settlement.clientid, coalesce(sum(t.cysyfk), 0), coalesce(sum(t.sjsz), 0)
+    insert into tmp_jsmxk (clientid, cysyfk, koulje, sjsz)
+    select spread_settlement.clientid, coalesce(sum(t.cysyfk), 0), coalesce(sum(t.koulje), 0), coalesce(sum(t.sjsz), 0)
     from tmp_dj_jsmx t where t.clientid = spread_settlement.clientid and t.jieqing = 1;
 
     for line in select t.RowID as document, t.cysyfk, t.ywy, t.bm, t.side, t.side * (t.hsje - t.yisfje - t.cysyfk) < 1 as is_whole,

@@ -1,23 +1,23 @@
--- Adds up the workstation's pay sheet, with what everybody has sold in its time. Sales know people by their names: who has a
--- share in them needs one of his own.
+-- Adds up the workstation's pay sheet, with what everybody has sold in its time. Older sales know people by name only.
 create or replace function SPZhiYuan_PaySheetSum(clientid text, PaySheetMonth text default '', PaySheetName text default '',
                                                  StartDate text default '', EndDate text default '', Remark text default '',
                                                  djbh text default '', fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
 declare
-    shared text;
+    sales jsonb;
+    unclear record;
 begin
-    select string_agg(distinct e.ZhyName, '、') into shared
-    from temp_ZhiYuan_PaySheetDetail e join S_Info_ZhiYuan z on z.ZhyName = e.ZhyName and z.ZhyID <> e.ZhyID and z.beactive = '是'
-    where e.clientid = SPZhiYuan_PaySheetSum.clientid and e.TiChengRate <> 0;
-    if shared is not null then
-        perform refuse(1, format('有几位职员都叫“%s”，分不清是谁的销售额。请先在职员资料里区分姓名，或把提成比例改为 0', shared));
+    select jsonb_object_agg(s.seller, s.sold) into sales
+    from (select coalesce(nullif(l.ywyid, ''), nullif(who_is(l.ywy, ''), ''), '?' || l.ywy) as seller, sum(l.xshje) as sold
+          from temp_ZhiYuan_PaySheetMaster m join splsk l on l.rq between m.StartDate and m.EndDate
+          where m.clientid = SPZhiYuan_PaySheetSum.clientid and l.xshje <> 0 group by 1) s;
+    select e.ZhyName as name, sales ->> ('?' || e.ZhyName) as sold into unclear
+    from temp_ZhiYuan_PaySheetDetail e
+    where e.clientid = SPZhiYuan_PaySheetSum.clientid and e.TiChengRate <> 0 and sales ? ('?' || e.ZhyName) limit 1;
+    if found then
+        perform refuse(1, format('有几位职员都叫“%s”，其中 %s 元销售额分不清是谁的。请把他们的提成比例改为 0，提成填在“其他应发”里', unclear.name, unclear.sold));
     end if;
-    update temp_ZhiYuan_PaySheetDetail d set SaleMoney = s.sold
-    from (select e.dj_sn, coalesce(sum(l.xshje), 0) as sold
-          from temp_ZhiYuan_PaySheetMaster m join temp_ZhiYuan_PaySheetDetail e using (clientid)
-          left join splsk l on l.ywy = e.ZhyName and l.rq between m.StartDate and m.EndDate
-          where m.clientid = SPZhiYuan_PaySheetSum.clientid group by e.dj_sn) s
-    where d.clientid = SPZhiYuan_PaySheetSum.clientid and d.dj_sn = s.dj_sn;
+    update temp_ZhiYuan_PaySheetDetail d set SaleMoney = coalesce((sales ->> d.ZhyID)::numeric, 0)
+    where d.clientid = SPZhiYuan_PaySheetSum.clientid;
     perform sum_pay(clientid);
 end $$;

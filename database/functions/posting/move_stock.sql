@@ -81,12 +81,12 @@ begin
     end if;
     update spkfjc f set kcshl = whole.kcshl, kcje = whole.kcje, chbdj = whole.chbdj where f.spid = move_stock.spid;
 
-    insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, username, zhy, rq, ontime,
+    insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, ywyid, username, zhy, rq, ontime,
                        rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
                        hwjcsh, hwjcer, jcshl, jcje, jzhh, yjzh, yishj, pdbz)
     values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, coalesce(batch, ''),
             coalesce(lot.pihao, about ->> 'pihao', ''), coalesce(about ->> 'dwbh', ''), coalesce(about ->> 'bm', ''),
-            coalesce(about ->> 'ywy', ''), coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
+            coalesce(about ->> 'ywy', ''), who_is(about ->> 'ywy', about ->> 'ywyid'), coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
             to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
             rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe, xshe - cost,
             place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');

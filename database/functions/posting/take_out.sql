@@ -8,7 +8,8 @@ declare
     open numeric := line.shl;
     amount numeric := line.je;
     part numeric;
-    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'ywy', line.xshy, 'username', bill.shky, 'zhy', '零售');
+    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'ywy', line.xshy, 'ywyid', line.xshyid,
+                                                 'username', bill.shky, 'zhy', '零售');
 begin
     for lot in select * from pick_batches('till', line.spid, line.hw, line.shl, line.GuidPiCi, line.pihao) loop
         part := case when lot.quantity = open then amount else round(line.je * lot.quantity / line.shl, 2) end;
