@@ -241,6 +241,12 @@ select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'
 select expect('registered', (select is_zx from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '是');
 select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', '不能修改');
 
+-- Nobody is advised to take back what can't be.
+select save('351', jsonb_build_object('duifbsh', 'L1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall'))) as asked \gset
+select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object(
+    'spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'diaorje', 2, 'hw', :'hall', 'xgdjbh', :'asked', 'recnum', 1)));
+select refused(format('select delete_document(%L)', :'asked'), '3', '相反的单据');
+
 -- More than the customer may owe, but not when it is paid at once.
 update mchk set xsxde = 1000 where dwbh = :'customer';
 select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');

@@ -3,6 +3,7 @@
 create or replace function refuse_taken(djbh text) returns void
 language plpgsql stable as $$
 declare
+    rule S_BillPosting;
     later text := prescription_at(djbh);
 begin
     if later is not null then
@@ -16,9 +17,8 @@ begin
         union all select l.djbh from gsp_jxdjmx l where l.xgdjbh = refuse_taken.djbh
         union all select l.djbh from jxdjmx l where l.xgdjbh = refuse_taken.djbh
         union all select l.djbh from ywmxk l where l.xgdjbh = refuse_taken.djbh and l.is_chonghong <> '是') l;
-    perform refuse(3, format('单据 %s 已被后续单据 %s 提取，不能修改，%s', refuse_taken.djbh, later, case left(later, 3)
-        when 'CRK' then '需要更正时请另做调出单'       -- these are never taken back, but followed by their opposite
-        when 'CCK' then '需要更正时请另做调入单'
-        when 'CBS' then '需要更正时请另做报损单或报溢单'
-        else '请先冲红或删除后续单据' end));
+    rule := rule_of(later);     -- some types can't be taken back
+    perform refuse(3, format('单据 %s 已被后续单据 %s 提取，不能修改，%s', refuse_taken.djbh, later,
+        case when rule.movement = 'none' or exists (select from menutab t where t.djlx = rule.djlx and t.functionname = 'jxdjchongh')
+             then '请先冲红或删除后续单据' else '需要更正时请另做一张相反的单据，如报损与报溢、调入与调出' end));
 end $$;
