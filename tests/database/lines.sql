@@ -79,6 +79,23 @@ select delete_document(:'slip');
 select red_reverse(:'cheaper');
 select expect('as sold', prices(:'sale'), '18.5*10');
 
+-- The last price is that of what wasn't taken back.
+create temp table prices_ as select * from (values ('220', 22), ('220', 2.2), ('120', 7), ('120', 70)) p(type, price);
+create function last_prices() returns text
+language sql as $$
+    select trim_scale(f.zhjj) || ' ' || coalesce((select trim_scale(t.lasthshsj)::text from tejia t where t.spid = f.spid), 'none') from spkfjc f where f.spid = 'SPH00000096'
+$$;
+create temp table traded as
+select type, price, save(type, jsonb_build_object('dwbh', case type when '120' then :'supplier' else :'customer' end, 'hw', :'hall'), jsonb_build_array(
+    jsonb_build_object('spid', 'SPH00000096', 'shl', case type when '120' then 10 else 1 end, 'hshj', price, 'hw', :'hall',
+                       'pihao', case price when 7 then 'B' else 'A' end, 'sxrq', '2040-01'))) as number
+from (select * from prices_ order by type, price desc) p;
+select expect('last ones', last_prices(), '7 2.2');
+select red_reverse(number) from traded where price in (7, 2.2);
+select expect('those before', last_prices(), '70 22');
+select red_reverse(number) from traded where price = 22;
+select expect('none before', last_prices(), '70 none');
+
 -- An order over several batches costs what it says.
 select save('210', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(

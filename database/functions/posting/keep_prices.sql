@@ -2,10 +2,12 @@
 create or replace function keep_prices(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql as $$
 begin
-    if head ->> 'dj_chonghong' = '是' or rule.isreturn then
+    if rule.isreturn or rule.movement not in ('receipt', 'issue') or rule.partner not in ('supplier', 'customer') then
         return;
     end if;
-    if rule.movement = 'receipt' and rule.partner = 'supplier' then
+    if head ->> 'dj_chonghong' = '是' then
+        perform forget_prices(rule, head, lines);
+    elsif rule.partner = 'supplier' then
         update spkfjc f set zhjj = l.hshj
         from (select distinct on (l ->> 'spid') l ->> 'spid' as spid, line_number(l, 'hshj') as hshj
               from unnest(lines) l where line_number(l, 'hshj') > 0 and line_number(l, 'shl') > 0
@@ -21,7 +23,7 @@ begin
         select distinct on (l ->> 'spid') head ->> 'dwbh', l ->> 'spid', coalesce(head ->> 'zydengji', ''), line_number(l, 'hshj'), line_number(l, 'dj')
         from unnest(lines) l where line_number(l, 'hshj') > 0 order by l ->> 'spid', (l ->> 'dj_sn')::integer desc
         on conflict on constraint tejia_cx_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj, excluded.lastshj);
-    elsif rule.movement = 'issue' and rule.partner = 'customer' then
+    else
         insert into tejia (dwbh, spid, lasthshsj, lastshj)
         select distinct on (l ->> 'spid') head ->> 'dwbh', l ->> 'spid', line_number(l, 'hshj'), line_number(l, 'dj')
         from unnest(lines) l where line_number(l, 'hshj') > 0 order by l ->> 'spid', (l ->> 'dj_sn')::integer desc

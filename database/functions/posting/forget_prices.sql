@@ -1,0 +1,29 @@
+-- What is taken back leaves no last price behind: the one before it counts again. Of a goods that wasn't bought before, or in
+-- an older program only, the price stays.
+create or replace function forget_prices(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+language plpgsql as $$
+declare
+    wrong record;
+    last record;
+begin
+    for wrong in select distinct l ->> 'spid' as spid, round(line_number(l, 'hshj'), 4) as price from unnest(lines) l loop
+        select y.hshj, y.dj into last
+        from ywmxk y join cwk c using (djbh) join S_BillPosting b on b.djlx = c.djlx
+        where y.spid = wrong.spid and y.hshj > 0 and y.shl > 0 and y.is_chonghong <> '是'
+          and y.RowGuid <> all (array(select l ->> 'chonghrowguid' from unnest(lines) l))
+          and (b.movement, b.partner, b.promotes, b.isreturn) = (rule.movement, rule.partner, rule.promotes, false)
+          and (rule.partner = 'supplier' or c.dwbh = head ->> 'dwbh')
+        order by c.rq desc, y.djbh desc, y.dj_sn desc limit 1;
+        if rule.partner = 'supplier' then
+            update spkfjc f set zhjj = coalesce(last.hshj, f.zhjj) where f.spid = wrong.spid and round(f.zhjj, 4) = wrong.price;
+        elsif rule.promotes then
+            update tejia_cx t set (lasthshsj, lastshj) = (coalesce(last.hshj, 0), coalesce(last.dj, 0))
+            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and round(t.lasthshsj, 4) = wrong.price;
+            delete from tejia_cx t where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and t.lasthshsj = 0;
+        else
+            update tejia t set (lasthshsj, lastshj) = (coalesce(last.hshj, 0), coalesce(last.dj, 0))
+            where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and round(t.lasthshsj, 4) = wrong.price;
+            delete from tejia t where (t.dwbh, t.spid) = (head ->> 'dwbh', wrong.spid) and t.lasthshsj = 0;
+        end if;
+    end loop;
+end $$;
