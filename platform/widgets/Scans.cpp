@@ -153,7 +153,9 @@ public:
     {
         boxes += box;
         m_rest.setSingleShot(true);
-        connect(&m_rest, &QTimer::timeout, this, &ScanFilter::giveToBox);
+        m_late.setSingleShot(true);
+        connect(&m_rest, &QTimer::timeout, &m_late, [this] { m_late.start(0); });
+        connect(&m_late, &QTimer::timeout, this, &ScanFilter::giveToBox);
         qApp->installEventFilter(this);
     }
     ~ScanFilter() override
@@ -188,6 +190,7 @@ protected:
         }
         m_typed += key->text();
         m_keys += key->clone();
+        m_late.stop();
         m_rest.start(m_typed.size() < shortestCode ? betweenKeys : beforeEnter);
         return true;
     }
@@ -196,6 +199,7 @@ private:
     void forget()
     {
         m_rest.stop();
+        m_late.stop();
         m_typed.clear();
         qDeleteAll(std::exchange(m_keys, {}));
     }
@@ -218,6 +222,7 @@ private:
 
     QDialog *m_box;
     QTimer m_rest;
+    QTimer m_late; // a busy program has the next key already, and only hasn't looked
     QString m_typed;
     QList<QKeyEvent *> m_keys;
     bool m_isGiving = false;

@@ -209,8 +209,7 @@ bool BillHead::isPrescribed(const QString &spid) const
     const QString number = m_row.text(u"chfdjbh");
     return !number.isEmpty()
         && !m_session.database()
-                .run(u"select from GSP_ChuFang_mx where (djbh, spid) = (:number, :spid) "
-                     "union all select where not exists (select from GSP_ChuFang_hz where djbh = :number)"_s,
+                .run(u"select where is_prescribed(:number, :spid)"_s,
                     { { u"number"_s, number }, { u"spid"_s, spid } })
                 .isEmpty();
 }

@@ -24,8 +24,6 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
-static const QString onPrescription = u"此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"_s;
-
 // What came from elsewhere, where nobody had to ask.
 void BillLines::checkPrescription()
 {

@@ -14,3 +14,6 @@ public:
 
     QString field;
 };
+
+const inline QString onPrescription
+    = QStringLiteral("此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"); // and its name

@@ -18,6 +18,7 @@
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QShortcut>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -30,11 +31,8 @@ constexpr int edge = 24;
 QString amount(double number) { return formatted(number, u"0.00"_s); }
 
 // The customer has held out the phone too early.
-void refusePaymentCode(const QString &typed)
-{
-    if (typed.size() > longestBarcode && !typed.contains(u'.'))
-        throw Refused(u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s);
-}
+bool isPaymentCode(const QString &typed) { return typed.size() > longestBarcode && !typed.contains(u'.'); }
+const QString paymentCodeRefused = u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s;
 
 } // namespace
 
@@ -326,6 +324,14 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
         throw Refused(u"请输入数字"_s);
     if (column != u"shkje")
         return given;
+    if (isPaymentCode(typed.toString())) { // the amount stays as it was, and is asked for again
+        QTimer::singleShot(0, this, [this] {
+            tell(this, paymentCodeRefused);
+            m_grid->setFocus();
+            m_grid->editCell();
+        });
+        return {};
+    }
     const QString method = m_bill.tenders.text(u"jsfsmch");
     m_tenders.checkSign(method, given);
     return takeWith(method, given);
@@ -370,8 +376,7 @@ void TLs_Pos_ShouKuan::takeRebate()
     const double rebate = typed.toDouble(&isNumber);
     if (!isNumber || typed.size() > longestBarcode) {
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
-        refusePaymentCode(typed);
-        throw Refused(u"优惠金额填写错误,请重新填写！"_s);
+        throw Refused(isPaymentCode(typed) ? paymentCodeRefused : u"优惠金额填写错误,请重新填写！"_s);
     }
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)

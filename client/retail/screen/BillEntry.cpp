@@ -200,10 +200,9 @@ bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
     }
     if (!isText || column == u"shl" || column == u"dj" || key.modifiers() & ~Qt::KeypadModifier)
         return false;
-    QWidget *const code = m_lineFields->field(u"spbh")->widget();
-    code->setFocus();
-    beginLine();
-    QApplication::sendEvent(code, &key);
+    Field &code = *m_lineFields->field(u"spbh");
+    m_lineFields->focus(code);
+    QApplication::sendEvent(code.widget(), &key);
     return true;
 }
 

@@ -151,11 +151,13 @@ QWidget *BillScreen::makeLineFields()
     fields.bind(m_lines.rows());
     fields.onKey = [this](Field &field, QKeyEvent &key) { return handleLineKey(field, key); };
     fields.onEnter = [this](Field &field) {
-        if (field.name() == u"spbh" && m_isReady)
+        const bool wasReady = std::exchange(m_isReady, true);
+        if (field.isModified()) // by now: a new line would take the first digits of a scan, and begins with its Enter
+            return;
+        if (field.name() == u"spbh" && wasReady)
             beginLine();
-        else if (!field.isModified()) // what is being typed goes on after a message
+        else
             static_cast<QLineEdit *>(field.widget())->selectAll();
-        m_isReady = true;
     };
     fields.onLeave = [this](Field &field, bool) {
         if (field.name() == u"spbh")

@@ -5,6 +5,8 @@
 #include "client/chooser/HeadsAndLines.h"
 #include "client/definitions/LookUp.h"
 #include "client/documents/DocumentForm.h"
+#include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/retail/screen/BillScreen.h"
 #include "client/retail/screen/LookupDialogs.h"
@@ -80,8 +82,6 @@ std::optional<Chosen> chooseFor(BillScreen &screen, const ChooserKind &kind)
 void fill(BillScreen &screen, const Values &prescription)
 {
     const QString number = prescription.value(u"djbh").toString().trimmed();
-    if (number.isEmpty())
-        throw Refused(u"单据编号为空,请重新选择!"_s);
     Session &session = screen.session();
     Dataset &head = screen.head().row();
     session.database().call(u"take_prescription"_s, { { u"djbh"_s, number }, { u"lshh"_s, screen.head().lshh() } });
@@ -96,9 +96,8 @@ void fill(BillScreen &screen, const Values &prescription)
     }
 }
 
-ChooserKind prescriptions(BillScreen &screen)
+ChooserKind prescriptions(Session &session, const std::function<void(const Values &prescription)> &take)
 {
-    Session &session = screen.session();
     const auto over = [](HeadsAndLines &list, QWidget *window, const QString &title) {
         window->setWindowTitle(title);
         showOver(&list, window);
@@ -135,7 +134,11 @@ ChooserKind prescriptions(BillScreen &screen)
         .confirm = u"提取处方单销售(&Z)"_s,
         .cancel = u"取 消(&X)"_s,
         .nothing = u"单据编号为空,请重新选择!"_s,
-        .take = [&screen](const Chosen &chosen) { fill(screen, chosen.head); } };
+        .take = [take](const Chosen &chosen) {
+            if (chosen.head.value(u"djbh").toString().trimmed().isEmpty())
+                throw Refused(u"单据编号为空,请重新选择!"_s);
+            take(chosen.head);
+        } };
 }
 
 // --- what somebody bought before ---
@@ -322,7 +325,41 @@ void addBundle(BillScreen &screen)
 void fillPrescription(BillScreen &screen)
 {
     screen.log(u"处方药录入"_s);
-    chooseFor(screen, prescriptions(screen));
+    chooseFor(screen,
+        prescriptions(screen.session(), [&screen](const Values &prescription) { fill(screen, prescription); }));
+}
+
+// The clerk who has priced it was only warned.
+void requirePrescription(QWidget *at, Session &session, const PayableBill &bill)
+{
+    Database &database = session.database();
+    const auto checkGoods = [&] {
+        const Rows missing = database.run(uR"(
+            select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
+            from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
+            where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid) order by l.plh limit 1)"_s,
+            { { u"lshh"_s, bill.lshh() } });
+        if (missing.isEmpty())
+            return true;
+        if (const QString number = missing.first().text(u"number"); !number.isEmpty())
+            throw Refused(u"处方单 %1 里没有%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
+        tell(at, onPrescription + missing.first().text(u"goods"));
+        return false;
+    };
+    if (checkGoods())
+        return;
+    const auto take = [&](const Values &prescription) {
+        database.transaction([&] {
+            database.call(
+                u"take_prescription"_s, { { u"djbh"_s, prescription.value(u"djbh") }, { u"lshh"_s, bill.lshh() } });
+            database.run(u"update tmp_pos_mast set zhyysh = :doctor, yshname = :name where lshh = :lshh"_s,
+                { { u"doctor"_s, prescription.value(u"zhyysh") }, { u"name"_s, prescription.value(u"yshname") },
+                    { u"lshh"_s, bill.lshh() } });
+            checkGoods();
+        });
+    };
+    if (!choose(at, session, prescriptions(session, take)))
+        throw Refused();
 }
 
 void addPastBill(BillScreen &screen)

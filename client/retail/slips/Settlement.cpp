@@ -1,6 +1,7 @@
 #include "client/retail/slips/Settlement.h"
 
 #include "client/retail/checkout/CheckoutDialog.h"
+#include "client/retail/screen/BillCommands.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -183,7 +184,12 @@ void TLs_huajia_jiesuan::settle()
     }
     PayableBill bill(m_session.database(), lshh);
     bill.function = slipFunction;
+    if (m_settings.blocksPrescription) {
+        requirePrescription(this, m_session, bill);
+        bill.head.reopen();
+    }
     if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted) {
+        m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, lshh } }); // and its prescription is free
         refresh();
         return m_payments.look();
     }

@@ -437,13 +437,29 @@ private slots:
         QTRY_COMPARE(lines(), 1);
     }
 
+    // The scanner is quicker than a busy till, which still has to begin the line.
+    void scannedWhileALineBegins()
+    {
+        for (const QString &first : { u"0"_s, u"0102"_s }) {
+            till->focusHead(u"cardcode");
+            QTest::qWait(20);
+            till->focusGoods();
+            type(first);
+            QTest::qWait(20);
+            scan(u"01020001"_s.sliced(first.size()));
+        }
+        QCOMPARE(lines(), 2);
+    }
+
     void atTheCheckout()
     {
         scan(u"01020001"_s);
         refusedAtCheckout(u"收款方式填写错误"_s, [this] { scan(u"50"_s); }); // a sum, and no way to pay
-        refusedAtCheckout(u"收款金额 13456789"_s, [this] {
+        refusedAtCheckout(u"这是付款码，不是金额"_s, [this] {
             press(u"1, Return"_s);
             scan(u"134567890123456789"_s); // from a phone
+            QTest::qWait(20);
+            press(u"Esc"_s); // the amount is open again, as it was
         });
         refusedAtCheckout(u"正常销售银行转账不能为负数"_s, [this] {
             scan(u"银行转账"_s);

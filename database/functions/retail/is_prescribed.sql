@@ -1,0 +1,7 @@
+-- Whether a prescription names a goods. In a clinic the number is that of the case, whose doctor decides.
+create or replace function is_prescribed(number text, spid text) returns boolean
+language sql stable as $$
+    select is_prescribed.number <> '' and (
+        exists (select from GSP_ChuFang_mx c where (c.djbh, c.spid) = (is_prescribed.number, is_prescribed.spid))
+        or not exists (select from GSP_ChuFang_hz p where p.djbh = is_prescribed.number));
+$$;
