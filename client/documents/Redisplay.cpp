@@ -4,17 +4,30 @@
 #include "client/query/GoodsLedger.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 
 using namespace Qt::StringLiterals;
 
+// What is bought, and what changes stock at its cost.
+static bool tellsCost(const Session &session, const QString &type)
+{
+    return !session.database()
+                .run(u"select from S_BillPosting where djlx = :type "
+                     "and (djbs like 'J%' or movement in ('receipt', 'move', 'loss', 'cost'))"_s,
+                    { { u"type"_s, type } })
+                .isEmpty();
+}
+
 static QString typeOf(Session &session, const QString &number)
 {
     const QString type = SavedDocuments::typeOf(session, number);
     if (type.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
+    if (tellsCost(session, type) && withheldPrices(session).contains(u"hshjj") && !hasInMenu(session, type))
+        throw Refused(u"这张单据有进价，您没有查看进价的权限!"_s);
     return type;
 }
 

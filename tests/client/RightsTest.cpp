@@ -293,7 +293,7 @@ private slots:
         QCOMPARE(value(u"select count(*) from staff_rights"_s), before);
     }
 
-    // 隐藏进价: not in the list, nor on its paper, nor in the ledger of the goods.
+    // 隐藏进价: not in the list, nor on its paper, nor in the ledger of the goods, nor in the documents behind it.
     void purchasePrices()
     {
         const auto seen = [&] {
@@ -315,11 +315,16 @@ private slots:
                 press(u"Alt+T"_s);
             });
             showGoodsLedger(list.get(), session, value(u"select spid from spkfk where spbh = '01020001'"_s));
+            try {
+                delete modules.find(u"CaXun_recur_Frm"_s)
+                    ->make(session, { .function = {}, .caption = {}, .parameter = u"JCL00000001"_s });
+                fields += u"document"_s;
+            } catch (const Refused &) { }
             return fields.join(u' ');
         };
-        QCOMPARE(seen(), u"hshjj jj rkdj ml"_s);
+        QCOMPARE(seen(), u"hshjj jj rkdj ml document"_s);
         mayAlso(u"10009"_s, u"FrmInfo_ShangPinspkfk"_s);
-        QCOMPARE(seen(), u"hshjj rkdj ml"_s);
+        QCOMPARE(seen(), u"hshjj rkdj ml document"_s);
         mayAlso(u"10010"_s, u"FrmInfo_ShangPinspkfk"_s);
         QCOMPARE(seen(), u""_s);
     }

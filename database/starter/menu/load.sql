@@ -55,7 +55,8 @@ from user_of u cross join string_to_table(u.rights, ' ') r(code) join operation 
 union
 select q.qxID, f.gnbh, o.code
 from operation o cross join string_to_table(o.roles, ' ') r(role) join S_Info_QuanXian q on q.qxName = r.role
-join S_Info_gnbhVSCaoZuo f on f.CaoZuoID = o.code;
+join S_Info_gnbhVSCaoZuo f on f.CaoZuoID = o.code
+where o.code not in ('10009', '10010') or exists (select from user_of u where (u.qxID, u.rights_of) = (q.qxID, f.gnbh));
 
 -- The administrator, who has no password before somebody sets one.
 insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', 'admin');
