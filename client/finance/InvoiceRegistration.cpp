@@ -1,5 +1,6 @@
 #include "client/finance/InvoiceRegistration.h"
 
+#include "client/chooser/Chooser.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
@@ -74,6 +75,43 @@ SideListKind documents(Session &session)
         .onTaken = [](WorkSheet &sheet, const Values &document) { add(sheet, document); } };
 }
 
+// Those of the kind that the sheet makes. Without one its documents can be invoiced again.
+void showSaved(WorkSheet &sheet)
+{
+    Session &session = sheet.session();
+    const bool isSale = sheet.head().text(u"direction") == sales;
+    const auto amount = [](const QString &field, const QString &title) {
+        return GridColumn{ .field = field, .title = title, .width = 100, .format = u"0.00"_s };
+    };
+    choose(&sheet, session,
+        { .name = u"registered_invoices"_s,
+            .title = isSale ? u"销售发票"_s : u"采购发票"_s,
+            .key = u"djbh"_s,
+            .heads = rowsOf(session, uR"(
+                select m.InvoiceNo, m.djbh, to_char(m.CreateDateTime, 'yyyy-mm-dd') as rq, p.dwmch, m.je, m.username, m.Remark
+                from DAT_InvoiceMaster m left join mchk p using (dwbh)
+                where exists (select from DAT_InvoiceDetail d where d.djbh = m.djbh and d.xgdjbh like '%1%')
+                order by m.djbh desc limit 2000)"_s.arg(isSale ? u"X"_s : u"J"_s)),
+            .lines = rowsOf(session, uR"(
+                select c.djbh as xgdjbh, c.rq, c.hsje, d.je from DAT_InvoiceDetail d join cwk c on c.djbh = d.xgdjbh
+                where d.djbh = :djbh order by c.djbh)"_s),
+            .headLayout = { KeptLayout::OwnColumns, u"DAT_InvoiceMaster"_s },
+            .lineLayout = { KeptLayout::OwnColumns, u"DAT_InvoiceDetail"_s },
+            .headColumns = { { u"InvoiceNo"_s, u"发票号"_s, 130 }, { u"djbh"_s, u"登记编号"_s, 110 },
+                { u"rq"_s, u"登记日期"_s, 92 }, { u"dwmch"_s, u"单位名称"_s, 260 }, amount(u"je"_s, u"开票金额"_s),
+                { u"username"_s, u"操作员"_s, 90 }, { u"Remark"_s, u"备注"_s, 160 } },
+            .lineColumns = { { u"xgdjbh"_s, u"单据编号"_s, 110 }, { u"rq"_s, u"日期"_s, 92 },
+                amount(u"hsje"_s, u"单据金额"_s), amount(u"je"_s, u"开票金额"_s) },
+            .removal = { .caption = u"删除发票(&D)"_s,
+                .question = u"确定要删除发票登记 %1 吗？里面的单据可以重新开票。"_s,
+                .statements = { u"select delete_invoice_record(:djbh, :username, :fdbs)"_s },
+                .done = u"发票登记 %1 已删除"_s },
+            .confirm = {},
+            .cancel = u"关闭(&X)"_s,
+            .none = u"还没有登记的发票"_s });
+    SideList::of(sheet).read();
+}
+
 } // namespace
 
 WorkSheetKind invoiceRegistration(Session &session)
@@ -130,6 +168,7 @@ WorkSheetKind invoiceRegistration(Session &session)
             return { { .caption = u"保存(&S)"_s, .name = u"post"_s, .isMain = true },
                 { .caption = u"查询(&F)"_s, .work = [&sheet] { SideList::of(sheet).read(); } },
                 { .caption = u"添加(&A)"_s, .work = [&sheet] { add(sheet, SideList::of(sheet).rows().values()); } },
+                { .caption = u"已存发票(&E)"_s, .work = [&sheet] { showSaved(sheet); } },
                 { .caption = u"设置网格宽度(&W)"_s, .name = u"layout"_s, .startsGroup = true },
                 { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
         },

@@ -212,6 +212,7 @@ Report report(WorkSheet &sheet)
     give(u"dwmch"_s, isOne ? partners.first().text(u"dwmch") : QString());
     give(u"fapiaohao"_s, sheet.head().text(u"fapiaoh"));
     give(u"fapiaodaima"_s, sheet.head().text(u"fapiaodm"));
+    give(u"kaiprq"_s, sheet.head().text(u"kaiprq"));
     give(u"cap_hsje"_s, MoneyToChineseCapital(sums.first().number(u"hsje")));
     for (const QString &sum : { u"shl"_s, u"je"_s, u"she"_s, u"hsje"_s })
         give(sum, sums.first().text(sum));
@@ -300,6 +301,7 @@ void removeDocument(WorkSheet &sheet)
 // An invoice that was left goes on with its partner.
 void showBegun(WorkSheet &sheet)
 {
+    sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
     const Rows begun = sheet.session().database().run(
         u"select case when h.djbh like 'X%' then :sales else :purchases end as direction, m.danwbh, m.dwmch, m.dwbh "
         "from temp_fapiao_hz h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s,

@@ -122,16 +122,17 @@ select clear();
 
 -- Each document at a rate of its own, then one for all of them: 100 at 90, 40 whole, and 98 of that.
 create temp table rated as
-select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', q, 'hshj', 20, 'hw', :'hall'))) as djbh, r as rate
-from (values (5, 90), (2, 100)) v(q, r);
-select offer_to_settle('PC1', 'XSJ', :'two');
+select save('220', jsonb_build_object('dwbh', c, 'ywy', '一起'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', q, 'hshj', 20, 'hw', :'hall'))) as djbh, r as rate
+from (values (5, 90, :'two'), (2, 100, :'one')) v(q, r, c);
+select offer_to_settle('PC1', 'XSJ', ywy => '一起');
 update tmp_dj_jsmx t set jieqing = 1, jskl = rate, cysyfk = hsje, sjsz = hsje * rate / 100, koulje = hsje * (100 - rate) / 100 from rated where t.djbh = rated.djbh;
 select spread_settlement('PC1', 'XSJ草');
 update tmp_jsmxk set jsfsid = 'DJS00000002', jskl = 98;
-select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '1', '应收付 127.4 元，实际收支却是 130 元');
+select refused($c$select SBP_js_dj('240', 'XSJ', clientid => 'PC1')$c$, '1', '应收付 127.4 元，实际收支却是 130 元');
 update tmp_jsmxk set sjsz = 127.4;
-select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
+select djbh_new as first_rated from SBP_js_dj('240', 'XSJ', clientid => 'PC1') \gset
 select after('settled at rates');
+select expect('who got the rate', (select string_agg(je::text, ' ' order by djbh) from cwk where djbs = 'XSJ' and djbh >= :'first_rated' and djbh < 'XSJ9'), '39.20 88.20'::text);
 select clear();
 
 -- Two people of one name: each gets the share of her own sales.

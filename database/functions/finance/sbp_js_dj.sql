@@ -22,8 +22,10 @@ begin
     perform lock_for_posting('', dwbhs => array(select l.dwbh from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid));
     perform check_settlement(clientid, dwbh);
 
-    select sum(l.jiesje) into total from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid;
-    for partner in select l.dwbh, sum(l.jiesje) as settled, min(l.ywy) as ywy, min(l.bm) as bm
+    select sum(l.jiesje) - coalesce((select sum(m.koulje) from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid), 0) into total
+    from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid;
+    for partner in select l.dwbh, sum(l.jiesje) as settled, min(l.ywy) as ywy, min(l.bm) as bm,
+                          sum(l.jiesje) - coalesce((select sum(t.koulje) from tmp_dj_jsmx t where (t.clientid, t.dwbh, t.jieqing) = (SBP_js_dj.clientid, l.dwbh, 1)), 0) as due
                    from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid and l.jiesje <> 0 group by l.dwbh order by l.dwbh loop
         number := next_number(djbs);
         djbh_new := coalesce(djbh_new, number);
@@ -31,13 +33,13 @@ begin
         perform settle_owed(number, (select jsonb_agg(jsonb_build_object('djbh', l.djbh, 'dj_sn', l.recnum, 'jiesje', l.jiesje))
                                      from tmp_js_mxls l where l.clientid = SBP_js_dj.clientid and l.dwbh = partner.dwbh));
         for paid in select * from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid and m.sjsz <> 0 order by m.RowID loop
-            -- Shared by what each partner settles; the sum stays exact.
-            part := case when total <> 0 then round(paid.sjsz * (done + partner.settled) / total, 2) - round(paid.sjsz * done / total, 2)
+            -- Shared by what each partner has to pay; the sum stays exact.
+            part := case when total <> 0 then round(paid.sjsz * (done + partner.due) / total, 2) - round(paid.sjsz * done / total, 2)
                          when djbh_new = number then paid.sjsz else 0 end;
             perform move_payment(side, coalesce(nullif(paid.jsfsid, ''), paid.jsfsbh), number, partner.dwbh, part, coalesce(nullif(paid.zhy, ''), '结算'), paid.zph, paid.beizhu);
             received := received + part;
         end loop;
-        done := done + partner.settled;
+        done := done + partner.due;
         insert into cwk (djbh, djbs, djlx, rq, dwbh, zhy, hsje, je, sjsz, jsfsid, bm, ywy, username, zydengji, fdbs, dj_chonghong)
         select number, djbs, djlx, case SBP_js_dj.rq when '' then to_char(clock_timestamp(), 'yyyy-mm-dd') else picked_day(SBP_js_dj.rq) end, partner.dwbh, '结算', partner.settled, received, received,
                coalesce((select min(m.jsfsid) from tmp_jsmxk m where m.clientid = SBP_js_dj.clientid), ''),

@@ -355,6 +355,19 @@ private slots:
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
                 number)),
             u"80.00是"_s);
+        {
+            const Answer list(u"销售发票"_s, [] {
+                picture(QApplication::activeModalWidget(), u"invoice-registered"_s);
+                const Answer sure(u"里面的单据可以重新开票"_s, u"Alt+O"_s), done(u"已删除"_s);
+                press(u"Alt+D"_s); // the last one
+                press(u"Escape"_s);
+            });
+            press(u"Alt+E"_s);
+        }
+        QCOMPARE(
+            value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
+                number)),
+            u"50.00否"_s);
     }
 
     // Three of four boxes are on the first invoice; a second one can't have more than the last.
