@@ -272,6 +272,7 @@ static void showLayout(Grid &grid, Session &session, const KeptLayout &layout)
     }
     grid.setColumns(columns);
     grid.setProperty("withheld", withheld);
+    grid.setProperty("shop", session.branch().company);
 }
 
 void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)

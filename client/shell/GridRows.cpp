@@ -76,7 +76,7 @@ void exportGrid(Grid &grid, const QString &name)
     {
         Progress progress(&grid, u"正在导出数据..."_s, Progress::CanCancel);
         exportRows(file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
-            [&](int done, int of) { progress.step(done, of); });
+            [&](int done, int of) { progress.step(done, of); }, grid.property("shop").toString());
     }
     if (ask(&grid, u"数据导出成功\n%1\n现在打开吗？"_s.arg(file->name)))
         QDesktopServices::openUrl(QUrl::fromLocalFile(file->name));

@@ -161,13 +161,13 @@ void write(QIODevice &file, ExportFormat format, const RowSource &rows, const QS
 
 } // namespace
 
-void exportRows(
-    const QString &file, ExportFormat format, const RowSource &rows, const QString &title, const OnStep &onStep)
+void exportRows(const QString &file, ExportFormat format, const RowSource &rows, const QString &title,
+    const OnStep &onStep, const QString &shop)
 {
     if (format == ExportFormat::Pdf) {
         ReportData data;
         data.setRows(u"rows"_s, rows);
-        return writePdf(layOut(listTemplate(title, rows), data, onStep), file, onStep);
+        return writePdf(layOut(listTemplate(title, rows, {}, {}, shop), data, onStep), file, onStep);
     }
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))

@@ -143,7 +143,7 @@ private slots:
     {
         QFETCH(QString, code);
         QFETCH(QString, rows);
-        ReportData data;
+        ReportData data = Report(session, ReportCode{ code, {} }).data;
         data.setRows(u"rows"_s, RowSource::of(shop.database().run(rows)));
         for (const QString &name : { u"huowname#货位名称"_s, u"rq#日期"_s, u"djbh#单据编号"_s, u"bm#部门名称"_s,
                  u"bgy#保管员"_s, u"jwhCode#架位号编号"_s, u"jwhName#架位号名称"_s, u"username#操作员"_s })
