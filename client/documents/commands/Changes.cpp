@@ -4,6 +4,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/SavedDocuments.h"
 #include "client/documents/commands/Commands.h"
+#include "client/files/Files.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -45,6 +46,7 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
         .headLayout = { KeptLayout::OwnColumns, u"Tdj_kpdanjuxg_frm"_s + definition.type() },
         .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 4 } },
         .initial = { { u"number"_s, QString() } },
+        .removal = removalOfSaved(session),
         .none = u"没有可以修改的单据！"_s,
         .take =
             [&](const Chosen &chosen) {
@@ -71,5 +73,14 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
 }
 
 } // namespace
+
+ChooserKind::Removal removalOfSaved(Session &session)
+{
+    return { .caption = u"删除作废单据"_s,
+        .question = u"确定要删除单据%1吗？删除后不能恢复。"_s,
+        .statements = { u"select delete_document( :djbh )"_s },
+        .done = u"删除成功!"_s,
+        .then = [&session](const Values &head) { removeFiles(session, head.value(u"djbh").toString()); } };
+}
 
 void addChanges() { addDocumentCommand(u"kpdanjuxg"_s, kpdanjuxg); }

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "client/chooser/ChooserKind.h"
+
+class Session;
+
 // Adds what the toolbars of documents offer besides saving and printing.
 void registerDocumentCommands();
 
@@ -13,3 +17,6 @@ void addCloudCatalogue();
 void addTracedBill();
 void addFiles();
 void addFieldValues();
+
+// Where saved documents are listed, those that nothing has taken from can be deleted.
+ChooserKind::Removal removalOfSaved(Session &session);

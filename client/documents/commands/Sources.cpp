@@ -233,10 +233,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
-    kind.removal = { .caption = u"删除作废单据"_s,
-        .question = u"确定要删除单据%1吗？删除后不能恢复。"_s,
-        .statements = { u"select delete_document( :djbh )"_s },
-        .done = u"删除成功!"_s };
+    kind.removal = removalOfSaved(session);
     offerLines(
         kind, document,
         [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },

@@ -236,7 +236,7 @@ private slots:
             }
             if (offers(type, u"kpdanjuxg"_s)) {
                 change(type, number);
-                if (!source.isEmpty() && !type.startsWith(u'6')) {
+                if (!source.isEmpty()) {
                     shop.database().call(u"delete_document"_s, { { u"djbh"_s, number } });
                     number = keyIn(type, source); // what it had taken is open again
                 }
