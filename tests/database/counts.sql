@@ -95,8 +95,14 @@ select post_differences(:'last', 1), post_count(:'first'), post_count(:'last');
 select count_line(:'early', batch, 6) from unnest(array['C5', 'C8', 'right']) batch;
 select count_line(:'late', batch, 5) from unnest(array['C5', 'C8', 'right']) batch;
 select post_differences(:'early', 1), post_count(:'late'), post_differences(:'early', 1), post_count(:'early');
+select new_sheet('morning') as morning \gset
+select count_line(:'morning', 'C1', 3), count_line(:'morning', 'C2', 3);
+select save('323', '{"hw": "HWI00000001"}', jsonb_agg(jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 5 - n, 'pdbz', '是')))
+from (select p.*, row_number() over (order by spid) - 1 as n from Store_pihao_pici p where pihao in ('C1', 'C2')) p;
+update ywmxk set LastModifyDateTime = LastModifyDateTime + interval '1 second' where djbh like 'CPD%';
+select post_count(:'morning');
 select after('two sheets posted at once');
-select expect('of two looks the last', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '5 5 5 5 5 19 0 5');
+select expect('of two looks the last', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '5 4 5 5 5 19 0 5');
 
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
