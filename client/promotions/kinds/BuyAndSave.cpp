@@ -11,11 +11,12 @@ static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
     if (needed <= 0)
         return;
     line.hint = u"此商品正在执行促销买X盒立减Y元"_s;
-    const double complete = qint64(line.others + line.quantity) / needed * needed;
-    const double saving = std::clamp(complete - line.before, 0.0, std::max(line.quantity, 0.0));
+    const double complete = std::max<qint64>(qint64(line.others + line.quantity) / needed * needed, 0);
+    const auto savingOf = [complete](double pieces) { return std::clamp(pieces, 0.0, complete); };
+    const double saving = savingOf(line.before + line.quantity) - savingOf(line.before); // less where goods come back
     const double reduced = std::max(offer.price - offer.amount / offer.quantity, 0.0);
     line.take(
-        saving > 0 ? line.mixed(saving, rounded(reduced, 5), line.price) : line.price, BuyAndSave, u"买X盒立减Y元"_s);
+        saving != 0 ? line.mixed(saving, rounded(reduced, 5), line.price) : line.price, BuyAndSave, u"买X盒立减Y元"_s);
 }
 
 PromotionKind buyAndSave()

@@ -93,7 +93,7 @@ void daysLimit(PricedLine &line, const PriceFacts &facts)
         line.warnings += u"会员限购商品，非会员不能享受限购价,按零售价购买!"_s;
         return line.take(line.listPrice, ListPrice, {});
     }
-    if (limit->bought >= limit->quantity)
+    if (limit->bought >= limit->quantity && line.quantity > 0) // what comes back was cheap
         return fallBack(line,
             u"最近购买日期:%1,不符合限购天数:%2天,将恢复原价!"_s.arg(limit->lastBought.toString(Qt::ISODate))
                 .arg(limit->days));

@@ -120,6 +120,7 @@ private slots:
         add("a third changes nothing", goods(1, 2), saving, nobody, 10, BuyAndSave);
         add("three in one line", goods(3), saving, nobody, 9, BuyAndSave);
         add("one is left", first(0, BuyAndSave, 8.5), saving, nobody, 10, BuyAndSave);
+        add("one came back before", goods(2, -1), saving, nobody, 10, BuyAndSave);
 
         const Promotion three{ .kind = ManyBoxes, .quantity = 3, .rate = 90 },
             five{ .kind = ManyBoxes, .quantity = 5, .rate = 80 };
@@ -133,6 +134,7 @@ private slots:
         tooSoon.bought = 1;
         add("again after a month", goods(), { .daysLimit = monthly }, member, 3, MemberLimit);
         add("a day too soon", goods(), { .daysLimit = tooSoon }, member, 9, ListPrice);
+        add("back at what it cost", goods(-1), { .daysLimit = tooSoon }, member, 3, MemberLimit);
         add("no member", goods(), { .daysLimit = monthly }, nobody, 10, ListPrice);
 
         add("doctor", herb, {}, Buyer{ .doctorRate = 80 }, 8, DoctorPrice);

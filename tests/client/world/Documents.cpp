@@ -194,18 +194,22 @@ bool renameBatch(Shop &shop, Dice &dice)
     QStringList shelves;
     for (const QString &shelf : shop.world.things.keys()) {
         const QString article = shelf.section(u' ', 1, 1);
-        if (shop.world.tags.contains(article) && !held.contains(article) && !shop.world.isOnPaper(shelf))
+        if (shop.world.tags.contains(article) && !held.contains(article) && !shop.world.isOnPaper(shelf)
+            && shelf.count(u' ') == 2)
             shelves += shelf;
     }
     if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)
         return false;
     const QString shelf = dice.oneOf(shelves), batch = u"P%1"_s.arg(dice.upTo(5));
     const QStringList parts = shelf.split(u' ');
+    const QString renamed = onShelf(parts[0], parts[1], batch);
+    if (shop.world.things.contains(renamed) || shop.world.lost.contains(renamed)) // boxes of two receipts
+        return false;
     dice.oneOf(shop.offices)
         ->database.run(u"update sphwph set pihao = :batch where (hw, pihao) = (:place, :old) "
                        "and spid = (select spid from spkfk where spbh = :article)"_s,
             { { u"batch"_s, batch }, { u"place"_s, parts[0] }, { u"article"_s, parts[1] }, { u"old"_s, parts[2] } });
-    shop.world.rename(shelf, onShelf(parts[0], parts[1], batch));
+    shop.world.rename(shelf, renamed);
     return true;
 }
 
@@ -350,6 +354,64 @@ bool reverse(Shop &shop, Dice &dice)
     return true;
 }
 
+// Somebody has thought again about what isn't posted: a line less, or fewer pieces.
+bool change(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    QList<const Paper *> open;
+    for (const Paper &paper : std::as_const(shop.world.papers))
+        if (next.contains(paper.type) && paper.owner.isEmpty() && !paper.lines.isEmpty())
+            open += &paper;
+    if (open.isEmpty())
+        return false;
+    const Paper before = *dice.oneOf(open);
+    const auto draft = std::make_shared<Draft>(office, before.type);
+    draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == before.number; };
+    draft->command(u"kpdanjuxg"_s);
+    if (draft->document.xiugai_djbh.isEmpty()) // somebody else's, or done with
+        return false;
+    Dataset &lines = draft->document.lines();
+    QList<Line> standing = before.lines, changed;
+    if (lines.count() > 1 && dice.oneIn(2)) {
+        lines.moveTo(dice.upTo(lines.count()) - 1);
+        lines.remove();
+    }
+    for (int row = 0; row < lines.count(); ++row) {
+        lines.moveTo(row);
+        const auto found = std::ranges::find_if(standing, [&](const Line &each) {
+            return each.article == lines.text(u"spbh") && each.pieces == std::abs(hundredths(lines.number(u"shl")))
+                && std::abs(each.price) == hundredths(lines.number(u"hshj"));
+        });
+        if (found == standing.end())
+            throw Difference{ u"%1 has no line of %2"_s.arg(before.number, lines.text(u"spbh")) + known(before) };
+        Line line = *found;
+        standing.erase(found);
+        if (line.pieces > 100 && dice.oneIn(2)) {
+            line.pieces -= 100;
+            draft->typeCell(u"shl"_s, QString::number(amount(line.pieces)));
+            lines.settle();
+        }
+        changed += line;
+    }
+    finish(office, dice, [draft, changed, number = before.number, &world = shop.world] {
+        if (draft->document.lines().has(u"gsp_check"))
+            draft->lines.mark(u"合格"_s, true);
+        draft->save();
+        Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
+        for (const Line &line : std::exchange(paper.lines, {})) {
+            if (line.open != line.pieces)
+                throw Difference{ u"%1: changed, although others had taken from it"_s.arg(number) };
+            world.line(line.source).open += line.pieces;
+        }
+        for (Line line : changed) {
+            line.open = line.pieces;
+            world.line(line.source).open -= line.pieces;
+            paper.lines += line;
+        }
+    });
+    return true;
+}
+
 bool saveOpen(Shop &shop, Dice &dice)
 {
     const auto save = std::exchange(dice.oneOf(shop.offices)->save, {});
@@ -362,5 +424,5 @@ bool saveOpen(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
-    { "go on", 6, goOn }, { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "report", 1, report },
-    { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch } };
+    { "go on", 6, goOn }, { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
+    { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch } };

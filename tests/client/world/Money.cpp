@@ -17,8 +17,30 @@ bool topUp(Shop &shop, Dice &dice)
         till.database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
         till.database.callDeclared(u"SBP_ls_Card_ChongZhi"_s, values);
     });
-    shop.world.move(way::cash, hundredths(money));
+    shop.world.takeCash(hundredths(money));
     shop.world.move(u"card "_s + card, hundredths(money + present));
+    return true;
+}
+
+// Of a purchase on credit.
+bool payDebt(Shop &shop, Dice &dice)
+{
+    QList<Purchase *> owing;
+    for (Purchase &purchase : shop.world.purchases)
+        if (purchase.paid.value(way::credit) > 0)
+            owing += &purchase;
+    if (owing.isEmpty())
+        return false;
+    Purchase &purchase = *dice.oneOf(owing);
+    const qint64 debt = purchase.paid.take(way::credit);
+    Till &till = *dice.oneOf(shop.tills);
+    const Rows cleared = till.database.callDeclared(u"clear_debt"_s,
+        { { u"lshh"_s, purchase.bill }, { u"qianzhje"_s, amount(debt) }, { u"username"_s, till.session.user().name } });
+    if (!cleared.first().value(0).toBool())
+        throw Difference{ u"the debt of %1 isn't %2"_s.arg(purchase.receipt).arg(amount(debt)) };
+    purchase.paid[way::cash] += debt;
+    shop.world.takeCash(debt);
+    shop.world.move(u"customer "_s + purchase.customer, -debt);
     return true;
 }
 
@@ -112,6 +134,6 @@ bool closeMonth(Shop &shop, Dice &dice)
 
 } // namespace
 
-const QList<Kind> money{ { "top up", 2, topUp }, { "settle", 3, settle },
+const QList<Kind> money{ { "top up", 2, topUp }, { "pay a debt", 1, payDebt }, { "settle", 3, settle },
     { "take back a settlement", 1, takeBackSettlement }, { "prepay", 1, prepay },
     { "close the month", 1, closeMonth } };

@@ -72,6 +72,8 @@ bool payBack(Shop &shop, Dice &dice)
         const qint64 back = refund.pieces.value(QString::number(each.line));
         const qint64 worth = each.pieces ? each.price * back / each.pieces : 0;
         world.move(each.shelf, back);
+        if (world.tags.value(each.article).offer == Offer::TwoCheapForMembers && each.isCheap())
+            world.boughtCheap[purchase.card] -= back;
         each.pieces -= back;
         each.price -= worth;
         price += worth;

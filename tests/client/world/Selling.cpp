@@ -141,18 +141,24 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     World &world = shop.world;
     till.settings.postsStockAtOnce = dice.oneIn(2);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(goods.basket, goods.agreed, !goods.card.isEmpty()),
+    const qint64 worth = goods.price.value_or(world.worth(goods.basket, goods.agreed, goods.card)),
                  rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
     tenders.setRebate(amount(rebate));
     const qint64 due = hundredths(tenders.due());
-    check(u"to pay"_s, worth - rebate, due, 5 + bill.lines.count()); // no cents
+    QStringList listed;
+    for (int row = 0; row < bill.lines.count(); ++row)
+        listed += u"%1 of %2 at %3"_s.arg(
+            bill.lines.textAt(row, u"shl"), bill.lines.textAt(row, u"spbh"), bill.lines.textAt(row, u"dj"));
+    check(u"to pay for "_s + listed.join(u", "_s), worth - rebate, due, 5 + bill.lines.count()); // no cents
 
     const Things ways = chosenWays(world, goods.card, due, dice);
     till.settle(bill, tenders, ways);
 
     const SoldBill receipt = readBill(till.session, BillPlace::Open, bill.lshh());
     Purchase purchase{ .receipt = receipt.head.first().text(u"xiaoph"),
+        .bill = bill.lshh(),
         .card = receipt.head.first().text(u"CardCode"),
+        .customer = receipt.head.first().text(u"CardName"),
         .goods = {},
         .price = worth,
         .paid = ways };
@@ -168,6 +174,8 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
         else
             world.move(bought.shelf, -bought.pieces);
         taken[bought.article] += bought.pieces;
+        if (world.tags.value(bought.article).offer == Offer::TwoCheapForMembers && bought.isCheap())
+            world.boughtCheap[goods.card] += bought.pieces;
         purchase.goods += bought;
     }
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
@@ -177,11 +185,11 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     shop.openPacks();
     for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
         shop.takeAnywhere(each.key(), each.value());
-    world.take(ways, receipt.head.first().text(u"CardName"));
+    world.take(ways, purchase.customer);
     if (!purchase.card.isEmpty()) { // a yuan is a point, unless points have paid it
         const QString card = u"points "_s + purchase.card;
         purchase.points = shop.inBooks(card) - world.things.value(card);
-        check(u"points earned"_s, due - ways.value(way::points), purchase.points, 10 + rebate);
+        check(u"points earned"_s, due - ways.value(way::points), purchase.points, 10 + std::abs(rebate));
         world.move(card, purchase.points);
     }
     const auto isBack = [](const Bought &each) { return each.pieces < 0; };
@@ -211,7 +219,8 @@ bool writeSlip(Shop &shop, Dice &)
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     handOver(station.session, station.settings, bill, amounts);
-    shop.world.slips += PutAside{ bill.head.text(u"xiaoph"), station.card, station.basket, station.agreed };
+    shop.world.slips += PutAside{ bill.head.text(u"xiaoph"), station.card, station.basket, station.agreed,
+        shop.world.worth(station.basket, station.agreed, station.card) };
     station.head.next();
     station.next();
     return true;

@@ -80,6 +80,7 @@ Shop::Shop()
     for (const QString &name : { u"LSA"_s, u"LSB"_s })
         tills[name == u"LSB"] = std::make_unique<Till>(own.shop.connection(), own.folder.path(), name);
 
+    manager.setUp(u"会员按天数设置限购商品数量"_s, u"是"_s);
     station = std::make_unique<Till>(own.shop.connection(), own.folder.path(), u"HJA"_s, slipProfile);
     offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
         std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
@@ -103,6 +104,9 @@ Shop::Shop()
         own.shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
                                 "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(scheme, article));
     }
+    world.tags[u"01020005"_s].offer = Offer::TwoCheapForMembers;
+    own.shop.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
+                            "select spid, spbh, 30, 2, 10 from spkfk where spbh = '01020005'"_s);
 }
 
 Things Shop::books()
@@ -112,6 +116,7 @@ Things Shop::books()
         select concat_ws(' ', hw, spbh, pihao) as what, sum(shl) as amount
         from batches_left join spkfk using (spid) group by 1
         union all select jsfsmch, bqye from zhbuzl where jsfsbh in ('101', '102', '104')
+        union all select 'in the drawers', sum(sshje) from takings_by_tender where jsfsid = (select jsfsid from zhbuzl where jsfsbh = '101')
         union all select 'card ' || CardCode, ye from Base_Info_Card
         union all select 'points ' || CardCode, jifen from Base_Info_Card
         union all select 'customer ' || qianzhrxm, sum(qianzhje) from qianzhz group by 1

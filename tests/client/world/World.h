@@ -24,6 +24,8 @@ inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { po
 
 inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
 
+constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
+
 // What a customer took home, as the receipt lists it.
 struct Bought
 {
@@ -31,11 +33,13 @@ struct Bought
     QString article, shelf; // where it stood
     qint64 pieces = 0;
     qint64 price = 0; // of all of them
+
+    bool isCheap() const { return price == pieces * cheap / 100; } // of an article with that offer
 };
 
 struct Purchase
 {
-    QString receipt, card;
+    QString receipt, bill, card, customer;
     QList<Bought> goods; // that are still his
     qint64 price = 0; // of all that was bought
     Things paid; // by way to pay, and not yet paid back
@@ -55,6 +59,7 @@ struct PutAside
     QString number, card;
     Things basket;
     QList<Agreed> agreed;
+    std::optional<qint64> price = {}; // on a slip
 };
 
 // A line of a document.
@@ -99,18 +104,18 @@ struct Count
 };
 
 // What the shop promises on a sign at the shelf.
-enum class Offer { None, ThreeSaveTwoYuan, EverySecondHalf, TenPercentFromThree, TwoBringOne };
+enum class Offer { None, ThreeSaveTwoYuan, EverySecondHalf, TenPercentFromThree, TwoBringOne, TwoCheapForMembers };
 
 struct PriceTag
 {
     qint64 price = 0, forMembers = 0;
     Offer offer = Offer::None;
 
-    qint64 worth(qint64 pieces, bool isMember) const
+    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
         const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
-        if (pieces < 0)
-            return all;
+        if (pieces < 0) // back comes what they cost at most
+            return isMember && offer == Offer::TwoCheapForMembers ? pieces * cheap / 100 : all;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
             return all - whole / 3 * 200;
@@ -118,6 +123,8 @@ struct PriceTag
             return all - whole / 2 * each / 2;
         case Offer::TenPercentFromThree:
             return whole < 3 ? all : pieces * price * 9 / 1000;
+        case Offer::TwoCheapForMembers:
+            return all - std::min(pieces, cheapPieces) * (each - cheap) / 100;
         case Offer::TwoBringOne:
         case Offer::None:
             break;
@@ -138,6 +145,7 @@ struct World
     QMap<QString, Seen> noticed;
     int clock = 0;
     QMap<QString, PriceTag> tags; // by article
+    Things boughtCheap; // by card
     QList<Purchase> purchases;
     QList<PutAside> aside, slips;
     QList<Paper> papers;
@@ -164,10 +172,12 @@ struct World
     // All that is known of a shelf is known of another one.
     void rename(const QString &from, const QString &to)
     {
-        if (from == to)
-            return;
-        move(to, things.value(from));
-        things.remove(from);
+        move(to, things.take(from));
+        lost[to] = lost.take(from);
+        noticed[to] = noticed.take(from);
+        for (Count &count : counts)
+            if (count.seen.contains(from))
+                count.seen[to] = count.seen.take(from);
         for (Purchase &purchase : purchases)
             for (Bought &each : purchase.goods)
                 each.shelf = each.shelf == from ? to : each.shelf;
@@ -218,6 +228,12 @@ struct World
         else
             move(settled.book, isCustomer ? settled.money : -settled.money);
     }
+    // At a till.
+    void takeCash(qint64 money)
+    {
+        move(way::cash, money);
+        move(u"in the drawers"_s, money);
+    }
     // Money comes in, or goes out when it is negative. A yuan is a hundred points.
     void take(const Things &paid, const QString &customer)
     {
@@ -226,11 +242,15 @@ struct World
                 move(u"card "_s + way::cards.value(each.key()), -each.value());
             else if (each.key() == way::points)
                 move(u"points "_s + way::cards.value(each.key()), -100 * each.value());
+            else if (each.key() == way::credit)
+                move(u"customer "_s + customer, each.value());
+            else if (each.key() == way::cash)
+                takeCash(each.value());
             else
-                move(each.key() == way::credit ? u"customer "_s + customer : each.key(), each.value());
+                move(each.key(), each.value());
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(Things basket, const QList<Agreed> &agreed, bool isMember) const
+    qint64 worth(Things basket, const QList<Agreed> &agreed, const QString &card) const
     {
         qint64 sum = 0;
         for (const Agreed &each : agreed) {
@@ -238,7 +258,8 @@ struct World
             sum += each.pieces * each.price / 100;
         }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
-            sum += tags.value(each.key()).worth(each.value(), isMember);
+            sum += tags.value(each.key())
+                       .worth(each.value(), !card.isEmpty(), card.isEmpty() ? 0 : 200 - boughtCheap.value(card));
         return sum;
     }
 };
