@@ -29,13 +29,13 @@ create table if not exists tmp_dj_jsmx (
     recnum integer default 0,
     shl quantity default 0,
     hshj numeric default 0,
-    hsje amount default 0,
-    yisfje amount default 0,
+    hsje numeric default 0,
+    yisfje numeric default 0,
     jieqing integer default 0,  -- 1 = ticked
     cysyfk amount default 0,
     sjsz amount default 0,
     jskl numeric default 100,
-    koulje amount default 0
+    koulje numeric default 0
 );
 comment on table tmp_dj_jsmx is 'Lines offered for a settlement';
 create index if not exists tmp_dj_jsmx_workstation on tmp_dj_jsmx (clientid);
@@ -70,8 +70,8 @@ create table if not exists tmp_js_mxls (
     dwbh text default '',
     ywy text default '',
     bm text default '',
-    hsje amount default 0,
-    yisfje amount default 0,
+    hsje numeric default 0,
+    yisfje numeric default 0,
     jiesje amount default 0
 );
 comment on table tmp_js_mxls is 'What an open settlement settles';
@@ -87,10 +87,10 @@ create table if not exists fapiaogl (
     bm text default '',
     dwbh text default '',
     beizhu text default '',
-    yuankpze amount default 0,
-    kaipze amount default 0,  -- invoiced here
-    je amount default 0,
-    she amount default 0,
+    yuankpze numeric default 0,
+    kaipze numeric default 0,  -- invoiced here
+    je numeric default 0,
+    she numeric default 0,
     primary key (fapiaoh, fx, djbh)
 );
 comment on table fapiaogl is 'Invoices over quantities';
@@ -103,11 +103,11 @@ create table if not exists fapiaodet (
     spid text default '',
     shl quantity default 0,
     dj numeric default 0,
-    je amount default 0,
+    je numeric default 0,
     shlv numeric default 0,
-    she amount default 0,
+    she numeric default 0,
     hshj numeric default 0,
-    hsje amount default 0,
+    hsje numeric default 0,
     primary key (fapiaoh, djbh, dj_sn)
 );
 comment on table fapiaodet is 'Their lines';
@@ -116,10 +116,10 @@ create index if not exists fapiaodet_line on fapiaodet (djbh, dj_sn);
 create table if not exists temp_fapiao_hz (
     clientid text,
     djbh text,
-    yuankpze amount default 0,
-    kaipze amount default 0,
-    je amount default 0,
-    she amount default 0,
+    yuankpze numeric default 0,
+    kaipze numeric default 0,
+    je numeric default 0,
+    she numeric default 0,
     ywy text default '',
     bm text default '',
     dwbh text default '',
@@ -143,11 +143,11 @@ create table if not exists temp_fapiao_mx (
     ysl quantity default 0,  -- what is open of the line
     shl quantity default 0,
     hshj numeric default 0,
-    hsje amount default 0,
+    hsje numeric default 0,
     shlv numeric default 0,
     dj numeric default 0,
-    je amount default 0,
-    she amount default 0,
+    je numeric default 0,
+    she numeric default 0,
     primary key (clientid, djbh, dj_sn)
 );
 comment on table temp_fapiao_mx is 'Their lines';
@@ -157,7 +157,7 @@ create table if not exists DAT_InvoiceMaster (
     clientid text default '',
     dwbh text default '',
     InvoiceNo text default '',
-    je amount default 0,
+    je numeric default 0,
     Remark text default '',
     username text default '',
     fdbs text default '',
@@ -168,7 +168,7 @@ comment on table DAT_InvoiceMaster is 'Invoices over amounts';
 create table if not exists DAT_InvoiceDetail (
     djbh text,
     xgdjbh text,
-    je amount default 0,
+    je numeric default 0,
     primary key (djbh, xgdjbh)
 );
 comment on table DAT_InvoiceDetail is 'Documents that they cover';
@@ -178,9 +178,9 @@ create table if not exists temp_Invoice_Records (
     clientid text,
     djbh text,
     dwbh text default '',
-    hsje amount default 0,
-    IssueInvoiceAmount amount default 0,
-    NoIssueInvoiceAmount amount default 0,
+    hsje numeric default 0,
+    IssueInvoiceAmount numeric default 0,
+    NoIssueInvoiceAmount numeric default 0,
     primary key (clientid, djbh)
 );
 comment on table temp_Invoice_Records is 'Documents chosen for an invoice';
@@ -191,7 +191,7 @@ create table if not exists lsz_account (
     AccountBase amount default 0,
     AccountType integer default 0,
     AccountPower text default '',
-    je amount default 0
+    je numeric default 0
 );
 comment on table lsz_account is 'Cash journal: its money accounts';
 
@@ -267,12 +267,12 @@ create table if not exists DAT_ZhiYuan_PaySheetDetail (
     Allowance amount default 0,
     SocialInsurance amount default 0,
     TiChengRate numeric default 0,
-    SaleMoney amount default 0,
-    TiCheng amount default 0,
+    SaleMoney numeric default 0,
+    TiCheng numeric default 0,
     OtherAdd amount default 0,
     OtherSubtract amount default 0,
-    TotalPay amount default 0,
-    RealPay amount default 0,
+    TotalPay numeric default 0,
+    RealPay numeric default 0,
     Remark text default '',
     primary key (djbh, dj_sn)
 );
@@ -303,12 +303,12 @@ create table if not exists temp_ZhiYuan_PaySheetDetail (
     Allowance amount default 0,
     SocialInsurance amount default 0,
     TiChengRate numeric default 0,
-    SaleMoney amount default 0,
-    TiCheng amount default 0,
+    SaleMoney numeric default 0,
+    TiCheng numeric default 0,
     OtherAdd amount default 0,
     OtherSubtract amount default 0,
-    TotalPay amount default 0,
-    RealPay amount default 0,
+    TotalPay numeric default 0,
+    RealPay numeric default 0,
     Remark text default '',
     primary key (clientid, dj_sn)
 );

@@ -124,9 +124,9 @@ create table if not exists qianzhmx (
     sxrq text default '',
     dj numeric default 0,
     shl quantity default 0,
-    sshje amount default 0,
+    sshje numeric default 0,
     lshj price default 0,
-    ml amount default 0,
+    ml numeric default 0,
     primary key (lshh, plh)
 );
 comment on table qianzhmx is 'Their lines';
@@ -403,7 +403,7 @@ create table if not exists Retail_Promotion_MeetMoney (
     PromotionCode text default '',
     PromotionName text default '',
     MeetMoney numeric default 0,  -- the bill must reach it
-    SubtractMoney amount default 0,  -- yuan taken off
+    SubtractMoney numeric default 0,  -- yuan taken off
     DiscountRate numeric default 0,  -- or the bill at this percent
     cxksrq text default '',
     cxjsrq text default '',

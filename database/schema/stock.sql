@@ -11,9 +11,9 @@ create table if not exists pdhz (
     username text default '',
     pdbz text default '否',
     yishj text default '否',
-    psje amount default 0,
-    zhmje amount default 0,
-    shpje amount default 0,
+    psje numeric default 0,
+    zhmje numeric default 0,
+    shpje numeric default 0,
     djlx text default ''
 );
 comment on table pdhz is 'Count sheets of the older kind';
@@ -29,14 +29,14 @@ create table if not exists pdmx (
     pihao text default '',
     sxrq text default '',
     zhmshl quantity default 0,
-    zhmje amount default 0,
+    zhmje numeric default 0,
     chbdj numeric default 0,
     lshj price default 0,
     hshsj price default 0,
     shpshl counted default 0,
-    shpje amount default 0,
+    shpje numeric default 0,
     psshl quantity default 0,
-    psje amount default 0,
+    psje numeric default 0,
     pdbz text default '否',  -- 是 = counted
     GuidPiCi text default '',  -- the batch that is meant, or the newest of several with one number
     plh text default '',  -- the last ledger entry of the goods when it was counted
@@ -48,8 +48,8 @@ create table if not exists pdmx (
     spmch text default '',
     shpgg text default '',
     shpchd text default '',
-    lshje amount default 0,
-    hsje amount default 0,
+    lshje numeric default 0,
+    hsje numeric default 0,
     primary key (djbh, dj_sn)
 );
 comment on table pdmx is 'Their lines';
@@ -88,16 +88,16 @@ create table if not exists Base_PanDian_New_mx (
     sxrq text default '',
     baozhiqi text default '',
     zhmshl quantity default 0,  -- book
-    zhmje amount default 0,
+    zhmje numeric default 0,
     chbdj numeric default 0,
     lshj price default 0,
     hshsj price default 0,
     xlh integer default 0,
     jwhID text default '',
     shpshl counted default 0,  -- counted
-    shpje amount default 0,
+    shpje numeric default 0,
     psshl quantity default 0,  -- book minus counted
-    psje amount default 0,
+    psje numeric default 0,
     IsNo_PanDian text default '否',
     counted_at bigint default 0,  -- when, in microseconds: the last count of a line holds
     GuidPiCi text default '',
@@ -125,7 +125,7 @@ create table if not exists temp_PanDian_New_Records (
     sxrq text default '',
     baozhiqi text default '',
     zhmshl quantity default 0,
-    zhmje amount default 0,
+    zhmje numeric default 0,
     chbdj numeric default 0,
     lshj price default 0,
     hshsj price default 0,
@@ -151,11 +151,11 @@ create table if not exists temp_PanDian_Input_Records (
     shpchd text default '',
     dw text default '',
     zhmshl quantity default 0,
-    zhmje amount default 0,
+    zhmje numeric default 0,
     shpshl counted default 0,
-    shpje amount default 0,
+    shpje numeric default 0,
     psshl quantity default 0,
-    psje amount default 0,
+    psje numeric default 0,
     chbdj numeric default 0,
     lshj price default 0,
     hshsj price default 0,
@@ -451,7 +451,7 @@ create table if not exists wlglmx (
     WarehouseAddress text default '',
     shl quantity default 0,
     hshj numeric default 0,
-    hsje amount default 0,
+    hsje numeric default 0,
     primary key (lshh, djbh, dj_sort)
 );
 comment on table wlglmx is 'Document lines in them';
@@ -492,7 +492,7 @@ create table if not exists wlgl_add_dj (
     WarehouseAddress text default '',
     shl quantity default 0,
     hshj numeric default 0,
-    hsje amount default 0
+    hsje numeric default 0
 );
 comment on table wlgl_add_dj is 'Document lines being added to a shipment';
 create index if not exists wlgl_add_dj_workstation on wlgl_add_dj (clientid);
@@ -510,7 +510,7 @@ create unlogged table if not exists xs_spxsphb (
     xsshl quantity default 0,
     xshe numeric default 0,
     chkje numeric default 0,
-    ml amount default 0,
+    ml numeric default 0,
     mll numeric default 0,
     primary key (pid, RowID)
 );

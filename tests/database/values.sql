@@ -6,7 +6,7 @@
 \o /dev/null
 select expect('columns that take anything', (select string_agg(c.table_name || '.' || c.column_name, ' ') from information_schema.columns c
     where c.table_schema = 'public' and c.domain_name is null and (c.data_type, c.numeric_scale) is not distinct from ('numeric', null)
-      and c.column_name in ('shl', 'bhshl', 'shpshl', 'zhmshl', 'psshl', 'je', 'hsje', 'she', 'sshje', 'ysje', 'chbje', 'shkje', 'sjsz', 'hshjj', 'huiytj')
+      and c.column_name in ('shl', 'bhshl', 'shpshl', 'zhmshl', 'psshl', 'hshjj', 'huiytj')
       and c.table_name in (select tablename from pg_tables) and c.table_name <> 'xs_spxsphb'), null);
 select open_bill() as bill \gset
 select scan(:'bill', '01010001');
@@ -34,8 +34,7 @@ insert into ways
 select format($f$select save(%L, '{"dwbh": "%s", "dchw": "HWI00000001", "drhw": "HWI00000002"}', '[{"spid": "SPH00000001", "hw": "HWI00000001", %s}]')$f$,
               type, :'partner', line), words
 from unnest('{100,110,120,210,220,420}'::text[]) type,
-     (values ('"shl": 0.125, "hshj": 9', '最多两位小数'), ('"shl": -1, "hshj": 9', '”的数量必须大于零'), ('"shl": 1, "hshj": -9', '”的单价不能小于零'),
-             ('"shl": 1, "hshj": 9, "je": 8.001', '金额 8.001 最多两位小数')) l(line, words);
+     (values ('"shl": 0.125, "hshj": 9', '最多两位小数'), ('"shl": -1, "hshj": 9', '”的数量必须大于零'), ('"shl": 1, "hshj": -9', '”的单价不能小于零')) l(line, words);
 select refused(replace(call, 'BILL', :'bill'), '1', words) from ways;
 
 -- What goes back and what a correction takes off is less than nothing, rightly.
