@@ -10,6 +10,7 @@
 #include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Scans.h"
@@ -20,6 +21,7 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QShortcut>
 #include <QTimer>
 
@@ -87,6 +89,9 @@ void Tdj_design_frm::makeHead()
     group.onLeave = [this](Field &field, bool changed) {
         if (changed)
             m_headEntry.Edtexit(field.name());
+    };
+    group.onKey = [this](Field &field, const QKeyEvent &key) {
+        return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && takeScan(field);
     };
     group.onDoubleClick = [this](Field &field) {
         QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
@@ -250,6 +255,29 @@ void Tdj_design_frm::goToLines()
             DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
         });
     });
+}
+
+// The next article was scanned while the focus was still in a text of the head, which gets back what stood there.
+bool Tdj_design_frm::takeScan(Field &field)
+{
+    static const QRegularExpression barcode(u"\\d{12,14}$"_s);
+    const QString name = field.name(), typed = field.text(), code = barcode.match(typed).captured();
+    const bool takesCodes = !m_definition.head(name).text(u"onexitfunc").isEmpty();
+    if (code.isEmpty() || takesCodes || !DBGridEh1 || !m_definition.mayAppend()
+        || m_session.database().run(u"select from spkfk where sptm = :code"_s, { { u"code"_s, code } }).isEmpty())
+        return false;
+    const QString before = typed.chopped(code.size());
+    field.setText(before.isEmpty() ? m_document.text(name) : before);
+    m_document.head().set(name, field.text());
+    DBGridEh1->setFocus();
+    QTimer::singleShot(0, this, [this, code] {
+        guarded(this, [&, this] {
+            m_document.lines().append();
+            DBGridEh1->setCurrentField(u"spbh"_s);
+            KeptKeys::type(code + u'\r');
+        });
+    });
+    return true;
 }
 
 bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)

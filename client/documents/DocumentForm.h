@@ -39,6 +39,7 @@ private:
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
+    bool takeScan(Field &field);
     void goToGap();
     bool DBGridEh1KeyPress(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);

@@ -34,20 +34,32 @@ void KeptKeys::drop(KeptKeys *kept)
     }
     sending = kept;
     kept->m_isDropped = true;
-    if (kept->m_window && !kept->m_keys.isEmpty())
+    if (kept->m_window && kept->m_window->isVisible() && !kept->m_keys.isEmpty())
         kept->m_window->requestActivate(); // a box may have had the focus
     kept->sendNext();
+}
+
+void KeptKeys::add(const QString &text)
+{
+    for (const QChar letter : text) {
+        const int key = letter == u'\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
+        for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
+            m_keys += new QKeyEvent(type, key, Qt::NoModifier, letter);
+    }
 }
 
 void KeptKeys::type(const QString &text)
 {
     auto *const kept = new KeptKeys;
-    for (const QChar letter : text) {
-        const int key = letter == u'\r' ? int(Qt::Key_Return) : letter.toUpper().unicode();
-        for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
-            kept->m_keys += new QKeyEvent(type, key, Qt::NoModifier, letter);
-    }
+    kept->add(text);
     drop(kept);
+}
+
+void KeptKeys::typeFirst(const QString &text)
+{
+    const QList<QKeyEvent *> later = sending ? std::exchange(sending->m_keys, {}) : QList<QKeyEvent *>();
+    type(text);
+    sending->m_keys += later;
 }
 
 bool KeptKeys::eventFilter(QObject *object, QEvent *event)
@@ -94,7 +106,8 @@ void KeptKeys::sendNext()
             const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
             sendNext();
             QWindow *const dialog = QGuiApplication::modalWindow();
-            QWindow *const to = dialog ? dialog : m_window ? m_window.data() : QGuiApplication::focusWindow();
+            const bool isThere = m_window && m_window->isVisible();
+            QWindow *const to = dialog ? dialog : isThere ? m_window.data() : QGuiApplication::focusWindow();
             if (!to)
                 return;
             m_isSending = true;

@@ -19,11 +19,14 @@ public:
     static void drop(KeptKeys *kept);
     // As if somebody typed it now; '\r' is Enter.
     static void type(const QString &text);
+    // The same before all that is still on its way: the beginning of it went to a window that has closed.
+    static void typeFirst(const QString &text);
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    void add(const QString &text);
     void sendNext();
 
     QPointer<QWindow> m_window; // had the focus

@@ -168,6 +168,11 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        if (event->type() == QEvent::Hide && object == m_box && !m_typed.isEmpty()) { // the rest comes to the window below
+            const QString typed = m_typed;
+            forget();
+            KeptKeys::typeFirst(typed);
+        }
         if (event->type() != QEvent::KeyPress || m_isGiving || object != m_box->windowHandle())
             return false;
         const auto *const key = static_cast<QKeyEvent *>(event);

@@ -6,6 +6,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -291,6 +292,7 @@ void TFrmLs_pos_refund::refund()
 
     const QString lshh
         = m_session.database().callDeclared(u"SBP_ls_pos_RefundTally"_s, known()).first().text(u"lshh_new");
+    tellHeldBack(lshh);
     PayableBill bill(m_session.database(), lshh);
     bill.function = u"Ls_Pos"_s;
     bill.refundedSale = sale.first().text(u"djbh");
@@ -303,6 +305,20 @@ void TFrmLs_pos_refund::refund()
         beginAnew();
     });
     m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
+}
+
+// One of two at an offer goes back: the other one costs what it does alone.
+void TFrmLs_pos_refund::tellHeldBack(const QString &lshh)
+{
+    const Rows lost = m_session.database().run(uR"(
+        select savings_lost(sale_xiaoph, jsonb_object_agg(sale_plh, -shl)) - savings_lost(sale_xiaoph) as money
+        from tmp_pos_mxls where lshh = :lshh group by sale_xiaoph)"_s,
+        { { u"lshh"_s, lshh } });
+    if (const double money = lost.isEmpty() ? 0 : lost.first().number(u"money"); money > 0)
+        tell(this,
+            u"留下的商品数量不够，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s.arg(
+                formatted(money, u"0.00"_s)),
+            Sign::Info);
 }
 
 void TFrmLs_pos_refund::designReceipt()

@@ -34,6 +34,7 @@ private:
     void removeLine();
     void refund();
     void beginAnew();
+    void tellHeldBack(const QString &lshh);
     void designReceipt();
     Values known() const; // the workstation, the till, who works here
 

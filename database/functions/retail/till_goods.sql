@@ -7,7 +7,8 @@ language sql stable as $$
            g.IsNo_Card_zhksp, g.is_tjsp, g.gsp_yshshx, g.chflx, g.jingd, g.shlv, g.MaxSaleVolume, g.huiytj2, g.huiytj3,
            '', '', '', '', 0.0,
            case when coalesce(f.kcshl, 0) <= (select coalesce(sum(m.shl), 0) from pos_mxls m where m.spid = g.spid)
-                  or exists (select from usable_batches('till', g.spid) b where b.shl > 0) then '合格'
+                  or exists (select from usable_batches('till', g.spid) b where b.shl > 0)
+                  or units_in_packs(g.spid) > 0 then '合格'
                 else '没有可以销售的批号' end,
            g.isno_pchfxs, cast(trim_scale(coalesce(f.kcshl, 0)) as text),
            g.msfx_IsNo_HintTraceCode, g.msfx_ProductCode, g.drug_ent_base_info_id

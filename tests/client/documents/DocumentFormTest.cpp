@@ -210,6 +210,26 @@ private slots:
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
     }
 
+    // The first article is scanned while the focus is still in the remark.
+    void scannedIntoTheHead()
+    {
+        Tdj_design_frm form(session, u"110"_s);
+        form.resize(1170, 600);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        type(u"01010001"_s); // the supplier
+        press(u"Return"_s);
+        QTest::qWait(10);
+        form.findChild<QWidget *>(u"beizhu"_s)->setFocus();
+        type(u"急用"_s);
+        type(u"6999006001361"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(form.document().lines().text(u"spbh"), u"01020001"_s);
+        QCOMPARE(form.document().text(u"beizhu"), u"急用"_s);
+        form.document().deletedata();
+    }
+
     // Another supplier typed over the first one, and saved at once: whatever becomes of the look-up, nothing is booked
     // to the first.
     void partnerTypedOver()

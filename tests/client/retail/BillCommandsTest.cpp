@@ -368,7 +368,7 @@ private slots:
         till->activateWindow();
     }
 
-    // Units that were never in stock come out of a pack, whoever opens it.
+    // Units that were never in stock, or are all locked, come out of a pack, whoever opens it.
     void looseUnits_data()
     {
         QTest::addColumn<QString>("opensItself");
@@ -376,6 +376,7 @@ private slots:
         QTest::addColumn<QString>("pack");
         QTest::newRow("by the cashier") << u"否"_s << u"990002"_s << u"01020003"_s;
         QTest::newRow("when it is paid") << u"是"_s << u"990008"_s << u"01080001"_s;
+        QTest::newRow("the others are locked") << u"是"_s << u"990002"_s << u"01020003"_s;
     }
     void looseUnits()
     {
@@ -384,7 +385,9 @@ private slots:
         QFETCH(QString, pack);
         setUp(u"启用商品自动拆零"_s, opensItself);
         open();
-        const double packs = stock(pack);
+        const double packs = stock(pack), loose = stock(units);
+        shop.database().run(u"update Store_pihao_pici set dangqzht = '停售' "
+                            "where spid = (select spid from spkfk where spbh = '%1')"_s.arg(units));
         if (opensItself == u"是") {
             scan(units);
         } else {
@@ -394,7 +397,7 @@ private slots:
         }
         QCOMPARE(lines(), 1);
         payCash();
-        QCOMPARE(stock(units), 11.0);
+        QCOMPARE(stock(units), loose + 11);
         QCOMPARE(stock(pack), packs - 1);
         QCOMPARE(value(u"select count(*) from Store_pihao_pici where shl < 0"_s), u"0"_s);
         QCOMPARE(faults(), QString());

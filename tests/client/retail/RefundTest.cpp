@@ -162,6 +162,44 @@ private slots:
         press(u"Alt+R"_s);
     }
 
+    // Of two at an offer one comes back, then the other. The one that stays costs what it would have cost alone.
+    void offerIsLost_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("offer"); // price, quantity, amount, rate
+        QTest::addColumn<QString>("refunds");
+        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << u"-5.2 -6.8"_s;
+        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << u"-3.4 -6.8"_s;
+        QTest::newRow("two at 70 %") << 95 << u"6.8, 2, 0, 70"_s << u"-2.7 -6.8"_s;
+    }
+    void offerIsLost()
+    {
+        window.reset();
+        setUp(u"启用商品促销"_s, u"是"_s);
+        open();
+        QFETCH(int, kind);
+        QFETCH(QString, offer);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, cxkoul) "
+                            "select 'CX1', 1, spid, %1, %2 from spkfk where spbh = '01020003'"_s.arg(kind)
+                                .arg(offer));
+        scan(u"01020003"_s);
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        payCash();
+        shop.database().run(u"delete from cuxfamx"_s);
+        openRefunds();
+        {
+            const Answer heldBack(u"不再享受原来的促销价"_s);
+            bringBack(u"1"_s, { u"现金"_s });
+        }
+        bringBack(u"1"_s, { u"现金"_s });
+        QTEST(value(u"select string_agg(sshje::text, ' ' order by lshh) from (select lshh, sshje from retmast "
+                    "where djlx = '814' order by lshh desc limit 2) r"_s),
+            "refunds");
+        QCOMPARE(faults(), QString());
+    }
+
     // Two cashiers have the same goods on their lists, of a sale that waits for the day's closing.
     void twoCashiers()
     {
