@@ -6,6 +6,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -99,7 +100,11 @@ Report QueryWindow::report(bool isDesigned)
         ++ofForm;
     const List &printed = hasForm || page.printed >= 0 ? inFront(ofForm) : listInUse();
     QStringList note{ printed.conditions };
-    if (printed.leader)
+    for (const std::unique_ptr<List> &list : m_lists)
+        if (list->figures && list->page == printed.page)
+            for (const GridColumn &each : list->kind->columns)
+                note += each.title + u'：' + formatted(list->rows->value(each.field), each.format);
+    if (printed.above && (page.title.isEmpty() || !printed.above->text().endsWith(page.title)))
         note.prepend(printed.above->text());
     note.removeAll(QString());
     report.addRows(u"rows"_s, *printed.grid, titleOf(m_kind, m_pages->currentIndex()), note.join(u"　"_s));

@@ -244,11 +244,18 @@ Values QueryWindow::asked() const
     return values;
 }
 
-// Says on paper what the rows answer.
-QString QueryWindow::conditions() const
+// Says on paper what the rows answer: boxes that they were asked with, and what has come into others with these.
+QString QueryWindow::conditions(const List &list, const Values &also) const
 {
+    const QStringList names = parsed(list.statement + u' ' + list.kind->before).names;
+    const auto counts = [&](const QString &box) {
+        return names.contains(box) || names.contains(u"hz_"_s + box) || also.contains(box)
+            || m_kind.given.contains(box);
+    };
     QStringList words;
     for (const QueryBox &box : m_kind.boxes) {
+        if (!counts(box.field.name) && std::ranges::none_of(m_companions.value(box.field.name), counts))
+            continue;
         const Field &field = *m_fields->field(box.field.name);
         QString caption = field.caption().trimmed();
         while (caption.endsWith(u'：') || caption.endsWith(u':'))
@@ -381,7 +388,7 @@ void QueryWindow::readLists(bool asAtOpening)
         list->statement
             = asAtOpening && !list->kind->atOpening.isEmpty() ? list->kind->atOpening : list->kind->statement;
         list->asked = values;
-        list->conditions = conditions();
+        list->conditions = conditions(*list);
         list->current = {};
         for (const QString &column : list->kind->key)
             list->current.set(column, list->rows->value(column));
@@ -397,7 +404,7 @@ void QueryWindow::read(int list, const QString &statement, const Values &also)
     List &wanted = inFront(list);
     wanted.statement = statement;
     wanted.asked = asked();
-    wanted.conditions = conditions();
+    wanted.conditions = conditions(wanted, also);
     wanted.asked.set(also);
     wanted.state = List::Stale;
     readPage();

@@ -70,7 +70,7 @@ private:
     void settle(); // stores a cell that is still being typed
     void checkBoxes() const;
     Values asked() const;
-    QString conditions() const;
+    QString conditions(const List &list, const Values &also = {}) const;
     void readLists(bool asAtOpening);
     void readPage();
     void readFollower(List &list);

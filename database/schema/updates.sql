@@ -20,3 +20,6 @@ begin
                         where l.xgRowGuid = '''' and l.xgdjbh <> '''' and (s.djbh, s.dj_sn) = (l.xgdjbh, l.recnum)', lines);
     end loop;
 end $$;
+
+-- The ledger didn't say which department a till belongs to.
+update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '';

@@ -1,6 +1,9 @@
 #include "platform/reports/ListTemplate.h"
 
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
+
+#include <QRegularExpression>
 
 #include <numeric>
 
@@ -10,6 +13,7 @@ namespace {
 
 constexpr double letterSize = 9, leastSize = 7; // points; smaller ones can't be read
 constexpr int half = 160; // width of a narrow letter in this size; Chinese ones take two
+const QColor titleColour(0xEE, 0xEE, 0xEE);
 constexpr int capital = 185; // of those in numbers of documents
 
 int lettersOf(const QString &text)
@@ -38,17 +42,53 @@ QString footerText(const RowSource::Column &column)
     return {};
 }
 
+// Numbers below each other get the same decimals: as many as one of them needs.
+void alignDecimals(RowSource &rows)
+{
+    static const QRegularExpression decimals(u"\\.(0*)(#*)"_s);
+    for (int column = 0; column < rows.columns.size(); ++column) {
+        RowSource::Column &each = rows.columns[column];
+        if (each.kind != Rows::Kind::Number)
+            continue;
+        if (each.format.isEmpty())
+            each.format = u"0.#####"_s;
+        const QRegularExpressionMatch places = decimals.match(each.format);
+        int needed = int(places.capturedLength(1));
+        const int most = needed + int(places.capturedLength(2));
+        for (int row = 0; row < rows.count() && needed < most; ++row) {
+            const double value = rows.value(row, column).toDouble();
+            while (needed < most && rounded(value, needed) != rounded(value, most))
+                ++needed;
+        }
+        each.format.replace(decimals, needed > 0 ? u'.' + QString(needed, u'0') : QString());
+    }
+}
+
 // In letters of the given size: what can't be parted between two lines must fit into the width of its column.
 int leastWidth(const RowSource &rows, int column, double size)
 {
     const RowSource::Column &each = rows.columns.at(column);
-    int letters = std::max(4, (lettersOf(each.shownName()) + 1) / 2);
+    const QStringList title = each.shownName().split(u' '); // a group and its column stand below each other
+    int letters = 4;
+    for (const QString &part : title)
+        letters = std::max(letters, title.size() > 1 ? lettersOf(part) : (lettersOf(part) + 1) / 2);
     const auto measure = [&](const QString &text) {
         const bool mayPart = std::ranges::any_of(text, [](QChar sign) { return sign.isSpace() || sign >= u'\u2E80'; });
         letters = std::max(letters, mayPart ? std::min(lettersOf(text), 12) : lettersOf(text));
     };
-    for (int row = 0; row < std::min(rows.count(), 1000); ++row)
-        measure(formatted(rows.value(row, column), each.format));
+    if (each.isNumber()) {
+        double least = 0, greatest = 0;
+        for (int row = 0; row < rows.count(); ++row) {
+            const double value = rows.value(row, column).toDouble();
+            least = std::min(least, value);
+            greatest = std::max(greatest, value);
+        }
+        measure(formatted(least, each.format));
+        measure(formatted(greatest, each.format));
+    } else {
+        for (int row = 0; row < std::min(rows.count(), 1000); ++row)
+            measure(formatted(rows.value(row, column), each.format));
+    }
     if (each.footer != RowSource::Footer::None)
         measure(formatted(rows.footer(column), each.format));
     return int(std::min(letters, 40) * capital * size / letterSize) + 200;
@@ -80,46 +120,44 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
     QList<Column> columns{ { -1, 1000, 900 } };
     for (int column = 0; column < rows.columns.size(); ++column)
         columns.append({ column, columnWidth(rows, column), leastWidth(rows, column, leastSize) });
-    const auto sum = [&columns](int Column::*width) {
+    const auto sum = [](const QList<Column> &columns, int Column::*width) {
         return std::accumulate(
             columns.cbegin(), columns.cend(), 0, [width](int sum, const Column &each) { return sum + each.*width; });
     };
-    if (sum(&Column::wanted) > design.printableWidth() * 5 / 4)
+    if (sum(columns, &Column::wanted) > design.printableWidth() * 5 / 4)
         design.paper.transpose();
     const int across = design.printableWidth();
-    if (sum(&Column::least) > across)
+    if (sum(columns, &Column::least) > across)
         columns.removeIf([&rows](const Column &each) { return each.column >= 0 && isEmpty(rows, each.column); });
 
-    for (int lines = 1;; ++lines) {
-        QList<QList<Column>> parts(lines);
-        const int all = sum(&Column::least);
-        int before = 0;
-        for (const Column &each : std::as_const(columns)) {
-            parts[int(qint64(before + each.least / 2) * lines / all)].append(each);
-            before += each.least;
+    // Several lines are one table, the number of the row at its left: a column is as wide as the widest that stands
+    // there.
+    for (qsizetype lines = 1;; ++lines) {
+        const qsizetype inLine = (columns.size() - 1 + lines - 1) / lines;
+        QList<Column> table = columns.first(inLine + 1);
+        const auto placeOf = [inLine](qsizetype i) { return i == 0 ? 0 : 1 + (i - 1) % inLine; };
+        for (qsizetype i = 1; i < columns.size(); ++i) {
+            Column &there = table[placeOf(i)];
+            there.least = std::max(there.least, columns.at(i).least);
+            there.wanted = std::max(there.wanted, columns.at(i).wanted);
         }
-        QList<Place> places;
-        double scale = 1;
-        bool fits = true;
-        for (int line = 0; line < lines; ++line) {
-            int least = 0, wanted = 0, x = 0;
-            for (const Column &each : std::as_const(parts[line])) {
-                least += each.least;
-                wanted += each.wanted;
-            }
-            fits &= least <= across;
-            scale = std::min(scale, double(across) / std::max(wanted, 1));
-            for (const Column &each : std::as_const(parts[line])) { // what is left is shared as in the window
-                const int width = each.least + int(qint64(across - least) * each.wanted / wanted);
-                places.append({ each.column, line, x, width });
-                x += width;
-            }
-            if (!parts[line].isEmpty())
-                places.last().width += across - x;
-        }
-        if (!fits && lines < columns.size())
+        const int least = sum(table, &Column::least), wanted = sum(table, &Column::wanted);
+        if (least > across && inLine > 1)
             continue;
-        design.size = std::clamp(letterSize * scale * 1.2, leastSize, letterSize);
+        QList<int> edges{ 0 };
+        for (const Column &each : std::as_const(table)) // what is left is shared as in the window
+            edges += edges.last() + each.least + int(qint64(across - least) * each.wanted / wanted);
+        edges.last() = across;
+
+        QList<Place> places;
+        for (int line = 0; line < lines; ++line)
+            places += { -1, line, 0, edges.at(1) };
+        for (qsizetype i = 1; i < columns.size(); ++i) {
+            const int left = edges.at(placeOf(i));
+            const int right = i + 1 == columns.size() ? across : edges.at(placeOf(i) + 1);
+            places += { columns.at(i).column, int((i - 1) / inLine), left, right - left };
+        }
+        design.size = std::clamp(letterSize * across / wanted * 1.2, leastSize, letterSize);
         return places;
     }
 }
@@ -129,7 +167,8 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
 ReportTemplate listTemplate(
     const QString &title, const RowSource &all, const QString &name, const QString &note, const QString &shop)
 {
-    const RowSource rows = all.listed();
+    RowSource rows = all.listed();
+    alignDecimals(rows);
     ReportTemplate design;
     design.title = title;
     const QList<Place> places = arrange(rows, design);
@@ -159,16 +198,23 @@ ReportTemplate listTemplate(
     for (const Place &place : places) {
         const auto box = [&place](int height) { return QRect(place.x, place.line * height, place.width, height); };
         if (place.column < 0) {
-            const auto middle = [](const QRect &box, const QString &text) {
-                return ReportItem{ .box = box, .text = text, .across = Qt::AlignHCenter, .frame = allSides };
+            const bool isFirst = place.line == 0;
+            Qt::Edges frame = Qt::LeftEdge | Qt::RightEdge;
+            frame.setFlag(Qt::TopEdge, isFirst);
+            frame.setFlag(Qt::BottomEdge, place.line == lines - 1);
+            const auto middle = [&](const QRect &box, const QString &text) {
+                return ReportItem{
+                    .box = box, .text = isFirst ? text : QString(), .across = Qt::AlignHCenter, .frame = frame
+                };
             };
-            titles.items.append(titleOf(u"序号"_s, box(titleHeight)));
+            titles.items.append(middle(box(titleHeight), u"序号"_s));
+            titles.items.last().fill = titleColour;
             data.items.append(middle(box(rowHeight), u"[行号]"_s));
             totals.items.append(middle(box(totalHeight), u"合计"_s));
             continue;
         }
         const RowSource::Column &column = rows.columns.at(place.column);
-        titles.items.append(titleOf(column.shownName(), box(titleHeight)));
+        titles.items.append(titleOf(QString(column.shownName()).replace(u' ', u'\n'), box(titleHeight)));
         titles.items.last().grows = true;
         data.items.append(cellOf(column, box(rowHeight)));
         ReportItem footer = cellOf(column, box(totalHeight));
@@ -218,11 +264,7 @@ ReportItem cellOf(const RowSource::Column &column, const QRect &box)
 
 ReportItem titleOf(const QString &title, const QRect &box)
 {
-    return { .box = box,
-        .text = literal(title),
-        .fill = QColor(0xEE, 0xEE, 0xEE),
-        .across = Qt::AlignHCenter,
-        .frame = allSides };
+    return { .box = box, .text = literal(title), .fill = titleColour, .across = Qt::AlignHCenter, .frame = allSides };
 }
 
 QString literal(QString text) { return text.replace(u'[', u"[["_s); }

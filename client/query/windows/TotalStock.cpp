@@ -24,7 +24,7 @@ QString schemeStatement(Session &session, const QString &name)
 void find(QueryWindow &window, const QString &box, const QString &scheme)
 {
     const QString statement = schemeStatement(window.session(), scheme);
-    Values typed;
+    Values typed{ { box, window.fields()->text(box) } };
     for (const QString &name : parsed(statement).names)
         typed.set(name, window.fields()->text(box));
     window.read(0, statement, typed);

@@ -10,7 +10,7 @@ declare
     amount numeric := line.je;
     back numeric;
     part numeric;
-    about constant jsonb := jsonb_build_object('ywy', line.xshy, 'ywyid', line.xshyid, 'username', bill.shky, 'zhy', '零售退货');
+    about constant jsonb := jsonb_build_object('bm', bill.bm, 'ywy', line.xshy, 'ywyid', line.xshyid, 'username', bill.shky, 'zhy', '零售退货');
 begin
     for lot in with rows_of_sale as (
                    select m.djbh, line.sale_plh as plh from retmast m where m.xiaoph = line.sale_xiaoph

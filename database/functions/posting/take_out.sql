@@ -8,7 +8,7 @@ declare
     open numeric := line.shl;
     amount numeric := line.je;
     part numeric;
-    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'ywy', line.xshy, 'ywyid', line.xshyid,
+    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'bm', bill.bm, 'ywy', line.xshy, 'ywyid', line.xshyid,
                                                  'username', bill.shky, 'zhy', '零售');
 begin
     for lot in select * from pick_batches('till', line.spid, line.hw, line.shl, line.GuidPiCi, line.pihao) loop

@@ -19,10 +19,7 @@ begin
     from (select k.spid, sum(k.chkshl) as xsshl, sum(k.xshe) as xshe, sum(k.chkje) as chkje, sum(k.ml) as ml
           from splsk k
           where k.djbh like 'XS%' and k.rq between left(BeginDate, 10) and left(EndDate, 10)
-            -- Tills name who has sold, no department.
-            and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm
-                 or k.bm = '' and coalesce(nullif(k.ywy, ''), k.username) in (
-                     select z.ZhyName from S_Info_ZhiYuan z where z.suoshubumen = SPQuery_spxsphb.bm))
+            and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm)
           group by k.spid) s
     join spkfk g on g.spid = s.spid
     where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue or g.zjm ilike '%' || ParamValue || '%';

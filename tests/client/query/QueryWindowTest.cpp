@@ -546,6 +546,7 @@ private slots:
                 QVERIFY2(!query.grid().dataset()->isEmpty(), qUtf8Printable(name + pages(query).tabText(page)));
                 if (QAction *const preview = query.commands().action(u"preview")) {
                     const Answer paper(u"打印预览"_s, [&] {
+                        QApplication::activeModalWidget()->resize(1240, 860); // the whole width of a page
                         picture(QApplication::activeModalWidget(), u"printed-"_s + name + QString::number(page));
                         press(u"Alt+Q"_s);
                     });

@@ -254,6 +254,25 @@ private slots:
         QCOMPARE(all.count(values.first()), 40 * ((columns + 4) / 5));
     }
 
+    void numbersOfAColumnHaveTheSameDecimals()
+    {
+        const QList<QVariantList> numbers{ { 7.0, 8.708, 3.0, 57.15 }, { 12.0, 8.8258, 0.5, 0.0 } };
+        RowSource rows{ .columns
+            = { { .name = u"pieces"_s, .format = u"0.##"_s }, { .name = u"price"_s, .format = u"0.00##"_s },
+                { .name = u"grams"_s, .format = u"0.##"_s }, { .name = u"rate"_s } },
+            .count = [] { return 2; },
+            .value = [&](int row, int column) { return numbers.at(row).at(column); } };
+        for (RowSource::Column &column : rows.columns)
+            column.kind = Rows::Kind::Number;
+        ReportData data;
+        data.setRows(u"rows"_s, rows);
+        const PrintedReport report = layOut(listTemplate(u"单价"_s, rows), data);
+        QString printed;
+        for (const PrintedItem &item : report.pages.first().items)
+            printed += item.text + u' ';
+        QVERIFY2(printed.contains(u"1 7 8.7080 3.0 57.15 2 12 8.8258 0.5 0.00"), qPrintable(printed));
+    }
+
     void stopsWhenAsked()
     {
         QVERIFY_THROWS_EXCEPTION(Refused,

@@ -1,0 +1,47 @@
+-- What each department has sold, and what was paid for goods.
+\ir posting/invariants.sql
+\ir posting/documents.sql
+\ir posting/till.sql
+\ir posting/expect.sql
+\o /dev/null
+update mchk set xsxde = 0;
+select dwbh as partner from mchk where dwbh <> 'DWI00010000' order by dwbh limit 1 \gset
+create function sold(department text) returns numeric
+language plpgsql as $$
+begin
+    perform SPQuery_spxsphb(to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), department);
+    return (select coalesce(sum(xshe), 0) from xs_spxsphb);
+end $$;
+
+-- A bill counts for the department of its till, whoever sold; so does what comes back.
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            '[{"spid": "SPH00000001", "shl": 100, "hshj": 11.3, "hw": "HWI00000001"}]') as purchase \gset
+select save('220', jsonb_build_object('dwbh', :'partner', 'bm', '销售部'), '[{"spid": "SPH00000001", "shl": 10, "hshj": 22.6, "hw": "HWI00000001"}]');
+create function sell(department text, pieces numeric) returns text
+language plpgsql as $$
+declare
+    bill constant text := open_bill();
+begin
+    update tmp_pos_mast set bm = department where lshh = bill;
+    perform scan(bill, '01010001', pieces);
+    update tmp_pos_mxls set xshy = '方晓雯' where lshh = bill;
+    perform pay(bill);
+    return bill;
+end $$;
+select sell('零售部', 3), sell('质管部', 1);
+select expect(bm, sold(bm), je) from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('采购部', 0), ('', 245.31)) v(bm, je);
+
+-- Shops from before.
+update splsk set bm = '' where djbh like 'XSL%';
+\ir ../../database/schema/updates.sql
+select expect('of an older shop', sold('零售部'), 33.98);
+
+-- A corrected price is no purchase: neither in the list nor as the lowest price.
+select save('117', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100, 'yhshj', 11.3,
+    'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici, 'xgdjbh', djbh, 'recnum', 1)))
+from ywmxk where djbh = :'purchase';
+select expect('lowest price', (select round(zdjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), 11.30);
+select expect('purchases', (select string_agg(djbh, ' ') from SPQuery_spdpfx_gjxx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), :'purchase'::text);
+select after('a month in queries');
+\o
+select * from faults;
