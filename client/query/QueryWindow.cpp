@@ -60,6 +60,7 @@ void showSums(Grid &grid)
     static const QStringList amounts = u"yshye yfye xsyfkye cgyfkye zl30 zl60 zl90 zl91 zrjcje jrjcje"_s.split(u' ');
     static const QStringList quantities{ u"zrjcsl"_s, u"jrjcshl"_s };
     SetGridSumFooters(grid);
+    const bool hasClaimsAndDebts = grid.dataset()->has(u"yshye") && grid.dataset()->has(u"yfye");
     QList<GridColumn> columns = grid.columns();
     for (GridColumn &column : columns) {
         const bool isAmount = amounts.contains(column.field, Qt::CaseInsensitive);
@@ -67,6 +68,8 @@ void showSums(Grid &grid)
             column.format = u"0.00"_s;
         if (isAmount || quantities.contains(column.field, Qt::CaseInsensitive))
             column.footer = GridColumn::Footer::Sum;
+        if (hasClaimsAndDebts && (column.field == u"hsje" || column.field == u"yisfje"))
+            column.footer = GridColumn::Footer::None; // of both together
     }
     grid.setColumns(columns);
 }

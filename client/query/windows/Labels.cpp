@@ -169,8 +169,11 @@ WorkSheetKind priceLabels(Session &)
         .reportFolder = forms,
         .onTyped =
             [](WorkSheet &sheet, const QString &column) {
-                if (const QString typed = sheet.lines().text(column); column == u"sxrq" && !typed.isEmpty())
+                const QString typed = sheet.lines().text(column);
+                if (column == u"sxrq" && !typed.isEmpty())
                     sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
+                else if (column == u"rq" && !typed.isEmpty())
+                    sheet.lines().set(column, lineDate(typed, DateForm::Day, u"日期"_s).text);
             },
         .beforeLine =
             [](WorkSheet &sheet) {

@@ -123,12 +123,14 @@ private slots:
         QString later = uR"(
             update splsk set rq = '%1';
             update cwk set rq = '%1';
+            update mxysyf set rq = '%1';
             do $$
             declare
                 one constant text := (select min(dwbh) from mchk where dwbh <> 'DWI00010000');
                 bought constant text := (select max(djbh) from cwk where djbh like 'JHA%');
                 sale text := (select djbh from cwk where djbh like 'XSA%' and ywy = '周凯');
             begin
+                update mxysyf set yisfje = 10 where djbh = sale;
                 perform red_reverse(sale);
                 perform red_reverse(bought);
                 sale := save('220', jsonb_build_object('dwbh', one, 'rq', '%1'), line('SPH00000001', 4, 9.99));
@@ -146,6 +148,18 @@ private slots:
             }
         }
         QVERIFY(value(u"select sum(xshe) from splsk where djbh ~ '^XS[ABC]' and rq = '%1'"_s.arg(past)) > 0);
+
+        // Paid in part before it was taken back: the customer gets something, and isn't owed and owing.
+        QueryWindow unsettled(session, definedQuery(session, u"CW_WL"_s, {}));
+        unsettled.findChild<QTabWidget *>()->setCurrentIndex(1);
+        unsettled.run();
+        QTRY_VERIFY(!unsettled.isBusy());
+        QStringList owed;
+        unsettled.rows(0).eachRow([&] {
+            if (unsettled.rows(0).text(u"ywy") == u"周凯")
+                owed += unsettled.rows(0).text(u"rq") + u' ' + unsettled.rows(0).text(u"yshye");
+        });
+        QCOMPARE(owed, QStringList(past + u" -10"_s));
     }
 };
 
