@@ -64,7 +64,8 @@ struct Dataset::Private
 
     QString table;
     QStringList key;
-    std::optional<TableWriter> writer; // made when something is first written
+    std::optional<TableWriter> writer; // made when something is first written, and kept for the same columns
+    bool isWriterRight = false;
 
     QList<int> all; // every row, in the order of the server
     QList<int> shown;
@@ -98,8 +99,9 @@ struct Dataset::Private
 
     TableWriter &target()
     {
-        if (!writer)
+        if (!writer || !(isWriterRight || writer->fits(store)))
             writer.emplace(*database, table, key, store);
+        isWriterRight = true;
         return *writer;
     }
 
@@ -110,7 +112,7 @@ struct Dataset::Private
         stored.clear();
         added.clear();
         removed.clear();
-        writer.reset();
+        isWriterRight = false;
         for (TextFilter &text : texts)
             text.forget();
     }

@@ -2,9 +2,20 @@
 
 using namespace Qt::StringLiterals;
 
+static QStringList describedIn(const Rows &rows)
+{
+    QStringList columns;
+    for (int i = 0; i < rows.columns().size(); ++i) {
+        const Rows::Origin origin = rows.origin(i);
+        columns += u"%1 %2 %3"_s.arg(rows.columns().at(i)).arg(origin.table).arg(origin.column);
+    }
+    return columns;
+}
+
 TableWriter::TableWriter(Database &database, const QString &table, const QStringList &key, const RowStore &rows)
     : m_database(database)
     , m_table(quotedName(table))
+    , m_result(describedIn(rows.sent()))
 {
     const Rows described = database.run(uR"(
         select a.attrelid, a.attnum, a.attname, a.attnotnull, t.typcategory,
@@ -50,6 +61,11 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     if (std::none_of(m_fields.cbegin(), m_fields.cend(), [](const Field &field) { return field.key; }))
         throw DatabaseFault(u"这张表没有主键，不能保存："_s + table, table);
     m_isUnique = hasPrimaryKey && coversPrimaryKey;
+}
+
+bool TableWriter::fits(const RowStore &rows) const
+{
+    return m_result == describedIn(rows.sent());
 }
 
 Rows TableWriter::runOnOne(const QString &sql, const Values &values) const

@@ -10,6 +10,7 @@ class TableWriter
 public:
     // Without a key, the table's primary key.
     TableWriter(Database &database, const QString &table, const QStringList &key, const RowStore &rows);
+    bool fits(const RowStore &rows) const; // another result with the same columns
 
     // Each returns the row as it now stands in the table, with what the database filled in.
     Cells insert(const Cells &row) const;
@@ -41,5 +42,6 @@ private:
     Database &m_database;
     QString m_table;
     QList<Field> m_fields;
+    QStringList m_result; // the columns that it was made for, and where they come from
     bool m_isUnique = false; // the key tells all rows of the table apart
 };
