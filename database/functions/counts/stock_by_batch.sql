@@ -9,7 +9,7 @@ language sql stable as $$
     join hwsp s on s.hw = h.hw
     join spkfk g on g.spid = s.spid
     join stock_to_count(h.hw) b on b.spid = s.spid
-    where h.huowname = place and h.beactive = '是' and g.beactive = '是'
+    where h.huowname = place and h.beactive = '是'
       and starts_with(lower(g.jwh), lower(coalesce(shelf, '')))
       and starts_with(lower(g.spbh), lower(coalesce(code, '')))
       and case quantity when '库房数量大于零' then b.zhmshl > 0 when '库房数量等于零' then b.zhmshl = 0 when '库房数量小于零' then b.zhmshl < 0
