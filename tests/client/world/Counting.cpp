@@ -1,3 +1,4 @@
+#include "client/stock/OldCountSheets.h"
 #include "client/stock/Stock.h"
 #include "client/worksheet/WorkSheet.h"
 #include "tests/client/world/Shop.h"
@@ -26,13 +27,20 @@ bool beginCount(Shop &shop, Dice &dice)
     if (shop.world.counts.size() > 2)
         return false;
     Values sheet = office.session.context();
+    if (dice.oneIn(3)) {
+        sheet.set({ { u"djlx"_s, u"324"_s }, { u"head"_s, uR"({"huowname": "营业大厅"})"_s },
+            { u"quantity"_s, u"所有商品"_s }, { u"class"_s, u"ALL"_s } });
+        const Rows made = office.database.callDeclared(u"save_old_count"_s, sheet);
+        shop.world.counts += Count{ .number = made.first().text(u"djbh_new"), .isOld = true };
+        return true;
+    }
     sheet.set({ { u"GuidLock"_s, QString::number(dice.upTo(1000000)) }, { u"InfoSelectWay"_s, u"jwh"_s },
         { u"hw"_s, hall }, { u"all_kucun"_s, u"是"_s }, { u"jwhID"_s, u"ALL"_s }, { u"jwhCode"_s, u"ALL"_s },
         { u"jwhName"_s, u"全部"_s }, { u"huowname"_s, u"营业大厅"_s }, { u"rq"_s, office.session.today() },
         { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
     office.database.callDeclared(u"SBP_PanDian_New_GetRecords"_s, sheet);
     const Rows made = office.database.callDeclared(u"SBP_PanDian_New_SaveRecords"_s, sheet);
-    shop.world.counts += Count{ made.first().text(u"djbh_new"), {} };
+    shop.world.counts += Count{ .number = made.first().text(u"djbh_new") };
     return true;
 }
 
@@ -43,10 +51,13 @@ bool count(Shop &shop, Dice &dice)
     if (world.counts.isEmpty())
         return false;
     Count &sheet = dice.oneOf(world.counts);
-    const std::unique_ptr<WorkSheet> window(static_cast<WorkSheet *>(
-        shop.modules.find(u"FrmPanDian_Input"_s)
-            ->make(dice.oneOf(shop.offices)->session, { .function = {}, .caption = {}, .parameter = {} })));
-    window->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, sheet.number }, { u"pdmx_all"_s, u"是"_s } });
+    Session &session = dice.oneOf(shop.offices)->session;
+    const std::unique_ptr<WorkSheet> window(static_cast<WorkSheet *>(sheet.isOld
+            ? countOldSheet(session, u"324 "_s + sheet.number)
+            : shop.modules.find(u"FrmPanDian_Input"_s)
+                  ->make(session, { .function = {}, .caption = {}, .parameter = {} })));
+    if (!sheet.isOld)
+        window->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, sheet.number }, { u"pdmx_all"_s, u"是"_s } });
     Dataset &lines = window->lines();
     for (int row = 0; row < lines.count(); ++row) {
         const QString shelf = onShelf(hall, lines.textAt(row, u"spbh"), lines.textAt(row, u"pihao"));
@@ -70,8 +81,12 @@ bool postCount(Shop &shop, Dice &dice)
     Office &office = *dice.oneOf(shop.offices);
     Values known = office.session.context();
     known.set({ { u"djbh"_s, sheet.number }, { u"rq"_s, QString() }, { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
-    office.database.callDeclared(u"SBP_PanDian_Tally_GetRecords"_s, known);
-    office.database.callDeclared(u"SBP_PanDian_Tally_pdb"_s, known);
+    if (sheet.isOld) {
+        office.database.callDeclared(u"SBP_PanDian_jizhang"_s, known);
+    } else {
+        office.database.callDeclared(u"SBP_PanDian_Tally_GetRecords"_s, known);
+        office.database.callDeclared(u"SBP_PanDian_Tally_pdb"_s, known);
+    }
     for (auto each = sheet.seen.cbegin(); each != sheet.seen.cend(); ++each)
         world.learn(each.key(), each.value());
     world.counts.removeIf([&](const Count &other) { return other.number == sheet.number; });
@@ -80,5 +95,5 @@ bool postCount(Shop &shop, Dice &dice)
 
 } // namespace
 
-const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 1, beginCount }, { "count", 2, count },
-    { "post a count", 1, postCount } };
+const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 1, beginCount }, { "count", 3, count },
+    { "post a count", 2, postCount } };

@@ -103,7 +103,7 @@ private slots:
     {
         QTest::addColumn<quint32>("seed");
         const quint32 first = qEnvironmentVariableIntValue("SEED"), lives = qEnvironmentVariableIntValue("LIVES");
-        for (quint32 seed = first; seed < first + std::max(lives, 2U); ++seed)
+        for (quint32 seed = first; seed < first + std::max(lives, 3U); ++seed)
             QTest::addRow("%u", seed) << seed;
     }
     void life()
@@ -135,6 +135,9 @@ private slots:
                 qInfo("    %d refused: %s", text.value(), qPrintable(text.key()));
         }
         qInfo("%lld steps", m_steps);
+        if (m_steps > 5000) // else chance may have left some out
+            for (const Tally &tally : std::as_const(m_tally))
+                QVERIFY(tally.done > 0);
     }
 
 private:

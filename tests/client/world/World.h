@@ -100,7 +100,8 @@ struct Seen
 struct Count
 {
     QString number;
-    QMap<QString, Seen> seen; // by shelf
+    bool isOld = false; // a sheet of the older kind
+    QMap<QString, Seen> seen = {}; // by shelf
 };
 
 // What the shop promises on a sign at the shelf.
@@ -131,10 +132,8 @@ struct PriceTag
         }
         return all;
     }
-    qint64 gifts(qint64 pieces) const
-    {
-        return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0;
-    } // halves, too
+    // Halves, too.
+    qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
 };
 
 // What there is, as people can see and count it. It knows nothing of the program.
