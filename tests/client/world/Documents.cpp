@@ -6,6 +6,7 @@ namespace {
 const QStringList suppliers{ u"01010001"_s, u"01010002"_s }, customers{ u"02010001"_s, u"02030001"_s };
 const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { u"HWI00000002"_s, u"常温库"_s } };
 
+// Types of documents; database/starter/documents/types.tsv has their titles.
 const QStringList into{ u"120"_s, u"223"_s, u"317"_s }, outOf{ u"220"_s, u"123"_s, u"316"_s }; // the shop
 const QStringList corrections{ u"113"_s, u"213"_s };
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
