@@ -159,10 +159,10 @@ WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
                 sheet.grid().rowColour = [&lines = sheet.lines()](int row) {
                     return lines.textAt(row, u"pdbz") == u"是" ? QColor(Qt::red) : QColor();
                 };
-                // A batch may have got its right number since.
+                // A batch may have got its right number since: nobody finds it under the old one.
                 sheet.session().database().run(
                     u"update pdmx m set pihao = b.pihao from Store_pihao_pici b "
-                    "where m.djbh = :djbh and m.pdbz <> '是' and b.GuidPiCi = m.GuidPiCi and b.pihao <> m.pihao"_s,
+                    "where m.djbh = :djbh and b.GuidPiCi = m.GuidPiCi and b.pihao <> m.pihao"_s,
                     chosen);
                 sheet.open(chosen);
             } };
