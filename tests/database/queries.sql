@@ -36,12 +36,14 @@ update splsk set bm = '' where djbh like 'XSL%';
 \ir ../../database/schema/updates.sql
 select expect('of an older shop', sold('零售部'), 33.98);
 
--- A corrected price is no purchase: neither in the list nor as the lowest price.
+-- A corrected price is no purchase, and one that was taken back no price.
 select save('117', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100, 'yhshj', 11.3,
     'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici, 'xgdjbh', djbh, 'recnum', 1)))
 from ywmxk where djbh = :'purchase';
-select expect('lowest price', (select round(zdjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), 11.30);
 select expect('purchases', (select string_agg(djbh, ' ') from SPQuery_spdpfx_gjxx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), :'purchase'::text);
+select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+                        '[{"spid": "SPH00000001", "shl": 1, "hshj": 1130, "hw": "HWI00000001"}]'));
+select expect('prices', (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.30 11.30');
 select after('a month in queries');
 \o
 select * from faults;

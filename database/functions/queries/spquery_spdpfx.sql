@@ -1,4 +1,5 @@
--- A goods at a glance: stock and prices, with the lowest and highest purchase price since a day.
+-- A goods at a glance: stock and prices, with the lowest and highest purchase price since a day. What was taken back
+-- was typed wrong.
 create or replace function SPQuery_spdpfx(BeginDate text, spid text, fdbs text default '', mkbh text default 'A')
 returns table (kcshl numeric, kcje numeric, chbdj numeric, hshjj numeric, jj numeric, lshj numeric, zhjj numeric, zdjj numeric, zgjj numeric)
 language sql stable as $$
@@ -7,6 +8,6 @@ language sql stable as $$
     from (select SPQuery_spdpfx.spid) asked
     left join spkfk g on g.spid = asked.spid
     left join spkfjc f on f.spid = asked.spid
-    left join lateral (select min(p.hshj) as lowest, max(p.hshj) as highest from SPQuery_spdpfx_gjxx(BeginDate, SPQuery_spdpfx.spid) p
-                       where p.shl > 0 and p.hshj > 0) b on true;
+    left join lateral (select min(p.hshj) as lowest, max(p.hshj) as highest from document_lines_of('JH', BeginDate, SPQuery_spdpfx.spid) p
+                       where p.shl > 0 and p.hshj > 0 and p.is_chonghong <> '是') b on true;
 $$;
