@@ -41,6 +41,21 @@ private slots:
         }
         QCOMPARE(value(u"select count(*) from biaoqian_spkfk"_s), u"3"_s);
 
+        for (const auto &[column, typed, shown] :
+            { std::tuple(u"rq"_s, u"20270105"_s, u"2027-01-05"_s), std::tuple(u"sxrq"_s, u"2905"_s, u"2029-05"_s) }) {
+            sheet->grid().setFocus();
+            sheet->grid().setCurrentField(column);
+            {
+                const Answer noMonth(u"月份错误"_s);
+                type(u"2027-13-01"_s);
+                press(u"Return"_s);
+            }
+            press(u"Ctrl+A"_s);
+            type(typed);
+            press(u"Return"_s);
+            QCOMPARE(sheet->lines().text(column), shown);
+        }
+
         // Three of the last one, at the price that counts when they are printed.
         sheet->lines().last();
         sheet->lines().set(u"shl", 3);
