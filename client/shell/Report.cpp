@@ -100,8 +100,8 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
         return design;
     nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
-    return listTemplate(
-        design.title.isEmpty() ? rows.title : design.title, rows.rows, {}, rows.note, m_session.branch().company);
+    return listTemplate(design.title.isEmpty() ? rows.title : design.title, withEqualDecimals(rows.rows.listed()), {},
+        rows.note, m_session.branch().company);
 }
 
 std::optional<Report::Chosen> Report::choose(QWidget *at, bool toDesign)

@@ -42,28 +42,6 @@ QString footerText(const RowSource::Column &column)
     return {};
 }
 
-// Numbers below each other get the same decimals: as many as one of them needs.
-void alignDecimals(RowSource &rows)
-{
-    static const QRegularExpression decimals(u"\\.(0*)(#*)"_s);
-    for (int column = 0; column < rows.columns.size(); ++column) {
-        RowSource::Column &each = rows.columns[column];
-        if (each.kind != Rows::Kind::Number)
-            continue;
-        if (each.format.isEmpty())
-            each.format = u"0.#####"_s;
-        const QRegularExpressionMatch places = decimals.match(each.format);
-        int needed = int(places.capturedLength(1));
-        const int most = needed + int(places.capturedLength(2));
-        for (int row = 0; row < rows.count() && needed < most; ++row) {
-            const double value = rows.value(row, column).toDouble();
-            while (needed < most && rounded(value, needed) != rounded(value, most))
-                ++needed;
-        }
-        each.format.replace(decimals, needed > 0 ? u'.' + QString(needed, u'0') : QString());
-    }
-}
-
 // In letters of the given size: what can't be parted between two lines must fit into the width of its column.
 int leastWidth(const RowSource &rows, int column, double size)
 {
@@ -167,8 +145,7 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
 ReportTemplate listTemplate(
     const QString &title, const RowSource &all, const QString &name, const QString &note, const QString &shop)
 {
-    RowSource rows = all.listed();
-    alignDecimals(rows);
+    const RowSource rows = all.listed();
     ReportTemplate design;
     design.title = title;
     const QList<Place> places = arrange(rows, design);
@@ -232,6 +209,28 @@ ReportTemplate listTemplate(
         design.bands.append(totals);
     design.bands.append(foot);
     return design;
+}
+
+RowSource withEqualDecimals(RowSource rows)
+{
+    static const QRegularExpression decimals(u"\\.(0*)(#*)"_s);
+    for (int column = 0; column < rows.columns.size(); ++column) {
+        RowSource::Column &each = rows.columns[column];
+        if (each.kind != Rows::Kind::Number)
+            continue;
+        if (each.format.isEmpty())
+            each.format = u"0.#####"_s;
+        const QRegularExpressionMatch places = decimals.match(each.format);
+        int needed = int(places.capturedLength(1));
+        const int most = needed + int(places.capturedLength(2));
+        for (int row = 0; row < rows.count() && needed < most; ++row) {
+            const double value = rows.value(row, column).toDouble();
+            while (needed < most && rounded(value, needed) != rounded(value, most))
+                ++needed;
+        }
+        each.format.replace(decimals, needed > 0 ? u'.' + QString(needed, u'0') : QString());
+    }
+    return rows;
 }
 
 int columnWidth(const RowSource &rows, int column)

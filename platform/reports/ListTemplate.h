@@ -9,6 +9,10 @@
 ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name = {},
     const QString &note = {}, const QString &shop = {});
 
+// Numbers below each other get the same decimals: as many as one of them needs now. A template that is kept has to
+// leave them open.
+RowSource withEqualDecimals(RowSource rows);
+
 // What a column needs on paper, by its width in a grid or by its values.
 int columnWidth(const RowSource &rows, int column);
 // The expression that prints a column, "[name]".

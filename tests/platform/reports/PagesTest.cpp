@@ -266,7 +266,7 @@ private slots:
             column.kind = Rows::Kind::Number;
         ReportData data;
         data.setRows(u"rows"_s, rows);
-        const PrintedReport report = layOut(listTemplate(u"单价"_s, rows), data);
+        const PrintedReport report = layOut(listTemplate(u"单价"_s, withEqualDecimals(rows)), data);
         QString printed;
         for (const PrintedItem &item : report.pages.first().items)
             printed += item.text + u' ';
