@@ -236,7 +236,7 @@ bool correctPrice(Shop &shop, Dice &dice)
     Line line;
     line.article = lines.text(u"spbh");
     line.pieces = hundredths(lines.number(u"shl"));
-    const qint64 before = hundredths(lines.number(u"yhshj")), now = before + dice.upTo(100) - 50;
+    const qint64 before = hundredths(lines.number(u"yhshj")), now = before + dice.upTo(int(before)) - before / 2;
     line.price = now - before;
     if (line.price == 0)
         return false;
@@ -249,6 +249,8 @@ bool correctPrice(Shop &shop, Dice &dice)
     if (corrected == source.lines.end())
         throw Difference{ u"%1 has no line of %2 at %3"_s.arg(source.number, line.article).arg(amount(before))
             + known(source) };
+    if (corrected->open != corrected->pieces) // what is left gets a price that is only partly the new one
+        return false;
     finish(office, dice, [draft, now, id = corrected->id, &shop] {
         draft->post(shop.world);
         shop.world.line(id).corrected = now;
