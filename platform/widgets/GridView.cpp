@@ -164,7 +164,7 @@ public:
 
     void setEditorData(QWidget *editor, const QModelIndex &index) const override
     {
-        if (textIn(editor) != m_view.m_begun && !textIn(editor).isEmpty())
+        if (lineIn(editor)->isModified() || (textIn(editor) != m_view.m_begun && !textIn(editor).isEmpty()))
             return; // the row was repainted while the user types
         const QString text = index.data(Qt::EditRole).toString();
         if (auto *list = qobject_cast<QComboBox *>(editor)) {

@@ -287,6 +287,12 @@ void GridTest::whatIsThereMayBeTyped()
     type(u"1"_s);
     press(u"Return"_s);
     QCOMPARE(taken, QStringList(u"1"_s));
+    m_grid->setCurrentField(u"amount"_s);
+    type(u"1"_s);
+    emit m_data->dataChanged(m_data->index(0, 0), m_data->index(0, 4)); // something else in the row
+    type(u"2"_s);
+    press(u"Return"_s);
+    QCOMPARE(taken, QStringList({ u"1"_s, u"12"_s }));
 }
 
 void GridTest::hookMayAskWhileTyping()
