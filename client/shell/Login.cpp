@@ -12,6 +12,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QShortcut>
+#include <QToolButton>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -135,11 +137,16 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
         below->addWidget(website);
     }
 
-    server = new QLabel(u"<a href='server'>服务器设置</a>"_s);
-    server->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    server = new QToolButton;
+    server->setText(u"服务器设置(&S)"_s);
+    server->setAutoRaise(true);
+    server->setFocusPolicy(Qt::TabFocus);
     server->hide();
-    connect(server, &QLabel::linkActivated, this, [this] { guarded(this, m_changeServer); });
+    connect(server, &QToolButton::clicked, this, [this] { guarded(this, m_changeServer); });
     below->addWidget(server);
+    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ btn_Login, btn_Cancel, server })
+        new QShortcut(
+            Qt::Key_Return, button, button, [button] { button->click(); }, Qt::WidgetShortcut);
 
     auto *const right = new QVBoxLayout;
     right->setContentsMargins(32, 28, 32, 16);

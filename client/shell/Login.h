@@ -6,6 +6,7 @@
 
 class QLabel;
 class QLineEdit;
+class QToolButton;
 
 // Who may log in: active staff with this login name and password. What is wrong is told by the exception.
 struct LoginRefused : Refused {
@@ -40,6 +41,6 @@ private:
     QLineEdit *edt_UserName;
     QLineEdit *edt_Password;
     QLabel *lbl_tishi;
-    QLabel *server;
+    QToolButton *server;
     std::function<void()> m_changeServer;
 };
