@@ -282,9 +282,7 @@ void TPublicInfo::followRow()
 
 QString TPublicInfo::placeOf(const MasterClass &shown) const
 {
-    if (!m_classes)
-        return m_table.caption();
-    return m_table.kind().followsRow ? u"<<->>"_s + shown.caption : u"<<"_s + shown.caption + u">>"_s;
+    return m_classes ? shown.caption : m_table.caption();
 }
 
 void TPublicInfo::enter(const RecordEntry &entry)

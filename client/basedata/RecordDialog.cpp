@@ -78,7 +78,7 @@ TPublicInfoGridAdd::TPublicInfoGridAdd(
     auto *const page = new QVBoxLayout;
     page->setContentsMargins(look::dialogEdge, look::windowEdge, look::dialogEdge, look::dialogEdge);
     page->addWidget(look::makeLabel(
-        u"当前分类位置: "_s + (entry.place.isEmpty() ? u"<<%1>>"_s.arg(entry.to.caption) : entry.place)));
+        u"当前分类位置: "_s + (entry.place.isEmpty() ? entry.to.caption : entry.place)));
     page->addWidget(m_form, 1);
     setEdges(0);
     content()->addWidget(m_commands.makeToolBar());

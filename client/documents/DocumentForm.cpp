@@ -377,14 +377,19 @@ void Tdj_design_frm::makePopupMenu()
         mark(u"全部检验不合格"_s, u"不合格"_s, true, u"Ctrl+N"_s);
         mark(u"全部恢复未检"_s, u"未检"_s, true);
         mark(u"当前记录检验合格"_s, u"合格"_s, false);
+        QAction *const ofCurrentLine = DBGridEh1->actions().constLast();
         mark(u"当前记录检验不合格"_s, u"不合格"_s, false);
         mark(u"当前记录恢复未检"_s, u"未检"_s, false);
-        DBGridEh1->onDoubleClick = [this, verdicts = DBGridEh1->actions()](const QString &column) {
+        DBGridEh1->onDoubleClick = [=, this, verdicts = DBGridEh1->actions()](const QString &column) {
             if (column != u"gsp_check")
                 return m_lineEntry.chooseAgain(column);
             const QAbstractItemView &cells = *DBGridEh1->view();
             const QRect cell = cells.visualRect(cells.currentIndex());
-            QMenu::exec(verdicts, cells.viewport()->mapToGlobal(cell.bottomLeft()), nullptr, this);
+            auto *const menu = new QMenu(this);
+            menu->setAttribute(Qt::WA_DeleteOnClose);
+            menu->addActions(verdicts);
+            menu->popup(cells.viewport()->mapToGlobal(cell.bottomLeft()));
+            menu->setActiveAction(ofCurrentLine);
             return true;
         };
     }

@@ -127,9 +127,10 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
         refresh();
         return;
     }
+    const QAction *const first = commands().action(u"query");
     for (const std::unique_ptr<List> &list : m_lists)
         if (list->grid && !list->leader)
-            list->grid->setEmptyText(u"填写条件后点“查询”"_s);
+            list->grid->setEmptyText(u"填写条件后点“%1”"_s.arg(first ? first->text() : u"查询"_s));
 }
 
 void QueryWindow::closeEvent(QCloseEvent *event)

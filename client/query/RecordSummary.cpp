@@ -18,7 +18,7 @@ QListWidget *addList(QHBoxLayout &row, const QString &title, const QList<GridCol
     auto *const list = new QListWidget;
     list->setAccessibleName(title);
     for (const GridColumn &column : columns) {
-        auto *const item = new QListWidgetItem(column.field + u':' + column.title, list);
+        auto *const item = new QListWidgetItem(column.title, list);
         item->setCheckState(Qt::Unchecked);
     }
     auto *const part = new QVBoxLayout;

@@ -54,6 +54,12 @@ const QStringList programs{ u"VZ_Console"_s, u"GSP_DOC"_s };
 // What is open is known by it: two windows may have one caption, and one module has many windows.
 QString keyOf(const QString &module, const QString &parameter) { return module + u'/' + parameter; }
 
+// The menu is as wide as the names that are open in it.
+int menuWidth(const QAbstractItemView &menu)
+{
+    return std::max(look::menuPanelWidth, menu.sizeHintForColumn(0) + look::scrollBar + look::cellPadding);
+}
+
 } // namespace
 
 TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title)
@@ -81,7 +87,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     cxspltr_Main->addWidget(makeMenuPanel());
     cxspltr_Main->addWidget(rzpgcntrl_Main);
     cxspltr_Main->setStretchFactor(1, 1);
-    cxspltr_Main->setSizes({ look::menuPanelWidth, 10000 });
+    cxspltr_Main->setSizes({ menuWidth(*tvMenuTree), 10000 });
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
@@ -219,6 +225,8 @@ QWidget *TClientMainFrm::makeMenuPanel()
             rzpgcntrl_Main->setCurrentIndex((rzpgcntrl_Main->currentIndex() + 1) % rzpgcntrl_Main->count());
         },
         Qt::WidgetShortcut);
+    for (const auto signal : { &QTreeWidget::itemExpanded, &QTreeWidget::itemCollapsed })
+        connect(tvMenuTree, signal, this, [this] { cxspltr_Main->setSizes({ menuWidth(*tvMenuTree), 10000 }); });
     connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
     return rzpnl_Left;
 }

@@ -31,7 +31,8 @@ QList<FieldSpec> fieldsOf(Session &session, const QString &table)
         { { u"table"_s, table } });
     QList<FieldSpec> fields;
     for (const Rows::Row row : rows) {
-        const bool isShown = !withheld.contains(row.text(u"FieldName"), Qt::CaseInsensitive);
+        const bool isKey = row.isYes(u"ColumnReadOnly") && row.text(u"FieldChineseName").endsWith(u"内码");
+        const bool isShown = !isKey && !withheld.contains(row.text(u"FieldName"), Qt::CaseInsensitive);
         fields += { .name = row.text(u"FieldName"),
             .caption = row.text(u"FieldChineseName"),
             .kind = kindOf(row),

@@ -114,7 +114,7 @@ NewOldCount::NewOldCount(Session &session, const QString &type)
     m_grid->setColumns({ { u"jwh"_s, u"架位号"_s, 90 }, { u"xlh"_s, u"序列号"_s, 56 }, { u"spbh"_s, u"编号"_s, 84 },
         { u"spmch"_s, u"商品名称"_s, 150 }, { u"shpgg"_s, u"规格"_s, 90 }, { u"dw"_s, u"单位"_s, 44 },
         { u"pihao"_s, u"批号"_s, 80 }, { u"sxrq"_s, u"有效期至"_s, 92 },
-        { .field = u"zhmshl"_s, .title = u"帐面数量"_s, .width = 76, .footer = Footer::Sum },
+        { .field = u"zhmshl"_s, .title = u"账面数量"_s, .width = 76, .footer = Footer::Sum },
         { .field = u"zhmje"_s, .title = u"账面金额"_s, .width = 84, .format = u"0.00"_s, .footer = Footer::Sum },
         { u"shpchd"_s, u"产地"_s, 80 }, { u"lshj"_s, u"零售价"_s, 70, u"0.00"_s },
         { .field = u"lshje"_s, .title = u"零售金额"_s, .width = 84, .format = u"0.00"_s, .footer = Footer::Sum },

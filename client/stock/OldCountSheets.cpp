@@ -62,7 +62,7 @@ QString totals(WorkSheet &sheet)
             sheet.known());
     const Rows::Row row = found.first();
     const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
-    return u"已盘 %1 行　帐面金额 %2　实盘金额 %3　差异金额 %4"_s.arg(
+    return u"已盘 %1 行　账面金额 %2　实盘金额 %3　差异金额 %4"_s.arg(
         row.value(0).toString(), money(1), money(2), money(3));
 }
 

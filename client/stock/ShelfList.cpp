@@ -69,5 +69,5 @@ void ShelfList::tellPlace()
 {
     m_place->setText(m_shelves.isEmpty()
             ? QString()
-            : u"当前位置:%1<->%2"_s.arg(m_shelves.text(u"jwhCode"), m_shelves.text(u"jwhName")));
+            : u"当前位置:"_s + m_shelves.text(u"jwhName"));
 }

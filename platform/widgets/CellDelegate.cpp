@@ -96,7 +96,7 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
     const Cell shown = cell(view, index);
     const QModelIndex current = view ? view->currentIndex() : QModelIndex();
     const bool isSelected = option.state.testFlag(QStyle::State_Selected);
-    const bool isTree = qobject_cast<const QTreeView *>(view);
+    const bool isTree = qobject_cast<const QTreeView *>(view), isTable = qobject_cast<const QTableView *>(view);
     const bool isCurrentRow = isTree ? isSelected : current.isValid() && current.row() == index.row();
     const bool hasFocus = view && hasFocusInside(view);
     const bool isActive = hasFocus || m_alwaysMarked;
@@ -124,7 +124,9 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
         paintCheck(painter, option, *shown.check, !shown.text.isEmpty());
     if (shown.text.isEmpty())
         return;
-    const QRect room = textRect(option.rect, shown);
+    QRect room = textRect(option.rect, shown);
+    if (isTable) // a number that ends beyond the edge would read as another one
+        room.setRight(std::min(room.right(), view->viewport()->width() - look::cellPadding / 2));
     painter->setFont(option.font);
     painter->setPen(shown.textColour.isValid() ? look::textInk(shown.textColour, background) : look::ink);
     painter->drawText(room, int(shown.alignment) | Qt::TextSingleLine,

@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QToolBar>
 #include <QToolButton>
 
@@ -51,6 +52,14 @@ protected:
         openMenu(menus.at((menus.indexOf(menuAction()) + step + menus.size()) % menus.size()));
     }
 };
+
+template <class Entries> Entries wayOutLast(Entries entries)
+{
+    static const QRegularExpression leaving(u"^(退 ?出|关 ?闭|返 ?回)"_s);
+    std::stable_partition(entries.begin(), entries.end(),
+        [](const auto &entry) { return !entry.action->text().contains(leaving); });
+    return entries;
+}
 
 class UnknownCommands : public QObject
 {
@@ -175,7 +184,7 @@ QToolBar *Commands::makeToolBar() const
     bar->setMovable(false);
     bar->setToolButtonStyle(Qt::ToolButtonTextOnly);
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
-    for (const Entry &entry : m_entries) {
+    for (const Entry &entry : wayOutLast(m_entries)) {
         if (!entry.isOnTop)
             continue;
         if (entry.startsGroup)
@@ -190,11 +199,12 @@ QToolBar *Commands::makeToolBar() const
 
 void Commands::fill(QMenu *menu) const
 {
-    for (const Entry &entry : m_entries) {
-        if (entry.isOnTop && entry.startsGroup)
+    for (const Entry &entry : wayOutLast(m_entries)) {
+        if (!entry.isOnTop)
+            continue;
+        if (entry.startsGroup)
             menu->addSeparator();
-        if (entry.isOnTop)
-            menu->addAction(entry.action);
+        menu->addAction(entry.action);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "platform/widgets/Dialog.h"
 
+#include "platform/data/Marks.h"
 #include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -14,7 +15,7 @@
 Dialog::Dialog(QWidget *at, const QString &title)
     : QDialog(at ? at->window() : nullptr)
 {
-    setWindowTitle(title);
+    setWindowTitle(withoutMarks(title));
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(0, 0, 0, 0);
     rows->setSpacing(0);

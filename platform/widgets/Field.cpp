@@ -1,6 +1,7 @@
 #include "platform/widgets/Field.h"
 
 #include "platform/data/Errors.h"
+#include "platform/data/Marks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -207,14 +208,15 @@ void ChoiceField::setValues(const QStringList &values)
 {
     if (QStringList now; count() == values.size()) {
         for (int i = 0; i < count(); ++i)
-            now += itemText(i);
+            now += itemData(i).toString();
         if (now == values)
             return;
     }
     const QString kept = currentText();
     const QSignalBlocker quiet(this);
     clear();
-    addItems(values);
+    for (const QString &value : values)
+        addItem(withoutMarks(value), value);
     show(kept);
 }
 

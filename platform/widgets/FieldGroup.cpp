@@ -2,6 +2,7 @@
 
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
+#include "platform/data/Marks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Page.h"
 
@@ -89,13 +90,26 @@ void FieldGroup::fillAll(Shown shown)
             fill(*field, shown);
 }
 
+// A list shows its values without their marks; they are stored with them.
+static QString valueOf(const Field &field)
+{
+    const QString text = field.text();
+    const auto *const list = dynamic_cast<const ChoiceField *>(&field);
+    if (!list)
+        return text;
+    const bool isChosen = list->itemText(list->currentIndex()) == text;
+    const QVariant value = list->itemData(isChosen ? list->currentIndex() : list->findText(text));
+    return value.isValid() ? value.toString() : text;
+}
+
 void FieldGroup::fill(Field &field, Shown how)
 {
     const int column = m_data ? m_data->column(field.name()) : -1;
     if (column < 0)
         return;
     const bool isNumber = m_data->columns().at(column).kind == Rows::Kind::Number;
-    const QString text = m_data->text(field.name()), shown = isNumber ? withoutNoise(text) : text;
+    const QString text = m_data->text(field.name());
+    const QString shown = isNumber ? withoutNoise(text) : dynamic_cast<ChoiceField *>(&field) ? withoutMarks(text) : text;
     if (field.isModified() || field.text() != shown)
         field.restate(shown);
     if (how == Anew || !m_data->isEditing())
@@ -107,7 +121,7 @@ void FieldGroup::write(Field &field)
     try {
         field.tidy();
         if (m_data && m_data->has(field.name())) {
-            m_data->enter(field.name(), field.text());
+            m_data->enter(field.name(), valueOf(field));
             fill(field, Again);
         }
         field.setModified(false);
@@ -146,7 +160,7 @@ bool FieldGroup::hasChanges() const
 bool FieldGroup::isTyping() const
 {
     return std::any_of(m_fields.cbegin(), m_fields.cend(), [this](const Field *field) {
-        return field->isModified() && !(m_data && m_data->text(field->name()) == field->text());
+        return field->isModified() && !(m_data && m_data->text(field->name()) == valueOf(*field));
     });
 }
 

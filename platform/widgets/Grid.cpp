@@ -51,11 +51,13 @@ Grid::Grid(QWidget *parent)
         QMetaObject::invokeMethod(
             bar, [bar] { bar->setVisible(bar->maximum() > 0); }, Qt::QueuedConnection);
     });
-    connect(own, &QScrollBar::valueChanged, bar, [this, bar](int value) {
-        bar->setValue(value);
+    connect(own, &QScrollBar::valueChanged, bar, [this, bar, own] {
+        bar->setValue(own->value()); // which may have moved on to the edge of a column
         m_footer->update();
     });
-    connect(bar, &QScrollBar::valueChanged, own, &QScrollBar::setValue);
+    connect(bar, &QScrollBar::valueChanged, own, [this, bar, own](int value) { // under the mouse it goes to and fro
+        own->setValue(bar->isSliderDown() ? m_view->columnEdge(value, GridView::Left) : value);
+    });
     bar->setFixedHeight(look::scrollBar);
     bar->hide();
 

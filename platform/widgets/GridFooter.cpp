@@ -67,8 +67,8 @@ QString GridFooter::textOf(int column) const
         : shown.footer == Max                 ? most
         : counted > 0                         ? sum.value() / counted
                                               : 0;
-    const QString usual = shown.footer == Average ? u"0.##"_s : u"0.####"_s;
-    return formatted(result, shown.format.isEmpty() ? usual : shown.format);
+    return formatted(
+        result, shown.footer == Average && shown.format.isEmpty() ? u"0.##"_s : m_model.formatOf(column));
 }
 
 void GridFooter::paintEvent(QPaintEvent *)

@@ -1,10 +1,12 @@
 #include "platform/widgets/GridModel.h"
 
 #include "platform/data/Format.h"
-
+#include "platform/data/Marks.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Look.h"
 
 #include <QMimeData>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -12,6 +14,24 @@ namespace {
 
 constexpr int narrowColumn = 48;
 constexpr qsizetype longestText = 300; // what a cell can show; more would only be measured
+
+// The pattern that gives all these numbers the same decimals: as many as one of them needs, of those that `pattern`
+// leaves open. With "0.00##", 9.95 and 8.805 are 9.950 and 8.805.
+QString patternFor(const QList<double> &numbers, const QString &pattern)
+{
+    static const QRegularExpression places(u"^([#,0]*0)(?:\\.(0*)(#*))?$"_s);
+    const QRegularExpressionMatch match = places.match(pattern.isEmpty() ? u"0.######"_s : pattern);
+    if (!match.hasMatch() || match.capturedLength(3) == 0)
+        return pattern;
+    const int least = int(match.capturedLength(2)), most = least + int(match.capturedLength(3));
+    int decimals = least;
+    for (const double number : numbers)
+        while (decimals < most && std::abs(rounded(number, decimals) - number) > 1e-9)
+            ++decimals;
+    if (pattern.isEmpty() && decimals == most) // the endless digits of a division
+        decimals = 4;
+    return match.captured(1) + (decimals == 0 ? QString() : u'.' + QString(decimals, u'0'));
+}
 
 } // namespace
 
@@ -38,11 +58,18 @@ void GridModel::follow()
     });
     connect(m_dataset, &Dataset::rowsAboutToBeInserted, this,
         [this](const QModelIndex &, int first, int last) { beginInsertRows({}, first, last); });
-    connect(m_dataset, &Dataset::rowsInserted, this, [this] { endInsertRows(); });
+    connect(m_dataset, &Dataset::rowsInserted, this, [this] {
+        m_formats.clear();
+        endInsertRows();
+    });
     connect(m_dataset, &Dataset::rowsAboutToBeRemoved, this,
         [this](const QModelIndex &, int first, int last) { beginRemoveRows({}, first, last); });
-    connect(m_dataset, &Dataset::rowsRemoved, this, [this] { endRemoveRows(); });
+    connect(m_dataset, &Dataset::rowsRemoved, this, [this] {
+        m_formats.clear();
+        endRemoveRows();
+    });
     connect(m_dataset, &Dataset::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
+        m_formats.clear();
         if (!m_columns.isEmpty())
             emit dataChanged(index(from.row(), 0), index(to.row(), columnCount() - 1));
     });
@@ -76,6 +103,7 @@ void GridModel::setColumns(const QList<GridColumn> &columns)
 void GridModel::findFields()
 {
     m_fields.clear();
+    m_formats.clear();
     for (const GridColumn &column : std::as_const(m_columns))
         m_fields += m_dataset ? m_dataset->column(column.field) : -1;
     m_colourField = m_dataset ? qMax(m_dataset->column(u"_bcolor"), m_dataset->column(u"__bcolor")) : -1;
@@ -151,15 +179,34 @@ QString GridModel::text(int row, int column) const
     const int field = fieldOf(column);
     if (field < 0 || !shown.ticked.isEmpty())
         return {};
-    if (!shown.format.isEmpty()) {
+    if (const QString format = formatOf(column); !format.isEmpty()) {
         const QVariant value = m_dataset->valueAt(row, field);
-        return value.isValid() ? formatted(value, shown.format) : QString();
+        return value.isValid() ? formatted(value, format) : QString();
     }
     QString text = m_dataset->textAt(row, field);
-    if (isNumber(column))
-        return withoutNoise(text);
     text.truncate(longestText);
+    if (text.contains(u'@'))
+        text = withoutMarks(text);
     return text.replace(u'\n', u' ');
+}
+
+// Numbers of a column stand point under point.
+QString GridModel::formatOf(int column) const
+{
+    const QString &own = m_columns.at(column).format;
+    if (!isNumber(column))
+        return own;
+    if (m_formats.size() != m_columns.size())
+        m_formats = QStringList(m_columns.size());
+    QString &format = m_formats[column];
+    if (format.isNull()) {
+        QList<double> numbers;
+        for (int row = 0; row < rowCount(); ++row)
+            if (const std::optional<double> each = number(row, column))
+                numbers += *each;
+        format = patternFor(numbers, own);
+    }
+    return format;
 }
 
 QString GridModel::typedText(int row, int column) const { return m_dataset->textAt(row, fieldOf(column)); }
@@ -222,6 +269,12 @@ QVariant GridModel::data(const QModelIndex &index, int role) const
         if (const std::optional<bool> ticked = isTicked(index.row(), index.column()))
             return *ticked ? Qt::Checked : Qt::Unchecked;
     return {};
+}
+
+QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    const bool isTitle = orientation == Qt::Horizontal && role == Qt::DisplayRole && section < columnCount();
+    return isTitle ? m_columns.at(section).title : QVariant();
 }
 
 bool GridModel::setData(const QModelIndex &index, const QVariant &value, int role)

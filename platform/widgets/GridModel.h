@@ -32,6 +32,7 @@ public:
     inline static const QString rowNumberField = QStringLiteral("#");
 
     QString text(int row, int column) const; // as shown
+    QString formatOf(int column) const; // with as many decimals as the numbers in it need
     QString typedText(int row, int column) const; // as the editor begins
     std::optional<double> number(int row, int column) const; // nothing: an empty cell
     QColor rowColour(int row) const; // from the column _bcolor
@@ -57,6 +58,7 @@ public:
     int rowCount(const QModelIndex &parent = {}) const override;
     int columnCount(const QModelIndex &parent = {}) const override;
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
     bool setData(const QModelIndex &index, const QVariant &value, int role) override;
     Qt::ItemFlags flags(const QModelIndex &index) const override;
     QStringList mimeTypes() const override { return { rowsMime }; }
@@ -72,6 +74,7 @@ private:
     QPointer<Dataset> m_dataset;
     QList<GridColumn> m_columns;
     QList<int> m_fields; // where each column stands in the dataset
+    mutable QStringList m_formats; // by column, null until it is asked for
     int m_colourField = -1;
     bool m_readOnly = false;
     QString m_tickKey;

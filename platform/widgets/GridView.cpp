@@ -233,6 +233,7 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setSelectionMode(SingleSelection);
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
+    connect(&model, &QAbstractItemModel::dataChanged, this, [this] { viewport()->update(); }); // one number more decimals
     connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
         if (!m_isSpreading && column < m_widths.size() && now > 0)
             m_widths[column] = now;
@@ -613,6 +614,29 @@ void GridView::setWidths(const QList<int> &widths)
     spreadColumns();
 }
 
+// Each column that can gives its share of what is missing. As long as that isn't enough, none does.
+QList<int> GridView::narrowed(int missing) const
+{
+    const auto givenBy = [this](int column) {
+        const GridColumn &shown = m_model.column(column);
+        const bool varies = shown.fullWidth > 0 || shown.takesSpare; // with its texts; most need less
+        return !varies || m_titles.isSectionHidden(column) ? 0 : m_widths.at(column) / (shown.takesSpare ? 10 : 5);
+    };
+    int all = 0;
+    for (int column = 0; column < m_widths.size(); ++column)
+        all += givenBy(column);
+    QList<int> widths = m_widths;
+    if (missing > all)
+        return widths;
+    for (int column = 0; column < widths.size() && missing > 0; ++column) {
+        const int given = givenBy(column), share = given == 0 ? 0 : (missing * given + all - 1) / all;
+        widths[column] -= share;
+        missing -= share;
+        all -= given;
+    }
+    return widths;
+}
+
 void GridView::spreadColumns()
 {
     const QScopedValueRollback spreading(m_isSpreading, true);
@@ -628,7 +652,7 @@ void GridView::spreadColumns()
             taker = column;
     }
     int spare = qMax(0, viewport()->width() - sum);
-    QList<int> widths = m_widths;
+    QList<int> widths = narrowed(sum - viewport()->width());
     for (int column = 0; column < widths.size(); ++column) {
         const int more = std::clamp(m_model.column(column).fullWidth - widths.at(column), 0, spare);
         if (m_titles.isSectionHidden(column))
@@ -679,14 +703,45 @@ void GridView::scrollTo(const QModelIndex &index, ScrollHint hint)
         bar->setValue(bar->value() + left - frozen);
 }
 
+// The next place, from there on or back, at which no column is cut at its left, where its text begins.
+int GridView::columnEdge(int offset, Towards side) const
+{
+    const int room = viewport()->width() - m_titles.frozenWidth();
+    int edge = 0;
+    for (int visual = m_titles.frozen(); visual < m_titles.count() && edge < offset; ++visual) {
+        const int width = m_titles.sectionSize(m_titles.logicalIndex(visual));
+        if (edge + width > offset && width > room)
+            return offset; // else its end could never be seen
+        if (edge + width > offset && side == Left)
+            break;
+        edge += width;
+    }
+    return edge;
+}
+
+// The last stop also begins with a whole column.
+void GridView::updateGeometries()
+{
+    QScrollBar *const bar = horizontalScrollBar();
+    const int place = bar->value();
+    {
+        const QScopedValueRollback placing(m_isPlacing, true);
+        QTableView::updateGeometries();
+        bar->setMaximum(columnEdge(bar->maximum(), Right));
+    }
+    bar->setValue(columnEdge(qMin(place, bar->maximum()), Left));
+}
+
 void GridView::scrollContentsBy(int dx, int dy)
 {
     QTableView::scrollContentsBy(dx, dy);
     m_titles.placeFilters();
-    if (dx != 0 && m_titles.frozen() > 0) {
+    if (dx != 0) {
         viewport()->update();
         m_titles.viewport()->update();
     }
+    if (dx != 0 && !m_isPlacing)
+        horizontalScrollBar()->setValue(columnEdge(horizontalScrollBar()->value(), dx > 0 ? Left : Right));
 }
 
 void GridView::paintEvent(QPaintEvent *event)

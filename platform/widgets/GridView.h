@@ -26,6 +26,9 @@ public:
     int widthOf(int column) const { return m_widths.value(column); }
     void setWidths(const QList<int> &widths);
 
+    enum Towards { Left, Right };
+    int columnEdge(int offset, Towards side) const; // where scrolling stops
+
     QWidget *openEditor() const { return m_editor; }
     void closeCell(); // takes what is typed
 
@@ -46,6 +49,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void scrollContentsBy(int dx, int dy) override;
+    void updateGeometries() override;
 
 private:
     friend class GridCells;
@@ -65,6 +69,7 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
+    QList<int> narrowed(int missing) const;
 
     Grid &m_grid;
     GridModel &m_model;
@@ -77,6 +82,7 @@ private:
     bool m_isTaking = false; // a hook looks at what was typed; it may open a window
     bool m_isFollowing = false; // the move comes from the dataset
     bool m_isSpreading = false;
+    bool m_isPlacing = false; // the range of the scroll bar changes
     bool m_wasCurrent = false; // the cell that is being clicked
     int m_column = 0; // the current one, also while there are no rows
     QList<int> m_widths; // as set or dragged, without spare width

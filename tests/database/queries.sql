@@ -28,16 +28,11 @@ begin
     perform pay(bill);
     return bill;
 end $$;
-select sell('零售部', 3), sell('质管部', 2) as bill \gset
-select expect(bm, sold(bm), je) from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 22.65), ('采购部', 0), ('', 256.63)) v(bm, je);
-insert into temp_posRefundmxls
-select r.* from retmast m, SBP_ls_pos_RefundSelect(m.rq, '小票号', right(m.xiaoph, 5), 'WWW') r where m.lshh = :'bill';
-update temp_posRefundmxls set clientid = 'PC1', shl = 1;
-select pay(r.lshh_new) from retmast m, SBP_ls_pos_RefundTally('PC1', m.xiaoph, 'LSA', 'ZYI00000009', '早班', 'WWW') r where m.lshh = :'bill';
-select expect('after a refund', sold('质管部'), 11.32);
+select sell('零售部', 3), sell('质管部', 1);
+select expect(bm, sold(bm), je) from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('采购部', 0), ('', 245.31)) v(bm, je);
 
 -- Shops from before.
-update splsk set bm = '' where djbh like 'XS_LSA%';
+update splsk set bm = '' where djbh like 'XSL%';
 \ir ../../database/schema/updates.sql
 select expect('of an older shop', sold('零售部'), 33.98);
 

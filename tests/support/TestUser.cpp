@@ -1,9 +1,15 @@
 #include "tests/support/TestUser.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialog>
 #include <QKeySequence>
+#include <QLabel>
 #include <QPointer>
+#include <QRegularExpression>
+#include <QTabBar>
+#include <QTableView>
 #include <QTest>
 #include <QTimer>
 
@@ -36,6 +42,42 @@ QWindow *focusWindow()
     if (!QGuiApplication::focusWindow())
         QTest::qFail("no window has the focus", __FILE__, __LINE__);
     return QGuiApplication::focusWindow();
+}
+
+// What a window says, but for what people have typed.
+QStringList textsOf(const QWidget &window)
+{
+    QStringList texts{ window.windowTitle() };
+    for (const QWidget *const each : window.findChildren<QWidget *>()) {
+        if (const auto *const label = qobject_cast<const QLabel *>(each))
+            texts += label->text();
+        if (const auto *const button = qobject_cast<const QAbstractButton *>(each))
+            texts += button->text();
+        if (const auto *const box = qobject_cast<const QComboBox *>(each))
+            texts += box->currentText();
+        if (const auto *const tabs = qobject_cast<const QTabBar *>(each))
+            for (int tab = 0; tab < tabs->count(); ++tab)
+                texts += tabs->tabText(tab);
+        const auto *const cells = qobject_cast<const QTableView *>(each);
+        for (int column = 0; cells && cells->model() && column < cells->model()->columnCount(); ++column)
+            if (!cells->isColumnHidden(column))
+                texts += cells->model()->headerData(column, Qt::Horizontal).toString();
+    }
+    return texts;
+}
+
+// Nobody reads names of columns and tables, or codes of schemes. Behind a "/" stands what a service calls something.
+void findMarks(const QWidget &window)
+{
+    static const QRegularExpression mark(
+        u"<-+>|\\[方案编号|[^\\x00-\\x7f]@\\w+$|^[a-zA-Z_]\\w*:[^\\x00-\\x7f]|(?<!/)\\b[A-Za-z]+_\\w{4,}"_s);
+    const QStringList texts = textsOf(window);
+    for (const QString &text : texts)
+        if (text.contains(mark))
+            QTest::qFail(qPrintable(u"“%1” shows “%2”"_s.arg(window.windowTitle(), text)), __FILE__, __LINE__);
+    if (const QStringList one = texts.filter(u"帐面"_s), other = texts.filter(u"账面"_s); !one.isEmpty() && !other.isEmpty())
+        QTest::qFail(qPrintable(u"“%1” writes “%2” and “%3”"_s.arg(window.windowTitle(), one.first(), other.first())),
+            __FILE__, __LINE__);
 }
 
 } // namespace
@@ -107,6 +149,7 @@ protected:
             window && window->isWindow() && event->type() == QEvent::WindowActivate) {
             used.removeIf([window](const QPointer<QWidget> &each) { return !each || each == window; });
             used.prepend(window);
+            findMarks(*window);
         }
         auto *dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
         if (dialog && dialog->isModal() && dialog->objectName() != u"progress")

@@ -52,7 +52,7 @@ struct SourceScheme
 ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QString &code)
 {
     ChooserKind kind{ .name = u"Tdj_tiqu_frm"_s,
-        .title = scheme.text(u"fangamch") + u"<-->"_s + code,
+        .title = scheme.text(u"fangamch"),
         .heads = rowsFor(document, scheme.text(u"sql_text")),
         .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s } },
         .none = u"没有单子可以选择！"_s };

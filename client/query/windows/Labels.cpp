@@ -72,7 +72,7 @@ void import(WorkSheet &sheet)
                 sheet.known());
         });
     } catch (const Refused &refused) {
-        throw Refused(refused.text + u"\n标签商品导入出错,存储过程名字为：base_biaoqian_import"_s);
+        throw Refused(refused.text + u"\n标签商品导入出错"_s);
     }
     sheet.reload();
     tell(&sheet, u"所有商品导入完成!"_s, Sign::Info);
@@ -147,7 +147,7 @@ WorkSheetKind priceLabels(Session &)
     return { .name = u"TBiaoQianPrint"_s,
         .title = u"商品价签"_s,
         .owner = WorkSheetKind::Owner::Shop,
-        .note = u"注意：不能同时填写架位号和物价员　使用存储过程为：base_biaoqian_import"_s,
+        .note = u"注意：不能同时填写架位号和物价员"_s,
         .head = { { .name = u"jwh"_s, .caption = u"填写架位号："_s, .width = 3 },
             { .name = u"wjy"_s, .caption = u"填写物价员："_s, .width = 3 } },
         .notMissed = { u"jwh"_s, u"wjy"_s },

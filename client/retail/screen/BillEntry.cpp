@@ -295,7 +295,8 @@ void BillScreen::chooseFromList(const QString &column)
     Dataset values(m_session.database());
     values.open(
         u"select * from S_Info_FieldDictList where FieldName = :column order by RowID"_s, { { u"column"_s, column } });
-    if (values.isEmpty() || !pickRecord(this, m_session, values, column, column + u"<-->字段值"_s))
+    const QString title = column == u"ywyfyl" ? u"选择用法用量"_s : u"选择收费项目类型"_s;
+    if (values.isEmpty() || !pickRecord(this, m_session, values, column, title))
         return;
     m_lines.rows().set(column, values.text(u"FieldDictValue"));
     m_lines.store();

@@ -134,7 +134,7 @@ void addCard(BillScreen &screen)
     MasterTable cards(screen.session(), memberCards(screen.session()));
     const MasterClass members = cards.classOf(u"6"_s);
     const QString id = enterRecord(
-        &screen, screen.session(), cards, { .to = members, .place = u"<<"_s + members.caption + u">>"_s });
+        &screen, screen.session(), cards, { .to = members, .place = members.caption });
     if (id.isEmpty())
         return;
     const Rows card = screen.session().database().run(

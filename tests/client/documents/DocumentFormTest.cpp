@@ -493,7 +493,6 @@ private slots:
             QWidget *const verdicts = QApplication::activePopupWidget();
             if (!verdicts)
                 return QTimer::singleShot(1, choose);
-            QTest::keyClick(verdicts, Qt::Key_Down);
             QTest::keyClick(verdicts, Qt::Key_Return);
         };
         QTimer::singleShot(0, choose);

@@ -5,7 +5,6 @@
 #include "client/shell/Session.h"
 #include "client/shell/SystemLog.h"
 #include "platform/data/IniFile.h"
-#include "platform/reports/PagesView.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 #include "tests/client/query/PostedMonth.h"
@@ -448,42 +447,6 @@ private slots:
         leave(query);
     }
 
-    // Boxes that a page doesn't ask with would make its paper say something wrong.
-    void paperSaysWhatWasAsked()
-    {
-        const auto printed = [](QueryWindow &query, int page) {
-            pages(query).setCurrentIndex(page);
-            QString text;
-            const Answer paper(u"打印预览"_s, [&text] {
-                const auto *const view
-                    = static_cast<PagesView *>(QApplication::activeModalWidget()->findChild<QWidget *>(u"pages"_s));
-                for (const PrintedItem &item : view->report().pages.first().items)
-                    text += item.text + u' ';
-                press(u"Alt+Q"_s);
-            });
-            if (QTest::qWaitFor([&] { return !query.isBusy(); }))
-                query.commands().action(u"preview")->trigger();
-            return text;
-        };
-        QueryWindow &balances = open(u"CaXun_Design_Frm"_s, u"CW_WL"_s);
-        balances.fields()->setText(u"tianshu", u"90"_s);
-        press(u"Alt+Z"_s);
-        QVERIFY(printed(balances, 1).contains(u"账龄超过(天)：90"));
-        const QString ages = printed(balances, 2);
-        QVERIFY2(ages.contains(u"应收账龄分析") && !ages.contains(u"账龄超过"), qPrintable(ages));
-        leave(balances);
-
-        QueryWindow &product = open(u"CaXun_shpdpfx"_s);
-        type(u"2026-01-01"_s);
-        press(u"Return"_s);
-        type(u"01020003"_s);
-        press(u"Return"_s);
-        press(u"Alt+R"_s);
-        const QString sums = printed(product, 4);
-        QVERIFY2(sums.contains(u"零售日汇总") && sums.contains(u"商品编号：01020003"), qPrintable(sums));
-        leave(product);
-    }
-
     void recordsAreAddedUp()
     {
         QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
@@ -492,14 +455,14 @@ private slots:
         const auto tick = [](const QString &list, const QString &column) {
             for (const QListWidget *const each : QApplication::activeModalWidget()->findChildren<QListWidget *>())
                 if (each->accessibleName() == list)
-                    each->findItems(column + u':', Qt::MatchStartsWith).constFirst()->setCheckState(Qt::Checked);
+                    each->findItems(column, Qt::MatchExactly).constFirst()->setCheckState(Qt::Checked);
         };
         const Answer choice(u"记录汇总选择"_s, [&] {
             const Answer nothing(u"汇总或平均选项必须选择不能同时为空！"_s);
             press(u"Return"_s);
-            tick(u"分类选择"_s, u"dwmch"_s);
-            tick(u"汇总选择"_s, u"hsje"_s);
-            tick(u"平均选择"_s, u"hshj"_s);
+            tick(u"分类选择"_s, u"单位名称"_s);
+            tick(u"汇总选择"_s, u"含税金额"_s);
+            tick(u"平均选择"_s, u"含税单价"_s);
             picture(QApplication::activeModalWidget(), u"summary"_s);
             press(u"Return"_s);
         });

@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
+#include <QScrollBar>
 #include <QTabWidget>
 #include <QTableView>
 #include <QTest>
@@ -57,6 +58,8 @@ private slots:
     void findsAndFilters();
     void choosesFromAList();
     void columnsAreAsArranged();
+    void scrollsFromColumnToColumn();
+    void decimalsAreAlikeInAColumn();
     void readOnlyGridTakesTheRow();
     void removesAfterAQuestion();
 
@@ -536,6 +539,48 @@ void GridTest::columnsAreAsArranged()
     QCOMPARE(shown(), 130);
     m_grid->resize(300, 300);
     QCOMPARE(shown(), 100);
+    m_grid->resize(view()->horizontalHeader()->length() - 15, 300); // it gives way where the others then fit
+    QCOMPARE(shown(), 85);
+}
+
+void GridTest::scrollsFromColumnToColumn()
+{
+    m_window->resize(250, 400);
+    QTest::qWait(0);
+    QScrollBar *const bar = view()->horizontalScrollBar();
+    const auto stop = [&](int value) {
+        bar->setValue(value);
+        return bar->value();
+    };
+    QCOMPARE(stop(20), 100); // as the wheel does
+    QCOMPARE(stop(1000), 200);
+    QCOMPARE(stop(180), 100);
+    m_grid->setCurrentField(u"price"_s);
+    QCOMPARE(bar->value(), 200);
+}
+
+void GridTest::decimalsAreAlikeInAColumn()
+{
+    const auto prices = [&](const QString &format) {
+        m_grid->changeColumn(u"price", [&](GridColumn &column) { column.format = format; });
+        QStringList shown;
+        for (int row = 0; row < 3; ++row)
+            shown += view()->model()->index(row, 3).data().toString();
+        return shown.join(u' ');
+    };
+    for (const double price : { 9.95, 8.805, 12.0 }) {
+        m_data->set(u"price", price);
+        m_data->post();
+        m_data->next();
+    }
+    QCOMPARE(prices(u"0.00##"_s), u"9.950 8.805 12.000"_s);
+    QCOMPARE(prices(u"0.00"_s), u"9.95 8.81 12.00"_s);
+    QCOMPARE(prices({}), u"9.950 8.805 12.000"_s);
+    m_data->moveTo(1);
+    m_data->set(u"price", 10.0 / 3);
+    QCOMPARE(prices({}), u"9.9500 3.3333 12.0000"_s);
+    m_data->set(u"price", 8);
+    QCOMPARE(prices(u"0.##"_s), u"9.95 8.00 12.00"_s);
 }
 
 void GridTest::readOnlyGridTakesTheRow()
