@@ -298,11 +298,11 @@ private:
                 return node;
         if (const ReportData::Variable *variable = m_data.variable(name))
             return [value = variable->value](const ReportScope &) { return value; };
+        if (Node node = known(name))
+            return node;
         for (int i = 0; i < m_data.sources.size(); ++i)
             if (Node node = column((m_scope.nearest + i) % int(m_data.sources.size()), name))
                 return node;
-        if (Node node = known(name))
-            return node;
         if (m_data.valueOf && m_data.valueOf(name))
             return [ask = m_data.valueOf, name](const ReportScope &) { return ask(name).value_or(QVariant()); };
         return {};

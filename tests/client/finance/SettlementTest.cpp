@@ -136,15 +136,16 @@ private slots:
         QCOMPARE(faults(), QString());
 
         // As a double click in the list of reversals opens it, and prints it again.
-        {
-            TCaXun_recur_Frm saved(shop.session, value(u"select djbh from cwk where djbs = 'XSJ'"_s));
+        const auto showSaved = [&](const QString &type) {
+            TCaXun_recur_Frm saved(shop.session, value(u"select djbh from cwk where djlx = '%1'"_s.arg(type)));
             saved.resize(1170, 603);
             saved.show();
             QVERIFY(QTest::qWaitForWindowActive(&saved));
-            picture(&saved, u"settlement-saved"_s);
-            const Answer seen(u"打印预览"_s, [] { readPrint(u"settlement-again"_s); });
+            picture(&saved, u"settlement-saved-"_s + type);
+            const Answer seen(u"打印预览"_s, [&] { readPrint(u"settlement-again-"_s + type); });
             press(u"F8"_s);
-        }
+        };
+        showSaved(u"240"_s);
 
         // Taken back, all of it is open again, and can't be taken back twice.
         const auto list = open<QueryWindow>(u"dj_jsd_chonghong_Frm"_s, u"241"_s);
@@ -156,6 +157,7 @@ private slots:
         QTRY_COMPARE(list->rows(0).count(), 0);
         QCOMPARE(
             value(u"select sum(hsje - yisfje) from mxysyf where djbh in ('%1', '%2')"_s.arg(whole, part)), u"300"_s);
+        showSaved(u"241"_s);
         QCOMPARE(faults(), QString());
     }
 

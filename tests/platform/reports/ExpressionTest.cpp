@@ -22,7 +22,7 @@ private slots:
             { { u"spmch"_s, u"甘草片"_s }, { u"shl"_s, QVariant() }, { u"dj"_s, 3 }, { u"djbh"_s, u"行"_s } } });
         lines.columns[1].title = u"数量(盒)"_s;
         data.setRows(u"lines"_s, lines);
-        data.setRows(u"mast"_s, RowSource::of(QList<Values>{ { { u"rq"_s, u"2026-12-31"_s } } }));
+        data.setRows(u"mast"_s, RowSource::of(QList<Values>{ { { u"rq"_s, u"2026-12-31"_s }, { u"行号"_s, 9 } } }));
         data.setVariable(u" 单据变量"_s, u"djbh#单据编号"_s, u"JHA001"_s);
         data.setVariable(u" 单据变量"_s, u"je#金额"_s, u"12.50"_s);
         data.valueOf
