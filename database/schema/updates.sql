@@ -23,3 +23,8 @@ end $$;
 
 -- The ledger didn't say which department a till belongs to.
 update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '';
+
+-- Sales of the months whose pay may still be worked out know who made them.
+update splsk l set ywyid = s.id
+from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
+where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month', 'yyyy-mm-dd');
