@@ -158,8 +158,16 @@ private slots:
         QCOMPARE(paid(), 36.36);
     }
 
+    // A colleague has the cashier's name.
     void anotherSeller()
     {
+        shop.database().run(
+            u"insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, LoginName, isno_xshy) "
+            "select 'AA', 'AA', ZhyName, 'aa', 'aa', '是' from S_Info_ZhiYuan where LoginName = 'yxm'"_s);
+        const auto sellers = [this] {
+            return value(u"select string_agg(case xshyid when '%1' then 'own' else xshyid end, ' ' order by plh) "
+                         "from tmp_pos_mxls where spid <> ''"_s.arg(session.user().id));
+        };
         scan(u"01020001"_s);
         scan(u"01020003"_s);
         const QString cashier = session.user().name, // sells for herself
@@ -175,6 +183,13 @@ private slots:
         press(u"Ctrl+F2"_s);
         QCOMPARE(value(u"select string_agg(xshy, ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
             seller + u' ' + cashier);
+        QVERIFY(sellers().endsWith(u" own"_s));
+        const Answer namesake(u"零售修改销售员"_s, [&] {
+            type(u"aa"_s);
+            press(u"Return, Return"_s);
+        });
+        press(u"Ctrl+F2"_s);
+        QVERIFY2(sellers().contains(u"AA"_s), qPrintable(sellers()));
     }
 
     // A bundle with a drug that needs a prescription isn't sold without one.
