@@ -3,6 +3,7 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -87,7 +88,7 @@ void TFrmDanWei_yfk::showBalances()
         = m_session.database().run(u"select danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye from mchk where dwbh = :id"_s,
             { { u"id"_s, m_partner } });
     for (const QString &column : found.columns())
-        m_fields->setText(column, found.first().text(column));
+        m_fields->setText(column, formatted(found.first().value(column), column.endsWith(u"ye") ? u"0.00"_s : u""_s));
 }
 
 void TFrmDanWei_yfk::btn_OKClick()
