@@ -337,15 +337,15 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     return takeWith(method, given);
 }
 
-// A card or voucher has paid a part: the next way to pay is asked for. True when there is a rest.
+// A card or voucher has paid a part, or cash has given back one: the next way is asked for. True when there is a rest.
 bool TLs_Pos_ShouKuan::askForTheRest()
 {
     const double rest = -m_tenders.change();
-    const bool isCash = m_bill.tenders.text(u"kind") == Tenders::cash;
-    if (isCash || (m_tenders.due() >= 0 ? rest <= 0 : rest >= 0))
+    const bool isRefund = m_tenders.due() < 0, isCash = m_bill.tenders.text(u"kind") == Tenders::cash;
+    if (isRefund ? rest >= 0 : isCash || rest <= 0)
         return false;
     showAmounts();
-    m_remark->setText(u"还差 %1 元"_s.arg(amount(rest)));
+    m_remark->setText((isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(amount(std::abs(rest))));
     cbb_shkfs->setCurrentIndex(-1);
     cbb_shkfs->setFocus();
     return true;

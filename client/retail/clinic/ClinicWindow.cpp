@@ -138,12 +138,23 @@ QWidget *TFrmClinicDiagnose::makePatient()
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_patient);
-    patient().onKey = [this](Field &field, const QKeyEvent &key) {
+    patient().onKey = [this](Field &field, QKeyEvent &key) {
+        if (field.isReadOnly() && m_pages->currentWidget() == m_prescription && m_prescription->typeGoods(key))
+            return true;
         if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
             return false;
-        if (findPatient())
+        if (const QString code = field.text(); m_prescription->isArticle(code)) {
+            showPatient(); // as before
+            m_pages->setCurrentWidget(m_prescription);
+            m_prescription->takeScan(code);
+        } else if (findPatient()) {
             goOn();
+        }
         return true;
+    };
+    patient().onEnter = [](Field &field) {
+        if (!field.isModified()) // what comes next replaces it
+            static_cast<QLineEdit *>(field.widget())->selectAll();
     };
     patient().onLeave = [this](Field &field, bool isChanged) {
         if (isChanged)

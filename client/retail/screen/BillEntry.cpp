@@ -188,22 +188,27 @@ void BillScreen::enterGoods(const QString &typed)
         m_next.start(0);
 }
 
-// A line of the list has the focus, but the next article is scanned all the same.
-bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
+// Where the focus is nothing can be typed, but the next article is scanned all the same.
+bool BillScreen::typeGoods(QKeyEvent &key)
 {
     const bool isText = !key.text().isEmpty() && key.text().at(0).isPrint();
+    if (!isText || key.modifiers() & ~Qt::KeypadModifier)
+        return false;
+    Field &code = *m_lineFields->field(u"spbh");
+    m_lineFields->focus(code);
+    QApplication::sendEvent(code.widget(), &key);
+    return true;
+}
+
+bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
+{
     if (column == u"shl" && !mayTypeQuantity(key.text()))
         return true;
     if (column == u"pihao" && key.key() == Qt::Key_Space) {
         chooseBatch();
         return true;
     }
-    if (!isText || column == u"shl" || column == u"dj" || key.modifiers() & ~Qt::KeypadModifier)
-        return false;
-    Field &code = *m_lineFields->field(u"spbh");
-    m_lineFields->focus(code);
-    QApplication::sendEvent(code.widget(), &key);
-    return true;
+    return column != u"shl" && column != u"dj" && typeGoods(key);
 }
 
 void BillScreen::chooseBatch()
@@ -326,10 +331,9 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
         throw Refused(u"请输入数字"_s);
     if (!isEnter(key))
         return false;
-    if (const QString code = field.text(); isScanned(code) && isArticle(code)) {
+    if (const QString code = field.text(); isArticle(code)) {
         field.setText(m_head.row().text(field.name())); // as it was
-        focusGoods();
-        QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
+        takeScan(code);
     } else if (code.isEmpty()
         && !static_cast<QLineEdit *>(field.widget())->text().isEmpty()) { // blanks: the whole list
         if (lookUpHead(field.name(), {}, true))
@@ -345,11 +349,18 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
 // And nobody's card.
 bool BillScreen::isArticle(const QString &code) const
 {
-    return !m_session.database()
+    return isScanned(code)
+        && !m_session.database()
                 .run(u"select from spkfk where beactive = '是' and :code in (spbh, sptm) and not exists ("
                      "select from Base_Info_Card where :code in (CardCode, PhoneNumber))"_s,
                     { { u"code"_s, code.trimmed() } })
                 .isEmpty();
+}
+
+void BillScreen::takeScan(const QString &code)
+{
+    focusGoods();
+    QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
 }
 
 // What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.

@@ -128,7 +128,9 @@ QWidget *BillScreen::makeHeadFields()
     row->addStretch();
     FieldGroup &fields = *m_headFields;
     fields.bind(m_head.row());
-    fields.onKey = [this](Field &field, QKeyEvent &key) { return handleHeadKey(field, key); };
+    fields.onKey = [this](Field &field, QKeyEvent &key) {
+        return (field.isReadOnly() && typeGoods(key)) || handleHeadKey(field, key);
+    };
     fields.onLeave = [this](Field &field, bool changed) {
         if (changed)
             takeHead(field);
@@ -149,7 +151,9 @@ QWidget *BillScreen::makeLineFields()
     m_lineFields = &form->fields();
     FieldGroup &fields = *m_lineFields;
     fields.bind(m_lines.rows());
-    fields.onKey = [this](Field &field, QKeyEvent &key) { return handleLineKey(field, key); };
+    fields.onKey = [this](Field &field, QKeyEvent &key) {
+        return (field.isReadOnly() && typeGoods(key)) || handleLineKey(field, key);
+    };
     fields.onEnter = [this](Field &field) {
         const bool wasReady = std::exchange(m_isReady, true);
         if (field.isModified()) // by now: a new line would take the first digits of a scan, and begins with its Enter
@@ -160,7 +164,7 @@ QWidget *BillScreen::makeLineFields()
             static_cast<QLineEdit *>(field.widget())->selectAll();
     };
     fields.onLeave = [this](Field &field, bool) {
-        if (field.name() == u"spbh")
+        if (field.name() == u"spbh" && !field.widget()->hasFocus()) // else the next article is being scanned already
             m_lines.dropUnfinished();
     };
     fields.onEnd = [this] { m_lineFields->focusFirst(); };

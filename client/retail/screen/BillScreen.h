@@ -38,6 +38,9 @@ public:
     bool mayDo(const QString &operation) const;
 
     void focusGoods(); // and so a new line begins
+    bool isArticle(const QString &code) const; // that was scanned into a text
+    void takeScan(const QString &code); // it is sold
+    bool typeGoods(QKeyEvent &key); // false when it is no text
     void focusHead(QStringView field);
     void chooseHead(const QString &field); // from its list
     void focusLastQuantity();
@@ -95,7 +98,6 @@ private:
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
     void takeHead(Field &field);
-    bool isArticle(const QString &code) const;
     bool lookUpHead(const QString &field, const QString &typed, bool takesOnly);
 
     // the bill

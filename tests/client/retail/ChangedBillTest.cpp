@@ -448,7 +448,9 @@ private slots:
             QTest::qWait(20);
             scan(u"01020001"_s.sliced(first.size()));
         }
-        QCOMPARE(lines(), 2);
+        till->findChild<QWidget *>(u"cardname"_s)->setFocus(); // clicked; it takes no text
+        scan(u"01020001"_s);
+        QCOMPARE(lines(), 3);
     }
 
     void atTheCheckout()

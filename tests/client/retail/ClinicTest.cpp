@@ -26,7 +26,11 @@ private slots:
         type(u"12000001000"_s); // her phone number
         press(u"Return"_s);
         scan(u"01010001"_s); // sold on prescription only, and this is one
+        clinic->findChild<QWidget *>(u"CardCode"_s)->setFocus(); // a card was expected
+        QTest::qWait(20);
         scan(u"01020011"_s);
+        QTest::qWait(20);
+        clinic->findChild<QWidget *>(u"CardName"_s)->setFocus(); // clicked
         scan(u"01040007"_s);
         const double prescribed
             = number(u"select coalesce(nullif(huiytj, 0), lshj) from spkfk where spbh = '01010001'"_s);
