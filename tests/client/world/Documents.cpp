@@ -244,7 +244,8 @@ bool correctPrice(Shop &shop, Dice &dice)
     lines.settle();
     draft->paper.lines += line;
     const auto corrected = std::ranges::find_if(source.lines, [&](const Line &each) {
-        return each.article == line.article && (each.corrected ? each.corrected : each.price) == before;
+        return each.article == line.article && each.open == line.pieces
+            && (each.corrected ? each.corrected : each.price) == before;
     });
     if (corrected == source.lines.end())
         throw Difference{ u"%1 has no line of %2 at %3"_s.arg(source.number, line.article).arg(amount(before))

@@ -67,6 +67,10 @@ bool payBack(Shop &shop, Dice &dice)
     till.settle(bill, tenders, ways);
 
     // A fair share of what was paid, and in the end neither more nor less.
+    const qint64 lost = world.savingsLost(purchase);
+    qint64 standing = 0;
+    for (const Bought &each : std::as_const(purchase.goods))
+        standing += each.price;
     qint64 price = 0, rest = 0;
     for (Bought &each : purchase.goods) {
         const qint64 back = refund.pieces.value(QString::number(each.line));
@@ -80,9 +84,9 @@ bool payBack(Shop &shop, Dice &dice)
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
-    const qint64 left = sumOf(purchase.paid);
-    check(u"paid back"_s, rest ? left * price / std::max<qint64>(purchase.price, 1) : left, due, rest ? 15 : 0);
-    purchase.price -= price;
+    const qint64 left = sumOf(purchase.paid), share = purchase.due * price / std::max<qint64>(purchase.price, 1);
+    check(u"paid back"_s, rest ? std::clamp<qint64>(share - world.savingsLost(purchase) + lost, 0, left) : left, due,
+        rest ? 25 : 0);
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();
@@ -90,7 +94,7 @@ bool payBack(Shop &shop, Dice &dice)
     if (!purchase.card.isEmpty()) {
         const QString card = u"points "_s + purchase.card;
         const qint64 points = world.things.value(card) - shop.inBooks(card);
-        check(u"points taken back"_s, rest ? purchase.points * price / (price + purchase.price) : purchase.points,
+        check(u"points taken back"_s, rest ? purchase.points * price / std::max<qint64>(standing, 1) : purchase.points,
             points, rest ? 2 : 0);
         purchase.points -= points;
         world.move(card, -points);

@@ -161,6 +161,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
         .customer = receipt.head.first().text(u"CardName"),
         .goods = {},
         .price = worth,
+        .due = due,
         .paid = ways };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {

@@ -41,7 +41,7 @@ struct Purchase
 {
     QString receipt, bill, card, customer;
     QList<Bought> goods; // that are still his
-    qint64 price = 0; // of all that was bought
+    qint64 price = 0, due = 0; // of all that was bought, and what he had to pay for it
     Things paid; // by way to pay, and not yet paid back
     qint64 points = 0; // earned and not taken back
 };
@@ -189,6 +189,20 @@ struct World
                     return true;
         return false;
     }
+    // What goods that stay would have cost more alone: the offer on them counted the others.
+    qint64 savingsLost(const Purchase &purchase) const
+    {
+        QMap<QString, std::pair<qint64, qint64>> kept; // pieces and price
+        for (const Bought &each : purchase.goods)
+            kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
+        qint64 lost = 0;
+        for (auto each = kept.cbegin(); each != kept.cend(); ++each) {
+            const PriceTag tag = tags.value(each.key());
+            if (tag.offer != Offer::None && tag.offer <= Offer::TenPercentFromThree)
+                lost += std::max<qint64>(tag.worth(each->first, !purchase.card.isEmpty(), 0) - each->second, 0);
+        }
+        return lost;
+    }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
     {
@@ -258,7 +272,8 @@ struct World
         }
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             sum += tags.value(each.key())
-                       .worth(each.value(), !card.isEmpty(), card.isEmpty() ? 0 : 200 - boughtCheap.value(card));
+                       .worth(each.value(), !card.isEmpty(),
+                           card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(card), 0));
         return sum;
     }
 };
