@@ -55,9 +55,14 @@ const QStringList programs{ u"VZ_Console"_s, u"GSP_DOC"_s };
 QString keyOf(const QString &module, const QString &parameter) { return module + u'/' + parameter; }
 
 // The menu is as wide as the names that are open in it.
-int menuWidth(const QAbstractItemView &menu)
+int menuWidth(Tree &menu)
 {
-    return std::max(look::menuPanelWidth, menu.sizeHintForColumn(0) + look::scrollBar + look::cellPadding);
+    const QFontMetrics metrics = menu.fontMetrics();
+    int widest = 0;
+    for (QTreeWidgetItemIterator each(&menu); *each; ++each)
+        if (const QRect row = menu.visualItemRect(*each); row.isValid())
+            widest = std::max(widest, row.left() + metrics.horizontalAdvance((*each)->text(0)));
+    return std::max(look::menuPanelWidth, widest + 2 * look::cellPadding + look::scrollBar);
 }
 
 } // namespace

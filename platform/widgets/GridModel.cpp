@@ -58,18 +58,15 @@ void GridModel::follow()
     });
     connect(m_dataset, &Dataset::rowsAboutToBeInserted, this,
         [this](const QModelIndex &, int first, int last) { beginInsertRows({}, first, last); });
-    connect(m_dataset, &Dataset::rowsInserted, this, [this] {
-        m_formats.clear();
+    connect(m_dataset, &Dataset::rowsInserted, this, [this](const QModelIndex &, int first, int last) {
+        makeRoomFor(first, last);
         endInsertRows();
     });
     connect(m_dataset, &Dataset::rowsAboutToBeRemoved, this,
         [this](const QModelIndex &, int first, int last) { beginRemoveRows({}, first, last); });
-    connect(m_dataset, &Dataset::rowsRemoved, this, [this] {
-        m_formats.clear();
-        endRemoveRows();
-    });
+    connect(m_dataset, &Dataset::rowsRemoved, this, [this] { endRemoveRows(); });
     connect(m_dataset, &Dataset::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
-        m_formats.clear();
+        makeRoomFor(from.row(), to.row());
         if (!m_columns.isEmpty())
             emit dataChanged(index(from.row(), 0), index(to.row(), columnCount() - 1));
     });
@@ -199,14 +196,27 @@ QString GridModel::formatOf(int column) const
     if (m_formats.size() != m_columns.size())
         m_formats = QStringList(m_columns.size());
     QString &format = m_formats[column];
-    if (format.isNull()) {
-        QList<double> numbers;
-        for (int row = 0; row < rowCount(); ++row)
-            if (const std::optional<double> each = number(row, column))
-                numbers += *each;
-        format = patternFor(numbers, own);
-    }
+    if (format.isNull())
+        format = patternOf(column, 0, rowCount() - 1);
     return format;
+}
+
+QString GridModel::patternOf(int column, int first, int last) const
+{
+    QList<double> numbers;
+    for (int row = first; row <= last; ++row)
+        if (const std::optional<double> each = number(row, column))
+            numbers += *each;
+    return patternFor(numbers, m_columns.at(column).format);
+}
+
+// A long list isn't gone through again for each key: decimals that no row needs any more stay until it is read anew.
+void GridModel::makeRoomFor(int first, int last)
+{
+    for (int column = 0; column < m_formats.size(); ++column)
+        if (QString &format = m_formats[column]; !format.isNull())
+            if (const QString needed = patternOf(column, first, last); needed.size() > format.size())
+                format = needed;
 }
 
 QString GridModel::typedText(int row, int column) const { return m_dataset->textAt(row, fieldOf(column)); }

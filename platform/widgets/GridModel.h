@@ -68,6 +68,8 @@ public:
 private:
     void follow();
     void findFields();
+    QString patternOf(int column, int first, int last) const;
+    void makeRoomFor(int first, int last); // for the decimals of these rows
     bool isSerial(int column) const;
     int fieldOf(int column) const { return m_fields.value(column, -1); }
 

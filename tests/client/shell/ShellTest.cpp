@@ -193,6 +193,19 @@ private slots:
         QVERIFY2(!menuGroups(menu).contains(doesNotSee), qPrintable(menuGroups(menu).join(u' ')));
     }
 
+    void menuIsAsWideAsItsNames()
+    {
+        session.setUser(logIn(u"会计"_s));
+        TClientMainFrm window(session, Modules(), log, u"城东店【零售版】"_s);
+        window.resize(1366, 768);
+        window.show();
+        auto &menu = *static_cast<Tree *>(window.findChild<QTreeWidget *>(u"tvMenuTree"_s));
+        QTreeWidgetItem *const group = menu.add({ u"new"_s, {}, u"新"_s, {} }, nullptr);
+        QTreeWidgetItem *const entry = menu.add({ u"long"_s, {}, u"会员按天数设置限购商品数量和金额"_s, {} }, group);
+        group->setExpanded(true);
+        QTRY_VERIFY(menu.visualItemRect(entry).width() > menu.fontMetrics().horizontalAdvance(entry->text(0)));
+    }
+
     void shopWithoutItsRows()
     {
         QCOMPARE(checkShop(session), QStringList());

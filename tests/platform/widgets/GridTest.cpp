@@ -581,6 +581,9 @@ void GridTest::decimalsAreAlikeInAColumn()
     QCOMPARE(prices({}), u"9.9500 3.3333 12.0000"_s);
     m_data->set(u"price", 8);
     QCOMPARE(prices(u"0.##"_s), u"9.95 8.00 12.00"_s);
+    prices(u"0.00##"_s);
+    m_data->set(u"price", 8.125);
+    QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.950"_s);
 }
 
 void GridTest::readOnlyGridTakesTheRow()
