@@ -37,10 +37,22 @@ Field *FieldGroup::field(QStringView name) const
     return nullptr;
 }
 
+// A list shows its values without their marks; all else goes by the whole ones.
+static QString valueOf(const Field &field)
+{
+    const QString text = field.text();
+    const auto *const list = dynamic_cast<const ChoiceField *>(&field);
+    if (!list)
+        return text;
+    const bool isChosen = list->itemText(list->currentIndex()) == text;
+    const QVariant value = list->itemData(isChosen ? list->currentIndex() : list->findText(text));
+    return value.isValid() ? value.toString().trimmed() : text;
+}
+
 QString FieldGroup::text(QStringView name) const
 {
     const Field *found = field(name);
-    return found ? found->text() : QString();
+    return found ? valueOf(*found) : QString();
 }
 
 void FieldGroup::setText(QStringView name, const QString &text)
@@ -53,7 +65,7 @@ Values FieldGroup::values() const
 {
     Values values;
     for (const Field *field : m_fields)
-        values.set(field->name(), field->text());
+        values.set(field->name(), valueOf(*field));
     return values;
 }
 
@@ -88,18 +100,6 @@ void FieldGroup::fillAll(Shown shown)
     for (Field *field : std::as_const(m_fields))
         if (shown == Anew || !field->isModified())
             fill(*field, shown);
-}
-
-// A list shows its values without their marks; they are stored with them.
-static QString valueOf(const Field &field)
-{
-    const QString text = field.text();
-    const auto *const list = dynamic_cast<const ChoiceField *>(&field);
-    if (!list)
-        return text;
-    const bool isChosen = list->itemText(list->currentIndex()) == text;
-    const QVariant value = list->itemData(isChosen ? list->currentIndex() : list->findText(text));
-    return value.isValid() ? value.toString() : text;
 }
 
 void FieldGroup::fill(Field &field, Shown how)

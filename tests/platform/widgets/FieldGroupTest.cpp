@@ -29,6 +29,7 @@ private slots:
     void refusedTextStays();
     void commandsDontType();
     void listedValuesOnly();
+    void marksAreKeptUnseen();
     void collectsBeforeSaving();
     void cancelMayBeClickedAllTheSame();
     void cancelledRowTakesBackWhatWasTyped();
@@ -175,6 +176,23 @@ void FieldGroupTest::listedValuesOnly()
     type(u"no"_s);
     press(u"Return"_s);
     QCOMPARE(m_data->text(u"dw"), u"No"_s);
+}
+
+void FieldGroupTest::marksAreKeptUnseen()
+{
+    auto &choice = static_cast<ChoiceField &>(widget(u"dw"_s));
+    choice.setValues({ u"银卡@price2"_s, u"金卡@price3"_s });
+    m_data->set(u"dw", u"老卡@price4"_s); // no longer in the list
+    QCOMPARE(choice.currentText(), u"老卡"_s);
+    m_data->collect();
+    QCOMPARE(m_data->text(u"dw"), u"老卡@price4"_s);
+    fields().focus(choice);
+    press(u"Ctrl+A"_s);
+    type(u"金卡"_s);
+    QCOMPARE(fields().text(u"dw"), u"金卡@price3"_s); // as a dialog without rows asks for it
+    m_data->collect();
+    QCOMPARE(m_data->text(u"dw"), u"金卡@price3"_s);
+    QCOMPARE(choice.currentText(), u"金卡"_s);
 }
 
 // As with a shortcut: the focus stays where it is.
