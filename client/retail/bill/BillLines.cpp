@@ -392,18 +392,23 @@ void BillLines::setAmounts(double cost)
         m_rows.set({ { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhkje"_s, 0 } });
 }
 
+QString BillLines::belowCost(const QString &article, double cost) const
+{
+    return u"零售价不能低于成本价%1,%2!\n%3"_s.arg(m_settings.showsCost ? u":%1元"_s.arg(formatted(cost)) : QString(),
+        m_settings.blocksBelowCost ? u"已拦截"_s : u"只提示不拦截"_s, article);
+}
+
 void BillLines::checkCost(double cost)
 {
     if (m_rows.number(u"dj") > cost)
         return;
-    const QString text = m_settings.showsCost ? u"零售价不能低于成本价:%1元,已拦截!"_s.arg(formatted(cost))
-                                              : u"零售价不能低于成本价,只提示不拦截!"_s;
+    const QString text = belowCost(nameOf(m_rows.values()), cost);
     if (m_settings.blocksBelowCost && m_rows.isYes(u"is_tjsp"))
         throw FieldRefused(u"dj"_s, text);
     if (m_settings.blocksBelowCost)
         throw Withdrawn(text);
     if (m_settings.warnsBelowCost)
-        m_counter.warn(text + u'\n' + nameOf(m_rows.values()));
+        m_counter.warn(text);
 }
 
 void BillLines::checkRate(double percent)
@@ -446,14 +451,17 @@ void BillLines::discountAll(double percent)
     Database &database = m_session.database();
     database.transaction([&] {
         database.callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill);
-        const Rows cheap
-            = database.run(u"select spmch from tmp_pos_mxls l where lshh = :lshh and youxj <> 98 and dj <= chbdj "
-                           "and not is_given(l) order by plh limit 1"_s,
-                { { u"lshh"_s, m_head.lshh() } });
-        if (!cheap.isEmpty() && m_settings.blocksBelowCost)
-            throw Refused(u"零售价不能低于成本价,已拦截!\n"_s + cheap.first().text(u"spmch"));
-        if (!cheap.isEmpty() && m_settings.warnsBelowCost)
-            m_counter.warn(u"零售价不能低于成本价,只提示不拦截!\n"_s + cheap.first().text(u"spmch"));
+        const Rows cheap = database.run(
+            u"select spmch, chbdj from tmp_pos_mxls l where lshh = :lshh and youxj <> 98 and dj <= chbdj "
+            "and not is_given(l) order by plh limit 1"_s,
+            { { u"lshh"_s, m_head.lshh() } });
+        if (cheap.isEmpty())
+            return;
+        const QString text = belowCost(cheap.first().text(u"spmch"), cheap.first().number(u"chbdj"));
+        if (m_settings.blocksBelowCost)
+            throw Refused(text);
+        if (m_settings.warnsBelowCost)
+            m_counter.warn(text);
     });
     open();
 }

@@ -86,6 +86,7 @@ private:
     double unitCost();
     void setAmounts(double cost);
     void checkCost(double cost);
+    QString belowCost(const QString &article, double cost) const; // what is told
     // promotions over several lines
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);

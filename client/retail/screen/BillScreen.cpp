@@ -316,9 +316,11 @@ void BillScreen::putAway()
 
 void BillScreen::hint(const QString &text) { lbl_tishi->setText(text); }
 
-// Several warnings of one line make one box, and it opens when the line is done.
+// Several warnings of one line make one box, each told once, and it opens when the line is done.
 void BillScreen::warnSoon(const QString &text)
 {
+    if (m_warnings.contains(text))
+        return;
     m_warnings += text;
     if (m_warnings.size() > 1)
         return;

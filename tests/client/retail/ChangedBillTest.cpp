@@ -352,6 +352,41 @@ private slots:
         shop.database().run(u"update Base_Info_Card set koul = 100"_s);
     }
 
+    // It says what happens, and of which article; what that cost only where the shop wants it.
+    void belowCost_data()
+    {
+        QTest::addColumn<QString>("blocks");
+        QTest::addColumn<QString>("shows");
+        QTest::addColumn<QString>("told");
+        QTest::addColumn<int>("sold");
+        QTest::newRow("told") << u"否"_s << u"否"_s << u"不能低于成本价,只提示不拦截!\n01020003 对乙酰氨基酚片"_s << 1;
+        QTest::newRow("with its cost") << u"否"_s << u"是"_s << u"元,只提示不拦截!"_s << 1;
+        QTest::newRow("stopped") << u"是"_s << u"否"_s << u"不能低于成本价,已拦截!\n01020003 对乙酰氨基酚片"_s << 0;
+    }
+    void belowCost()
+    {
+        QFETCH(QString, blocks);
+        QFETCH(QString, shows);
+        QFETCH(QString, told);
+        const auto set = [this](const QString &warns, const QString &blocks, const QString &shows) {
+            ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, warns);
+            ini.set(u"界面控制"_s, u"零售收款零售价低于成本价拦截"_s, blocks);
+            ini.set(u"界面控制"_s, u"零售收款零售价低于成本价显示成本价"_s, shows);
+            open();
+        };
+        set(u"是"_s, blocks, shows);
+        shop.database().run(u"update spkfk set lshj = 1 where spbh = '01020003'"_s);
+        {
+            const Answer dear(told);
+            scan(u"01020003"_s);
+            QTest::qWait(20);
+        }
+        QTEST(lines(), "sold");
+        shop.database().run(u"update spkfk set lshj = 6.8 where spbh = '01020003'"_s);
+        till->lines().removeAll();
+        set(u"否"_s, u"否"_s, u"否"_s);
+    }
+
     void controlledDrugInSeveralLines()
     {
         shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
