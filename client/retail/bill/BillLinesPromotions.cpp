@@ -37,16 +37,19 @@ void BillLines::splitOff(int row, double rest)
     const Values what{ { u"lshh"_s, m_head.lshh() }, { u"row"_s, m_rows.valueAt(row, u"RowID") }, { u"rest"_s, rest },
         { u"price"_s, m_rows.valueAt(row, priceColumn(row)) } };
     m_session.database().transaction([&] {
-        m_session.database().run(uR"(
+        const Rows other = m_session.database().run(uR"(
             with line as (select *, 21 * cast(ceil(shl) as integer) as codes from tmp_pos_mxls where RowID = :row),
                  kept as (update tmp_pos_mxls l set msfx_TraceCode = left(l.msfx_TraceCode, line.codes) from line where l.RowID = line.RowID)
             insert into tmp_pos_mxls select other.*
             from line, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
                  jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(line) || jsonb_build_object(
                      'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + 1, 'shl', cast(:rest as numeric),
-                     'dj', cast(:price as numeric), 'youxj', 0, 'cxtype', '', 'msfx_tracecode', substr(line.msfx_TraceCode, line.codes + 1))) other)"_s,
+                     'dj', cast(:price as numeric), 'youxj', 0, 'cxtype', '', 'msfx_tracecode', substr(line.msfx_TraceCode, line.codes + 1))) other
+            returning plh)"_s,
             what);
-        m_session.database().call(u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() } });
+        // No others: somebody may be going through them.
+        m_session.database().call(
+            u"price_till_line"_s, { { u"lshh"_s, m_head.lshh() }, { u"plh"_s, other.first().value(u"plh") } });
     });
 }
 

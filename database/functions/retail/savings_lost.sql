@@ -16,8 +16,11 @@ language sql stable as $$
         when a.youxj = 8 then a.paid / (a.sold - trunc(a.sold / 2) / 2) * (a.rest - trunc(a.rest / 2) / 2)
         when a.needed <= 0 or (a.youxj = 95 and a.rest >= a.needed) then a.worth
         when a.youxj = 7 then (a.paid + trunc(a.sold / a.needed) * a.saving) / a.sold * a.rest - trunc(a.rest / a.needed) * a.saving
-        else a.rest * a.listed * coalesce((select m.cxkoul from cuxfamx m                       -- a lower grade may still be reached
-                                           where (m.spid, m.youxj) = (a.spid, 95) and m.cxshl <= a.rest
-                                           order by m.cxshl desc limit 1), 100) / 100 end as alone) c
+        else a.rest * coalesce((select a.listed * m.cxkoul / 100 from cuxfamx m                       -- a lower grade may still be reached
+                                where (m.spid, m.youxj) = (a.spid, 95) and m.cxshl <= a.rest order by m.cxshl desc limit 1),
+                               (select least(a.listed, g.huiytj) from spkfk g                          -- members have a price of their own
+                                where g.spid = a.spid and g.is_hysp = '是' and g.huiytj > 0
+                                  and exists (select from sold_bills b where b.xiaoph = savings_lost.xiaoph and b.djlx <> '814' and b.cardid <> '')),
+                               a.listed) end as alone) c
     where a.rest > 0 and a.rest < a.sold;
 $$;

@@ -49,6 +49,39 @@ private slots:
             shop.database().run(u"delete from "_s + table);
     }
 
+    // The card is shown when all is scanned. Of the first article two pieces are cheap and the third gets a line of its
+    // own; the prices of the others change all the same, also one that the cashier has made.
+    void cardAfterwards()
+    {
+        shop.database().run(u"insert into Promotion_hyxg (cxts, cxshl, cxjg, spid) "
+                            "select 30, 2, 10, spid from spkfk where spbh = '01020005'"_s);
+        {
+            const Answer forMembers(u"非会员不能享受限购价"_s);
+            scan(u"01020005"_s);
+            QTest::qWait(20);
+        }
+        {
+            const Answer forMembers(u"非会员不能享受限购价"_s);
+            press(u"Up"_s);
+            type(u"3"_s);
+            press(u"Return"_s);
+            QTest::qWait(20);
+        }
+        scan(u"01020003"_s);
+        press(u"Up, Tab"_s);
+        type(u"6.6"_s);
+        press(u"Return"_s);
+        scan(u"01020011"_s);
+        QCOMPARE(paid(), 3 * 11.5 + 6.6 + 12.6);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            QTest::qWait(20);
+        }
+        QTRY_COMPARE(paid(), 2 * 10 + 11.5 + 6.5 + 12.0);
+    }
+
     // Three pieces in one line, in three, and in four of which one goes back.
     void sameHoweverScanned_data()
     {
@@ -170,7 +203,7 @@ private slots:
             typeThree();
             QTest::qWait(20);
         }
-        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
+        QCOMPARE(value(asLines), u"2 6, 1 6.50"_s);
         takeOut(0);
         QCOMPARE(paid(), 3.0);
         till->lines().removeAll();
@@ -184,7 +217,7 @@ private slots:
             scan(u"6WWW00001"_s);
             QTest::qWait(20);
         }
-        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
+        QCOMPARE(value(asLines), u"2 6, 1 6.50"_s);
         payCash();
         QCOMPARE(number(u"select xsshl from hyxgspcs"_s), 2.0);
         QCOMPARE(faults(), QString());

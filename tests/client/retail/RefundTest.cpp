@@ -168,9 +168,11 @@ private slots:
         QTest::addColumn<int>("kind");
         QTest::addColumn<QString>("offer"); // price, quantity, amount, rate
         QTest::addColumn<QString>("refunds");
-        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << u"-5.2 -6.8"_s;
-        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << u"-3.4 -6.8"_s;
-        QTest::newRow("two at 70 %") << 95 << u"6.8, 2, 0, 70"_s << u"-2.7 -6.8"_s;
+        QTest::addColumn<QString>("card");
+        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << u"-5.2 -6.8"_s << QString();
+        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << u"-3.4 -6.8"_s << QString();
+        QTest::newRow("two at 70 %") << 95 << u"6.8, 2, 0, 70"_s << u"-2.7 -6.8"_s << QString();
+        QTest::newRow("two for a member") << 95 << u"6.8, 2, 0, 70"_s << u"-3 -6.5"_s << u"6WWW00001"_s;
     }
     void offerIsLost()
     {
@@ -182,6 +184,11 @@ private slots:
         shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, cxkoul) "
                             "select 'CX1', 1, spid, %1, %2 from spkfk where spbh = '01020003'"_s.arg(kind)
                                 .arg(offer));
+        QFETCH(QString, card);
+        if (!card.isEmpty()) {
+            press(u"F3"_s);
+            scan(card);
+        }
         scan(u"01020003"_s);
         press(u"Up"_s);
         type(u"2"_s);
