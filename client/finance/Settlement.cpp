@@ -254,7 +254,8 @@ void Tdj_xsjsd_frm::settle(By by)
     database.call(u"offer_to_settle"_s,
         { { u"clientid"_s, m_owner }, { u"djbs"_s, m_definition.prefix() }, { u"by_line"_s, byLine },
             { u"dwbh"_s, by == By::Salesman ? QString() : m_head.text(u"dwbh") },
-            { u"ywy"_s, by == By::Salesman ? m_head.text(u"ywy") : QString() } });
+            { u"ywy"_s, by == By::Salesman ? m_head.text(u"ywy") : QString() },
+            { u"ywyid"_s, by == By::Salesman ? m_head.text(u"ywyid") : QString() } });
     if (SettlementTally(this, m_session, m_owner, byLine).exec() != QDialog::Accepted)
         return clear();
     database.call(u"spread_settlement"_s,

@@ -93,6 +93,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     cxspltr_Main->addWidget(rzpgcntrl_Main);
     cxspltr_Main->setStretchFactor(1, 1);
     cxspltr_Main->setSizes({ menuWidth(*tvMenuTree), 10000 });
+    connect(cxspltr_Main, &QSplitter::splitterMoved, this, [this](int width) { m_draggedTo = width; });
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
@@ -231,7 +232,8 @@ QWidget *TClientMainFrm::makeMenuPanel()
         },
         Qt::WidgetShortcut);
     for (const auto signal : { &QTreeWidget::itemExpanded, &QTreeWidget::itemCollapsed })
-        connect(tvMenuTree, signal, this, [this] { cxspltr_Main->setSizes({ menuWidth(*tvMenuTree), 10000 }); });
+        connect(tvMenuTree, signal, this,
+            [this] { cxspltr_Main->setSizes({ std::max(menuWidth(*tvMenuTree), m_draggedTo), 10000 }); });
     connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
     return rzpnl_Left;
 }

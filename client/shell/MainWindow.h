@@ -54,6 +54,7 @@ private:
     SystemLog &m_log;
     QSplitter *cxspltr_Main;
     QList<int> m_widths; // of menu and windows, while the menu is hidden
+    int m_draggedTo = 0; // the menu's width that the user chose
     QWidget *rzpnl_Left;
     Tree *tvMenuTree;
     QList<QAction *> m_ofMaker; // in the menu of the band

@@ -153,6 +153,7 @@ create table if not exists mxysyf (
     rq text default '',
     dwbh text default '',
     ywy text default '',
+    ywyid text default '',
     bm text default '',
     spid text default '',
     shl numeric(14, 2) default 0,

@@ -28,3 +28,8 @@ update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ
 update splsk l set ywyid = s.id
 from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
 where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month', 'yyyy-mm-dd');
+
+-- Of two people with one name, what is still owed knows whose it is.
+update mxysyf o set ywyid = s.ZhyID
+from cwk c join S_Info_ZhiYuan s on s.ZhyID = c.ywyid
+where o.ywyid = '' and o.jieqing <> '是' and c.djbh = o.djbh and s.ZhyName = o.ywy;

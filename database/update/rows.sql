@@ -1,5 +1,5 @@
--- Rows that came with the program follow the new one, and go with it, unless the shop has changed or deleted them. In a new database
--- they are only noted, to tell the two apart later.
+-- Rows that came with the program follow the new one, and go with it, unless the shop has changed or deleted them. What a role may do
+-- stays. In a new database they are only noted, to tell the two apart later.
 create table if not exists installed_rows (tab text, key text, content text, primary key (tab, key));
 comment on table installed_rows is 'fingerprints of the rows as the program brought them';
 
@@ -55,12 +55,14 @@ begin
                 join installed_rows came on (came.tab, came.key) = (%1$L, _key)
                 where old.ctid = _at and new._content <> came.content and %7$s
                 $f$, t.tab, t.source, t.changes, t.key, t.content, t.whole, is_unchanged);
-            execute format($f$
-                delete from public.%1$I old
-                using (select ctid as _at, %3$s as _key, %4$s as _content from public.%1$I) now
-                join installed_rows came on (came.tab, came.key) = (%1$L, _key)
-                where old.ctid = _at and _key not in (select %3$s from %2$s) and %5$s
-                $f$, t.tab, t.source, t.key, t.content, is_unchanged);
+            if t.tab not in ('s_quanxian_functionlist', 's_permissionmenu', 's_permissionlist_gnbh_caozuo') then
+                execute format($f$
+                    delete from public.%1$I old
+                    using (select ctid as _at, %3$s as _key, %4$s as _content from public.%1$I) now
+                    join installed_rows came on (came.tab, came.key) = (%1$L, _key)
+                    where old.ctid = _at and _key not in (select %3$s from %2$s) and %5$s
+                    $f$, t.tab, t.source, t.key, t.content, is_unchanged);
+            end if;
             execute format($f$
                 insert into public.%1$I (%3$s)
                 select %3$s from (select *, %4$s as _key from %2$s) new

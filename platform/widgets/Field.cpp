@@ -227,6 +227,8 @@ void ChoiceField::showPopup()
     if (valuesWanted && !guarded(this, [this] { setValues(valuesWanted()); }))
         return;
     QComboBox::showPopup();
+    if (currentIndex() < 0) // Enter takes the first one: it is seen
+        view()->setCurrentIndex(model()->index(0, modelColumn()));
 }
 
 void ChoiceField::show(const QString &text)

@@ -14,6 +14,7 @@ private slots:
     void changesNothing();
     void linesWithoutIds();
     void valuesThatAreRefusedNow();
+    void rightsStay();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -110,6 +111,24 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     QCOMPARE(all(u"select shpshl || IsNo_PanDian as it from Base_PanDian_New_mx where djbh = 'CPD'"_s), u"0否"_s);
     QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s), u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
+}
+
+// New shops give a role less than this one was founded with: nobody here loses it.
+void InstallAgainTest::rightsStay()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        insert into S_QuanXian_FunctionList (qxID, gnbh) values ('QXI00000004', 'FrmCardValueManage');
+        insert into installed_rows select 's_quanxian_functionlist', said, said
+        from md5(concat_ws(e'\t', 'gnbh=FrmCardValueManage', 'qxid=QXI00000004')) said;)");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select count(*) as it from S_QuanXian_FunctionList "
+                      "where (qxID, gnbh) = ('QXI00000004', 'FrmCardValueManage')"_s)
+                 .first()
+                 .text(u"it"),
+        u"1"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

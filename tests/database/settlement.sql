@@ -146,6 +146,8 @@ language sql as $$
     select string_agg(TiCheng::numeric(14, 2)::text, ' ' order by ZhyCode) from temp_ZhiYuan_PaySheetDetail where ZhyName = '张伟';
 $$;
 select expect('shares', make_sheet(), '10.00 30.00'::text);
+select offer_to_settle('PC1', 'XSJ', ywy => '张伟', ywyid => 'ZY2');
+select expect('only her own customers are settled', (select string_agg(hsje::text, ' ') from tmp_dj_jsmx where clientid = 'PC1'), '339.00'::text);
 select save('220', jsonb_build_object('dwbh', :'two', 'ywy', '张伟', 'ywyid', 'admin'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 11.3, 'hw', :'hall')));
 select refused('select make_sheet()', '1', '10.00 元销售额分不清是谁的');
 

@@ -1,7 +1,7 @@
 -- Lists for the workstation what it can settle: the open documents of a partner or of a salesperson, or the open lines
 -- of a partner. Numbers of the customers' side begin with X, those of the suppliers' with J.
 create or replace function offer_to_settle(clientid text, djbs text, dwbh text default '', ywy text default '',
-                                           by_line boolean default false) returns void
+                                           ywyid text default '', by_line boolean default false) returns void
 language plpgsql as $$
 begin
     delete from tmp_dj_jsmx t where t.clientid = offer_to_settle.clientid;
@@ -17,11 +17,13 @@ begin
         insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, hsje, yisfje)
         select offer_to_settle.clientid, d.djbh, d.rq, d.dwbh, p.dwmch, d.ywy, d.bm, d.hsje, d.yisfje
         from (select o.djbh, o.dwbh, min(o.rq) as rq, (array_agg(o.ywy order by o.dj_sn))[1] as ywy,
-                     (array_agg(o.bm order by o.dj_sn))[1] as bm, sum(o.hsje) as hsje, sum(o.yisfje) as yisfje
+                     (array_agg(o.ywyid order by o.dj_sn))[1] as ywyid, (array_agg(o.bm order by o.dj_sn))[1] as bm,
+                     sum(o.hsje) as hsje, sum(o.yisfje) as yisfje
               from mxysyf o
               where o.djbh like left(djbs, 1) || '%' and o.jieqing <> '是' and (offer_to_settle.ywy <> '' or o.dwbh = offer_to_settle.dwbh)
               group by o.djbh, o.dwbh) d join mchk p using (dwbh)
-        where offer_to_settle.ywy in ('', d.ywy)
+        where offer_to_settle.ywy = ''
+              or case when '' in (d.ywyid, offer_to_settle.ywyid) then d.ywy = offer_to_settle.ywy else d.ywyid = offer_to_settle.ywyid end
         order by d.rq, d.djbh;
     end if;
     if not found then

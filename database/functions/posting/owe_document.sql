@@ -7,7 +7,7 @@ declare
     paid numeric := case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
     settled jsonb;
 begin
-    perform move_owed(number, head ->> 'dwbh', to_jsonb(lines), head ->> 'ywy', head ->> 'bm');
+    perform move_owed(number, head ->> 'dwbh', to_jsonb(lines), head ->> 'ywy', head ->> 'bm', head ->> 'ywyid');
 
     if head ->> 'dj_chonghong' = '是' then
         paid := pay_back(rule, head, lines);

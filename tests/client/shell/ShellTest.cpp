@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QSplitter>
 #include <QTabWidget>
 #include <QTcpServer>
 #include <QTemporaryDir>
@@ -204,6 +205,15 @@ private slots:
         QTreeWidgetItem *const entry = menu.add({ u"long"_s, {}, u"会员按天数设置限购商品数量和金额"_s, {} }, group);
         group->setExpanded(true);
         QTRY_VERIFY(menu.visualItemRect(entry).width() > menu.fontMetrics().horizontalAdvance(entry->text(0)));
+
+        auto &splitter = *window.findChild<QSplitter *>();
+        const QPoint handle = splitter.handle(1)->rect().center();
+        QTest::mousePress(splitter.handle(1), Qt::LeftButton, {}, handle);
+        QTest::mouseMove(splitter.handle(1), handle + QPoint(100, 0));
+        QTest::mouseRelease(splitter.handle(1), Qt::LeftButton, {}, handle);
+        const int dragged = splitter.sizes().first();
+        group->setExpanded(false);
+        QCOMPARE(splitter.sizes().first(), dragged);
     }
 
     void shopWithoutItsRows()
