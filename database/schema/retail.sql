@@ -104,6 +104,7 @@ create table if not exists tmp_pos_mxls (
     huiytj3 price default 0,
     kcshl text default '',
     is_gaijia text default '否',  -- the cashier has set the price: no offer changes it
+    is_xuanpihao text default '否',  -- the cashier has chosen the batch: no other one serves
     cxfabh text default '',  -- the bundle that it is part of
     yhje numeric default 0  -- its part of the bill's rebate
 );
@@ -379,6 +380,7 @@ create table if not exists gz_pos_mxls (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    is_xuanpihao text default '否',
     cxfabh text default '',
     primary key (gzdjbh, plh)
 );
@@ -533,6 +535,7 @@ create table if not exists tmp_pos_mxls_hj (
     ywyfyl text default '',
     shfxmlx text default '',
     is_gaijia text default '否',
+    is_xuanpihao text default '否',
     cxfabh text default '',
     primary key (xiaoph, plh)
 );

@@ -203,6 +203,20 @@ select expect('the rest', :cash - book('现金'), 49.15);
 select expect('books', (select row(sum(s.xshe), sum(s.ml), sum(s.chkshl))::text from splsk s
                         join retmxls l on l.djbh = s.djbh and l.plh = s.dj_sn where :'xiaoph' in (l.xiaoph, l.sale_xiaoph)), '(0.00,0.00,0.00)');
 
+-- Half of a bundle comes back: the other half costs what it would have cost alone, until it comes, too.
+insert into cuxfamx (cxfabh, plh, spid, youxj, cxshl) select 'KB1', row_number() over (), spid, 4, 1 from spkfk where spbh in ('01020001', '01050001');
+select open_bill() as bill \gset
+select scan(:'bill', '01020001'), scan(:'bill', '01050001');
+update tmp_pos_mxls set dj = dj - 5, youxj = 4, cxfabh = 'KB1' where lshh = :'bill';
+select price_till_line(:'bill'), pay(:'bill');
+select xiaoph, book('现金') as cash from retmast where lshh = :'bill' \gset
+select give_back(:'xiaoph', 2) as refund \gset
+select pay(:'refund');
+select expect('half a bundle', :cash - book('现金'), 8.60);
+select give_back(:'xiaoph', 1) as refund \gset
+select pay(:'refund');
+select expect('the other half', :cash - book('现金'), 25.40);
+
 -- Two bills of a member with what he gets for less once a day, both made before one was paid.
 update gsetup set shurz = '是' where shezmc = '启用会员限购商品';
 insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003';
@@ -242,6 +256,17 @@ select open_bill() as late \gset
 select refused(format('select scan(%L, %L, 2)', :'late', '060001'), '5', '库存不足');
 select SBP_ls_rq('***********', 'WWW'), SBP_ls_rq('***********', 'WWW');
 select expect('after the closing', stock('060001'), 1.00);
+
+-- Another till sells all of the batch that two bills wait for. A fresh one serves, at its own cost, unless the cashier has chosen.
+update spkfk set chbjs = '个别计价' where spbh = '01020004';
+select open_bill() as first, open_bill() as second, open_bill() as chosen \gset
+select scan(b, '01020004', 2) from unnest(array[:'second', :'chosen']) b;
+update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'chosen';
+select scan(:'first', '01020004', 50);
+select pay(:'first'), pay(:'second');
+select expect('from the next batch', (select string_agg(l.shl || ' ' || l.chbdj || ' ' || b.shl, ', ') from retmxls l join Store_pihao_pici b using (GuidPiCi)
+                                      where l.lshh = :'second'), '2 8.16000 22.00');
+select refused(format('select pay(%L)', :'chosen'), '5', (select '批号 ' || pihao || ' 可用 0瓶，需要 2瓶' from tmp_pos_mxls where lshh = :'chosen'));
 
 select after('a day at the till');
 \o

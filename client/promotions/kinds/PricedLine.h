@@ -96,7 +96,7 @@ struct PricedLine
     int kind = ListPrice;
     QString kindText = {};
     bool isPriceKept = false; // the cashier has set it
-    bool isQuantityKept = false; // the customer has them already
+    bool isQuantityKept = false; // it isn't new: somebody wants so many
     double bundled = 0; // pieces that belong to whole bundles
     double bundlePrice = 0;
 
@@ -105,11 +105,12 @@ struct PricedLine
     double before = 0; // of these, in lines above this one
     double paid = 0; // all of them without gifts
     double limited = 0; // those at a low price for members
-    double spent = 0; // on all but special prices, and what that has brought
-    double rewardsBefore = 0; // of this article, that spending has brought in lines above
+    double spent = 0; // on all but special prices, what spending has brought, and the pieces that it may bring:
+    double alike = 0; // those of this article
+    double rewardsBefore = 0; // those of them that it has brought in lines above
 
     // --- found besides ---
-    double rest = 0; // pieces that are beyond a limit, and cost otherwise: they get a line of their own
+    double rest = 0; // pieces beyond a limit, a bundle or what was earned: they get a line of their own, at another price
     QString hint = {}; // for the line below the grid
     QStringList warnings = {};
 

@@ -6,17 +6,25 @@
 using namespace Qt::StringLiterals;
 using namespace parts;
 
-// This article is the gift, at a price or for nothing: one for each time that so much is spent on others.
+// This article is the gift, at a price or for nothing: one for each time that so much is spent on the rest of the bill,
+// other pieces of it included. A new line gets all that are earned.
 static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
 {
-    const double earned = offer.amount <= 0 ? 0 : std::floor(line.spent / offer.amount) - line.rewardsBefore;
-    if (earned <= 0 || (line.isQuantityKept && line.quantity > earned))
+    if (offer.amount <= 0 || line.quantity <= 0)
         return;
-    if (!line.isPriceKept && !line.isQuantityKept)
-        line.quantity = earned;
+    const double paid = std::max(line.alike - line.rewardsBefore, 0.0);
+    const double earned = line.isQuantityKept
+        ? std::floor((line.spent + (line.alike + line.quantity) * line.price) / (offer.amount + line.price))
+        : std::floor((line.spent + paid * line.price) / offer.amount);
+    const double gifts = earned - line.rewardsBefore;
+    if (gifts <= 0)
+        return;
+    if (!line.isQuantityKept && !line.isPriceKept)
+        line.quantity = gifts;
+    line.rest = std::max(line.quantity - gifts, 0.0);
     line.takeOffer(offer, u"满送促销价"_s);
     line.hint = u"本次消费金额累计满:%1元,加:%2元,送 %3 %4个"_s.arg(
-        formatted(offer.amount), formatted(offer.price), offer.name, formatted(line.quantity));
+        formatted(offer.amount), formatted(offer.price), offer.name, formatted(line.quantity - line.rest));
 }
 
 PromotionKind spendAndGet()

@@ -50,6 +50,13 @@ void BillHead::next()
     m_before = {};
 }
 
+void BillHead::take(const QString &lshh)
+{
+    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    checkDoctor();
+    checkCard();
+}
+
 void BillHead::keepWhoSells()
 {
     if (m_before.isEmpty())

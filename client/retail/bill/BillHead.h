@@ -17,6 +17,7 @@ public:
     void begin(); // the first bill of a screen
     // The next customer, when this bill is done with: salesperson, team and cashier stay.
     void next();
+    void take(const QString &lshh); // a bill that is open already, with its customer
 
     Dataset &row() { return m_row; }
     QString lshh() const { return m_row.text(u"lshh"); }

@@ -66,10 +66,8 @@ void BillLines::readRewards()
         m_rewards.insert(row.text(u"spid"));
 }
 
-void BillLines::showChanges()
+void BillLines::followChanged()
 {
-    if (m_rows.isEditing())
-        return;
     while (!m_changed.isEmpty()) {
         if (std::exchange(m_hasSplit, false))
             m_rows.refresh();
@@ -79,8 +77,20 @@ void BillLines::showChanges()
     }
     if (std::exchange(m_hasChanged, false))
         m_rows.refresh();
+}
+
+void BillLines::showChanges()
+{
+    if (m_rows.isEditing())
+        return;
+    const QSet<QString> rewards = m_changed.isEmpty() ? QSet<QString>() : m_rewards;
+    followChanged();
     if (std::exchange(m_hasBundleChanged, false))
         renewBundles();
+    for (const QString &spid : rewards) { // what is spent is only known now
+        m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
+        followChanged();
+    }
 }
 
 // --- the line under way ---
@@ -109,7 +119,6 @@ void BillLines::dropUnfinished()
 
 void BillLines::giveDefaults()
 {
-    m_isBatchChosen = false;
     m_head.check();
     int last = 0;
     for (int row = 0; row < m_rows.count(); ++row)
@@ -171,7 +180,6 @@ void BillLines::priceAndCheck()
         throw Withdrawn(u"赠品不能修改,只能删除后重新设置赠品!"_s);
 
     PricedLine line = asPriced(m_rows.currentRow());
-    line.isQuantityKept = (m_isPricingAnew || m_isMultiplying) && !promotionKind(line.kind).isReward;
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
     findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = timeOfOffers(m_session) });
     m_others = line.others;
@@ -238,7 +246,8 @@ PricedLine BillLines::asPriced(int row) const
         .price = number(u"dj"),
         .kind = m_rows.valueAt(row, u"youxj").toInt(),
         .kindText = m_rows.textAt(row, u"cxtype"),
-        .isPriceKept = isYes(u"is_gaijia") };
+        .isPriceKept = isYes(u"is_gaijia"),
+        .isQuantityKept = m_rows.state() != Dataset::State::Insert || row != m_rows.currentRow() };
     if (line.kind == DoctorPrice) // the line says the doctor's
         line.listPrice = m_session.database()
                              .run(u"select lshj from till_goods(array[:spid], :fdbs)"_s,
@@ -255,16 +264,20 @@ PricedLine BillLines::asPriced(int row) const
         const bool isNew = m_rows.state() == Dataset::State::Insert && other == m_rows.currentRow();
         if (other == row || isNew)
             continue;
-        const bool isReward = promotionKind(m_rows.valueAt(other, u"youxj").toInt()).isReward;
-        if (m_rows.textAt(other, u"is_tjsp") != u"是"_s && !isReward)
-            line.spent += m_rows.valueAt(other, u"sshje").toDouble();
-        if (m_rows.textAt(other, u"spid") != spid)
-            continue;
+        const int kind = m_rows.valueAt(other, u"youxj").toInt();
+        const bool isReward = promotionKind(kind).isReward, isSame = m_rows.textAt(other, u"spid") == spid;
+        const bool isAlike = isSame && kind != Gift && kind != Bundle && m_rows.textAt(other, u"is_gaijia") != u"是";
         const double quantity = m_rows.valueAt(other, u"shl").toDouble();
+        if (isReward || isAlike)
+            line.alike += isSame ? quantity : 0;
+        else if (m_rows.textAt(other, u"is_tjsp") != u"是")
+            line.spent += m_rows.valueAt(other, u"sshje").toDouble();
+        if (!isSame)
+            continue;
         line.others += quantity;
         if (m_rows.valueAt(other, u"dj").toDouble() > 0)
             line.paid += quantity;
-        if (m_rows.valueAt(other, u"youxj").toInt() == MemberLimit)
+        if (kind == MemberLimit)
             line.limited += quantity;
         if (m_rows.valueAt(other, u"plh").toInt() > place)
             continue;
@@ -322,16 +335,9 @@ Rows BillLines::askStock() const
 // The batch that the line got by itself holds too little; another one may hold enough.
 bool BillLines::takeFullerBatch()
 {
-    if (m_isBatchChosen)
+    if (m_rows.isYes(u"is_xuanpihao"))
         return false;
-    const Rows fuller = m_session.database().run(uR"(
-        with lots as (
-            select b.*, b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
-                                          where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.plh <> :plh), 0) as free
-            from usable_batches('till', :spid) b)
-        select l.GuidPiCi, l.hw, l.pihao, l.sxrq from lots l
-        where l.free >= :shl and not exists (select from lots h where h.GuidPiCi = :GuidPiCi and h.free >= :shl)
-        order by nullif(expiry_day(l.sxrq), ''), l.rq limit 1)"_s,
+    const Rows fuller = m_session.database().run(u"select * from fuller_batch(:lshh, :plh, :spid, :shl, :GuidPiCi)"_s,
         { { u"lshh"_s, m_head.lshh() }, { u"plh"_s, m_rows.value(u"plh") }, { u"spid"_s, m_rows.text(u"spid") },
             { u"shl"_s, m_rows.value(u"shl") }, { u"GuidPiCi"_s, m_rows.text(u"GuidPiCi") } });
     if (fuller.isEmpty())
@@ -577,12 +583,17 @@ void BillLines::renewGoods()
 
 void BillLines::askLimitsAgain()
 {
-    for (int row = 0; row < m_rows.count(); ++row)
-        if (const QString spid = m_rows.textAt(row, u"spid"); m_rows.valueAt(row, u"youxj").toInt() == MemberLimit)
-            m_changed.insert(spid, readOffers(m_session, spid, m_head.buyer()));
+    if (!m_head.buyer().isMember())
+        return;
+    const Rows limited = m_session.database().run(
+        u"select distinct l.spid from tmp_pos_mxls l cross join lateral member_limits(:card, l.spid, :today) "
+        "where l.lshh = :lshh"_s,
+        { { u"card"_s, m_head.buyer().cardId }, { u"today"_s, m_session.today() }, { u"lshh"_s, m_head.lshh() } });
+    for (const Rows::Row article : limited)
+        m_changed.insert(article.text(u"spid"), readOffers(m_session, article.text(u"spid"), m_head.buyer()));
     const double before = totals().paid;
     showChanges();
     if (const double now = totals().paid; now != before)
-        throw Refused(
-            u"会员限购价的数量已在其他单据中用完，本单现为 %1 元，请核对后再收款"_s.arg(formatted(now, u"0.00"_s)));
+        throw Refused(u"会员限购价的可购数量刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
+            formatted(before, u"0.00"_s), formatted(now, u"0.00"_s)));
 }

@@ -47,8 +47,8 @@ public:
     // A bill that has waited, or during which the shop has changed something, costs what it does now. What can't be
     // sold like that any more leaves it.
     void welcomeBack();
-    // Before it is paid: other bills may have used up what members get at a low price. Throws when that changes the
-    // sum.
+    // Before it is paid: other bills may have used up what members get at a low price, or have given it back. Throws
+    // when that changes the sum.
     void askLimitsAgain();
 
     void remove(); // the current one
@@ -88,6 +88,7 @@ private:
     void checkCost(double cost);
     QString belowCost(const QString &article, double cost) const; // what is told
     // promotions over several lines
+    void followChanged();
     void follow(const QString &spid, const Offers &offers);
     void renewGifts(const QString &spid, const Promotion &promotion);
     void splitOff(int row, double rest);
@@ -122,7 +123,6 @@ private:
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     int m_edition = 0; // of the shop's offers, by which all lines are priced
     bool m_isGift = false; // it costs nothing, and the cashier knows
-    bool m_isBatchChosen = false; // by her
     QSet<QString> m_rewards; // articles that cost less once enough is spent
     struct BundledPieces
     {

@@ -13,11 +13,7 @@ using namespace Qt::StringLiterals;
 
 // Finding goods and batches.
 
-bool BillLines::chooseBatch()
-{
-    m_isBatchChosen = lookUp(u"pihao"_s, u"%"_s);
-    return m_isBatchChosen;
-}
+bool BillLines::chooseBatch() { return lookUp(u"pihao"_s, u"%"_s); }
 
 bool BillLines::hasLookup(const QString &field) const
 {
@@ -63,6 +59,9 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
         m_counter.warn(onPrescription + nameOf(*chosen));
     }
     take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
+    const bool isHers = !typed.isEmpty() || (found.count() > 1 && !takesFirst);
+    if (field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0)
+        m_rows.set(u"is_xuanpihao", isHers ? u"是"_s : u"否"_s);
     return true;
 }
 

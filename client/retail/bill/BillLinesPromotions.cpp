@@ -17,7 +17,6 @@ using namespace Qt::StringLiterals;
 
 void BillLines::afterStored()
 {
-    m_isBatchChosen = false;
     if (m_rows.integer(u"youxj") == Gift)
         return;
     const QString spid = m_rows.text(u"spid");
@@ -105,7 +104,7 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
              jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
                  'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
-                 'youxj', 98, 'cxtype', '赠品0元', 'cxfabh', '', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
+                 'youxj', 98, 'cxtype', '赠品0元', 'cxfabh', '', 'is_xuanpihao', '否', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
                  'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
                 what);
     });
@@ -116,36 +115,25 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
 // Lines whose price counts what else is on the bill.
 void BillLines::priceOthers(const QString &spid, const Offers &offers)
 {
-    const bool countsArticle
+    const bool countsOthers
         = offers.dayLimit || offers.daysLimit || (offers.promotion && dependsOnOthers(offers.promotion->kind));
     QJsonArray changed;
-    QMap<QString, double> rewards; // given in lines above
-    double notSpent = 0; // on what has just become a reward
     QMap<int, double> rests; // by row
     double limited = 0; // pieces that have just got a low price for members, less those that have lost it
+    double rewards = 0; // pieces in lines above
     for (int row = 0; row < m_rows.count(); ++row) {
         const int kind = m_rows.valueAt(row, u"youxj").toInt();
-        const QString article = m_rows.textAt(row, u"spid");
-        const bool isSame = article == spid, isReward = promotionKind(kind).isReward, wasLimited = kind == MemberLimit;
-        const bool follows = isSame ? countsArticle || wasLimited : isReward || m_rewards.contains(article);
-        if (kind == Gift || kind == Bundle || !follows)
+        const bool wasLimited = kind == MemberLimit, wasBundled = !m_rows.textAt(row, u"cxfabh").isEmpty();
+        const bool follows = countsOthers || wasLimited || wasBundled || kind == SpendAndGet;
+        if (m_rows.textAt(row, u"spid") != spid || kind == Gift || kind == Bundle || !follows)
             continue;
         PricedLine line = asPriced(row);
-        line.limited += isSame ? limited : 0;
-        line.isQuantityKept = !isReward;
-        line.rewardsBefore = rewards.value(article);
-        line.spent -= notSpent;
+        line.limited += limited;
+        line.rewardsBefore = rewards;
         const PricedLine before = line;
-        findPrice(line,
-            { .offers = isSame ? offers : readOffers(m_session, article, m_head.buyer()),
-                .buyer = m_head.buyer(),
-                .now = timeOfOffers(m_session) });
-        if (isSame)
-            limited += (line.kind == MemberLimit ? line.quantity : 0) - (wasLimited ? before.quantity : 0);
-        if (promotionKind(line.kind).isReward) {
-            rewards[article] += line.quantity;
-            notSpent += isReward ? 0 : m_rows.valueAt(row, u"sshje").toDouble();
-        }
+        findPrice(line, { .offers = offers, .buyer = m_head.buyer(), .now = timeOfOffers(m_session) });
+        limited += (line.kind == MemberLimit ? line.quantity : 0) - (wasLimited ? before.quantity : 0);
+        rewards += line.kind == SpendAndGet ? line.quantity : 0;
         if (line.price != before.price || line.kindText != before.kindText || line.quantity != before.quantity)
             changed += QJsonObject{ { u"rowid"_s, m_rows.textAt(row, u"RowID") }, { u"dj"_s, line.price },
                 { u"shl"_s, line.quantity }, { u"youxj"_s, line.kind }, { u"cxtype"_s, line.kindText } };

@@ -1,6 +1,9 @@
 #include "client/retail/bill/HandOver.h"
 
+#include "client/definitions/Definition.h"
+#include "client/retail/bill/BillLines.h"
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
@@ -22,6 +25,28 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
         session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);
     });
     bill.head.reopen(); // with the slip's number
+}
+
+QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter)
+{
+    Values taken = session.context();
+    taken.set({ { u"lshh"_s, slip }, { u"ktid"_s, settings.ktid } });
+    const QString lshh
+        = session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, taken).first().text(u"lshh_new");
+    if (isPaidByPhone(session, lshh)) // what was paid is what it costs
+        return lshh;
+    const RetailProfile profile;
+    const Definition definition(session, profile.type);
+    BillHead head(session, settings, definition);
+    head.take(lshh);
+    BillLines lines(session, profile, settings, definition, head, counter);
+    lines.open();
+    try {
+        lines.askLimitsAgain();
+    } catch (const Refused &changed) {
+        counter.warn(changed.text);
+    }
+    return lshh;
 }
 
 bool hasLostSlip(Session &session, const PayableBill &bill)

@@ -124,29 +124,22 @@ void specialPrice(PricedLine &line, const PriceFacts &)
     line.take(line.listPrice, SpecialPrice, u"商品特价"_s);
 }
 
-void bundle(PricedLine &line, const PriceFacts &)
-{
-    if (line.bundled > 0)
-        line.take(line.mixed(line.bundled, line.bundlePrice, line.price), Bundle, u"捆绑促销价"_s);
-}
-
 } // namespace
 
 void findPrice(PricedLine &line, const PriceFacts &facts)
 {
     if (line.kind == Bundle) // its scheme says the price
         return;
-    if (line.bundled > 0 && line.bundled == line.quantity)
-        return bundle(line, facts);
-    const bool wasReward = line.kind == SpendAndGet;
-    const double wanted = line.quantity;
+    if (line.bundled > 0) {
+        line.rest = line.quantity - line.bundled;
+        line.quantity = line.bundled;
+        return line.take(line.bundlePrice, Bundle, u"捆绑促销价"_s);
+    }
     if (line.kind != ListPrice)
         line.take(line.usualPrice, ListPrice, {});
-    for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice, bundle })
+    for (const Rule rule : { memberDay, cardRate, dayLimit, promotion, daysLimit, doctorPrice, specialPrice })
         rule(line, facts);
-    if (wasReward && line.kind == SpendAndGet) // the customer may want fewer
-        line.quantity = std::min(line.quantity, wanted);
-    if (line.kind != MemberLimit || line.isPriceKept)
+    if ((line.kind != MemberLimit && line.kind != SpendAndGet) || line.isPriceKept)
         line.rest = 0;
     line.quantity -= line.rest;
 }

@@ -1,5 +1,7 @@
 #include "client/retail/slips/Settlement.h"
 
+#include "client/retail/bill/Counter.h"
+#include "client/retail/bill/HandOver.h"
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/screen/BillCommands.h"
 #include "client/shell/GridLayouts.h"
@@ -173,11 +175,11 @@ void TLs_huajia_jiesuan::settle()
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
 
-    Values slip = m_session.context();
-    slip.set({ { u"lshh"_s, m_found.value(u"lshh") }, { u"ktid"_s, m_settings.ktid } });
+    const QString slip = m_found.value(u"lshh").toString();
+    Counter counter{ .warn = [this](const QString &text) { tell(this, text); } };
     QString lshh;
     try {
-        lshh = m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, slip).first().text(u"lshh_new");
+        lshh = takeSlip(m_session, m_settings, slip, counter);
     } catch (const Refused &) {
         refresh();
         throw;
@@ -195,7 +197,7 @@ void TLs_huajia_jiesuan::settle()
     }
     guarded(this, [&, this] {
         m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan_clear"_s,
-            { { u"lshh"_s, lshh }, { u"lshh_hj"_s, slip.value(u"lshh") }, { u"ktid"_s, m_settings.ktid } });
+            { { u"lshh"_s, lshh }, { u"lshh_hj"_s, slip }, { u"ktid"_s, m_settings.ktid } });
         refresh();
         showLines(m_slips.text(u"xiaoph"));
     });

@@ -1,5 +1,5 @@
 -- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more than
--- was sold.
+-- was sold. Goods whose batch another till has emptied meanwhile come out of another one.
 create or replace function check_till_lines(lshh text) returns void
 language plpgsql as $$
 declare
@@ -26,11 +26,13 @@ begin
     perform refuse_unusable(array_agg(l.spid), array_agg(l.hw)) from tmp_pos_mxls l
     where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
     perform check_member_limits(bill);
-    for line in select v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
+    for line in select s.GuidPiCi, v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
                                  where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
                                  group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
-                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.code = 1 loop
-        perform refuse(line.refusal, line.message || '。' || line.detail);
+                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.refusal > 0 loop
+        if not (line.refusal = 5 and leave_batch(lshh, line.GuidPiCi)) and line.code = 1 then
+            perform refuse(line.refusal, line.message || '。' || line.detail);
+        end if;
     end loop;
     if setting('零售控制', '启用商品自动拆零', '否') = '是' and setting('零售控制', '允许零售负库存', '是') <> '是' then
         for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop       -- each line alone had enough

@@ -140,10 +140,14 @@ private slots:
         }
         QCOMPARE(paid(), 28.0);
         QCOMPARE(till->lines().totals().listed, 28.0);
-        scan(u"01040007"_s);
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
         QCOMPARE(paid(), 28 + 11.8);
+        scan(u"01040007"_s);
+        QCOMPARE(paid(), 28 + 2 * 11.8);
         takeOut(0);
-        QCOMPARE(paid(), 2 * 11.8);
+        QCOMPARE(paid(), 3 * 11.8);
     }
 
     // A gift belongs to all doses together.
@@ -286,6 +290,33 @@ private slots:
         QCOMPARE(paid(), 17 + 6.8);
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '否'"_s);
         shop.database().run(u"update spkfk set lshj = 16.8 where spbh = '01020001'"_s);
+    }
+
+    // She has had her cheap piece, and brings it back while the next one lies on the counter.
+    void cheapPieceCameBack()
+    {
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
+        const auto buy = [this] {
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            scan(u"01020003"_s);
+        };
+        buy();
+        payCash();
+        {
+            const Answer used(u"超出限购数量"_s);
+            buy();
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), 6.5);
+        shop.database().run(u"update hyxgspcs set xsshl = 0"_s);
+        {
+            const Answer cheaper(u"本单原为 6.50 元，现为 3.00 元"_s);
+            press(u"F12"_s);
+        }
+        payCash();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 3.0);
     }
 
     // Three doses of what brings a gift for two, and of what a member gets cheaply once; then one again.

@@ -222,6 +222,32 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // A member has two slips with what she gets for less once a day. The second one costs what it does now.
+    void cheapPieceIsUsedUp()
+    {
+        setUp(u"启用会员限购商品"_s, u"是"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003'"_s);
+        turnTo(*station);
+        for (const QString &also : { u"01020001"_s, u"01020002"_s }) {
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            scan(u"01020003"_s);
+            scan(also);
+            handOver();
+        }
+        find(u"21.8"_s);
+        press(u"Return"_s);
+        pay();
+        find(u"23.9"_s);
+        press(u"Return"_s);
+        const Answer dearer(u"本单原为 23.90 元，现为 25.40 元"_s);
+        pay();
+        QCOMPARE(value(u"select sshje from retmast order by lshh desc limit 1"_s), u"25.4"_s);
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // What a till refuses isn't sold there because the station has put it aside.
     void onPrescription()
     {

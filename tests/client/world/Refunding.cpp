@@ -85,8 +85,11 @@ bool payBack(Shop &shop, Dice &dice)
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
     const qint64 left = sumOf(purchase.paid), share = purchase.due * price / std::max<qint64>(purchase.price, 1);
-    check(u"paid back"_s, rest ? std::clamp<qint64>(share - world.savingsLost(purchase) + lost, 0, left) : left, due,
+    const qint64 held = std::min(lost, purchase.heldBack);
+    check(u"paid back"_s, rest ? std::clamp<qint64>(share - world.savingsLost(purchase) + held, 0, left) : left, due,
         rest ? 25 : 0);
+    purchase.heldBack += share - due;
+    check(u"what is kept without what it came with"_s, 0, world.keepsUnearned(purchase));
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();

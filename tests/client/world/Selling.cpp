@@ -1,3 +1,5 @@
+#include "client/definitions/Scheme.h"
+#include "client/promotions/kinds/PricedLine.h"
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
@@ -6,6 +8,15 @@ namespace {
 
 const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit };
 const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s };
+
+qint64 listed(Till &till, const QString &article)
+{
+    const Dataset &rows = till.lines.rows();
+    qint64 pieces = 0;
+    for (int row = 0; row < rows.count(); ++row)
+        pieces += rows.textAt(row, u"spbh") == article ? hundredths(rows.valueAt(row, u"shl").toDouble()) : 0;
+    return pieces;
+}
 
 bool scan(Shop &shop, Dice &dice)
 {
@@ -25,6 +36,22 @@ bool scan(Shop &shop, Dice &dice)
         throw;
     }
     till.basket[article] += hundredths(pieces);
+    if (shop.world.tags.value(article).offer == Offer::OneYuanForEachSixty) // the till says how many are earned
+        till.basket[article] = listed(till, article);
+    return true;
+}
+
+// The cashier chooses it from a list.
+bool takeBundle(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const Scheme scheme = schemeOf(till.database, u"ls_kunbangcx"_s);
+    till.lines.add(StatementValues(till.session).with(u"djbh"_s, u"KB"_s).run(scheme.statement),
+        { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, offer::bundle }, { u"cxfabh"_s, u"KB"_s } });
+    for (const InBundle &part : bundle) {
+        till.basket[part.article] += part.pieces;
+        till.bundled[part.article] += part.pieces;
+    }
     return true;
 }
 
@@ -36,12 +63,15 @@ bool takeOff(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const qint64 pieces = rows.number(u"dj") == 0 ? 0 : hundredths(rows.number(u"shl")); // a gift is one no more
+    const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = !isBundled && rows.number(u"dj") == 0;
+    const qint64 pieces = isGift ? 0 : hundredths(rows.number(u"shl")); // one no more
     if (rows.isYes(u"is_gaijia"))
         till.agreed.erase(std::ranges::find_if(till.agreed, [&](const Agreed &each) {
             return each.article == article && each.pieces == pieces && each.price == hundredths(rows.number(u"dj"));
         }));
     till.lines.remove();
+    if (isBundled)
+        till.bundled[article] -= pieces;
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
     return true;
@@ -72,7 +102,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
     const PriceTag tag = shop.world.tags.value(article);
-    if (tag.offer != Offer::None || rows.isYes(u"is_gaijia"))
+    if (tag.offer != Offer::None || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
     const Agreed agreed{ .article = article,
         .pieces = hundredths(rows.number(u"shl")),
@@ -90,7 +120,8 @@ bool putAside(Shop &shop, Dice &dice)
     till.head.store();
     till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
     const QString number = till.cashier.value(u"select max(gzdjbh) from gz_pos_mast"_s);
-    shop.world.aside += PutAside{ number, till.card, till.basket, till.agreed };
+    shop.world.aside += till.goods();
+    shop.world.aside.last().number = number;
     till.head.forgetCustomer();
     till.next();
     return true;
@@ -113,6 +144,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.lines.welcomeBack();
     till.basket = aside.basket;
     till.agreed = aside.agreed;
+    till.bundled = aside.bundled;
     till.card = aside.card;
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
@@ -141,8 +173,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     World &world = shop.world;
     till.settings.postsStockAtOnce = dice.oneIn(2);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = goods.price.value_or(world.worth(goods.basket, goods.agreed, goods.card)),
-                 rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
     tenders.setRebate(amount(rebate));
     const qint64 due = hundredths(tenders.due());
     QStringList listed;
@@ -169,7 +200,8 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
             .article = line.text(u"spbh"),
             .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
             .pieces = hundredths(line.number(u"shl")),
-            .price = hundredths(line.number(u"sshje")) };
+            .price = hundredths(line.number(u"sshje")),
+            .offer = line.text(u"cxtype") };
         if (line.text(u"pihao").isEmpty())
             anywhere[bought.article] += bought.pieces;
         else
@@ -204,7 +236,7 @@ bool pay(Shop &shop, Dice &dice)
     till.lines.askLimitsAgain();
     till.head.store();
     PayableBill bill(till.database, till.head.lshh());
-    collect(shop, till, bill, { {}, till.card, till.basket, till.agreed }, dice);
+    collect(shop, till, bill, till.goods(), dice);
     till.head.next();
     till.next();
     return true;
@@ -220,8 +252,8 @@ bool writeSlip(Shop &shop, Dice &)
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     handOver(station.session, station.settings, bill, amounts);
-    shop.world.slips += PutAside{ bill.head.text(u"xiaoph"), station.card, station.basket, station.agreed,
-        shop.world.worth(station.basket, station.agreed, station.card) };
+    shop.world.slips += station.goods();
+    shop.world.slips.last().number = bill.head.text(u"xiaoph");
     station.head.next();
     station.next();
     return true;
@@ -233,11 +265,9 @@ bool paySlip(Shop &shop, Dice &dice)
         return false;
     Till &till = *dice.oneOf(shop.tills);
     const PutAside goods = dice.oneOf(shop.world.slips);
-    Values slip = till.context();
-    slip.set(
-        u"lshh"_s, till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number)));
-    const QString number = till.database.callDeclared(u"SBP_ls_huajia_jiesuan"_s, slip).first().text(u"lshh_new");
-    PayableBill bill(till.database, number);
+    const QString slip
+        = till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number));
+    PayableBill bill(till.database, takeSlip(till.session, till.settings, slip, till.counter));
     collect(shop, till, bill, goods, dice);
     shop.world.slips.removeIf([&](const PutAside &each) { return each.number == goods.number; });
     return true;
@@ -268,5 +298,6 @@ bool changeMind(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay },
+    { "take a bundle", 2, takeBundle },
     { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
     { "open a pack", 1, openPack }, { "change a setting", 1, changeMind } };

@@ -32,6 +32,7 @@ void Till::next()
 {
     basket.clear();
     agreed.clear();
+    bundled.clear();
     card.clear();
     lines.open();
 }
@@ -99,11 +100,18 @@ Shop::Shop()
              std::tuple(u"01020002"_s, Offer::EverySecondHalf, u"8, 0, 0, 0, 0, 100"_s),
              std::tuple(u"01020003"_s, Offer::TenPercentFromThree, u"95, 0, 3, 0, 0, 90"_s),
              std::tuple(u"01020011"_s, Offer::TwoBringOne, u"3, 0, 2, 0, 1, 100"_s),
+             std::tuple(u"01040003"_s, Offer::OneYuanForEachSixty, u"5, 1, 0, 60, 0, 100"_s),
          }) {
         world.tags[article].offer = offer;
         own.shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
                                 "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(scheme, article));
     }
+    for (const InBundle &part : bundle)
+        own.shop.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
+            "select 'KB', right(spbh, 2)::int, spid, 4, %1, %2 from spkfk where spbh = '%3'"_s.arg(amount(part.price))
+                .arg(amount(part.pieces))
+                .arg(part.article));
     world.tags[u"01020005"_s].offer = Offer::TwoCheapForMembers;
     own.shop.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
                             "select spid, spbh, 30, 2, 10 from spkfk where spbh = '01020005'"_s);

@@ -40,7 +40,9 @@ public:
 
     Things basket; // by article
     QList<Agreed> agreed; // of it
+    Things bundled; // of it
     QString card;
+    PutAside goods() const { return { {}, card, basket, agreed, bundled }; }
     std::optional<Refund> refund;
 
 private:

@@ -3,6 +3,7 @@
 #include <QList>
 #include <QMap>
 #include <QString>
+#include <limits>
 #include <numeric>
 
 using namespace Qt::StringLiterals;
@@ -33,6 +34,7 @@ struct Bought
     QString article, shelf; // where it stood
     qint64 pieces = 0;
     qint64 price = 0; // of all of them
+    QString offer = {}; // as the receipt names it
 
     bool isCheap() const { return price == pieces * cheap / 100; } // of an article with that offer
 };
@@ -44,6 +46,7 @@ struct Purchase
     qint64 price = 0, due = 0; // of all that was bought, and what he had to pay for it
     Things paid; // by way to pay, and not yet paid back
     qint64 points = 0; // earned and not taken back
+    qint64 heldBack = 0; // of what refunded goods had cost, since the others were too cheap without them
 };
 
 // A price that the cashier has made for some pieces.
@@ -59,7 +62,7 @@ struct PutAside
     QString number, card;
     Things basket;
     QList<Agreed> agreed;
-    std::optional<qint64> price = {}; // on a slip
+    Things bundled = {}; // of the basket
 };
 
 // A line of a document.
@@ -105,7 +108,27 @@ struct Count
 };
 
 // What the shop promises on a sign at the shelf.
-enum class Offer { None, ThreeSaveTwoYuan, EverySecondHalf, TenPercentFromThree, TwoBringOne, TwoCheapForMembers };
+enum class Offer {
+    None,
+    ThreeSaveTwoYuan,
+    EverySecondHalf,
+    TenPercentFromThree,
+    TwoBringOne,
+    TwoCheapForMembers,
+    OneYuanForEachSixty
+};
+
+// And what it sells together, each at its price.
+struct InBundle
+{
+    QString article;
+    qint64 pieces = 0, price = 0; // of one
+};
+inline const QList<InBundle> bundle{ { u"01030001"_s, 100, 1000 }, { u"01030002"_s, 200, 1800 },
+    { u"01030011"_s, 100, 0 } };
+namespace offer {
+inline const QString bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s;
+}
 
 struct PriceTag
 {
@@ -127,6 +150,7 @@ struct PriceTag
         case Offer::TwoCheapForMembers:
             return all - std::min(pieces, cheapPieces) * (each - cheap) / 100;
         case Offer::TwoBringOne:
+        case Offer::OneYuanForEachSixty: // see World::worth
         case Offer::None:
             break;
         }
@@ -189,10 +213,45 @@ struct World
                     return true;
         return false;
     }
+    // How many bundles these pieces make, with what is free or without it.
+    static qint64 bundles(const Things &pieces, bool alsoFree = true)
+    {
+        qint64 most = std::numeric_limits<qint64>::max();
+        for (const InBundle &part : bundle)
+            if (alsoFree || part.price > 0)
+                most = std::min(most, pieces.value(part.article) / part.pieces);
+        return most;
+    }
+    static Things piecesOf(const Purchase &purchase, const QString &offer)
+    {
+        Things pieces;
+        for (const Bought &each : purchase.goods)
+            pieces[each.article] += each.offer == offer ? each.pieces : 0;
+        return pieces;
+    }
+    // Nobody keeps what only came with something else, once that is back.
+    bool keepsUnearned(const Purchase &purchase) const
+    {
+        const Things bundled = piecesOf(purchase, offer::bundle);
+        for (const InBundle &part : bundle)
+            if (part.price == 0 && bundled.value(part.article) > bundles(bundled, false) * part.pieces)
+                return true;
+        const qint64 rewards = sumOf(piecesOf(purchase, offer::reward)) / 100;
+        qint64 spent = 0;
+        for (const Bought &each : purchase.goods)
+            spent += each.offer == offer::reward ? 0 : each.price;
+        return rewards * 6000 > spent + 5;
+    }
     // What goods that stay would have cost more alone: the offer on them counted the others.
     qint64 savingsLost(const Purchase &purchase) const
     {
         QMap<QString, std::pair<qint64, qint64>> kept; // pieces and price
+        const Things bundled = piecesOf(purchase, offer::bundle);
+        qint64 fromBundles = 0;
+        for (const InBundle &part : bundle)
+            if (const qint64 alone = bundled.value(part.article) - bundles(bundled, false) * part.pieces;
+                part.price > 0 && alone > 0)
+                fromBundles += tags.value(part.article).worth(alone, !purchase.card.isEmpty(), 0) - alone * part.price / 100;
         for (const Bought &each : purchase.goods)
             kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
         qint64 lost = 0;
@@ -201,7 +260,7 @@ struct World
             if (tag.offer != Offer::None && tag.offer <= Offer::TenPercentFromThree)
                 lost += std::max<qint64>(tag.worth(each->first, !purchase.card.isEmpty(), 0) - each->second, 0);
         }
-        return lost;
+        return lost + fromBundles;
     }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
@@ -263,17 +322,37 @@ struct World
                 move(each.key(), each.value());
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(Things basket, const QList<Agreed> &agreed, const QString &card) const
+    qint64 worth(const PutAside &goods) const
     {
+        Things basket = goods.basket;
+        const bool isMember = !goods.card.isEmpty();
+        const qint64 cheapPieces = isMember ? 200 - std::max<qint64>(boughtCheap.value(goods.card), 0) : 0;
         qint64 sum = 0;
-        for (const Agreed &each : agreed) {
+        for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
             sum += each.pieces * each.price / 100;
         }
+        const qint64 complete = bundles(goods.bundled);
+        for (const InBundle &part : bundle) {
+            basket[part.article] -= complete * part.pieces;
+            sum += complete * part.pieces * part.price / 100;
+        }
+        const auto isReward = [this](const QString &article) {
+            return tags.value(article).offer == Offer::OneYuanForEachSixty;
+        };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
-            sum += tags.value(each.key())
-                       .worth(each.value(), !card.isEmpty(),
-                           card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(card), 0));
+            if (!isReward(each.key()))
+                sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces);
+        for (auto each = basket.cbegin(); each != basket.cend(); ++each)
+            if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
+                const auto rest = [&](qint64 rewards) {
+                    return sum + tags.value(each.key()).worth(each.value() - 100 * rewards, isMember, 0);
+                };
+                qint64 rewards = 0;
+                while (100 * rewards < each.value() && rest(rewards + 1) >= (rewards + 1) * 6000)
+                    ++rewards;
+                return rest(rewards) + 100 * rewards;
+            }
         return sum;
     }
 };
