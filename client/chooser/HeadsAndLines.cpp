@@ -368,7 +368,12 @@ QString HeadsAndLines::ticked()
     Grid &grid = m_kind.ticks == Ticks::Heads ? *m_heads : *m_lines;
     const Dataset &rows = *grid.dataset();
     const QString text = u"已选 %1 行，共 %2 行"_s.arg(grid.tickedCount()).arg(rows.count());
-    return rows.has(u"hsje") ? text + u"，勾选金额 "_s + formatted(grid.tickedSum(u"hsje"), u"0.00"_s) : text;
+    const QList<GridColumn> columns = grid.columns();
+    for (const QString &amount : { u"hsje"_s, u"je"_s }) // between stores there is no tax
+        if (std::any_of(columns.cbegin(), columns.cend(),
+                [&](const GridColumn &each) { return each.visible && each.field == amount; }))
+            return text + u"，勾选金额 "_s + formatted(grid.tickedSum(amount), u"0.00"_s);
+    return text;
 }
 
 Chosen HeadsAndLines::chosen()
