@@ -175,6 +175,7 @@ create table if not exists jxjhmx (
     recnum integer default 0,
     xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     primary key (djbh, dj_sn)
 );
 comment on table jxjhmx is 'Lines of the purchase plans';
@@ -232,6 +233,7 @@ create table if not exists jxddmx (
     recnum integer default 0,
     xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     chbdj numeric default 0,
     primary key (djbh, dj_sn)
 );
@@ -285,6 +287,7 @@ create table if not exists gsp_jxdjmx (
     recnum integer default 0,
     xgRowGuid text default '',
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     GuidPiCi text default '',
     dhshl quantity default 0,  -- arrived
     jshshl quantity default 0,  -- rejected
@@ -339,6 +342,7 @@ create table if not exists jxdjmx (
     hw text default '',
     shl quantity default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     is_zx text default '否',
     dj price default 0,
     hshj price default 0,
@@ -402,6 +406,7 @@ create table if not exists dbkpcrkmx (
     diaocdj numeric default 0,
     diaocje numeric default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     baozhiqi text default '',
     sxrq text default '',
     beizhu text default '',
@@ -480,6 +485,7 @@ create table if not exists shpbskpd (
     baoyshl quantity default 0,
     syje numeric default 0,
     yiwchsl quantity default 0,  -- quantity that later documents took
+    zuofshl quantity default 0,  -- quantity that none will take any more
     sxrq text default '',
     beizhu text default '',
     chbdj numeric default 0,

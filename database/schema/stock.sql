@@ -388,6 +388,7 @@ create table if not exists SmartPleaseGoodsDetail (
     bhshl quantity default 0,
     beizhu text default '',
     yiwchsl quantity default 0,  -- quantity delivered
+    zuofshl quantity default 0,  -- quantity that none will take any more
     is_zx text default '否',
     primary key (djbh, dj_sn)
 );

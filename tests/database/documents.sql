@@ -33,6 +33,30 @@ select expect('inspection finished', (select is_zx from jxdjhz where djbh = :'in
 select refused(format($c$select save('120', '{"dwbh": "%1$s", "hw": "%2$s"}', '[{"spid": "%3$s", "shl": 1, "hshj": 1, "hw": "%2$s", "xgdjbh": "%4$s", "recnum": 1}]')$c$,
                       :'supplier', :'hall', :'goods', :'inspection'), '3', '只剩 0');
 
+-- What will never come of an order is given up. What has come stays, and is given back to it all the same.
+create function rest(djbh text) returns text
+language plpgsql as $$
+declare
+    state text;
+begin
+    execute format('select is_zx from %I h where h.djbh = $1', lower((rule_of(djbh)).headtb)) into state using rest.djbh;
+    return state || (select trim_scale(sum(quantity)) from open_lines(rest.djbh));
+end $$;
+select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as late \gset
+select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'xgdjbh', :'late', 'recnum', 1))) as part \gset
+select withdraw_document(:'late');
+select expect('the rest is given up', rest(:'late'), '是0');
+select refused(format('select withdraw_document(%L)', :'late'), '3', '已被别人执行');
+select restore_document(:'late');
+select expect('it comes after all', rest(:'late'), '否40');
+select delete_document(:'late');
+select expect('given up where it is offered', rest(:'late'), '是0');
+select after('rest given up');
+select delete_document(:'part');
+select expect('nothing has come', rest(:'late'), '否60');
+select delete_document(:'late');
+
 -- Sale over two batches: the one that expires first goes first, the line becomes two.
 select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 40, 'hshj', 22.6, 'hw', :'hall'))) as sale \gset

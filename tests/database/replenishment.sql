@@ -72,5 +72,15 @@ select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw'
     jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R1', 'sxrq', '2040-01'),
     jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq', '2040-01')));
 select expect('what has come in', listed(), '1 103已入库,2 62已在途');
+
+-- A part of a request has been sent: that is on its way, the rest has to be ordered again.
+delete from SmartQuoteGoodsSumList;
+select quote_goods('part', 'SPH00000001', 30), SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
+select max(djbh) as request from SmartPleaseGoodsMaster \gset
+select save('420', jsonb_build_object('bhdjbh', :'request', 'to_fdbs', 'BBB'), jsonb_build_array(
+    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'dj', 1, 'je', 10, 'hw', 'HWI00000001', 'xgdjbh', :'request', 'recnum', 1)));
+select withdraw_requisition(:'request');
+select expect('sent and to be ordered', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '201未订货,102已在途');
+select refused(format('select withdraw_requisition(%L)', :'request'), '3', '已经发货');
 \o
 select * from faults;

@@ -1,4 +1,5 @@
--- Deletes a saved document that only prepares others, as long as none has taken from it. What it had taken itself is open again.
+-- Deletes a saved document that only prepares others. What it had taken itself is open again. When others have taken a part of
+-- it, that stays, and the rest is given up.
 create or replace function delete_document(djbh text) returns void
 language plpgsql as $$
 declare
@@ -6,6 +7,12 @@ declare
 begin
     if kind.movement is distinct from 'none' then
         perform refuse(6, format('单据 %s 已记账，不能删除', delete_document.djbh));
+    end if;
+    perform lock_document(delete_document.djbh);
+    if partly_taken(delete_document.djbh) then
+        perform check_open(delete_document.djbh, kind);
+        perform give_up_rest(delete_document.djbh);
+        return;
     end if;
     perform check_changeable(delete_document.djbh, kind);
     execute format('delete from %I where djbh = $1', lower(kind.headtb)) using delete_document.djbh;

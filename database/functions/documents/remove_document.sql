@@ -8,6 +8,7 @@ begin
     if kind.movement is distinct from 'none' then
         perform refuse(6, format('单据 %s 已记账，不能删除', remove_document.djbh));
     end if;
+    perform refuse_taken(remove_document.djbh);
     execute format('delete from %I where djbh = $1 and is_zx = ''作废''', lower(kind.headtb)) using remove_document.djbh;
     get diagnostics gone = row_count;
     if gone = 0 then

@@ -13,8 +13,8 @@ begin
     end if;
     if source.linetb <> '' then
         execute format($sql$
-            update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= abs(n.quantity) then '是' else '否' end
-            from (select s.RowGuid, line_quantity(to_jsonb(s)) as quantity, coalesce(sum(t.quantity), 0) as taken
+            update %I l set yiwchsl = n.taken, is_zx = case when n.taken >= n.wanted then '是' else '否' end
+            from (select s.RowGuid, wanted_quantity(to_jsonb(s)) as wanted, coalesce(sum(t.quantity), 0) as taken
                   from %1$I s
                   left join (select line, quantity from taken_from($1)
                              union all

@@ -1,17 +1,36 @@
--- Takes a requisition back, here and at the store that was to ship it, unless goods are on their way. What it asked for has
--- to be ordered again.
+-- Takes a requisition back, here and at the store that was to ship it. What it asked for has to be ordered again, but for goods
+-- that are on their way.
 create or replace function withdraw_requisition(djbh text) returns void
 language plpgsql as $$
+declare
+    number constant text := djbh;
+    isdelivered boolean;
+    line record;
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
-    perform from rec_ftphhz h where h.djbh = withdraw_requisition.djbh for update;
-    if exists (select from rec_ftphhz h where h.djbh = withdraw_requisition.djbh and '是' in (h.yitiqu, h.is_zx))
-       or exists (select from SmartPleaseGoodsMaster m where m.djbh = withdraw_requisition.djbh and m.is_zx = '是') then
-        perform refuse(3, format('请货单 %s 已经发货，不能删除', djbh));
+    perform lock_document(number);
+    perform from rec_ftphhz h where h.djbh = number for update;
+    isdelivered := exists (select from rec_ftphhz h where h.djbh = number and '是' in (h.yitiqu, h.is_zx))
+                   or exists (select from SmartPleaseGoodsMaster m where m.djbh = number and m.is_zx = '是');
+    if isdelivered and not partly_taken(number) then
+        perform refuse(3, format('请货单 %s 已经发货，不能删除', number));
     end if;
-    update SmartQuoteGoodsSumList q set OrderGoodsState = '1未订货', djbh = '' where q.djbh = withdraw_requisition.djbh and q.OrderGoodsState = '2已在途';
-    delete from rec_ftphmx l where l.djbh = withdraw_requisition.djbh;
-    delete from rec_ftphhz h where h.djbh = withdraw_requisition.djbh;
-    delete from SmartPleaseGoodsDetail l where l.djbh = withdraw_requisition.djbh;
-    delete from SmartPleaseGoodsMaster m where m.djbh = withdraw_requisition.djbh;
+    for line in select q.RowID, q.spid, q.bhshl, o.quantity as open
+                from SmartQuoteGoodsSumList q join (select l.spid, sum(l.quantity) as quantity from open_lines(number) l group by l.spid) o using (spid)
+                where q.djbh = number and q.OrderGoodsState = '2已在途' and o.quantity > 0 loop
+        if line.open >= line.bhshl then
+            update SmartQuoteGoodsSumList q set OrderGoodsState = '1未订货', djbh = '' where q.RowID = line.RowID;
+        else
+            update SmartQuoteGoodsSumList q set bhshl = q.bhshl - line.open where q.RowID = line.RowID;
+            perform quote_goods(number || ' ' || line.spid || ' rest', line.spid, line.open);
+        end if;
+    end loop;
+    delete from rec_ftphmx l where l.djbh = number;
+    delete from rec_ftphhz h where h.djbh = number;
+    if isdelivered then
+        perform give_up_rest(number);
+        return;
+    end if;
+    delete from SmartPleaseGoodsDetail l where l.djbh = number;
+    delete from SmartPleaseGoodsMaster m where m.djbh = number;
 end $$;
