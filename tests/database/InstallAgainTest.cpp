@@ -119,13 +119,13 @@ void InstallAgainTest::rightsStay()
     TestShop shop;
     Database &database = shop.database();
     database.runScript(R"(
-        insert into S_QuanXian_FunctionList (qxID, gnbh) values ('QXI00000004', 'FrmCardValueManage');
+        insert into S_QuanXian_FunctionList (qxID, gnbh) values ('QXI00000004', 'FrmCard_jifen_Manage');
         insert into installed_rows select 's_quanxian_functionlist', said, said
-        from md5(concat_ws(e'\t', 'gnbh=FrmCardValueManage', 'qxid=QXI00000004')) said;)");
+        from md5(concat_ws(e'\t', 'gnbh=FrmCard_jifen_Manage', 'qxid=QXI00000004')) said;)");
     bringUpToDate(database);
     QCOMPARE(database
                  .run(u"select count(*) as it from S_QuanXian_FunctionList "
-                      "where (qxID, gnbh) = ('QXI00000004', 'FrmCardValueManage')"_s)
+                      "where (qxID, gnbh) = ('QXI00000004', 'FrmCard_jifen_Manage')"_s)
                  .first()
                  .text(u"it"),
         u"1"_s);
