@@ -184,20 +184,11 @@ void mustBeOurs(WorkSheet &sheet)
         throw Refused();
 }
 
-// The shop goes on selling: a count is held against the stock of its own moment.
 void countNow(WorkSheet &sheet)
 {
-    Dataset &line = sheet.lines();
     mustBeOurs(sheet);
-    const Rows stock = sheet.session().database().run(uR"(
-        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
-               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
-        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
-        line.values());
-    if (stock.isEmpty())
-        throw Refused(u"盘点表已被删除"_s);
-    line.set(stock.first().values());
-    count(line, !line.text(u"shpshl").isEmpty());
+    holdAgainstStock(sheet);
+    count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty());
 }
 
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each.
@@ -392,4 +383,23 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     };
     kind.onOpened = [](WorkSheet &sheet) { markCounts(sheet, Qt::red); };
     return kind;
+}
+
+void holdAgainstStock(WorkSheet &sheet)
+{
+    Dataset &line = sheet.lines();
+    const Rows found = sheet.session().database().run(uR"(
+        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
+               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
+        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
+        line.values());
+    if (found.isEmpty())
+        throw Refused(u"盘点表已被删除"_s);
+    const Rows::Row stock = found.first();
+    const QString batch = line.text(u"pihao");
+    if (batch != stock.text(u"pihao") && !line.text(u"shpshl").isEmpty()) { // what was looked for isn't there
+        line.set(u"pihao", stock.text(u"pihao"));
+        throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, stock.text(u"pihao")));
+    }
+    line.set(stock.values());
 }

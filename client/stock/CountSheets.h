@@ -7,3 +7,7 @@
 WorkSheetKind newCount(Session &session, const QString &reportCode);
 WorkSheetKind countEntry(Session &session, const QString &reportCode);
 WorkSheetKind countPosting(Session &session, const QString &reportCode);
+
+// Shops go on selling: the count that is typed into the current line, on a sheet of either kind, is held against the
+// stock of this moment.
+void holdAgainstStock(WorkSheet &sheet);

@@ -4,6 +4,7 @@
 #include "client/definitions/Definition.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
+#include "client/stock/CountSheets.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/Rounding.h"
 #include "platform/widgets/Guard.h"
@@ -22,14 +23,7 @@ void count(WorkSheet &sheet, const QString &column)
         return;
     if (line.text(u"shpshl").isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
-    const Rows stock = sheet.session().database().run(uR"(
-        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
-               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
-        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
-        line.values());
-    if (stock.isEmpty())
-        throw Refused(u"盘点表已被删除"_s);
-    line.set(stock.first().values()); // of the moment at which it is counted
+    holdAgainstStock(sheet);
     const double counted = line.number(u"shpshl"), cost = line.number(u"chbdj");
     const double missing = line.number(u"zhmshl") - counted;
     line.set({ { u"shpje"_s, rounded(cost * counted, 2) }, { u"psshl"_s, missing },

@@ -132,7 +132,7 @@ Answer::Answer(const QString &text, const std::function<void()> &use)
 Answer::~Answer()
 {
     expected.removeOne(this);
-    if (!m_given)
+    if (!m_given && mustBeAsked)
         QTest::qFail(qPrintable(u"never asked: "_s + m_text), __FILE__, __LINE__);
 }
 

@@ -34,6 +34,8 @@ public:
     Answer(const Answer &) = delete;
     Answer &operator=(const Answer &) = delete;
 
+    bool mustBeAsked = true;
+
 private:
     friend class BoxWatcher;
     QString m_text;

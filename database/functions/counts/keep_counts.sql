@@ -8,5 +8,5 @@ language sql as $$
     from (select distinct on (t.dj_sn) t.* from temp_PanDian_Input_Records t
           where t.djbh = keep_counts.djbh and t.PanDian_Flag = '是' and keep_counts.clientid in ('', t.clientid)
           order by t.dj_sn, t.counted_at desc) r
-    where (m.djbh, m.dj_sn) = (r.djbh, r.dj_sn) and r.counted_at >= m.counted_at;
+    where (m.djbh, m.dj_sn) = (r.djbh, r.dj_sn) and r.counted_at > m.counted_at;
 $$;

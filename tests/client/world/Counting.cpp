@@ -2,6 +2,7 @@
 #include "client/stock/Stock.h"
 #include "client/worksheet/WorkSheet.h"
 #include "tests/client/world/Shop.h"
+#include "tests/support/TestUser.h"
 
 namespace {
 
@@ -44,31 +45,58 @@ bool beginCount(Shop &shop, Dice &dice)
     return true;
 }
 
-// Some lines, as they lie on the shelf at this moment.
+// Takes a sheet to a desk.
+std::unique_ptr<QWidget> takeSheet(Shop &shop, Session &session, const Count &sheet)
+{
+    if (sheet.isOld)
+        return std::unique_ptr<QWidget>(countOldSheet(session, u"324 "_s + sheet.number));
+    std::unique_ptr<QWidget> taken(shop.modules.find(u"FrmPanDian_Input"_s)
+                                       ->make(session, { .function = {}, .caption = {}, .parameter = {} }));
+    auto &window = static_cast<WorkSheet &>(*taken);
+    window.head().setText(u"djbh", sheet.number);
+    window.call(u"SBP_PanDian_Input_GetRecords"_s, { { u"pdmx_all"_s, u"是"_s } });
+    return taken;
+}
+
+// Some lines, as they lie on the shelf at this moment. The sheet can stay open while others go on, also with the same one.
 bool count(Shop &shop, Dice &dice)
 {
     World &world = shop.world;
-    if (world.counts.isEmpty())
+    Office &office = *dice.oneOf(shop.offices);
+    if (!office.count && world.counts.isEmpty())
         return false;
-    Count &sheet = dice.oneOf(world.counts);
-    Session &session = dice.oneOf(shop.offices)->session;
-    const std::unique_ptr<WorkSheet> window(static_cast<WorkSheet *>(sheet.isOld
-            ? countOldSheet(session, u"324 "_s + sheet.number)
-            : shop.modules.find(u"FrmPanDian_Input"_s)
-                  ->make(session, { .function = {}, .caption = {}, .parameter = {} })));
-    if (!sheet.isOld)
-        window->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, sheet.number }, { u"pdmx_all"_s, u"是"_s } });
-    Dataset &lines = window->lines();
-    for (int row = 0; row < lines.count(); ++row) {
-        const QString shelf = onShelf(hall, lines.textAt(row, u"spbh"), lines.textAt(row, u"pihao"));
-        if (!world.tags.contains(lines.textAt(row, u"spbh")) || world.there(shelf) < 0 || dice.oneIn(2))
+    if (!office.count)
+        office.count = takeSheet(shop, office.session, dice.oneOf(world.counts));
+    auto &window = static_cast<WorkSheet &>(*office.count);
+    const auto sheet = std::ranges::find(world.counts, window.known().value(u"djbh").toString(), &Count::number);
+    const bool isPosted = sheet == world.counts.end();
+    Dataset &lines = window.lines();
+    for (int row = 0; row < lines.count() && !isPosted; ++row) {
+        if (!world.tags.contains(lines.textAt(row, u"spbh")) || dice.oneIn(2))
             continue;
         lines.moveTo(row);
-        lines.enter(u"shpshl", QString::number(amount(world.there(shelf))));
-        lines.settle();
-        sheet.seen[shelf] = { ++world.clock, world.lost.value(shelf) };
+        const auto type = [&] {
+            const QString shelf = onShelf(hall, lines.text(u"spbh"), lines.text(u"pihao"));
+            if (world.there(shelf) < 0)
+                return;
+            Answer sure(u"已由别人录入"_s, u"Y"_s);
+            sure.mustBeAsked = false;
+            lines.enter(u"shpshl", QString::number(amount(world.there(shelf))));
+            sheet->seen[shelf] = { ++world.clock, world.lost.value(shelf) };
+        };
+        try {
+            type();
+        } catch (const Refused &) { // the batch has got another number
+            type();
+        }
+        try {
+            lines.settle();
+        } catch (const RowChanged &) { // by the other desk
+            lines.settle();
+        }
     }
-    window->close();
+    if ((isPosted || dice.oneIn(2)) && window.close())
+        office.count.reset();
     return true;
 }
 

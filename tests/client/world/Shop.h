@@ -9,6 +9,8 @@
 #include "tests/client/world/Dice.h"
 #include "tests/client/world/World.h"
 
+#include <QWidget>
+
 // What somebody has brought back, and the bill that is to pay for it.
 struct Refund
 {
@@ -59,6 +61,7 @@ public:
     IniFile ini{ {} };
     Session session;
     std::function<void()> save; // the document that lies open here
+    std::unique_ptr<QWidget> count; // and the count sheet
 };
 
 // The world, and the program that keeps its books.
