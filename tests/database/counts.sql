@@ -23,8 +23,13 @@ language sql as $$
 $$;
 select count('PC1', 'N1', 7), count('PC2', 'N2', 12);
 select SBP_PanDian_Input_Save_pdb('PC1'), SBP_PanDian_Input_Save_pdb('PC2');
-select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jsonb_build_array(
-    jsonb_build_object('spid', :'pack', 'shl', 4, 'hshj', 20, 'hw', :'hall', 'guidpici', (select GuidPiCi from Store_pihao_pici where pihao = 'N1'))));
+create function sell(goods text, batch text, pieces numeric) returns void
+language sql as $$
+    select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), jsonb_build_array(
+        jsonb_build_object('spid', goods, 'shl', pieces, 'hshj', 20, 'hw', hw, 'guidpici', GuidPiCi))) from Store_pihao_pici where pihao = batch;
+$$;
+select sell(:'pack', 'N1', 1), count('PC1', 'N1', 7), SBP_PanDian_Input_Save_pdb('PC1'); -- the same number again: one was found
+select sell(:'pack', 'N1', 4);
 select SBP_PanDian_Tally_GetRecords(:'sheet', 'PC1');
 select expect('lines to post', (select count(*) from temp_PanDian_Tally_Records), 2::bigint);
 select expect('waiting after a first portion', post_differences(:'sheet', 1), 1);
@@ -56,15 +61,10 @@ begin
 end $$;
 create function old_sheet() returns text
 language sql as $$ select djbh_new from huoweizl, save_old_count('324', jsonb_build_object('huowname', huowname)::text, '所有商品', 'ALL', '测试') where hw = 'HWI00000001' $$;
--- What the windows write when somebody counts a line.
 create function count_line(sheet text, batch text, pieces numeric) returns void
 language sql as $$
-    update pdmx m set (zhmshl, zhmje, chbdj, plh, pihao, shpshl, psshl, psje, pdbz, counted_at) =
-        (b.zhmshl, b.zhmje, b.chbdj, b.plh, b.pihao, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是', extract(epoch from clock_timestamp()) * 1000000)
-    from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
-    update Base_PanDian_New_mx m set (zhmshl, zhmje, chbdj, plh, shpshl, psshl, psje, IsNo_PanDian, counted_at) =
-        (b.zhmshl, b.zhmje, b.chbdj, b.plh, pieces, b.zhmshl - pieces, round((b.zhmshl - pieces) * b.chbdj, 2), '是', extract(epoch from clock_timestamp()) * 1000000)
-    from book_of_lines(sheet) b where (m.djbh, m.dj_sn, m.pihao) = (sheet, b.dj_sn, batch);
+    update pdmx m set shpshl = pieces, pdbz = '是' where (m.djbh, m.pihao) = (sheet, batch);
+    update Base_PanDian_New_mx m set shpshl = pieces, IsNo_PanDian = '是' where (m.djbh, m.pihao) = (sheet, batch);
 $$;
 create function lose(goods text, pieces numeric) returns void
 language sql as $$ select save('316', '{"hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object('spid', goods, 'baosshl', pieces, 'syje', pieces * 5, 'hw', 'HWI00000001'))) $$;

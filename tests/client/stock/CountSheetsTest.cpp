@@ -77,8 +77,14 @@ private slots:
             type(u"-12"_s);
             press(u"Return"_s);
         }
-        type(u"0"_s);
-        press(u"Return"_s);
+        sheets.shop.database().run(u"update Store_pihao_pici set pihao = 'RIGHT' where GuidPiCi = "
+                                   "(select GuidPiCi from Base_PanDian_New_mx where dj_sn = 1)"_s);
+        {
+            const Answer told(u"已更正为“RIGHT”，请核对"_s);
+            type(u"0"_s);
+            press(u"Return"_s);
+        }
+        press(u"Return"_s); // that is right, too
         type(u"3"_s);
         press(u"Return"_s);
         type(u"4"_s);

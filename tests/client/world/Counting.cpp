@@ -103,9 +103,11 @@ bool count(Shop &shop, Dice &dice)
 bool postCount(Shop &shop, Dice &dice)
 {
     World &world = shop.world;
-    if (world.counts.isEmpty())
+    QList<Count> counted = world.counts;
+    counted.removeIf([](const Count &each) { return each.seen.isEmpty(); });
+    if (counted.isEmpty())
         return false;
-    const Count sheet = dice.oneOf(world.counts);
+    const Count sheet = dice.oneOf(counted);
     Office &office = *dice.oneOf(shop.offices);
     Values known = office.session.context();
     known.set({ { u"djbh"_s, sheet.number }, { u"rq"_s, QString() }, { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
@@ -123,5 +125,5 @@ bool postCount(Shop &shop, Dice &dice)
 
 } // namespace
 
-const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 1, beginCount }, { "count", 3, count },
+const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 2, beginCount }, { "count", 6, count },
     { "post a count", 2, postCount } };
