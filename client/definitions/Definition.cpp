@@ -105,7 +105,8 @@ QList<FieldSpec> Definition::fields(QStringView kinds, const KindOf &kindOf) con
 QList<GridColumn> Definition::columns() const
 {
     QList<GridColumn> columns{ { .field = u"dj_sort"_s, .title = u"行号"_s, .width = 40 } };
-    const bool sells = m_prefix.startsWith(u'X'), buys = m_prefix.startsWith(u'J');
+    const QString partner = rule().text(u"partner");
+    const bool sells = partner == u"customer"_s, buys = partner == u"supplier"_s;
     for (const Rows::Row row : m_lines) {
         if (row.text(u"isactive") != u"Y"_s)
             continue;

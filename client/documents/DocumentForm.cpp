@@ -5,6 +5,7 @@
 #include "client/documents/Signatures.h"
 #include "client/files/Files.h"
 #include "client/query/GoodsLedger.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/CellDelegate.h"
@@ -21,7 +22,6 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QRegularExpression>
 #include <QShortcut>
 #include <QTimer>
 
@@ -90,9 +90,7 @@ void Tdj_design_frm::makeHead()
         if (changed)
             m_headEntry.Edtexit(field.name());
     };
-    group.onKey = [this](Field &field, const QKeyEvent &key) {
-        return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && takeScan(field);
-    };
+    group.onKey = [this](Field &field, const QKeyEvent &key) { return takeScan(field, key); };
     group.onDoubleClick = [this](Field &field) {
         QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
         if (dynamic_cast<DateField *>(&field))
@@ -257,19 +255,30 @@ void Tdj_design_frm::goToLines()
     });
 }
 
-// The next article was scanned while the focus was still in a text of the head, which gets back what stood there.
-bool Tdj_design_frm::takeScan(Field &field)
+// A box of the head gets back what stood there, unless it takes codes itself.
+bool Tdj_design_frm::takeScan(Field &field, const QKeyEvent &key)
 {
-    static const QRegularExpression barcode(u"\\d{12,14}$"_s);
-    const QString name = field.name(), typed = field.text(), code = barcode.match(typed).captured();
-    const bool takesCodes = !m_definition.head(name).text(u"onexitfunc").isEmpty();
-    if (code.isEmpty() || takesCodes || !DBGridEh1 || !m_definition.mayAppend()
-        || m_session.database().run(u"select from spkfk where sptm = :code"_s, { { u"code"_s, code } }).isEmpty())
+    const QString name = field.name();
+    if (!mayScan() || !m_definition.head(name).text(u"onexitfunc").isEmpty())
         return false;
-    const QString before = typed.chopped(code.size());
+    const auto [code, before] = goodsScan(m_session, field.text(), key);
+    if (code.isEmpty())
+        return false;
     field.setText(before.isEmpty() ? m_document.text(name) : before);
     m_document.head().set(name, field.text());
     DBGridEh1->setFocus();
+    addScanned(code);
+    return true;
+}
+
+bool Tdj_design_frm::mayScan() const
+{
+    return DBGridEh1 && m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty();
+}
+
+// Later, when the field or cell that the code was scanned into has closed.
+void Tdj_design_frm::addScanned(const QString &code)
+{
     QTimer::singleShot(0, this, [this, code] {
         guarded(this, [&, this] {
             m_document.lines().append();
@@ -277,7 +286,6 @@ bool Tdj_design_frm::takeScan(Field &field)
             KeptKeys::type(code + u'\r');
         });
     });
-    return true;
 }
 
 bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
@@ -312,6 +320,11 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
     }
     if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
         return keepsWholeLine();
+    if (column != u"spbh" && mayScan())
+        if (const QString code = takeGoodsScan(m_session, *DBGridEh1, key); !code.isEmpty()) {
+            addScanned(code);
+            return true;
+        }
     const QString text = key.text();
     if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;

@@ -39,7 +39,9 @@ private:
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
-    bool takeScan(Field &field);
+    bool takeScan(Field &field, const QKeyEvent &key);
+    bool mayScan() const;
+    void addScanned(const QString &code);
     void goToGap();
     bool DBGridEh1KeyPress(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);

@@ -81,7 +81,8 @@ void GoodsChoice::take(const Values &row, const QString &column)
     if (row.contains(u"xgdjbh")) // a list of the shop's own may name that line by its number only
         m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
-    if (m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
+    // Another batch keeps the price that was ordered or typed.
+    if (isGoodsColumn(column) && m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
         takeLastPrice();
     if (m_kind.movement == u"cost")
         takeStockCost();

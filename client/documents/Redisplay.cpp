@@ -16,7 +16,7 @@ static bool tellsCost(const Session &session, const QString &type)
 {
     return !session.database()
                 .run(u"select from S_BillPosting where djlx = :type "
-                     "and (djbs like 'J%' or movement in ('receipt', 'move', 'loss', 'cost'))"_s,
+                     "and (partner = 'supplier' or movement in ('receipt', 'move', 'loss', 'cost'))"_s,
                     { { u"type"_s, type } })
                 .isEmpty();
 }

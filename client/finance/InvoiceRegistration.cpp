@@ -65,7 +65,8 @@ SideListKind documents(Session &session)
                 return session.database().run(uR"(
                 select djbh, rq, hsje, username, IssueInvoiceAmount, dwbh from cwk
                 where IsNo_IssueInvoice = '否' and dj_chonghong = '否' and dwbh <> '' and dwbh = :dwbh
-                  and djbh like case :direction when '采购' then 'JHA' else 'XSA' end || '%'
+                  and left(djbh, 3) in (select djbs from S_BillPosting
+                                        where owed <> '' and sign = 1 and movement = case :direction when '采购' then 'receipt' else 'issue' end)
                   and rq between :start_rq and :end_rq
                 order by djbh)"_s,
                     head);
@@ -90,8 +91,8 @@ void showSaved(WorkSheet &sheet)
             .heads = rowsOf(session, uR"(
                 select m.InvoiceNo, m.djbh, to_char(m.CreateDateTime, 'yyyy-mm-dd') as rq, p.dwmch, m.je, m.username, m.Remark
                 from DAT_InvoiceMaster m left join mchk p using (dwbh)
-                where exists (select from DAT_InvoiceDetail d where d.djbh = m.djbh and d.xgdjbh like '%1%')
-                order by m.djbh desc limit 2000)"_s.arg(isSale ? u"X"_s : u"J"_s)),
+                where exists (select from DAT_InvoiceDetail d where d.djbh = m.djbh and (rule_of(d.xgdjbh)).owed = '%1')
+                order by m.djbh desc limit 2000)"_s.arg(isSale ? u"yshye"_s : u"yfye"_s)),
             .lines = rowsOf(session, uR"(
                 select c.djbh as xgdjbh, c.rq, c.hsje, d.je from DAT_InvoiceDetail d join cwk c on c.djbh = d.xgdjbh
                 where d.djbh = :djbh order by c.djbh)"_s),

@@ -303,7 +303,8 @@ void showBegun(WorkSheet &sheet)
 {
     sheet.setFocusProxy(sheet.head().field(u"direction")->widget());
     const Rows begun = sheet.session().database().run(
-        u"select case when h.djbh like 'X%' then :sales else :purchases end as direction, m.danwbh, m.dwmch, m.dwbh "
+        u"select case (rule_of(h.djbh)).owed when 'yshye' then :sales else :purchases end as direction, m.danwbh, "
+        u"m.dwmch, m.dwbh "
         "from temp_fapiao_hz h join mchk m using (dwbh) where h.clientid = :clientid order by h.djbh limit 1"_s,
         { { u"sales"_s, sales }, { u"purchases"_s, purchases }, { u"clientid"_s, sheet.key().value(u"clientid") } });
     if (!begun.isEmpty())

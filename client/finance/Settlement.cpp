@@ -118,9 +118,11 @@ void Tdj_xsjsd_frm::showOwed()
     // Without a partner it is what all those of the salesperson owe.
     const Rows owed = m_session.database().run(
         u"select coalesce(sum(hsje - yisfje), 0) as yfka from ("
-        "select hsje, yisfje from mxysyf where dwbh = :dwbh and djbh like left(:djbs, 2) || '%' and jieqing <> '是' "
+        "select hsje, yisfje from mxysyf where dwbh = :dwbh and jieqing <> '是' "
+        "and left(djbh, 3) in (select djbs from trades where side = :side) "
         "union all select hsje, yisfje from tmp_dj_jsmx where clientid = :owner and :dwbh = '') o"_s,
-        { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"djbs"_s, m_definition.prefix() }, { u"owner"_s, m_owner } });
+        { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"side"_s, m_definition.rule().text(u"owed") },
+            { u"owner"_s, m_owner } });
     m_head.set(u"yfka", formatted(owed.first().value(u"yfka"), u"0.00"_s));
     showTotals();
 }

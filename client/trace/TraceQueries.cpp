@@ -71,7 +71,7 @@ QueryKind notReported(Session &session)
     const QString documents = uR"(
         select c.rq, l.djbh, c.djbs, m.dwmch, m.ref_ent_id, %1
         from ywmxk l join cwk c on c.djbh = l.djbh join spkfk g on g.spid = l.spid left join mchk m on m.dwbh = c.dwbh
-        where c.djbs like '%2%' and %3)"_s;
+        where c.djbs in (select djbs from trades where side = '%2') and %3)"_s;
     const QString retail
         = u"select l.rq, l.djbh, %1 from retmxls l join spkfk g on g.spid = l.spid where %2"_s.arg(goods, open);
     const QString found = u"(strpos(l.djbh, :find) > 0 or strpos(m.dwmch, :find) > 0)"_s;
@@ -79,8 +79,8 @@ QueryKind notReported(Session &session)
         .boxes = { { .field = { .name = u"find"_s, .caption = u"单据编号\\客户名称查找:"_s, .width = 5 },
                        .entered = u"query"_s },
             dayBox(session, u"begin_date"_s, u"开始日期:"_s), dayBox(session, u"end_date"_s, u"结束日期:"_s) },
-        .pages = { lines(u"采购单"_s, u"QueryNotUploadBill"_s, documents.arg(goods, u"J"_s, open), u"c.rq"_s, found),
-            lines(u"销售单"_s, u"QueryNotUploadBill_Sale"_s, documents.arg(goods, u"X"_s, open), u"c.rq"_s, found),
+        .pages = { lines(u"采购单"_s, u"QueryNotUploadBill"_s, documents.arg(goods, u"yfye"_s, open), u"c.rq"_s, found),
+            lines(u"销售单"_s, u"QueryNotUploadBill_Sale"_s, documents.arg(goods, u"yshye"_s, open), u"c.rq"_s, found),
             lines(u"零售单据"_s, u"QueryNotUploadBill_Retail"_s, retail, u"l.rq"_s, u"strpos(l.djbh, :find) > 0"_s) },
         .commands = QList<Command>{ { .caption = u"查询(&Z)"_s, .name = u"query"_s, .isMain = true },
                         { .caption = u"刷新(&R)"_s, .name = u"refresh"_s },

@@ -1,6 +1,7 @@
 #include "client/worksheet/WorkSheet.h"
 
 #include "client/definitions/LookUp.h"
+#include "client/shell/GoodsScan.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
@@ -8,6 +9,7 @@
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/Pieces.h"
 #include "platform/widgets/Guard.h"
+#include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
@@ -16,6 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QSplitter>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using Owner = WorkSheetKind::Owner;
@@ -251,6 +254,7 @@ void WorkSheet::prepareGrid()
     m_grid->setFooter(true);
     m_grid->setEmptyText(u"记录数为零"_s);
     m_grid->onEnter = [this](const QString &field) { return moveOn(field); };
+    m_grid->onKey = [this](const QString &field, const QKeyEvent *key) { return takeScan(field, *key); };
     applyLayout(*m_grid, m_session, m_kind.layout);
     if (!m_kind.needed.isEmpty())
         setFocusProxy(m_head->field(m_kind.needed.first().first)->widget());
@@ -582,6 +586,22 @@ void WorkSheet::goToTyped()
     for (const QString &column : m_kind.typed)
         if (!m_kind.cells.contains(column) || m_lines.text(column).isEmpty())
             return m_grid->setCurrentField(column);
+}
+
+// The next article is scanned while a cell is still open: it belongs to the finder.
+bool WorkSheet::takeScan(const QString &field, const QKeyEvent &key)
+{
+    const QString code = m_finder && !m_kind.cells.contains(field) ? takeGoodsScan(m_session, *m_grid, key) : QString();
+    if (code.isEmpty())
+        return false;
+    QTimer::singleShot(0, this, [this, code] {
+        guarded(this, [&, this] {
+            m_lines.settle();
+            m_finder->setFocus();
+            KeptKeys::type(code + u'\r');
+        });
+    });
+    return true;
 }
 
 bool WorkSheet::moveOn(const QString &field)

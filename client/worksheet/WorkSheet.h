@@ -68,6 +68,7 @@ private:
     bool choose(const SheetSource &source, const QString &typed, bool asNewLine);
     bool lookUp(const QString &column, const QString &typed);
     void goToTyped();
+    bool takeScan(const QString &field, const QKeyEvent &key);
     bool moveOn(const QString &field);
     void drawKey();
     QString condition() const;

@@ -528,6 +528,7 @@ create table if not exists rec_ftphmx (
     shpgg text default '',
     dw text default '',
     beizhu text default '',
+    RowGuid text default '',  -- of the line in SmartPleaseGoodsDetail
     primary key (djbh, dj_sn)
 );
 comment on table rec_ftphmx is 'Their lines';

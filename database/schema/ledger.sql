@@ -163,7 +163,7 @@ create table if not exists mxysyf (
     jieqing text default '否',
     primary key (djbh, dj_sn)
 );
-comment on table mxysyf is 'What is owed, by document line. X numbers: customers, J numbers: suppliers';
+comment on table mxysyf is 'What is owed, by document line: S_BillPosting.owed says by customers or to suppliers';
 create index if not exists mxysyf_open on mxysyf (dwbh) where jieqing <> '是';
 
 create table if not exists DAT_js_mxls (

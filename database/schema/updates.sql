@@ -20,6 +20,7 @@ begin
                         where l.xgRowGuid = '''' and l.xgdjbh <> '''' and (s.djbh, s.dj_sn) = (l.xgdjbh, l.recnum)', lines);
     end loop;
 end $$;
+update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
 
 -- The ledger didn't say which department a till belongs to.
 update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '';

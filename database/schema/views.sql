@@ -15,6 +15,11 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht
 from Store_pihao_pici b;
 
+-- Whose account purchases (yfye) and sales (yshye) are on, by what their numbers begin with.
+create or replace view trades as
+select distinct djbs, case partner when 'supplier' then 'yfye' else 'yshye' end as side
+from S_BillPosting where partner in ('supplier', 'customer') or movement = 'bill';
+
 -- Whom to call at a branch about a requisition.
 create or replace view khdjyh as
 select m.dwbh, m.dwmch, m.zjm, m.lxr as zblxr, m.lxrdh as zblxrdh from mchk m;

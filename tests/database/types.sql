@@ -49,9 +49,8 @@ cross join (values ('合格'), ('不合格')) c(c);
 alter table situation add was text;
 update situation set was = outcome(types, line);
 
--- The first letter says whose account a number is on.
 create function renamed(prefix text) returns text
-language sql as $$ select left(prefix, 1) || translate(substr(prefix, 2), 'ABCDEFGHIJKLMNOPQRSTUVWXYZ', 'BCDEFGHIJKLMNOPQRSTUVWXYZA') $$;
+language sql as $$ select translate(prefix, 'ABCDEFGHIJKLMNOPQRSTUVWXYZ', 'BCDEFGHIJKLMNOPQRSTUVWXYZA') $$;
 do $$
 declare
     type record;

@@ -10,7 +10,7 @@
 using namespace Qt::StringLiterals;
 
 static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name, const QString &title,
-    const QString &beginning, const QString &others)
+    const QString &side, const QString &others)
 {
     bool ofAll = false;
     ChooserKind kind{ .name = name,
@@ -21,9 +21,9 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
                 return document.session().database().run(uR"(
                     select a.rq, b.hshj, a.djbh, b.shl, m.dwmch, g.dw, round(b.dj, 4) as dj, b.jlgg, b.pihao
                     from ywmxk b join cwk a on a.djbh = b.djbh join mchk m on m.dwbh = a.dwbh join spkfk g on g.spid = b.spid
-                    where b.spid = :spid and b.djbh like :beginning || '%' and (:partner = '' or a.dwbh = :partner)
+                    where b.spid = :spid and left(b.djbh, 3) in (select djbs from trades where side = :side) and (:partner = '' or a.dwbh = :partner)
                     order by a.rq desc, a.djbh desc limit 500)"_s,
-                    { { u"spid"_s, document.lines().text(u"spid") }, { u"beginning"_s, beginning },
+                    { { u"spid"_s, document.lines().text(u"spid") }, { u"side"_s, side },
                         { u"partner"_s, ofAll ? QString() : document.text(u"dwbh") } });
             },
         .headLayout = { KeptLayout::OwnColumns, name },
@@ -49,9 +49,9 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
 void addPriceHistory()
 {
     addDocumentCommand(u"getlastjj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
-        showPrices(document, clerk, u"Tdj_getlastjj_frm"_s, u"历史进价查询"_s, u"JH"_s, u"查询全部单位进价"_s);
+        showPrices(document, clerk, u"Tdj_getlastjj_frm"_s, u"历史进价查询"_s, u"yfye"_s, u"查询全部单位进价"_s);
     });
     addDocumentCommand(u"getlastsj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
-        showPrices(document, clerk, u"Tdj_getlastsj_frm"_s, u"历史售价查询"_s, u"XS"_s, u"查询全部单位售价"_s);
+        showPrices(document, clerk, u"Tdj_getlastsj_frm"_s, u"历史售价查询"_s, u"yshye"_s, u"查询全部单位售价"_s);
     });
 }

@@ -274,11 +274,11 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
         } };
     offerLines(kind, document, rowsOf(session, uR"(
         select b.dj_sn as dj_sort, g.spbh, g.spmch, g.shpgg, g.dw, coalesce(o.quantity, b.shl) as shl,
-            b.djbh as xgdjbh, b.dj_sn as recnum, d.RowGuid as xgRowGuid, h.hw, h.hwbh, h.huowname,
+            b.djbh as xgdjbh, b.dj_sn as recnum, b.RowGuid as xgRowGuid, h.hw, h.hwbh, h.huowname,
             c.cost as dj, round(coalesce(o.quantity, b.shl) * c.cost, 2) as je,
             round(coalesce(o.quantity, b.shl) * coalesce(g.lshj, 0), 2) as lshje, b.*, g.*
         from rec_ftphmx b join spkfk g on g.spid = b.spid
-        left join SmartPleaseGoodsDetail d on (d.djbh, d.dj_sn) = (b.djbh, b.dj_sn) left join open_lines( :djbh ) o on o.line = d.RowGuid
+        left join open_lines( :djbh ) o on o.line = b.RowGuid
         left join huoweizl h on h.hw = coalesce(nullif(b.hw, ''), usual_place(b.spid))
         cross join lateral (select unit_cost(b.spid, h.hw) as cost) c
         where b.djbh = :djbh and coalesce(o.quantity, b.shl) > 0 order by b.dj_sn)"_s),

@@ -17,7 +17,7 @@ const QString soldFrom = uR"(
     select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe,
            sum(k.ml) as ml, g.shpchd
     from splsk k join spkfk g on g.spid = k.spid
-    where k.djbh not like 'JH%' and k.djbh not like 'NE%' and %1
+    where left(k.djbh, 3) not in (select djbs from trades where side = 'yfye') and k.djbh not like 'NE%' and %1
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
 
@@ -27,7 +27,7 @@ const QList<BusinessReport> &reports()
         { u"jczc_drxsebb"_s, u"当日销售额报表"_s, uR"(
             select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.xshe) as xshe, g.shpchd
             from splsk k join spkfk g on g.spid = k.spid
-            where k.djbh like 'XS%' and k.rq = :today group by g.spid order by g.spbh)"_s },
+            where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s },
         { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today) },
         { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, uR"(
             select g.spbh, g.spmch, g.shpgg, g.dw, s.shl - sum(k.rkshl) + sum(k.chkshl) as zrjcsl,

@@ -6,11 +6,14 @@ returns table (hw text, spid text, rk numeric, rkje numeric, cg numeric, cgje nu
 language sql stable as $$
     select case when by_place then s.hw else '' end, s.spid,
            sum(s.rkshl) filter (where not k.away), sum(s.rkje) filter (where not k.away),
-           sum(s.rkshl) filter (where s.djbh like 'JH%'), sum(s.rkje) filter (where s.djbh like 'JH%'),
+           sum(s.rkshl) filter (where t.side = 'yfye'), sum(s.rkje) filter (where t.side = 'yfye'),
            sum(s.chkshl - case when k.away then s.rkshl else 0 end), sum(s.chkje - case when k.away then s.rkje else 0 end),
-           sum(s.chkshl) filter (where s.djbh like 'XS%'), sum(s.chkje) filter (where s.djbh like 'XS%'),
-           sum(s.xshe) filter (where s.djbh like 'XS%'), sum(s.ml) filter (where s.djbh like 'XS%')
-    from splsk s cross join lateral (select by_place and s.rkshl < 0 and s.djbh not like 'J%' as away) k
+           sum(s.chkshl) filter (where t.side = 'yshye'), sum(s.chkje) filter (where t.side = 'yshye'),
+           sum(s.xshe) filter (where t.side = 'yshye'), sum(s.ml) filter (where t.side = 'yshye')
+    from splsk s
+    left join trades t on t.djbs = left(s.djbh, 3)
+    cross join lateral (select by_place and s.rkshl < 0
+                               and left(s.djbh, 3) not in (select b.djbs from S_BillPosting b where b.movement = 'receipt') as away) k
     where s.jzhh = closed_movements.jzhh and s.yjzh = '是'
     group by 1, 2;
 $$;

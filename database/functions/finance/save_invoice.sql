@@ -19,7 +19,7 @@ begin
     perform from cwk c where c.djbh in (select h.djbh from temp_fapiao_hz h where h.clientid = save_invoice.clientid) order by c.djbh for update;
     for line in select l.djbh, l.spmch, l.shl, r.shl - r.yikfapsl as open
                 from temp_fapiao_mx l join ywmxk r using (djbh, dj_sn) where l.clientid = save_invoice.clientid and l.xzflag = 1 loop
-        if (fx = '销') <> (line.djbh like 'X%') then
+        if (rule_of(line.djbh)).owed is distinct from (case fx when '销' then 'yshye' else 'yfye' end) then
             perform refuse(1, format('单据 %s 不是%s单据，请更改业务类型或移除单据', line.djbh, case fx when '销' then '销售' else '购进' end));
         elsif line.shl * line.open < 0 or abs(line.shl) > abs(line.open) then
             perform refuse(3, format('单据 %s 的“%s”只有 %s 没有开票，不能开 %s', line.djbh, line.spmch, trim_scale(line.open), trim_scale(line.shl)));

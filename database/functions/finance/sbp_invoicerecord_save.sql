@@ -20,7 +20,7 @@ begin
     end if;
     lock table DAT_InvoiceMaster in share row exclusive mode; -- two who type the same number
     if exists (select from DAT_InvoiceMaster m join DAT_InvoiceDetail d using (djbh)
-               join temp_Invoice_Records r on left(r.djbh, 1) = left(d.xgdjbh, 1)
+               join temp_Invoice_Records r on (rule_of(r.djbh)).owed = (rule_of(d.xgdjbh)).owed
                where m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo and r.clientid = SBP_InvoiceRecord_Save.clientid) then
         perform refuse(3, '发票号重复，请重新填写');
     end if;

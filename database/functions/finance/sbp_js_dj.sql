@@ -5,7 +5,7 @@ create or replace function SBP_js_dj(djlx text, djbs text, dwbh text default '',
                                      mkbh text default 'A', rq text default '', out djbh_new text)
 language plpgsql as $$
 declare
-    side constant text := case when djbs like 'X%' then 'yshye' else 'yfye' end;
+    side constant text := (rule_of(djbs)).owed;
     partner record;
     paid tmp_jsmxk;
     number text;

@@ -12,7 +12,7 @@ begin
     if exists (select from cwk c where c.djbh = ndjbh and c.kaipiaodjbh = ydjbh) then
         return;
     end if;
-    select * into settlement from cwk c where c.djbh = ydjbh and c.djbs in ('XSJ', 'JHJ');
+    select * into settlement from cwk c where c.djbh = ydjbh and (rule_of(c.djbh)).movement = 'settle';
     if not found then
         perform refuse(2, format('没有结算单 %s，请重新查询', ydjbh));
     elsif settlement.dj_chonghong = '是' then

@@ -24,7 +24,8 @@ begin
         on conflict on constraint dat_js_mxls_pkey do update set jiesje = s.jiesje + excluded.jiesje;
     end loop;
     perform change_balance(s.side, jsdjbh, s.dwbh, settled => s.settled)
-    from (select left(o.djbh, 1) as side, o.dwbh, sum(l.jiesje) as settled
+    from (select t.side, o.dwbh, sum(l.jiesje) as settled
           from jsonb_to_recordset(lines) l(djbh text, dj_sn integer, jiesje numeric) join mxysyf o using (djbh, dj_sn)
-          group by left(o.djbh, 1), o.dwbh order by o.dwbh) s;
+          join trades t on t.djbs = left(o.djbh, 3)
+          group by t.side, o.dwbh order by o.dwbh) s;
 end $$;

@@ -18,7 +18,7 @@ begin
            coalesce(round(s.ml * 100 / nullif(s.xshe, 0), 2), 0)
     from (select k.spid, sum(k.chkshl) as xsshl, sum(k.xshe) as xshe, sum(k.chkje) as chkje, sum(k.ml) as ml
           from splsk k
-          where k.djbh like 'XS%' and k.rq between left(BeginDate, 10) and left(EndDate, 10)
+          where left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye') and k.rq between left(BeginDate, 10) and left(EndDate, 10)
             and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm)
           group by k.spid) s
     join spkfk g on g.spid = s.spid

@@ -39,8 +39,8 @@ begin
     values (number, 'MQH', own.fdbs, store.fdbs, To_fdmch, bm, ywy, UserName, to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
             coalesce((select min(h.zydengji) from huoweizl h where h.fdbs = store.fdbs and h.beactive = '是'), ''),
             coalesce((select d.dwbh from mchk d where d.dwmch = own.fdmch and d.beactive = '是' limit 1), ''), '否', '否');
-    insert into rec_ftphmx (djbh, dj_sn, dj_sort, spid, spbh, spmch, shpgg, dw, beizhu, shl, hw)
-    select d.djbh, d.dj_sn, d.dj_sn, d.spid, d.spbh, d.spmch, d.shpgg, d.dw, d.beizhu, d.bhshl, coalesce((select s.hw from hwsp s join huoweizl h on h.hw = s.hw
+    insert into rec_ftphmx (djbh, dj_sn, dj_sort, spid, spbh, spmch, shpgg, dw, beizhu, RowGuid, shl, hw)
+    select d.djbh, d.dj_sn, d.dj_sn, d.spid, d.spbh, d.spmch, d.shpgg, d.dw, d.beizhu, d.RowGuid, d.bhshl, coalesce((select s.hw from hwsp s join huoweizl h on h.hw = s.hw
                                               where s.spid = d.spid and h.fdbs = store.fdbs order by s.hwshl desc limit 1), '')
     from SmartPleaseGoodsDetail d where d.djbh = number;
 

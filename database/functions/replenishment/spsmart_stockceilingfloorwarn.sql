@@ -19,7 +19,7 @@ begin
     from spkfk g
     left join spkfjc f on f.spid = g.spid
     cross join lateral (select coalesce(f.kcshl, 0) as held, quoted_quantity(g.spid) as listed) n
-    left join (select l.spid, sum(l.chkshl) as sold from splsk l where l.djbh like 'XS%' and l.rq between first_day and last_day group by l.spid) k on k.spid = g.spid
+    left join (select l.spid, sum(l.chkshl) as sold from splsk l where left(l.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye') and l.rq between first_day and last_day group by l.spid) k on k.spid = g.spid
     cross join lateral last_purchase(g.spid) s
     where g.beactive = '是' and (n.held < g.kcxx or g.kcsx > 0 and n.held > g.kcsx);
 end $$;

@@ -210,8 +210,8 @@ private slots:
         QCOMPARE(stored.first().number(u"hshj"), 15.0);
     }
 
-    // The first article is scanned while the focus is still in the remark.
-    void scannedIntoTheHead()
+    // The next article is scanned while the focus is still in a remark or a quantity.
+    void scannedIntoAnotherField()
     {
         Tdj_design_frm form(session, u"110"_s);
         form.resize(1170, 600);
@@ -227,6 +227,21 @@ private slots:
         press(u"Return"_s);
         QTRY_COMPARE(form.document().lines().text(u"spbh"), u"01020001"_s);
         QCOMPARE(form.document().text(u"beizhu"), u"急用"_s);
+
+        const Dataset &lines = form.document().lines();
+        auto *const grid = form.findChild<Grid *>(u"DBGridEh1"_s);
+        for (const auto &[cell, typed] : { std::pair(u"shl"_s, u"3"_s), { u"beizhu"_s, u"轻放"_s } }) {
+            const int before = lines.count();
+            grid->setCurrentField(u"shl"_s);
+            type(u"3"_s);
+            press(u"Return"_s);
+            grid->setCurrentField(cell);
+            type(typed + u"6999006001361"_s);
+            press(u"Return"_s);
+            QTRY_COMPARE(lines.count(), before + 1);
+            QTRY_COMPARE(lines.text(u"spbh"), u"01020001"_s);
+            QCOMPARE(lines.textAt(before - 1, cell), typed);
+        }
         form.document().deletedata();
     }
 

@@ -743,7 +743,7 @@ private slots:
         run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
         run(u"insert into rec_ftphhz (djbh, fdbs, khbhdj, yitiqu, is_zx) values ('MQHW0400001', 'W04', :level, '否', '否')"_s,
             { { u"level"_s, session.user().level } });
-        run(u"insert into rec_ftphmx (djbh, dj_sn, spid, shl) select 'MQHW0400001', 1, spid, 2 from spkfk where spbh = '01020001'"_s);
+        run(u"insert into rec_ftphmx (djbh, dj_sn, spid, shl, RowGuid) select 'MQHW0400001', 1, spid, 2, 'ASKED' from spkfk where spbh = '01020001'"_s);
         KeyedDocument mine(session, u"420"_s), hers(session, u"420"_s);
         for (KeyedDocument *const each : { &mine, &hers }) {
             each->command(u"bh_tiqudj"_s);
@@ -751,7 +751,8 @@ private slots:
             each->document.lines().post();
             each->lines.mark(u"合格"_s, true);
         }
-        mine.save();
+        const Values sent{ { u"number"_s, mine.save() } };
+        QCOMPARE(one(u"select xgRowGuid from ywmxk where djbh = :number"_s, sent), u"ASKED"_s);
         QVERIFY2(refusalOf(hers).contains(u"MQHW0400001 已被别人提取"_s), qPrintable(refusalOf(hers)));
         hers.document.deletedata();
         checkBooks();

@@ -95,17 +95,15 @@ private slots:
 
         // Scanned, counted, and back for the next scan.
         sheet->lines().moveTo(4);
-        const QString barcode = sheet->lines().text(u"sptm");
+        const QString barcode = sheet->lines().text(u"sptm"), next = sheet->lines().textAt(1, u"sptm");
         press(u"Alt+F"_s);
         type(barcode);
         press(u"Return"_s);
-        {
-            const Answer refused(u"刚才扫入的是条码"_s);
-            type(barcode); // the next one, too early
-            press(u"Return"_s);
-        }
-        press(u"Esc"_s);
-        type(u"5"_s);
+        type(u"5"_s + next); // the next one without a key between
+        press(u"Return"_s);
+        QTRY_COMPARE(sheet->lines().text(u"sptm"), next);
+        QTRY_VERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        type(u"3"_s);
         press(u"Return"_s);
         QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
         picture(sheet.get(), u"count"_s);

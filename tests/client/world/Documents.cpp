@@ -7,8 +7,12 @@ const QStringList suppliers{ u"01010001"_s, u"01010002"_s }, customers{ u"020100
 const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { u"HWI00000002"_s, u"常温库"_s } };
 
 // Types of documents; database/starter/documents/types.tsv has their titles.
-const QStringList into{ u"120"_s, u"223"_s, u"317"_s }, outOf{ u"220"_s, u"123"_s, u"316"_s }; // the shop
+const QStringList into{ u"120"_s, u"223"_s, u"317"_s, u"352"_s, u"422"_s, u"433"_s }; // the shop
+const QStringList outOf{ u"220"_s, u"123"_s, u"316"_s, u"354"_s, u"420"_s, u"431"_s };
+const QStringList reversible{ u"120"_s, u"123"_s, u"220"_s, u"223"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s };
 const QStringList corrections{ u"113"_s, u"213"_s };
+const QStringList placed{ u"112"_s, u"352"_s, u"421"_s, u"432"_s }; // say where the goods are to lie
+const QStringList fromElsewhere{ u"MCB"_s, u"MTB"_s }; // another store has sent goods, or sends some back
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
 
 // Which type follows one, and by which command it takes the lines.
@@ -21,7 +25,11 @@ const QMap<QString, Next> next{ { u"110"_s, { u"111"_s, u"dj_tiqu_TQ_JHF"_s } },
     { u"120"_s, { u"121"_s, u"getydjth_TH_JHA"_s } }, { u"121"_s, { u"122"_s, u"kpdanjuget"_s } },
     { u"122"_s, { u"123"_s, u"kpdanjuget"_s } }, { u"210"_s, { u"212"_s, u"dj_tiqu_TQ_XSF"_s } },
     { u"212"_s, { u"220"_s, u"kpdanjuget"_s } }, { u"220"_s, { u"221"_s, u"getydjth_TH_XSA"_s } },
-    { u"221"_s, { u"222"_s, u"kpdanjuget"_s } }, { u"222"_s, { u"223"_s, u"kpdanjuget"_s } } };
+    { u"221"_s, { u"222"_s, u"kpdanjuget"_s } }, { u"222"_s, { u"223"_s, u"kpdanjuget"_s } },
+    { u"351"_s, { u"352"_s, u"kpdanjuget"_s } }, { u"353"_s, { u"354"_s, u"kpdanjuget"_s } },
+    { u"430"_s, { u"431"_s, u"kpdanjuget"_s } }, { u"MCB"_s, { u"421"_s, u"dj_tiqu_TQ_MCB"_s } },
+    { u"421"_s, { u"422"_s, u"kpdanjuget"_s } }, { u"MTB"_s, { u"432"_s, u"dj_tiqu_TQ_MTB"_s } },
+    { u"432"_s, { u"433"_s, u"kpdanjuget"_s } } };
 
 // A document that somebody keys in. What can't be saved is thrown away.
 struct Draft : KeyedDocument
@@ -34,6 +42,14 @@ struct Draft : KeyedDocument
             KeyedDocument::type(u"danwbh"_s, partner);
     }
     ~Draft() { document.deletedata(); }
+
+    qint64 pieces() { return std::abs(hundredths(document.lines().number(m_pieces))); }
+    void typePieces(qint64 pieces) { typeCell(m_pieces, QString::number(amount(pieces))); }
+    // Between stores nobody agrees on one.
+    qint64 price()
+    {
+        return document.lines().has(u"hshj") ? std::abs(hundredths(document.lines().number(u"hshj"))) : 0;
+    }
 
     // What the line says where people look for the goods, or put them.
     void note(Line line)
@@ -57,8 +73,10 @@ struct Draft : KeyedDocument
             line.pieces = hundredths(dice.upTo(9));
             line.price = world.tags.value(line.article).price - dice.upTo(50);
             fillLine(line);
-            typeCell(u"shl"_s, QString::number(amount(line.pieces)));
-            if (document.lines().has(u"hshj") && line.price != 0)
+            typePieces(line.pieces);
+            if (!document.lines().has(u"hshj"))
+                line.price = 0;
+            else if (line.price != 0)
                 typeCell(u"hshj"_s, QString::number(amount(line.price)));
             note(line);
             document.lines().post();
@@ -83,23 +101,25 @@ struct Draft : KeyedDocument
         if (document.lines().has(u"gsp_check"))
             lines.mark(u"合格"_s, true);
         paper.number = save();
-        if (!paper.partner.isEmpty() && (into + outOf + corrections).contains(paper.type))
+        if ((suppliers + customers).contains(paper.partner) && (into + outOf + corrections).contains(paper.type))
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
     }
 
     Paper paper;
+
+private:
+    const QString m_pieces = definition.rule().text(u"shlfld");
 };
 
 QString known(const Paper &paper)
 {
     QString text = u", but"_s;
-    for (const Line &each : paper.lines)
-        text += u"\n        %1 of %2 (%3 open) at %4, now %5"_s.arg(amount(each.pieces))
-                    .arg(each.article)
-                    .arg(amount(each.open))
-                    .arg(amount(each.price))
-                    .arg(amount(each.corrected));
+    for (const Line &each : paper.lines) {
+        text += u"\n        %1 of %2 at %3, open:"_s.arg(amount(each.pieces)).arg(each.article).arg(amount(each.price));
+        for (auto open = each.open.cbegin(); open != each.open.cend(); ++open)
+            text += u" %1 at %2"_s.arg(amount(open.value())).arg(amount(open.key()));
+    }
     return text;
 }
 
@@ -164,6 +184,57 @@ bool carry(Shop &shop, Dice &dice)
     return true;
 }
 
+// To another store of the chain, or to a counterpart inside the firm; or it begins with the paper that asks for that.
+bool send(Shop &shop, Dice &dice)
+{
+    static const QStringList types{ u"420"_s, u"430"_s, u"353"_s, u"354"_s };
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, dice.oneOf(types), u"W04"_s);
+    draft->type(u"duifbh"_s, u"W04"_s);
+    draft->fill(shop.world, dice, [](Line &) {});
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    return true;
+}
+
+// From a counterpart inside the firm.
+bool take(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, dice.oneIn(2) ? u"351"_s : u"352"_s);
+    draft->type(u"duifbh"_s, u"W04"_s);
+    draft->type(u"huowname"_s, dice.oneOf(places.values()));
+    draft->fill(shop.world, dice, [&](Line &) { draft->typeBatch(dice); });
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    return true;
+}
+
+// Another store has sent goods. Its database sends the paper, which is here before them.
+bool hear(Shop &shop, Dice &dice)
+{
+    World &world = shop.world;
+    const QStringList articles = world.tags.keys();
+    Paper paper{ .type = dice.oneOf(fromElsewhere), .number = {}, .partner = u"W04"_s, .owner = {}, .lines = {} };
+    paper.number = u"%1W04%2"_s.arg(paper.type).arg(++world.clock, 5, 10, QChar(u'0'));
+    Database &database = dice.oneOf(shop.offices)->database;
+    database.run(
+        u"insert into cwk (djbh, djbs, djlx, rq, from_fdbs, from_fdmch, to_fdbs, dj_chonghong) "
+        "values (:number, left(:number, 3), case left(:number, 3) when 'MCB' then '420' else '431' end, :rq, 'W04', '城北店', own_branch(), '否')"_s,
+        { { u"number"_s, paper.number }, { u"rq"_s, shop.offices[0]->session.today() } });
+    for (int count = dice.upTo(3); count > 0; --count) {
+        Line line;
+        line.article = dice.oneOf(articles);
+        line.pieces = hundredths(dice.upTo(9));
+        paper.lines += line;
+        database.run(
+            u"insert into ywmxk (djbh, dj_sn, dj_sort, spid, shl, dj, je, pihao, sxrq, GuidPiCi, RowGuid) "
+            "select :number, :sn, :sn, spid, :pieces, 3, :pieces * 3, 'P' || :sn, '2030-12', new_guid(), new_guid() from spkfk where spbh = :article"_s,
+            { { u"number"_s, paper.number }, { u"sn"_s, paper.lines.size() }, { u"pieces"_s, amount(line.pieces) },
+                { u"article"_s, line.article } });
+    }
+    world.keep(paper);
+    return true;
+}
+
 // What somebody has noticed without a count: broken, or found behind the shelf. He reports it as he sees it.
 bool report(Shop &shop, Dice &dice)
 {
@@ -214,7 +285,7 @@ bool renameBatch(Shop &shop, Dice &dice)
     return true;
 }
 
-// One line of a delivery gets another price afterwards.
+// Some pieces of a delivery get another price afterwards, whatever has gone back before.
 bool correctPrice(Shop &shop, Dice &dice)
 {
     Office &office = *dice.oneOf(shop.offices);
@@ -231,30 +302,36 @@ bool correctPrice(Shop &shop, Dice &dice)
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == source.number; };
     draft->command(isPurchase ? u"dj_select_TJ_JHA"_s : u"dj_select_TJ_XSA"_s);
     Dataset &lines = draft->document.lines();
-    while (lines.count() > 1)
+    while (lines.count() > 1) {
+        lines.moveTo(dice.upTo(lines.count()) - 1);
         lines.remove();
+    }
     Line line;
     line.article = lines.text(u"spbh");
-    line.pieces = hundredths(lines.number(u"shl"));
+    line.pieces = draft->pieces();
     const qint64 before = hundredths(lines.number(u"yhshj")), now = before + dice.upTo(int(before)) - before / 2;
     line.price = now - before;
     if (line.price == 0)
         return false;
+    const auto corrected = std::ranges::find_if(source.lines,
+        [&](const Line &each) { return each.article == line.article && each.open.value(before) == line.pieces; });
+    if (corrected == source.lines.end())
+        throw Difference{ u"%1 has no line with %2 of %3 at %4"_s.arg(source.number)
+                              .arg(amount(line.pieces))
+                              .arg(line.article)
+                              .arg(amount(before))
+            + known(source) };
+    if (line.pieces > 100 && dice.oneIn(3)) { // for the others the old price stands
+        line.pieces -= 100;
+        draft->typePieces(line.pieces);
+    }
     draft->typeCell(u"nhshj"_s, QString::number(amount(now)));
     lines.settle();
     draft->paper.lines += line;
-    const auto corrected = std::ranges::find_if(source.lines, [&](const Line &each) {
-        return each.article == line.article && each.open == line.pieces
-            && (each.corrected ? each.corrected : each.price) == before;
-    });
-    if (corrected == source.lines.end())
-        throw Difference{ u"%1 has no line of %2 at %3"_s.arg(source.number, line.article).arg(amount(before))
-            + known(source) };
-    if (corrected->open != corrected->pieces) // what is left gets a price that is only partly the new one
-        return false;
-    finish(office, dice, [draft, now, id = corrected->id, &shop] {
+    finish(office, dice, [draft, before, now, pieces = line.pieces, id = corrected->id, &shop] {
         draft->post(shop.world);
-        shop.world.line(id).corrected = now;
+        shop.world.line(id).take(before, pieces);
+        shop.world.line(id).take(now, -pieces);
     });
     return true;
 }
@@ -267,7 +344,7 @@ bool goOn(Shop &shop, Dice &dice)
     QList<Paper *> open;
     for (Paper &paper : shop.world.papers)
         if (next.contains(paper.type)
-            && std::ranges::any_of(paper.lines, [](const Line &each) { return each.open > 0; }))
+            && std::ranges::any_of(paper.lines, [](const Line &each) { return !each.open.isEmpty(); }))
             open += &paper;
     if (open.isEmpty())
         return false;
@@ -275,7 +352,7 @@ bool goOn(Shop &shop, Dice &dice)
     const auto [type, command] = next.value(source.type);
     const auto draft = std::make_shared<Draft>(office, type);
     draft->paper.partner = source.partner;
-    if (type == u"112")
+    if (placed.contains(type))
         draft->type(u"huowname"_s, dice.oneOf(places.values()));
     draft->clerk.suits
         = [&](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source.number; };
@@ -284,11 +361,9 @@ bool goOn(Shop &shop, Dice &dice)
     QList<Line> sources = source.lines;
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
-        const qint64 offered = std::abs(hundredths(lines.number(u"shl"))), price = hundredths(lines.number(u"hshj"));
-        const auto found = std::ranges::find_if(sources, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.open == offered
-                && std::abs(each.corrected ? each.corrected : each.price) == price;
-        });
+        const qint64 offered = draft->pieces(), price = draft->price();
+        const auto found = std::ranges::find_if(sources,
+            [&](const Line &each) { return each.article == lines.text(u"spbh") && each.open.value(price) == offered; });
         if (found == sources.end()) {
             throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
                                   .arg(amount(offered))
@@ -298,14 +373,13 @@ bool goOn(Shop &shop, Dice &dice)
         }
         Line line = *found;
         line.source = found->id;
-        line.corrected = 0;
         line.pieces = offered;
-        found->open = 0;
+        found->open.remove(price);
         draft->typeBatch(dice);
-        line.price = hundredths(lines.number(u"hshj")) * (goingBack.contains(type) ? -1 : 1);
+        line.price = price * (goingBack.contains(type) ? -1 : 1);
         if (offered > 100 && dice.oneIn(3)) {
             line.pieces -= 100;
-            draft->typeCell(u"shl"_s, QString::number(amount(line.pieces)));
+            draft->typePieces(line.pieces);
         }
         lines.settle();
         draft->note(line);
@@ -320,7 +394,7 @@ bool reverse(Shop &shop, Dice &dice)
     Office &office = *dice.oneOf(shop.offices);
     QList<Paper *> posted;
     for (Paper &paper : shop.world.papers)
-        if (!paper.owner.isEmpty() && !paper.lines.isEmpty() && !corrections.contains(paper.type))
+        if (reversible.contains(paper.type) && !paper.lines.isEmpty())
             posted += &paper;
     if (posted.isEmpty())
         return false;
@@ -336,8 +410,8 @@ bool reverse(Shop &shop, Dice &dice)
     QList<Line> gone, standing = paper.lines;
     lines.eachRow([&] {
         const auto found = std::ranges::find_if(standing, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.pieces == std::abs(hundredths(lines.number(u"shl")))
-                && std::abs(each.price) == std::abs(hundredths(lines.number(u"hshj")));
+            return each.article == lines.text(u"spbh") && each.pieces == draft->pieces()
+                && std::abs(each.price) == draft->price();
         });
         if (found == standing.end())
             throw Difference{ u"%1 has no such line any more: %2"_s.arg(paper.number, lines.text(u"spbh")) };
@@ -349,7 +423,7 @@ bool reverse(Shop &shop, Dice &dice)
         Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
         for (const Line &line : gone) {
             const auto now = std::ranges::find(paper.lines, line.id, &Line::id);
-            if (now == paper.lines.end() || now->open != now->pieces)
+            if (now == paper.lines.end() || !now->isUntouched())
                 throw Difference{ u"%1: reversed, although others had taken from it"_s.arg(number) };
             world.move(paper, line, -1);
             paper.lines.erase(now);
@@ -364,7 +438,7 @@ bool change(Shop &shop, Dice &dice)
     Office &office = *dice.oneOf(shop.offices);
     QList<const Paper *> open;
     for (const Paper &paper : std::as_const(shop.world.papers))
-        if (next.contains(paper.type) && paper.owner.isEmpty() && !paper.lines.isEmpty())
+        if (next.contains(paper.type) && !(reversible + fromElsewhere).contains(paper.type) && !paper.lines.isEmpty())
             open += &paper;
     if (open.isEmpty())
         return false;
@@ -383,8 +457,8 @@ bool change(Shop &shop, Dice &dice)
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
         const auto found = std::ranges::find_if(standing, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.pieces == std::abs(hundredths(lines.number(u"shl")))
-                && std::abs(each.price) == hundredths(lines.number(u"hshj"));
+            return each.article == lines.text(u"spbh") && each.pieces == draft->pieces()
+                && std::abs(each.price) == draft->price();
         });
         if (found == standing.end())
             throw Difference{ u"%1 has no line of %2"_s.arg(before.number, lines.text(u"spbh")) + known(before) };
@@ -392,7 +466,7 @@ bool change(Shop &shop, Dice &dice)
         standing.erase(found);
         if (line.pieces > 100 && dice.oneIn(2)) {
             line.pieces -= 100;
-            draft->typeCell(u"shl"_s, QString::number(amount(line.pieces)));
+            draft->typePieces(line.pieces);
             lines.settle();
         }
         changed += line;
@@ -403,13 +477,13 @@ bool change(Shop &shop, Dice &dice)
         draft->save();
         Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
         for (const Line &line : std::exchange(paper.lines, {})) {
-            if (line.open != line.pieces)
+            if (!line.isUntouched())
                 throw Difference{ u"%1: changed, although others had taken from it"_s.arg(number) };
-            world.line(line.source).open += line.pieces;
+            world.line(line.source).take(std::abs(line.price), -line.pieces);
         }
         for (Line line : changed) {
-            line.open = line.pieces;
-            world.line(line.source).open -= line.pieces;
+            line.open = { { std::abs(line.price), line.pieces } };
+            world.line(line.source).take(std::abs(line.price), line.pieces);
             paper.lines += line;
         }
     });
@@ -428,5 +502,6 @@ bool saveOpen(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
-    { "go on", 6, goOn }, { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
+    { "send", 2, send }, { "take", 1, take }, { "hear", 1, hear }, { "go on", 6, goOn },
+    { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
     { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch } };

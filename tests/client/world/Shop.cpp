@@ -86,6 +86,9 @@ Shop::Shop()
     offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
         std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
 
+    own.shop.database().run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
+    own.shop.database().run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('DF4', 'W04', '城北店')"_s);
+
     world.things = books();
     const Rows goods = own.shop.database().run(uR"(
         select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
@@ -170,10 +173,11 @@ QString Shop::difference()
     QString text;
     for (const Paper &paper : std::as_const(world.papers))
         for (const Line &line : paper.lines)
-            if (line.open < 0)
-                text += u"\n    %1: %2 pieces of %3 taken twice"_s.arg(paper.number)
-                            .arg(amount(-line.open))
-                            .arg(line.article);
+            for (const qint64 open : line.open)
+                if (open < 0)
+                    text += u"\n    %1: %2 pieces of %3 taken twice"_s.arg(paper.number)
+                                .arg(amount(-open))
+                                .arg(line.article);
     const Things books = this->books();
     if (books == world.things)
         return text;

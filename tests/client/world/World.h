@@ -73,10 +73,15 @@ struct Line
     QString from, to; // shelves; empty: outside, or nothing moves yet
     qint64 pieces = 0;
     qint64 price = 0; // of one; negative when it goes back
-    qint64 corrected = 0; // what was agreed on later
-    qint64 open = 0; // pieces that no later document has taken
+    QMap<qint64, qint64> open; // pieces that no later document has taken, by what is agreed for one now
 
     qint64 money() const { return pieces * price / 100; }
+    bool isUntouched() const { return open == QMap<qint64, qint64>{ { std::abs(price), pieces } }; }
+    void take(qint64 price, qint64 pieces)
+    {
+        if ((open[price] -= pieces) == 0)
+            open.remove(price);
+    }
 };
 
 struct Paper
@@ -271,7 +276,7 @@ struct World
             move(line.to, sign * line.pieces);
         if (!paper.owner.isEmpty())
             move(paper.owner, sign * line.money());
-        this->line(line.source).open -= sign * line.pieces;
+        this->line(line.source).take(std::abs(line.price), sign * line.pieces);
     }
     Line &line(int id)
     {
@@ -286,7 +291,7 @@ struct World
     {
         for (Line &line : paper.lines) {
             line.id = ++clock;
-            line.open = line.pieces;
+            line.open = { { std::abs(line.price), line.pieces } };
             move(paper, line);
         }
         papers += paper;

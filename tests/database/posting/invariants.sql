@@ -49,8 +49,8 @@ begin
     where (l.q, l.c) is distinct from (s.q, s.c)
     union all
     select 'open lines = balance of the partner', concat_ws(' ', dwbh, yshye, o.x, yfye, o.j)
-    from mchk left join (select f.dwbh, sum(f.hsje - f.yisfje) filter (where f.djbh like 'X%') as x,
-                                sum(f.hsje - f.yisfje) filter (where f.djbh like 'J%') as j from mxysyf f group by f.dwbh) o using (dwbh)
+    from mchk left join (select f.dwbh, sum(f.hsje - f.yisfje) filter (where t.side = 'yshye') as x, sum(f.hsje - f.yisfje) filter (where t.side = 'yfye') as j
+                         from mxysyf f left join trades t on t.djbs = left(f.djbh, 3) group by f.dwbh) o using (dwbh)
     where (yshye, yfye) <> (coalesce(o.x, 0), coalesce(o.j, 0))
     union all
     select 'settled = what settlements say', concat_ws(' ', djbh, dj_sn)

@@ -1,0 +1,35 @@
+#include "client/shell/GoodsScan.h"
+
+#include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+GoodsScan goodsScan(Session &session, const QString &typed, const QKeyEvent &key)
+{
+    static const QRegularExpression endsInCode(u"\\d{12}$"_s);
+    if ((key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter) || !endsInCode.match(typed).hasMatch())
+        return {};
+    const Rows found = session.database().run(
+        u"select sptm from spkfk where sptm in (right( :typed , 14), right( :typed , 13), right( :typed , 12)) "
+        "and length(sptm) >= 12 order by length(sptm) desc limit 1"_s,
+        { { u"typed"_s, typed } });
+    if (found.isEmpty())
+        return {};
+    const QString code = found.first().text(u"sptm");
+    return { code, typed.chopped(code.size()) };
+}
+
+QString takeGoodsScan(Session &session, Grid &grid, const QKeyEvent &key)
+{
+    if (grid.view()->hasFocus()) // no cell is open
+        return {};
+    const GoodsScan scan = goodsScan(session, grid.typedText(), key);
+    if (!scan.code.isEmpty())
+        grid.setTypedText(scan.before.isEmpty() ? grid.dataset()->text(grid.currentField()) : scan.before);
+    return scan.code;
+}
