@@ -294,7 +294,7 @@ private slots:
             select 'XSA9' || to_char(n, 'FM0000000'), line, line, '2026-12-01', :dwbh, '孙悦', 'SPH00000001', 1, 10, 10
             from generate_series(1, 5000) n, generate_series(1, 3) line)"_s,
             partner);
-        shop.shop.database().run(u"select change_balance('XSA', 'XSA90000001', :dwbh, 150000)"_s, partner);
+        shop.shop.database().run(u"select change_balance('yshye', 'XSA90000001', :dwbh, 150000)"_s, partner);
         const auto window = open<Tdj_xsjsd_frm>(u"dj_xsjsd_frm"_s, u"240"_s);
         type(many.first().text(u"danwbh"));
         press(u"Return"_s);
