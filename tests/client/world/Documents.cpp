@@ -9,7 +9,8 @@ const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { 
 // Types of documents; database/starter/documents/types.tsv has their titles.
 const QStringList into{ u"120"_s, u"223"_s, u"317"_s, u"352"_s, u"422"_s, u"433"_s }; // the shop
 const QStringList outOf{ u"220"_s, u"123"_s, u"316"_s, u"354"_s, u"420"_s, u"431"_s };
-const QStringList reversible{ u"120"_s, u"123"_s, u"220"_s, u"223"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s };
+const QStringList reversible{ u"120"_s, u"123"_s, u"220"_s, u"223"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s, u"113"_s,
+    u"213"_s };
 const QStringList corrections{ u"113"_s, u"213"_s };
 const QStringList placed{ u"112"_s, u"352"_s, u"421"_s, u"432"_s }; // say where the goods are to lie
 const QStringList fromElsewhere{ u"MCB"_s, u"MTB"_s }; // another store has sent goods, or sends some back
@@ -117,8 +118,9 @@ QString known(const Paper &paper)
     QString text = u", but"_s;
     for (const Line &each : paper.lines) {
         text += u"\n        %1 of %2 at %3, open:"_s.arg(amount(each.pieces)).arg(each.article).arg(amount(each.price));
-        for (auto open = each.open.cbegin(); open != each.open.cend(); ++open)
-            text += u" %1 at %2"_s.arg(amount(open.value())).arg(amount(open.key()));
+        const Prices open = each.open();
+        for (auto part = open.cbegin(); part != open.cend(); ++part)
+            text += u" %1 at %2"_s.arg(amount(part.value())).arg(amount(part.key()));
     }
     return text;
 }
@@ -314,7 +316,7 @@ bool correctPrice(Shop &shop, Dice &dice)
     if (line.price == 0)
         return false;
     const auto corrected = std::ranges::find_if(source.lines,
-        [&](const Line &each) { return each.article == line.article && each.open.value(before) == line.pieces; });
+        [&](const Line &each) { return each.article == line.article && each.open().value(before) == line.pieces; });
     if (corrected == source.lines.end())
         throw Difference{ u"%1 has no line with %2 of %3 at %4"_s.arg(source.number)
                               .arg(amount(line.pieces))
@@ -327,12 +329,10 @@ bool correctPrice(Shop &shop, Dice &dice)
     }
     draft->typeCell(u"nhshj"_s, QString::number(amount(now)));
     lines.settle();
+    line.corrects = corrected->id;
+    line.before = before;
     draft->paper.lines += line;
-    finish(office, dice, [draft, before, now, pieces = line.pieces, id = corrected->id, &shop] {
-        draft->post(shop.world);
-        shop.world.line(id).take(before, pieces);
-        shop.world.line(id).take(now, -pieces);
-    });
+    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -344,7 +344,7 @@ bool goOn(Shop &shop, Dice &dice)
     QList<Paper *> open;
     for (Paper &paper : shop.world.papers)
         if (next.contains(paper.type)
-            && std::ranges::any_of(paper.lines, [](const Line &each) { return !each.open.isEmpty(); }))
+            && std::ranges::any_of(paper.lines, [](const Line &each) { return !each.open().isEmpty(); }))
             open += &paper;
     if (open.isEmpty())
         return false;
@@ -362,8 +362,9 @@ bool goOn(Shop &shop, Dice &dice)
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
         const qint64 offered = draft->pieces(), price = draft->price();
-        const auto found = std::ranges::find_if(sources,
-            [&](const Line &each) { return each.article == lines.text(u"spbh") && each.open.value(price) == offered; });
+        const auto found = std::ranges::find_if(sources, [&](const Line &each) {
+            return each.article == lines.text(u"spbh") && each.open().value(price) == offered;
+        });
         if (found == sources.end()) {
             throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
                                   .arg(amount(offered))
@@ -374,7 +375,7 @@ bool goOn(Shop &shop, Dice &dice)
         Line line = *found;
         line.source = found->id;
         line.pieces = offered;
-        found->open.remove(price);
+        Line::change(found->taken, price, offered);
         draft->typeBatch(dice);
         line.price = price * (goingBack.contains(type) ? -1 : 1);
         if (offered > 100 && dice.oneIn(3)) {
@@ -479,11 +480,11 @@ bool change(Shop &shop, Dice &dice)
         for (const Line &line : std::exchange(paper.lines, {})) {
             if (!line.isUntouched())
                 throw Difference{ u"%1: changed, although others had taken from it"_s.arg(number) };
-            world.line(line.source).take(std::abs(line.price), -line.pieces);
+            Line::change(world.line(line.source).taken, std::abs(line.price), -line.pieces);
         }
         for (Line line : changed) {
-            line.open = { { std::abs(line.price), line.pieces } };
-            world.line(line.source).take(std::abs(line.price), line.pieces);
+            line.write();
+            Line::change(world.line(line.source).taken, std::abs(line.price), line.pieces);
             paper.lines += line;
         }
     });

@@ -173,7 +173,7 @@ QString Shop::difference()
     QString text;
     for (const Paper &paper : std::as_const(world.papers))
         for (const Line &line : paper.lines)
-            for (const qint64 open : line.open)
+            for (const qint64 open : line.open())
                 if (open < 0)
                     text += u"\n    %1: %2 pieces of %3 taken twice"_s.arg(paper.number)
                                 .arg(amount(-open))

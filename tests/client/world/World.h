@@ -65,6 +65,8 @@ struct PutAside
     Things bundled = {}; // of the basket
 };
 
+using Prices = QMap<qint64, qint64>; // pieces, by what one of them costs
+
 // A line of a document.
 struct Line
 {
@@ -73,14 +75,37 @@ struct Line
     QString from, to; // shelves; empty: outside, or nothing moves yet
     qint64 pieces = 0;
     qint64 price = 0; // of one; negative when it goes back
-    QMap<qint64, qint64> open; // pieces that no later document has taken, by what is agreed for one now
+    int corrects = 0; // a line of which these pieces had another price before
+    qint64 before = 0;
+    Prices agreed = {}, taken = {}; // as it was corrected since; by later documents
 
     qint64 money() const { return pieces * price / 100; }
-    bool isUntouched() const { return open == QMap<qint64, qint64>{ { std::abs(price), pieces } }; }
-    void take(qint64 price, qint64 pieces)
+    void write() // on paper
     {
-        if ((open[price] -= pieces) == 0)
-            open.remove(price);
+        agreed = { { std::abs(price), pieces } };
+        taken.clear();
+    }
+    bool isUntouched() const { return taken.isEmpty() && agreed == Prices{ { std::abs(price), pieces } }; }
+    // What no later document has taken. What goes back for less is the cheapest that has cost as much.
+    Prices open() const
+    {
+        Prices open = agreed;
+        for (auto back = taken.cend(); back != taken.cbegin();) {
+            qint64 rest = (--back).value();
+            for (auto from = open.lowerBound(back.key()); rest > 0 && from != open.end(); ++from) {
+                const qint64 part = std::min(rest, from.value());
+                from.value() -= part;
+                rest -= part;
+            }
+            change(open, back.key(), -rest);
+        }
+        open.removeIf([](const auto &each) { return each.value() == 0; });
+        return open;
+    }
+    static void change(Prices &prices, qint64 price, qint64 pieces)
+    {
+        if ((prices[price] += pieces) == 0)
+            prices.remove(price);
     }
 };
 
@@ -276,7 +301,12 @@ struct World
             move(line.to, sign * line.pieces);
         if (!paper.owner.isEmpty())
             move(paper.owner, sign * line.money());
-        this->line(line.source).take(std::abs(line.price), sign * line.pieces);
+        Line::change(this->line(line.source).taken, std::abs(line.price), sign * line.pieces);
+        if (line.corrects != 0) {
+            Prices &agreed = this->line(line.corrects).agreed;
+            Line::change(agreed, line.before, -sign * line.pieces);
+            Line::change(agreed, line.before + line.price, sign * line.pieces);
+        }
     }
     Line &line(int id)
     {
@@ -291,7 +321,7 @@ struct World
     {
         for (Line &line : paper.lines) {
             line.id = ++clock;
-            line.open = { { std::abs(line.price), line.pieces } };
+            line.write();
             move(paper, line);
         }
         papers += paper;
