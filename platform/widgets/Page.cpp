@@ -1,5 +1,6 @@
 #include "platform/widgets/Page.h"
 
+#include "platform/widgets/Closing.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -8,10 +9,13 @@
 #include <QCloseEvent>
 #include <QDialog>
 #include <QPointer>
+#include <QScopedValueRollback>
 #include <QToolBar>
 #include <QVBoxLayout>
 
 namespace {
+
+bool closing = false;
 
 QVBoxLayout *stacked(QWidget *window)
 {
@@ -117,8 +121,11 @@ bool mayLoseTyped(QWidget *window)
     return ask(window, QStringLiteral("输入的内容还没有保存，确定要放弃吗？"), { .sign = Sign::Warning });
 }
 
+bool isClosing() { return closing; }
+
 bool mayClose(QWidget *window, const std::function<void()> &store)
 {
+    const QScopedValueRollback closes(closing, true);
     const auto loses = [window](const QString &reason) {
         return !reason.isEmpty() && ask(window, reason + QStringLiteral("\n没有保存，仍要退出吗？"));
     };

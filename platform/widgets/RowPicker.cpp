@@ -1,5 +1,6 @@
 #include "platform/widgets/RowPicker.h"
 
+#include "platform/widgets/Closing.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -109,6 +110,8 @@ bool RowPicker::pick()
             m_check();
         return true;
     }
+    if (isClosing())
+        throw Refused((m_typed.isEmpty() ? windowTitle() : u'“' + m_typed + u'”') + u"还没有选定"_s);
     widen();
     const QList<SortKey> order = m_data.sortKeys();
     const bool isChosen = exec() == Accepted;

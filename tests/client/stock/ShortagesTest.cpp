@@ -63,6 +63,20 @@ private slots:
         sheet->close(); // there is nothing to ask about
     }
 
+    void leftWithHalfAName()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        press(u"Alt+A"_s);
+        type(u"01"_s);
+        {
+            const Answer asked(u"“01”还没有选定\n没有保存，仍要退出吗？"_s, u"N"_s);
+            QVERIFY(!sheet->close());
+        }
+        QCOMPARE(sheet->grid().findChild<QLineEdit *>()->text(), u"01"_s);
+        const Answer leaves(u"没有保存，仍要退出吗？"_s, u"Y"_s);
+        QVERIFY(sheet->close());
+    }
+
     // The program ended while it was being written.
     void abandoned()
     {
