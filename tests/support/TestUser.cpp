@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QKeySequence>
 #include <QLabel>
 #include <QPointer>
@@ -92,11 +93,15 @@ void press(const QString &keys)
     }
 }
 
+// As fast as a scanner, also when the machine is busy: the program looks at nothing else in between.
 void type(const QString &text)
 {
     for (const QChar letter : text)
-        if (QWindow *window = focusWindow())
-            QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(letter), Qt::NoModifier);
+        for (const QEvent::Type change : { QEvent::KeyPress, QEvent::KeyRelease })
+            if (QWindow *window = focusWindow()) {
+                QKeyEvent key(change, Qt::Key_unknown, Qt::NoModifier, letter);
+                QApplication::sendEvent(window, &key);
+            }
 }
 
 void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifiers)
