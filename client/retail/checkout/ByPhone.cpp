@@ -83,14 +83,7 @@ private:
         return order.number(u"owed");
     }
 
-    // The provider knows the order that was paid; of an older sale, its number.
-    QString origin() const
-    {
-        const Rows paid = m_place.session.database().run(
-            u"select order_sn from DAT_MobilePayOrder where djbh = :djbh and money > 0 and state = '入账'"_s,
-            { { u"djbh"_s, m_place.bill.refundedSale } });
-        return paid.isEmpty() ? m_place.bill.refundedSale : paid.first().text(u"order_sn");
-    }
+    QString origin() const { return paidOrder(m_place.session, m_place.bill.refundedSale); }
 
     PayPlace m_place;
 };

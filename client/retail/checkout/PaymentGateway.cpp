@@ -53,6 +53,14 @@ MobileOrder::MobileOrder(const Rows::Row &row)
 {
 }
 
+QString paidOrder(const Session &session, const QString &sale)
+{
+    const Rows paid = session.database().run(
+        u"select order_sn from DAT_MobilePayOrder where djbh = :djbh and money > 0 and state = '入账'"_s,
+        { { u"djbh"_s, sale } });
+    return paid.isEmpty() ? sale : paid.first().text(u"order_sn");
+}
+
 QString paymentProvider(const Session &session, const QString &origin)
 {
     const Rows paid = session.database().run(uR"(

@@ -17,6 +17,8 @@ struct MobileOrder
     double money = 0; // below 0: back to the customer
 };
 
+// The provider knows the order that has paid a sale (djbh); of an older one, its number.
+QString paidOrder(const Session &session, const QString &sale);
 // Who takes the money now; with `origin`, who took what goes back: the order or sale that was paid.
 QString paymentProvider(const Session &session, const QString &origin = {});
 

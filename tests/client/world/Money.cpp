@@ -1,3 +1,6 @@
+#include "client/retail/bill/BillPosting.h"
+#include "client/retail/checkout/OpenPayments.h"
+#include "client/retail/checkout/Receipts.h"
 #include "client/shell/CodeNumbers.h"
 #include "tests/client/world/Shop.h"
 
@@ -132,8 +135,51 @@ bool closeMonth(Shop &shop, Dice &dice)
     return true;
 }
 
+// The till asks what became of the payments by phone that it has left open.
+void askOn(Shop &shop, Till &till)
+{
+    Receipts receipts(nullptr, till.session, till.settings, {});
+    OpenPayments payments(nullptr, till.session, till.settings, receipts);
+    payments.mayAsk = [] { return false; };
+    payments.say = [](const QString &) {};
+    payments.look();
+    if (!QTest::qWaitFor([&] {
+            return shop.own.shop.database()
+                .run(u"select from open_mobile_orders where ktid = :till and todo in ('再问', '退回')"_s,
+                    { { u"till"_s, till.settings.ktid } })
+                .isEmpty();
+        }))
+        throw Difference{ u"nobody decides what became of the payments by phone"_s };
+}
+
+// Who was paying by phone has paid by now, or never will. The cashier books his bill, or gives the money back.
+bool waitForPhones(Shop &shop, Dice &dice)
+{
+    shop.provider.mood = Provider::Ready;
+    shop.own.shop.database().run(
+        u"update DAT_MobilePayOrder set CreateDateTime = CreateDateTime - interval '11 minutes' "
+        "where state = '待付'"_s);
+    for (const std::unique_ptr<Till> &till : shop.tills) {
+        askOn(shop, *till);
+        for (const Rows::Row order : till->database.run(
+                 u"select * from open_mobile_orders where ktid = :till"_s, { { u"till"_s, till->settings.ktid } })) {
+            const QString lshh = order.text(u"lshh");
+            if (order.number(u"money") < 0 || (lshh != till->head.lshh() && dice.oneIn(2))) {
+                PayableBill bill(till->database, lshh);
+                BillPosting(till->session, till->settings, bill).postPrepared();
+                shop.unpaid.take(lshh)();
+            } else {
+                till->database.call(u"give_back_mobile_order"_s, { { u"order_sn"_s, order.text(u"order_sn") } });
+            }
+        }
+        askOn(shop, *till);
+    }
+    check(u"money at the provider"_s, shop.provider.held(), shop.world.things.value(way::phone));
+    return true;
+}
+
 } // namespace
 
 const QList<Kind> money{ { "top up", 2, topUp }, { "pay a debt", 1, payDebt }, { "settle", 3, settle },
-    { "take back a settlement", 1, takeBackSettlement }, { "prepay", 1, prepay },
-    { "close the month", 1, closeMonth } };
+    { "take back a settlement", 1, takeBackSettlement }, { "prepay", 1, prepay }, { "close the month", 1, closeMonth },
+    { "wait for phones", 2, waitForPhones } };

@@ -41,7 +41,7 @@ bool bringBack(Shop &shop, Dice &dice)
 Things waysBack(const Purchase &purchase, qint64 due)
 {
     Things ways;
-    for (const QString &way : { way::storedValue, way::points, way::credit, way::bank, way::cash })
+    for (const QString &way : { way::storedValue, way::points, way::credit, way::phone, way::bank, way::cash })
         if (const qint64 part = std::min(due, purchase.paid.value(way))) {
             ways[way] = -part;
             due -= part;
@@ -49,23 +49,11 @@ Things waysBack(const Purchase &purchase, qint64 due)
     return ways;
 }
 
-bool payBack(Shop &shop, Dice &dice)
+// The goods are back, and the money has gone where `ways` say.
+void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
 {
-    Till &till = *dice.oneOf(shop.tills);
-    if (!till.refund)
-        return false;
     World &world = shop.world;
-    const Refund refund = *std::exchange(till.refund, {});
     Purchase &purchase = *std::ranges::find(world.purchases, refund.receipt, &Purchase::receipt);
-    till.settings.postsStockAtOnce = dice.oneIn(2);
-
-    PayableBill bill(till.database, refund.bill);
-    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    tenders.setRefund(bill.head.number(u"sshje"), bill.head.number(u"yhje"));
-    const qint64 due = -hundredths(tenders.due());
-    const Things ways = waysBack(purchase, due);
-    till.settle(bill, tenders, ways);
-
     // A fair share of what was paid, and in the end neither more nor less.
     const qint64 lost = world.savingsLost(purchase);
     qint64 standing = 0;
@@ -93,7 +81,7 @@ bool payBack(Shop &shop, Dice &dice)
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();
-    world.take(ways, bill.head.text(u"CardName"));
+    world.take(ways, purchase.customer);
     if (!purchase.card.isEmpty()) {
         const QString card = u"points "_s + purchase.card;
         const qint64 points = world.things.value(card) - shop.inBooks(card);
@@ -102,6 +90,27 @@ bool payBack(Shop &shop, Dice &dice)
         purchase.points -= points;
         world.move(card, -points);
     }
+}
+
+bool payBack(Shop &shop, Dice &dice)
+{
+    Till &till = *dice.oneOf(shop.tills);
+    if (!till.refund)
+        return false;
+    const Refund refund = *std::exchange(till.refund, {});
+    const Purchase &purchase = *std::ranges::find(shop.world.purchases, refund.receipt, &Purchase::receipt);
+    till.settings.postsStockAtOnce = dice.oneIn(2);
+
+    PayableBill bill(till.database, refund.bill);
+    bill.refundedSale = till.cashier.value(u"select djbh from sold_bills where lshh = '%1'"_s.arg(purchase.bill));
+    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    tenders.setRefund(bill.head.number(u"sshje"), bill.head.number(u"yhje"));
+    const qint64 due = -hundredths(tenders.due());
+    const Things ways = waysBack(purchase, due);
+    shop.provider.changeMood(dice);
+    shop.unpaid[refund.bill] = [=, &shop] { takeBack(shop, refund, due, ways); };
+    till.settle(bill, tenders, ways);
+    shop.unpaid.take(refund.bill)();
     return true;
 }
 

@@ -6,7 +6,8 @@
 
 namespace {
 
-const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit };
+const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit, way::phone,
+    way::phone };
 const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s };
 
 qint64 listed(Till &till, const QString &article)
@@ -167,27 +168,15 @@ Things chosenWays(const World &world, const QString &member, qint64 due, Dice &d
     return chosen;
 }
 
-// Takes the money for what lies here, and hands it over.
-void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, Dice &dice)
+// What he takes home, and what has paid for it.
+void sell(
+    Shop &shop, Till &till, const QString &bill, const PutAside &goods, qint64 worth, qint64 rebate, const Things &ways)
 {
     World &world = shop.world;
-    till.settings.postsStockAtOnce = dice.oneIn(2);
-    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
-    tenders.setRebate(amount(rebate));
-    const qint64 due = hundredths(tenders.due());
-    QStringList listed;
-    for (int row = 0; row < bill.lines.count(); ++row)
-        listed += u"%1 of %2 at %3"_s.arg(
-            bill.lines.textAt(row, u"shl"), bill.lines.textAt(row, u"spbh"), bill.lines.textAt(row, u"dj"));
-    check(u"to pay for "_s + listed.join(u", "_s), worth - rebate, due, 5 + bill.lines.count()); // no cents
-
-    const Things ways = chosenWays(world, goods.card, due, dice);
-    till.settle(bill, tenders, ways);
-
-    const SoldBill receipt = readBill(till.session, BillPlace::Open, bill.lshh());
+    const qint64 due = sumOf(ways);
+    const SoldBill receipt = readBill(till.session, BillPlace::Open, bill);
     Purchase purchase{ .receipt = receipt.head.first().text(u"xiaoph"),
-        .bill = bill.lshh(),
+        .bill = bill,
         .card = receipt.head.first().text(u"CardCode"),
         .customer = receipt.head.first().text(u"CardName"),
         .goods = {},
@@ -228,6 +217,30 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     const auto isBack = [](const Bought &each) { return each.pieces < 0; };
     if (anywhere.isEmpty() && std::ranges::none_of(purchase.goods, isBack)) // else he has nothing to show for the rest
         world.purchases += purchase;
+    world.slips.removeIf([&](const PutAside &each) { return each.number == goods.number; });
+}
+
+// Takes the money for what lies here.
+void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, Dice &dice)
+{
+    const World &world = shop.world;
+    till.settings.postsStockAtOnce = dice.oneIn(2);
+    Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    tenders.setRebate(amount(rebate));
+    const qint64 due = hundredths(tenders.due());
+    QStringList listed;
+    for (int row = 0; row < bill.lines.count(); ++row)
+        listed += u"%1 of %2 at %3"_s.arg(
+            bill.lines.textAt(row, u"shl"), bill.lines.textAt(row, u"spbh"), bill.lines.textAt(row, u"dj"));
+    check(u"to pay for "_s + listed.join(u", "_s), worth - rebate, due, 5 + bill.lines.count()); // no cents
+
+    const Things ways = chosenWays(world, goods.card, due, dice);
+    shop.provider.changeMood(dice);
+    shop.unpaid[bill.lshh()]
+        = [=, &shop, &till, lshh = bill.lshh()] { sell(shop, till, lshh, goods, worth, rebate, ways); };
+    till.settle(bill, tenders, ways);
+    shop.unpaid.take(bill.lshh())();
 }
 
 bool pay(Shop &shop, Dice &dice)
@@ -269,7 +282,6 @@ bool paySlip(Shop &shop, Dice &dice)
         = till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number));
     PayableBill bill(till.database, takeSlip(till.session, till.settings, slip, till.counter));
     collect(shop, till, bill, goods, dice);
-    shop.world.slips.removeIf([&](const PutAside &each) { return each.number == goods.number; });
     return true;
 }
 
@@ -297,7 +309,6 @@ bool changeMind(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
-    { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay },
-    { "take a bundle", 2, takeBundle },
+    { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
     { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
     { "open a pack", 1, openPack }, { "change a setting", 1, changeMind } };

@@ -1,6 +1,8 @@
 #include "tests/client/world/Shop.h"
 
 #include "client/retail/bill/BillPosting.h"
+#include "client/retail/checkout/MobilePayment.h"
+#include "client/retail/checkout/PayWay.h"
 #include "client/stock/Stock.h"
 
 Till::Till(const Connection &shop, const QString &folder, const QString &name, const RetailProfile &profile)
@@ -39,7 +41,12 @@ void Till::next()
 
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 {
+    BillPosting posting(session, settings, bill);
     for (auto way = ways.cbegin(); way != ways.cend(); ++way) {
+        const Rows method = database.run(u"select * from zhbuzl where jsfsmch = :way"_s, { { u"way"_s, way.key() } });
+        if (way.key() == way::phone)
+            check(u"taken by phone"_s, way.value(),
+                hundredths(makePayWay(method.first(), { nullptr, session, bill, {} })->take(amount(way.value()))));
         tenders.choose(way.key(), amount(way.value()));
         const QString code = way::cards.value(way.key());
         const Rows card
@@ -49,7 +56,36 @@ void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
                 { u"jifen"_s, way.key() == way::points ? way.value() : 0 } });
     }
     tenders.settle();
-    BillPosting(session, settings, bill).post(tenders);
+    if (const qint64 money = ways.value(way::phone)) {
+        posting.prepare(tenders);
+        payByPhone(bill, amount(money));
+    }
+    posting.post(tenders);
+}
+
+// Nobody waits at the till: what isn't known at once is asked for later.
+void Till::payByPhone(const PayableBill &bill, double money)
+{
+    MobilePayment payment(session, bill.lshh(), money, money < 0 ? paidOrder(session, bill.refundedSale) : QString());
+    bool isHeard = false, isUnknown = payment.order().number.isEmpty();
+    payment.onHeard = [&](const PaymentGateway::Heard &heard) {
+        isHeard = true;
+        isUnknown = heard.isUnknown;
+    };
+    const auto listen = [&] {
+        if (!QTest::qWaitFor([&] { return std::exchange(isHeard, false); }))
+            throw Difference{ u"nothing is heard of the payment by phone"_s };
+    };
+    if (payment.order().state == u"待付") { // from an earlier try
+        payment.ask();
+        listen();
+    }
+    if (isUnknown) {
+        money < 0 ? payment.giveBack() : payment.pay(u"134567890123456789"_s);
+        listen();
+    }
+    if (payment.order().state != u"已付")
+        throw Refused(u"支付失败,请重新支付!"_s);
 }
 
 Values Till::context() const
@@ -78,8 +114,13 @@ Shop::Shop()
     registerStock(modules);
     AtTheTill manager(own.shop.database(), own.folder.path());
     manager.setUp(u"允许零售负库存"_s, u"否"_s); // nobody can sell what he hasn't got
+    manager.setUp(u"支付服务地址"_s, provider.address());
     for (const QString &name : { u"LSA"_s, u"LSB"_s })
         tills[name == u"LSB"] = std::make_unique<Till>(own.shop.connection(), own.folder.path(), name);
+
+    for (const std::unique_ptr<Till> &till : tills)
+        till->database.run(u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values (:id, '3000')"_s,
+            { { u"id"_s, till->session.clientId() } });
 
     manager.setUp(u"会员按天数设置限购商品数量"_s, u"是"_s);
     station = std::make_unique<Till>(own.shop.connection(), own.folder.path(), u"HJA"_s, slipProfile);

@@ -7,6 +7,7 @@
 #include "client/retail/bill/TillSettings.h"
 #include "tests/client/retail/OpenTill.h"
 #include "tests/client/world/Dice.h"
+#include "tests/client/world/Provider.h"
 #include "tests/client/world/World.h"
 
 #include <QWidget>
@@ -48,6 +49,7 @@ public:
     std::optional<Refund> refund;
 
 private:
+    void payByPhone(const PayableBill &bill, double money);
     static TillSettings named(TillSettings settings, const QString &name);
 };
 
@@ -81,7 +83,9 @@ public:
 
     OwnShop own;
     Modules modules;
+    Provider provider;
     World world;
+    QMap<QString, std::function<void()>> unpaid; // bills, and what happens when they are paid
     std::array<std::unique_ptr<Till>, 2> tills;
     std::unique_ptr<Till> station; // where goods are priced, and others take the money
     Till &counter(Dice &dice) { return dice.oneIn(4) ? *station : *dice.oneOf(tills); }

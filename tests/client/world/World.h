@@ -19,7 +19,7 @@ inline QString onShelf(const QString &place, const QString &article, const QStri
 // Ways to pay, and whose card is used for it.
 namespace way {
 inline const QString cash = u"现金"_s, bank = u"银行转账"_s, storedValue = u"储值卡"_s, points = u"积分兑现"_s,
-                     credit = u"欠款"_s, prepaid = u"预付款冲账"_s;
+                     credit = u"欠款"_s, prepaid = u"预付款冲账"_s, phone = u"移动支付"_s;
 inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { points, u"6WWW00001"_s } };
 }
 
