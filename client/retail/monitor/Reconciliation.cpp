@@ -26,7 +26,8 @@ const QString firstHead = uR"('          收款对账单'
 '结束：'+formatS('%s',[end_rq])+' '+formatS('%s',[end_time])
 '--------------------------------'
 )"_s;
-const QString firstTenders = u"formatS('%-10s',[shky])+formatS('%-10s',[jsfsmch])+formatN('%12.2f',[sshje])\n"_s;
+const QString firstTenders
+    = u"formatS('%-10s',[shky])+' '+formatS('%-10s',[jsfsmch])+' '+formatN('%10.2f',[sshje])\n"_s;
 const QString firstFoot = uR"('--------------------------------'
 '签名：'
 
@@ -58,20 +59,19 @@ IniFile tillSettings()
     return IniFile(file);
 }
 
-// Begins where the one before ended, whoever printed it.
-Rows recordRun(Session &session)
+// Begins where the one before ended, whoever printed it. One that `print` fails to put on paper hasn't been.
+void recordRun(
+    Session &session, const std::function<void(const Rows &run)> &print = [](const Rows &) {})
 {
-    Rows run;
     session.database().transaction([&] {
         session.database().run(u"lock table ls_pos_jkdysj in share row exclusive mode"_s);
-        run = session.database().run(uR"(
+        print(session.database().run(uR"(
             insert into ls_pos_jkdysj (xlh, shky, start_rq, start_time, end_rq, end_time)
             select coalesce(l.xlh, 0) + 1, :shky, coalesce(l.end_rq, ''), coalesce(l.end_time, ''), :rq, :time
             from (select 1) one left join (select * from ls_pos_jkdysj order by xlh desc limit 1) l on true
             returning *)"_s,
-            { { u"shky"_s, session.user().name }, { u"rq"_s, session.today() }, { u"time"_s, session.time() } });
+            { { u"shky"_s, session.user().name }, { u"rq"_s, session.today() }, { u"time"_s, session.time() } }));
     });
-    return run;
 }
 
 Report reportOf(Session &session, const Dataset &tenders)
@@ -88,18 +88,21 @@ void printReconciliation(QWidget *at, Session &session, const Dataset &tenders)
     tell(at, u"开始打印收款对账单"_s, Sign::Info);
     const QString folder = folderOfTemplates();
     const IniFile settings = tillSettings();
-    const RowSource run = RowSource::of(recordRun(session));
     if (settings.value(u"业务控制", u"使用万能打印", u"否"_s) == u"是") {
-        reportOf(session, tenders).preview(at);
+        if (reportOf(session, tenders).preview(at))
+            recordRun(session);
         return;
     }
-    const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
-    const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, run)
-        + receiptBand(folder + u'/' + tendersFile, Band::EachLine, RowSource::of(tenders))
-        + receiptBand(folder + u'/' + footFile, Band::Once, run);
-    if (!writeFile(receipt, text))
-        throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(receipt));
-    CopyTextFile(receipt, settings.value(u"打印机", u"端口", u"Lpt1"_s));
+    recordRun(session, [&](const Rows &recorded) {
+        const RowSource run = RowSource::of(recorded);
+        const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
+        const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, run)
+            + receiptBand(folder + u'/' + tendersFile, Band::EachLine, RowSource::of(tenders))
+            + receiptBand(folder + u'/' + footFile, Band::Once, run);
+        if (!writeFile(receipt, text))
+            throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(receipt));
+        CopyTextFile(receipt, settings.value(u"打印机"_s, u"端口"_s, u"Lpt1"_s));
+    });
 }
 
 void designReconciliation(QWidget *at, Session &session, const Dataset &tenders)

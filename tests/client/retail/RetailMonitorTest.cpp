@@ -66,6 +66,9 @@ private slots:
     void takingsAndTheirReceipt()
     {
         const QString printer = folder.filePath(u"printer"_s);
+        User user = session.user();
+        user.name = u"乌兰图雅花"_s;
+        session.setUser(user);
         setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
         setUp(u"打印机"_s, u"端口"_s, printer);
         open();
@@ -85,11 +88,20 @@ private slots:
         QCOMPARE(monitor.rows(1).text(u"jsfsmch"), u"现金"_s);
         picture(&monitor, u"monitor"_s);
 
+        setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"unplugged/printer"_s));
+        {
+            const Answer begins(u"开始打印收款对账单"_s), fails(u"unplugged"_s);
+            monitor.commands().action(u"print")->trigger();
+            QTest::qWait(20);
+        }
+        setUp(u"打印机"_s, u"端口"_s, printer);
         for (const QString &run : { u"1"_s, u"2"_s }) {
             const Answer begins(u"开始打印收款对账单"_s);
             monitor.commands().action(u"print")->trigger();
             const QString receipt = fromCodePage(readFile(printer).value());
-            QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(u"19.40"_s), qPrintable(receipt));
+            QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(u"乌兰图雅花 现金"_s)
+                    && receipt.contains(u"19.40"_s),
+                qPrintable(receipt));
         }
         QCOMPARE(value(u"select (select start_rq || start_time from ls_pos_jkdysj where xlh = 2) = "
                        u"(select end_rq || end_time from ls_pos_jkdysj where xlh = 1)"_s),
