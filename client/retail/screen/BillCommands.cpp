@@ -23,7 +23,7 @@ void act_Delete_one_mxspExecute(BillScreen &screen)
         throw Refused(u"没有商品可以删除!"_s);
     if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
-    lines.remove();
+    screen.giveUpLine();
     if (lines.rows().isEmpty()) // else the others are still that many doses
         screen.head().row().set(u"copys", 1);
     screen.leavePayment();
@@ -36,8 +36,7 @@ void act_DeleteAllExecute(BillScreen &screen)
 {
     screen.log(u"全部删除"_s);
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
-        screen.lines().removeAll();
-        screen.forgetCustomer();
+        screen.giveUpGoods();
         screen.focusGoods();
     }
     screen.log(u"取消整单交易"_s);
@@ -114,6 +113,7 @@ void act_copysExecute(BillScreen &screen)
     if (!copies)
         return;
     screen.lines().setCopies(copies->toInt());
+    screen.hint(u"购买份数:%1份"_s.arg(copies->toInt()));
     screen.focusGoods();
 }
 

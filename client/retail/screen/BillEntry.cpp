@@ -188,6 +188,27 @@ void BillScreen::enterGoods(const QString &typed)
         m_next.start(0);
 }
 
+// An article that was refused is often scanned again and again.
+void BillScreen::giveUpLine()
+{
+    const Dataset &rows = m_lines.rows();
+    if (rows.state() == Dataset::State::Insert && !m_waiting.isEmpty()) {
+        const Rows goods = m_session.database().run(
+            u"select spbh, sptm from spkfk where spid = :spid"_s, { { u"spid"_s, rows.text(u"spid") } });
+        m_waiting.removeIf([&](const QString &code) {
+            return code == goods.first().text(u"spbh") || code == goods.first().text(u"sptm");
+        });
+    }
+    m_lines.remove();
+}
+
+void BillScreen::giveUpGoods()
+{
+    m_waiting.clear();
+    m_lines.removeAll();
+    forgetCustomer();
+}
+
 // Where the focus is nothing can be typed, but the next article is scanned all the same.
 bool BillScreen::typeGoods(QKeyEvent &key)
 {

@@ -186,8 +186,7 @@ void BillScreen::confirmSlipChange()
         throw Refused();
     if (*isSure)
         return;
-    m_lines.removeAll();
-    forgetCustomer();
+    giveUpGoods();
 }
 
 void BillScreen::forgetCustomer()

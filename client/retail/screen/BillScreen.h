@@ -55,6 +55,8 @@ public:
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
     void forgetCustomer(); // the goods are gone
+    void giveUpLine(); // the current one
+    void giveUpGoods(); // all of them
     void welcomeBack(const Values &head); // a bill that has waited: checked and priced again
     void leave();
     void putAway(); // without a question, when the window around it closes
