@@ -27,6 +27,7 @@ select SPC_ZD_Update_Card_ChuZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满
 select SBP_ls_Card_ChongZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', '是', 'WWW');
 select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMoney, book('现金') - :cash)::text, '(430.00,400.00,200.00)');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
+select refused('select SBP_ls_Card_ChongZhi(''LCZ00019997'', ''7WWW00003'', 100.555, 0, '''', '''')', '1', '两位小数');
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00003';
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019998'', ''7WWW00003'', 10, 0, '''', '''')', '6', '7WWW00003');
 -- Nor does it pay, which is said before any other money moves.

@@ -16,6 +16,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSplitter>
@@ -157,6 +158,7 @@ bool TFrmLs_pos_refund::handleKey(const Field &field, int key)
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
     if (!isEnter || field.name() == u"day" || field.name() == u"team")
         return false;
+    static_cast<QLineEdit *>(field.widget())->selectAll(); // when nothing is found, what comes next replaces it
     guarded(this, [&, this] { field.name() == u"goods" ? findGoods() : findSale(); });
     return true;
 }

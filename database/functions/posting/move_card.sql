@@ -14,6 +14,8 @@ begin
     select * into card from Base_Info_Card c where c.CardID = move_card.CardID for update;
     if not found then
         perform refuse(2, '没有这张会员卡，请重新刷卡');
+    elsif (CashMoney, GiveMoney) is distinct from (round(CashMoney, 2), round(GiveMoney, 2)) then
+        perform refuse(1, '金额最多两位小数，请重新填写');
     end if;
     select * into booked from DAT_CardRecords r
     where r.CardID = move_card.CardID and r.djbh = move_card.djbh and r.lx = move_card.lx;
