@@ -21,11 +21,14 @@ update gsetup set shurz = '50' where shezmc = '积分兑现扣率';
 select refused(format('select SBP_ls_JiFenDuiXian(%L, %L, %L, %L, 100, 1, 100, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '1', '兑现 1 元需要 50');
 update gsetup set shurz = '100' where shezmc = '积分兑现扣率';
 
--- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once.
+-- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once. It isn't in the drawer of the
+-- slip station, which has none, although she was there last.
+insert into retskyls (djbh, guard_sn, shky, shgshj) values ('XSLLSA1', 1, '尹小满', '2027-01-01 08:00'), ('LHJLSB1', 1, '尹小满', '2027-01-01 09:00');
 select book('现金') as cash \gset
 select SPC_ZD_Update_Card_ChuZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', 'WWW');
 select SBP_ls_Card_ChongZhi('LCZ00019999', '7WWW00003', 200, 20, '尹小满', '充值', '是', 'WWW');
 select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMoney, book('现金') - :cash)::text, '(430.00,400.00,200.00)');
+select expect('its drawer', (select sktid from drawer_cash where djbh = 'LCZ00019999'), 'LSA');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019997'', ''7WWW00003'', 100.555, 0, '''', '''')', '1', '两位小数');
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00003';
