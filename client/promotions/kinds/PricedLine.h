@@ -101,7 +101,7 @@ struct PricedLine
     double bundlePrice = 0;
 
     // --- the bill's other lines ---
-    double others = 0; // of the same article
+    double others = 0; // of the same article, without bundles: these are an offer of their own
     double before = 0; // of these, in lines above this one
     double paid = 0; // all of them without gifts
     double limited = 0; // those at a low price for members

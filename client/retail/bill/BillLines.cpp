@@ -182,7 +182,6 @@ void BillLines::priceAndCheck()
     PricedLine line = asPriced(m_rows.currentRow());
     m_offers = readOffers(m_session, m_rows.text(u"spid"), m_head.buyer());
     findPrice(line, { .offers = m_offers, .buyer = m_head.buyer(), .now = timeOfOffers(m_session) });
-    m_others = line.others;
     if (!line.hint.isEmpty())
         m_counter.hint(line.hint);
     for (const QString &warning : std::as_const(line.warnings))
@@ -272,7 +271,7 @@ PricedLine BillLines::asPriced(int row) const
             line.alike += isSame ? quantity : 0;
         else if (m_rows.textAt(other, u"is_tjsp") != u"是")
             line.spent += m_rows.valueAt(other, u"sshje").toDouble();
-        if (!isSame)
+        if (!isSame || kind == Bundle) // what it costs has been said
             continue;
         line.others += quantity;
         if (m_rows.valueAt(other, u"dj").toDouble() > 0)
@@ -305,7 +304,11 @@ void BillLines::checkQuantity()
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
-    if (most > 0 && m_others + quantity > most) // in one bill
+    double all = quantity; // in one bill
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (row != m_rows.currentRow() && m_rows.textAt(row, u"spid") == m_rows.text(u"spid"))
+            all += m_rows.valueAt(row, u"shl").toDouble();
+    if (most > 0 && all > most)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
     if (most > 0 || m_rows.text(u"jingd") == consignment || m_isPricingAnew)

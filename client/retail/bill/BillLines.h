@@ -118,7 +118,6 @@ private:
 
     double m_rest = 0; // pieces of the stored line that cost otherwise
     bool m_hasSplit = false; // lines that aren't shown yet, and have no price
-    double m_others = 0; // pieces of the stored line's article in other lines
     Offers m_offers; // on it
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     int m_edition = 0; // of the shop's offers, by which all lines are priced

@@ -24,7 +24,7 @@ void BillLines::afterStored()
         splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
     m_changed.insert(spid, m_offers);
     const bool isPartOfBundle = !m_rows.text(u"cxfabh").isEmpty();
-    m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isMultiplying && !m_isPricingAnew);
+    m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isPricingAnew);
     if (m_offers.promotion && promotionKind(m_offers.promotion->kind).isReward)
         m_rewards.insert(spid);
 }
@@ -66,9 +66,10 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
         if (m_rows.textAt(row, u"spid") != spid)
             continue;
         const double quantity = m_rows.valueAt(row, u"shl").toDouble();
-        if (m_rows.valueAt(row, u"dj").toDouble() > 0)
+        const int kind = m_rows.valueAt(row, u"youxj").toInt();
+        if (m_rows.valueAt(row, u"dj").toDouble() > 0 && kind != Bundle)
             paid += quantity;
-        else if (m_rows.valueAt(row, u"youxj").toInt() == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0)
+        else if (kind == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0)
             given += quantity; // others are presents of the cashier
     }
     const auto timesReached = promotionKind(promotion.kind).gifts;

@@ -7,7 +7,7 @@ language sql stable as $$
     gift as (
         select k.plh, k.spid, k.youxj, k.rest, case k.youxj
             when 98 then (select case when sum(o.rest) >= k.cxshl then round(sum(o.rest) / k.cxshl * k.zengpshl, 2) else 0 end
-                          from kept o where o.spid = k.spid and o.youxj <> 98)
+                          from kept o where o.spid = k.spid and o.youxj not in (4, 98))
             when 5 then (select trunc(coalesce(sum(o.rest * o.price), 0) / k.cxje) from kept o where o.youxj not in (5, 99))
             else (select k.cxshl * coalesce(min(w.times), 0)
                   from (select trunc(sum(o.rest) / max(o.cxshl)) as times from kept o

@@ -200,8 +200,9 @@ void sell(
             world.boughtCheap[goods.card] += bought.pieces;
         purchase.goods += bought;
     }
+    const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
-        const qint64 gifts = world.tags.value(each.key()).gifts(each.value());
+        const qint64 gifts = world.tags.value(each.key()).gifts(loose.value(each.key()));
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
     }
     shop.openPacks();

@@ -155,9 +155,9 @@ struct InBundle
     qint64 pieces = 0, price = 0; // of one
 };
 inline const QList<InBundle> bundle{ { u"01030001"_s, 100, 1000 }, { u"01030002"_s, 200, 1800 },
-    { u"01030011"_s, 100, 0 } };
+    { u"01020011"_s, 100, 0 } };
 namespace offer {
-inline const QString bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s;
+inline const QString bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s, gift = u"赠品0元"_s;
 }
 
 struct PriceTag
@@ -266,11 +266,17 @@ struct World
         for (const InBundle &part : bundle)
             if (part.price == 0 && bundled.value(part.article) > bundles(bundled, false) * part.pieces)
                 return true;
-        const qint64 rewards = sumOf(piecesOf(purchase, offer::reward)) / 100;
+        const Things gifts = piecesOf(purchase, offer::gift);
+        Things paid;
         qint64 spent = 0;
-        for (const Bought &each : purchase.goods)
+        for (const Bought &each : purchase.goods) {
+            paid[each.article] += each.price > 0 && each.offer != offer::bundle ? each.pieces : 0;
             spent += each.offer == offer::reward ? 0 : each.price;
-        return rewards * 6000 > spent + 5;
+        }
+        for (auto gift = gifts.cbegin(); gift != gifts.cend(); ++gift)
+            if (gift.value() > tags.value(gift.key()).gifts(paid.value(gift.key())))
+                return true;
+        return sumOf(piecesOf(purchase, offer::reward)) / 100 * 6000 > spent + 5;
     }
     // What goods that stay would have cost more alone: the offer on them counted the others.
     qint64 savingsLost(const Purchase &purchase) const
@@ -283,7 +289,8 @@ struct World
                 part.price > 0 && alone > 0)
                 fromBundles += tags.value(part.article).worth(alone, !purchase.card.isEmpty(), 0) - alone * part.price / 100;
         for (const Bought &each : purchase.goods)
-            kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
+            if (each.offer != offer::bundle)
+                kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
         qint64 lost = 0;
         for (auto each = kept.cbegin(); each != kept.cend(); ++each) {
             const PriceTag tag = tags.value(each.key());
@@ -356,10 +363,17 @@ struct World
             else
                 move(each.key(), each.value());
     }
+    static Things withoutBundles(const PutAside &goods)
+    {
+        Things basket = goods.basket;
+        for (const InBundle &part : bundle)
+            basket[part.article] -= bundles(goods.bundled) * part.pieces;
+        return basket;
+    }
     // The whole price of what lies on the counter, by article.
     qint64 worth(const PutAside &goods) const
     {
-        Things basket = goods.basket;
+        Things basket = withoutBundles(goods);
         const bool isMember = !goods.card.isEmpty();
         const qint64 cheapPieces = isMember ? 200 - std::max<qint64>(boughtCheap.value(goods.card), 0) : 0;
         qint64 sum = 0;
@@ -367,11 +381,8 @@ struct World
             basket[each.article] -= each.pieces;
             sum += each.pieces * each.price / 100;
         }
-        const qint64 complete = bundles(goods.bundled);
-        for (const InBundle &part : bundle) {
-            basket[part.article] -= complete * part.pieces;
-            sum += complete * part.pieces * part.price / 100;
-        }
+        for (const InBundle &part : bundle)
+            sum += bundles(goods.bundled) * part.pieces * part.price / 100;
         const auto isReward = [this](const QString &article) {
             return tags.value(article).offer == Offer::OneYuanForEachSixty;
         };
