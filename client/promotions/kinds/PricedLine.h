@@ -97,7 +97,8 @@ struct PricedLine
     QString kindText = {};
     bool isPriceKept = false; // the cashier has set it
     bool isQuantityKept = false; // it isn't new: somebody wants so many
-    double bundled = 0; // pieces that belong to whole bundles
+    bool isOfBundle = false; // whole or not
+    double bundled = 0; // pieces that belong to whole ones
     double bundlePrice = 0;
 
     // --- the bill's other lines ---

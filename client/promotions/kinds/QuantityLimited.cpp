@@ -8,6 +8,8 @@ using namespace parts;
 static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
 {
     const double total = line.others + line.quantity;
+    if (total > offer.quantity && line.isOfBundle) // nobody has asked for it at this price
+        return;
     if (total > offer.quantity)
         throw Withdrawn(
             u"单次销售数量为:%1,不能大于限购数量，限购数量为：%2"_s.arg(formatted(total), formatted(offer.quantity)));

@@ -246,7 +246,8 @@ PricedLine BillLines::asPriced(int row) const
         .kind = m_rows.valueAt(row, u"youxj").toInt(),
         .kindText = m_rows.textAt(row, u"cxtype"),
         .isPriceKept = isYes(u"is_gaijia"),
-        .isQuantityKept = m_rows.state() != Dataset::State::Insert || row != m_rows.currentRow() };
+        .isQuantityKept = m_rows.state() != Dataset::State::Insert || row != m_rows.currentRow(),
+        .isOfBundle = !m_rows.textAt(row, u"cxfabh").isEmpty() };
     if (line.kind == DoctorPrice) // the line says the doctor's
         line.listPrice = m_session.database()
                              .run(u"select lshj from till_goods(array[:spid], :fdbs)"_s,

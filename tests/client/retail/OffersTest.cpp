@@ -168,16 +168,24 @@ private slots:
         }
     }
 
-    // Two bundles of a paid and a free article: one is taken apart, the other keeps its price.
+    // Two bundles of a paid and a free article: one is taken apart, the other keeps its price. Another piece costs what
+    // it does alone, also beyond what one customer may have of an offer.
     void bundles()
     {
         offer(4, u"01020001"_s, u"15, 1, 0, 0, 100"_s);
         offer(4, u"01020003"_s, u"0, 1, 0, 0, 100"_s);
+        offer(2, u"01020001"_s, u"14, 0, 0, 0, 100"_s);
         for (int i = 0; i < 2; ++i) {
             const Answer bundle(u"捆绑促销"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
             press(u"Ctrl+K"_s);
         }
         QCOMPARE(paid(), 30.0);
+        for (const auto &[pieces, pays] : { std::pair(2, 30 + 16.8), { 1, 30.0 } }) {
+            till->lines().rows().moveTo(0);
+            till->lines().rows().set(u"shl", pieces);
+            till->lines().store();
+            QCOMPARE(paid(), pays);
+        }
         takeOut(0);
         QCOMPARE(paid(), 15 + 6.8);
         takeOut(0);
