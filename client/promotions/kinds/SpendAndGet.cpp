@@ -12,9 +12,9 @@ static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
 {
     if (offer.amount <= 0 || line.quantity <= 0)
         return;
-    const double paid = std::max(line.alike - line.rewardsBefore, 0.0);
-    const double earned = line.isQuantityKept
-        ? std::floor((line.spent + (line.alike + line.quantity) * line.price) / (offer.amount + line.price))
+    const double paid = std::max(line.alike - line.rewardsBefore, 0.0), all = line.alike + line.quantity;
+    const double earned = line.isQuantityKept // less when some come back
+        ? std::min(std::floor((line.spent + all * line.price) / (offer.amount + line.price)), all)
         : std::floor((line.spent + paid * line.price) / offer.amount);
     const double gifts = earned - line.rewardsBefore;
     if (gifts <= 0)

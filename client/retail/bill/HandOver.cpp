@@ -35,11 +35,10 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
         = session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, taken).first().text(u"lshh_new");
     if (isPaidByPhone(session, lshh)) // what was paid is what it costs
         return lshh;
-    const RetailProfile profile;
-    const Definition definition(session, profile.type);
+    const Definition definition(session, slipProfile.type);
     BillHead head(session, settings, definition);
     head.take(lshh);
-    BillLines lines(session, profile, settings, definition, head, counter);
+    BillLines lines(session, slipProfile, settings, definition, head, counter);
     lines.open();
     try {
         lines.askLimitsAgain();

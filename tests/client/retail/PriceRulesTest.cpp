@@ -62,6 +62,9 @@ private slots:
         noMemberPrice.quantity = 2;
         PricedLine gift = goods();
         gift.spent = 250;
+        PricedLine broughtBack = gift;
+        broughtBack.isQuantityKept = true;
+        broughtBack.alike = -1;
         PricedLine thirdGift = gift;
         thirdGift.rewardsBefore = 2;
 
@@ -102,6 +105,8 @@ private slots:
             10, ListPrice);
         add("250 spent, one for each 100", gift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 1,
             SpendAndGet);
+        add("one in another line comes back", broughtBack, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }),
+            nobody, 10, ListPrice);
         add("two have been given", thirdGift, offer({ .kind = SpendAndGet, .price = 1, .amount = 100 }), nobody, 10,
             ListPrice);
         add("second of two", goods(1, 1), offer({ .kind = EverySecondHalf, .price = 9.99 }), nobody, 5,
