@@ -340,6 +340,7 @@ WorkSheetKind countEntry(Session &, const QString &)
     kind.title = u"录入盘点表"_s;
     kind.closing = WorkSheetKind::Closing::Saves;
     kind.typed = { u"shpshl"_s };
+    kind.storesTyped = true;
     kind.clearQuestion = u"确定要清空临时表数据吗？"_s;
     kind.saves = u"SBP_PanDian_Input_Save_pdb"_s;
     kind.done = u"盘点表保存成功!"_s;

@@ -115,6 +115,7 @@ WorkSheetKind countEntry(const Definition &definition, const Values &chosen)
         .columns = columns,
         .typed = { u"shpshl"_s },
         .typesOne = true,
+        .storesTyped = true,
         .finders = { { .caption = u"助记码\\编号\\条码查找(&F)"_s,
             .contains = { u"zjm"_s, u"spbh"_s, u"sptm"_s },
             .thenTypes = true } },

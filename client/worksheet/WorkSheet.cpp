@@ -242,6 +242,8 @@ void WorkSheet::take(const QString &column, const QVariant &typed)
         m_lines.set(column, before);
         throw;
     }
+    if (m_kind.storesTyped)
+        m_lines.post();
 }
 
 void WorkSheet::prepareGrid()

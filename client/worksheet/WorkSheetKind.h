@@ -89,6 +89,7 @@ struct WorkSheetKind
     QList<GridColumn> columns = {}; // as long as nobody has kept another layout
     QStringList typed = {}; // where Enter goes, one after the other; from any other column it goes to the next line
     bool typesOne = false; // after the last of them Enter goes back to the finder, not to the next line
+    bool storesTyped = false; // at once: others go on with it before the line is left
     QHash<QString, SheetSource> cells = {}; // what is typed in these columns is looked up
     bool isReadOnly = false;
     bool mayAppend = false; // below the last line

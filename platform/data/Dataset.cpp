@@ -87,6 +87,7 @@ struct Dataset::Private
     int cameFrom = -1; // the row that was current before a new one
     std::optional<QPair<int, int>> changed; // columns, while several are being set: views hear of them once
     Cells before; // the open row as it stands in the table
+    QSet<int> given; // its columns that were set, if only to the same value
 
     bool buffered = false;
     QHash<int, Cells> stored; // changed in the buffer: as it stands in the table
@@ -513,6 +514,7 @@ void Dataset::setCell(int column, const QByteArray &text)
 {
     if (d->state == State::Browse)
         edit();
+    d->given.insert(column);
     const int row = d->row();
     if (isSame(columns().at(column).kind, d->store.raw(row, column), text))
         return;
@@ -578,6 +580,7 @@ void Dataset::edit()
     if (beforeEdit)
         beforeEdit();
     d->before = d->store.cells(d->row());
+    d->given.clear();
     d->state = State::Edit;
     ++d->edits;
     d->touched = false;
@@ -632,7 +635,8 @@ void Dataset::store()
     }
 }
 
-// What the user typed stays, everything else is as the other has left it. So a second post knows what it overwrites.
+// What the user typed stays, with what follows from it; everything else is as the other has left it. So a second post
+// knows what it overwrites.
 void Dataset::showChangesOfOthers()
 {
     const int row = d->row();
@@ -640,7 +644,7 @@ void Dataset::showChangesOfOthers()
     if (!now)
         throw Refused(isGone);
     for (int i = 0; i < columnCount(); ++i)
-        if (isSame(columns().at(i).kind, d->store.raw(row, i), d->before.at(i)))
+        if (!d->given.contains(i))
             d->store.setCell(row, i, now->at(i));
     d->before = *now;
     emit dataChanged(index(d->current, 0), index(d->current, columnCount() - 1));

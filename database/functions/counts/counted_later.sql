@@ -22,5 +22,5 @@ language sql stable set enable_nestloop = off as $$
     from mine m
     join splsk k on (k.hw, k.spid) = (m.hw, m.spid) and (k.GuidPiCi = m.GuidPiCi or k.pihao = m.pihao) and k.plh > m.plh
     join ywmxk y on (y.djbh, y.dj_sn) = (k.djbh, k.dj_sn) and y.is_chonghong = '否'
-    where k.djbs = 'CPD' and m.plh <> '';
+    where k.djbh like 'CPD%' and y.djbh like 'CPD%' and m.plh <> '';
 $$;

@@ -119,8 +119,7 @@ private slots:
 
         // A colleague who still has it open is told.
         sheet.reload();
-        sheet.lines().enter(u"shpshl", QString::number(book + 5));
-        QVERIFY_THROWS_EXCEPTION(Refused, sheet.lines().post());
+        QVERIFY_THROWS_EXCEPTION(Refused, sheet.lines().enter(u"shpshl", QString::number(book + 5)));
         sheet.lines().cancel();
     }
 };

@@ -1,8 +1,11 @@
 #include "client/stock/OldCountSheets.h"
 #include "client/stock/Stock.h"
 #include "client/worksheet/WorkSheet.h"
+#include "tests/client/documents/KeyedDocument.h"
 #include "tests/client/world/Shop.h"
 #include "tests/support/TestUser.h"
+
+#include <QScopeGuard>
 
 namespace {
 
@@ -75,28 +78,48 @@ bool count(Shop &shop, Dice &dice)
         if (!world.tags.contains(lines.textAt(row, u"spbh")) || dice.oneIn(2))
             continue;
         lines.moveTo(row);
+        const auto shelf = [&] { return onShelf(hall, lines.text(u"spbh"), lines.text(u"pihao")); };
         const auto type = [&] {
-            const QString shelf = onShelf(hall, lines.text(u"spbh"), lines.text(u"pihao"));
-            if (world.there(shelf) < 0)
+            if (world.there(shelf()) < 0)
                 return;
             Answer sure(u"已由别人录入"_s, u"Y"_s);
             sure.mustBeAsked = false;
-            lines.enter(u"shpshl", QString::number(amount(world.there(shelf))));
-            sheet->seen[shelf] = { ++world.clock, world.lost.value(shelf) };
+            if (!sheet->isOld && dice.oneIn(9)) { // it has to be looked at again
+                lines.enter(u"shpshl", {});
+                sheet->seen.remove(shelf());
+                return;
+            }
+            lines.enter(u"shpshl", QString::number(amount(world.there(shelf()))));
+            sheet->seen[shelf()] = { ++world.clock, world.lost.value(shelf()) };
         };
         try {
             type();
-        } catch (const Refused &) { // the batch has got another number
+        } catch (const Refused &) { // the batch has got another number, or the other desk was faster
             type();
-        }
-        try {
-            lines.settle();
-        } catch (const RowChanged &) { // by the other desk
-            lines.settle();
         }
     }
     if ((isPosted || dice.oneIn(2)) && window.close())
         office.count.reset();
+    return true;
+}
+
+// Of one article, on a document that is booked at once.
+bool countAlone(Shop &shop, Dice &dice)
+{
+    World &world = shop.world;
+    KeyedDocument document(dice.oneOf(shop.offices)->session, u"323"_s);
+    const auto dropped = qScopeGuard([&] { document.document.deletedata(); });
+    Dataset &lines = document.document.lines();
+    document.type(u"huowname"_s, u"营业大厅"_s);
+    lines.append();
+    document.typeCell(u"spbh"_s, dice.oneOf(world.tags.keys()));
+    const QString shelf = onShelf(hall, lines.text(u"spbh"), lines.text(u"pihao"));
+    if (world.there(shelf) < 0)
+        return false;
+    document.typeCell(u"shpshl"_s, QString::number(amount(world.there(shelf))));
+    lines.post();
+    document.save();
+    world.learn(shelf, { ++world.clock, world.lost.value(shelf) });
     return true;
 }
 
@@ -126,4 +149,4 @@ bool postCount(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 2, beginCount }, { "count", 6, count },
-    { "post a count", 2, postCount } };
+    { "post a count", 2, postCount }, { "count one article", 1, countAlone } };

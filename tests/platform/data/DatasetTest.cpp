@@ -252,15 +252,16 @@ void DatasetTest::typedValues()
 
 void DatasetTest::secondOfTwoUsersIsTold()
 {
-    m_goods->set(u"price", 20);
-    m_other->run(u"update goods set price = 30, name = '布洛芬片' where code = '0102'"_s);
+    const int stock = m_goods->integer(u"stock");
+    m_goods->set({ { u"price"_s, 20 }, { u"stock"_s, stock } }); // one follows from the other
+    m_other->run(u"update goods set price = 30, stock = 99, name = '布洛芬片' where code = '0102'"_s);
     QVERIFY_THROWS_EXCEPTION(RowChanged, m_goods->post());
     QCOMPARE(stored(u"select price it from goods where code = '0102'"_s), u"30"_s);
     QCOMPARE(m_goods->number(u"price"), 20.0); // what was typed stays, the rest is new
     QCOMPARE(m_goods->text(u"name"), u"布洛芬片"_s);
 
     m_goods->post(); // now knowingly
-    QCOMPARE(stored(u"select price it from goods where code = '0102'"_s), u"20"_s);
+    QCOMPARE(stored(u"select trim_scale(price) || '/' || stock it from goods where code = '0102'"_s), u"20/%1"_s.arg(stock));
 
     m_goods->set(u"price", 21);
     m_other->run(u"delete from goods where code = '0102'"_s);
