@@ -6,6 +6,7 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/LookPaint.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Tree.h"
 
@@ -93,6 +94,7 @@ void TPublicInfo::addCommands()
         all += { .caption = u"网格宽度设置(&W)"_s, .work = [this] { storeLayout(*m_grid, m_session, keptLayout()); } };
     all += { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(all);
+    m_grid->setEmptyText(u"没有记录，可以点“%1”建立"_s.arg(captionOf(m_table.kind().adds).text));
     if (m_table.hasClasses())
         commands().action(u"add")->setToolTip(u"请先选择左边分类再增加资料"_s);
     commands().setUsable(u"save", false);

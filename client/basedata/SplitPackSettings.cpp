@@ -5,6 +5,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
+#include "platform/data/Format.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -81,8 +82,8 @@ QWidget *TInfo_shpchlsz::makeGoods(const QString &title, const QString &suffix, 
     };
     form = new FieldForm(
         { field(u"spmch"_s, u"商品名称"_s, 4), field(u"spbh"_s, u"商品编号"_s, 3), field(u"shpgg"_s, u"商品规格"_s, 3),
-            field(u"shpchd"_s, u"产地"_s, 2), field(u"spid"_s, u"商品内码"_s, 4), field(u"dw"_s, u"单位"_s, 3),
-            field(u"hshjj"_s, u"含税进价"_s, 3), field(u"lshj"_s, u"零售价"_s, 2) },
+            field(u"shpchd"_s, u"产地"_s, 2), field(u"dw"_s, u"单位"_s, 4), field(u"hshjj"_s, u"含税进价"_s, 3),
+            field(u"lshj"_s, u"零售价"_s, 3), field(u"spid"_s, {}, 0) },
         FieldForm::Head);
     form->fields().onKey = [this, form](Field &name, QKeyEvent &key) {
         if (name.name() != u"spmch" || !name.isModified()
@@ -185,6 +186,8 @@ void TInfo_shpchlsz::choose(FieldForm &form)
     if (!Ttongy_sp(this, m_session, found, u"Info_shpchlsz_spmx"_s).pick())
         return;
     form.fields().setValues(found.values());
+    for (const QString &price : { u"hshjj"_s, u"lshj"_s })
+        form.fields().setText(price, formatted(found.value(price), u"0.00##"_s));
     if (&form == m_pack)
         m_unit->fields().focusFirst();
     else

@@ -214,7 +214,7 @@ QWidget *HeadsAndLines::makeHeads()
     m_heads->setReadOnly(true);
     m_heads->setAlwaysMarked(true);
     m_heads->setFooter(true);
-    m_heads->setEmptyText(u"没有符合条件的记录"_s);
+    m_heads->setEmptyText(m_kind.empty);
     m_heads->setDataset(&m_headRows);
     m_heads->onTaken = [this] { headTaken(); };
     m_heads->onKey = [this](const QString &, QKeyEvent *event) { return typeIntoFields(event); };
@@ -356,7 +356,7 @@ void HeadsAndLines::showNote()
     if (!m_current)
         return;
     const bool isEmpty = m_headRows.isEmpty();
-    m_current->setText(isEmpty ? QString() : m_shown + u" 的明细"_s);
+    m_current->setText(isEmpty ? u"明细"_s : m_shown + u" 的明细"_s);
     if (m_kind.note && !isEmpty)
         m_note->setText(m_kind.note(m_headRows.values(), m_lineRows));
     else

@@ -94,7 +94,10 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     auto *const both = new QSplitter(Qt::Vertical);
     both->setChildrenCollapsible(false);
     both->addWidget(states);
-    both->addWidget(m_lineGrid);
+    auto *const lines = new Page;
+    lines->addStrip().addWidget(look::makeLabel(u"单据明细"_s));
+    lines->setContent(m_lineGrid);
+    both->addWidget(lines);
     both->setStretchFactor(0, 3);
     both->setStretchFactor(1, 2);
     setContent(both);

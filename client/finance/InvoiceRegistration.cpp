@@ -122,6 +122,7 @@ WorkSheetKind invoiceRegistration(Session &session)
         .title = u"发票登记中心"_s,
         .opensEmpty = false,
         .note = u"双击或回车把左边的单据添加到准备开发票单据"_s,
+        .empty = u"请先选择单位，再添加左边的单据"_s,
         .head = { { .name = u"direction"_s,
                       .caption = u"业务类型："_s,
                       .kind = FieldSpec::Choice,

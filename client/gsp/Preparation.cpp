@@ -70,7 +70,6 @@ WorkSheetKind preparation(Session &session, const QString &name)
             u"CheckDate#检查日期"_s, u"yhy#养护员员"_s, u"rq#日期"_s },
         .onOpened = [&session, table](WorkSheet &sheet) {
             offerValues(sheet.grid(), session);
-            sheet.grid().setEmptyText(u"还没有养护表，请按“养护检查计划”生成到期需要养护的商品"_s);
             sheet.grid().onDoubleClick = [&sheet, table](const QString &) {
                 editCurrent(sheet, *table);
                 return true;

@@ -163,6 +163,7 @@ QWidget *displayRecords(Session &session, const QString &name)
     const LineTable table = lineTable(session, name);
     ChooserKind kind = listOf(session, table, u"GSP_chlyh_hz"_s);
     kind.name = u"TFrmGSP_chenlieyanghu"_s;
+    kind.empty = u"请先点“药品陈列养护检查计划”"_s;
     kind.lineBoxes = { { u"输入助记码/名称查找(&G) "_s, findGoods } };
     kind.commands = [table](HeadsAndLines &window) {
         return QList<Command>{ { .caption = u"药品陈列养护检查计划(&A)"_s,
@@ -179,6 +180,7 @@ QWidget *keyGoodsRecords(Session &session, const QString &name)
     const LineTable table = lineTable(session, name);
     ChooserKind kind = listOf(session, table, u"GSP_zhdyh_hz"_s);
     kind.name = u"TFrmGSP_zhongdianyanghu"_s;
+    kind.empty = u"在“准备药品重点养护”里记账的养护表会在这里"_s;
     kind.headLayout.title = u"GSP重点养护汇总"_s;
     kind.commands = [table](HeadsAndLines &window) { return saveFirst(window, table); };
     mayRemoveLines(kind);
@@ -190,6 +192,7 @@ QWidget *stockRecords(Session &session, const QString &name)
     const LineTable table = lineTable(session, name);
     ChooserKind kind = listOf(session, table, u"GSP_kcyh_hz"_s);
     kind.name = u"TFrmGSP_KuCunYangHu"_s;
+    kind.empty = u"在“准备库存药品质量养护”里记账的养护表会在这里"_s;
     kind.commands = [table](HeadsAndLines &window) { return saveFirst(window, table); };
     return new HeadsAndLines(session, kind);
 }
@@ -235,6 +238,7 @@ QWidget *climateRecords(Session &session, const QString &name)
     const QString day = table->codeColumn();
     ChooserKind kind = listOf(session, table, name);
     kind.name = u"TFrmGSP_kfwsd_Record"_s;
+    kind.empty = u"请先点“增加”"_s;
     kind.key = day;
     kind.heads = rowsOf(session, u"select %1 from %2 group by %1 order by %1 desc"_s.arg(day, quotedName(name)));
     kind.lines = rowsOf(session,
@@ -291,6 +295,7 @@ QWidget *ownRecords(Session &session, const QString &code)
     const LineTable table = lineTable(session, code);
     ChooserKind kind = listOf(session, table, scheme.value(u"FangAn_Table_hz").toString().trimmed());
     kind.name = u"TFrmGSP_Info"_s;
+    kind.empty = u"请先点“生成单据明细”"_s;
     kind.title = scheme.value(u"FangAnName").toString().trimmed();
     kind.headLayout.title = table->caption();
     kind.headBoxes.first().caption = u"输入编号查找(&F) "_s;

@@ -89,6 +89,7 @@ WorkSheetKind largeBills(Session &session)
         .title = u"满一定金额优惠促销设置"_s,
         .owner = WorkSheetKind::Owner::Shop,
         .note = u"毛利率低于设定值的商品不参与促销"_s,
+        .empty = u"请先点“增加”"_s,
         .head = { { .name = u"margin"_s, .caption = u"设定最低毛利率(%)"_s, .kind = FieldSpec::Number, .width = 3 } },
         .initial = { { u"margin"_s, session.setting(section, leastMargin, u"0"_s) } },
         .table = table,

@@ -74,6 +74,9 @@ void showSums(Grid &grid)
     grid.setColumns(columns);
 }
 
+// "的明细" stands behind the name of a row.
+QString withoutLeader(const QString &title) { return title.startsWith(u'的') ? title.sliced(1) : title; }
+
 } // namespace
 
 QList<Command> QueryKind::usualCommands()
@@ -308,7 +311,7 @@ QWidget *QueryWindow::makeList(List &list)
     column->setContentsMargins({});
     column->setSpacing(0);
     if (!list.kind->title.isEmpty() || list.leader) {
-        list.above = look::makeLabel(list.kind->title);
+        list.above = look::makeLabel(withoutLeader(list.kind->title));
         list.above->setFixedHeight(look::titleRow);
         list.above->setContentsMargins(look::windowEdge, 0, 0, 0);
         column->addWidget(list.above);
@@ -439,8 +442,10 @@ void QueryWindow::readFollower(List &list)
         return;
     }
     list.ledBy = leader.currentRow();
-    if (leader.isEmpty())
+    if (leader.isEmpty()) {
+        list.above->setText(withoutLeader(list.kind->title));
         return list.rows->close();
+    }
     Values values = leader.values();
     for (const Values::Value &each : std::as_const(list.asked))
         values.set(u"hz_"_s + each.name, each.value);

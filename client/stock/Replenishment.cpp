@@ -162,6 +162,7 @@ WorkSheetKind quoteList(Session &session)
     return { .name = u"quoteList"_s,
         .title = u"报货商品汇总"_s,
         .owner = WorkSheetKind::Owner::Shop,
+        .empty = u"还没有报货商品：点“手工添加报货商品”，或在后面两页里报货"_s,
         .table = u"SmartQuoteGoodsSumList"_s,
         .order = u"t.OrderGoodsState, t.spmch"_s,
         .layout = { KeptLayout::Lists, u"SmartQuoteGoodsSumList"_s, u"报货商品汇总"_s },

@@ -79,9 +79,5 @@ WorkSheetKind requisition(Session &session, const QString &classCode, const QStr
                 { .caption = u"网格宽度设置"_s, .name = u"layout"_s },
                 { .caption = u"退出(&Q)"_s, .name = u"close"_s, .startsGroup = true } };
         },
-        .onOpened =
-            [](WorkSheet &sheet) {
-                sheet.setWindowTitle(u"分店请货单"_s);
-                sheet.grid().setEmptyText(u"按“导入请货商品”取得这一类还没有订货的商品"_s);
-            } };
+        .onOpened = [](WorkSheet &sheet) { sheet.setWindowTitle(u"分店请货单"_s); } };
 }

@@ -188,6 +188,7 @@ QWidget *shippingCentre(Session &session)
             .lines = rowsOf(session, u"select * from wlglmx where lshh = :lshh order by djbh, dj_sort"_s),
             .headLayout = { KeptLayout::Schemes, u"wlglhz"_s, u"物流发货单汇总"_s },
             .lineLayout = { KeptLayout::Lists, u"wlglmx"_s, u"物流发货单明细"_s },
+            .empty = u"请先点“填写发货单”"_s,
             .removal = { .caption = u"删除"_s,
                 .question = u"确定要删除发货单 %1 吗？它的单据可以重新发货。"_s,
                 .statements = { u"select drop_shipment(:lshh)"_s },

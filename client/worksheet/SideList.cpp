@@ -35,7 +35,7 @@ SideList::SideList(WorkSheet &sheet, const SideListKind &kind)
     m_grid->setReadOnly(true);
     m_grid->setAlwaysMarked(true);
     m_grid->setFooter(true);
-    m_grid->setEmptyText(u"记录数为零"_s);
+    m_grid->setEmptyText(u"没有记录"_s);
     if (!kind.columns.isEmpty())
         m_grid->setColumns(kind.columns);
     m_grid->setDataset(&m_rows);

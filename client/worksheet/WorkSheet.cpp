@@ -11,6 +11,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/LookPaint.h"
 #include "platform/widgets/Message.h"
 
 #include <QCloseEvent>
@@ -24,6 +25,20 @@ using namespace Qt::StringLiterals;
 using Owner = WorkSheetKind::Owner;
 using Closing = WorkSheetKind::Closing;
 using Then = WorkSheetKind::Then;
+
+// What brings the first line.
+static QString firstStep(const WorkSheetKind &kind, const QList<Command> &commands)
+{
+    if (!kind.empty.isEmpty())
+        return kind.empty;
+    for (const SheetFinder &finder : kind.finders)
+        if (finder.adds.rows || finder.work)
+            return u"在“%1”里输入，按回车添加"_s.arg(captionOf(finder.caption).text.trimmed());
+    for (const Command &command : commands)
+        if (!command.isMain)
+            return u"请先点“%1”"_s.arg(captionOf(command.caption).text);
+    return {};
+}
 
 RowReader storedList(Session &session, const QString &hook)
 {
@@ -49,9 +64,12 @@ WorkSheet::WorkSheet(Session &session, const WorkSheetKind &kind)
     , m_hold(session.database())
     , m_call(NewGuid())
 {
+    m_note->setWordWrap(true); // a long one leaves the list beside it its room
     setObjectName(kind.name);
     commands().run = m_menu.run = [this](const QString &name) { run(name); };
-    setCommands(m_kind.commands(*this));
+    const QList<Command> all = m_kind.commands(*this);
+    setCommands(all);
+    m_firstStep = firstStep(m_kind, all);
     m_menu.add({ .caption = u"导出数据"_s, .name = u"export"_s, .shortcut = QKeySequence(Qt::Key_F6) });
     if (!m_kind.remove.isEmpty())
         m_menu.add({ .caption = m_kind.remove, .name = u"remove"_s, .shortcut = QKeySequence(u"Ctrl+Del"_s) });
@@ -254,7 +272,6 @@ void WorkSheet::prepareGrid()
     m_grid->setReadOnly(m_kind.isReadOnly);
     m_grid->setMayAppend(m_kind.mayAppend);
     m_grid->setFooter(true);
-    m_grid->setEmptyText(u"记录数为零"_s);
     m_grid->onEnter = [this](const QString &field) { return moveOn(field); };
     m_grid->onKey = [this](const QString &field, const QKeyEvent *key) { return takeScan(field, *key); };
     applyLayout(*m_grid, m_session, m_kind.layout);
@@ -274,6 +291,8 @@ void WorkSheet::tellState()
     if (m_kind.state)
         words += m_kind.state(*this);
     m_state->setText(words.join(u"　"_s));
+    const bool isChosen = m_kind.owner != Owner::Chosen || m_key.begin()->value.isValid();
+    m_grid->setEmptyText(m_isSearched ? u"没有符合条件的记录"_s : isChosen ? m_firstStep : u"请先在左边选择一行"_s);
 }
 
 // --- which lines ---

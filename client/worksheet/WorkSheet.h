@@ -84,6 +84,7 @@ private:
     FieldForm *m_head = nullptr;
     QWidget *m_finder = nullptr;
     QLabel *m_note, *m_state;
+    QString m_firstStep; // stands in an empty sheet
     Values m_key;
     Hold m_hold;
     QString m_call; // the same until its answer has come

@@ -62,6 +62,7 @@ struct WorkSheetKind
     Closing closing = Closing::Keeps;
     bool opensEmpty = true; // a workstation's sheet; else it goes on where it was left
     QString note = {}; // stands above the lines
+    QString empty = {}; // in their place; else what brings the first one, a finder or command
 
     // --- the head ---
     QList<FieldSpec> head = {};

@@ -187,7 +187,7 @@ QToolBar *Commands::makeToolBar() const
     for (const Entry &entry : wayOutLast(m_entries)) {
         if (!entry.isOnTop)
             continue;
-        if (entry.startsGroup)
+        if (entry.startsGroup && !bar->actions().isEmpty())
             bar->addSeparator();
         bar->addAction(entry.action);
         if (auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(entry.action));

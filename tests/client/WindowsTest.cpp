@@ -13,6 +13,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QTabWidget>
@@ -211,9 +212,12 @@ private slots:
             } catch (const Refused &) { // some have nothing to show yet
                 continue;
             }
+            if (!qobject_cast<QDialog *>(window.get()))
+                window->resize(1170, 603);
             window->show();
             QVERIFY(QTest::qWaitForWindowActive(window.get()));
             QTest::qWait(10); // for what it says at once
+            picture(window.get(), function.text(u"gnbh"));
             ++opened;
             for (QAction *const action : window->findChildren<QAction *>())
                 action->setEnabled(true);

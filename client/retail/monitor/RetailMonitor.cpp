@@ -68,6 +68,7 @@ QueryKind retailMonitor(Session &session)
             { u"shpgg"_s, u"商品规格"_s }, { u"shpchd"_s, u"商品产地"_s, 80 }, { u"shl"_s, u"数量"_s, 60 },
             { u"ysje"_s, u"应收金额"_s, 90, money }, taken, { u"chbje"_s, u"成本金额"_s, 90, money },
             { u"she"_s, u"税额"_s, 80, money }, { u"ml"_s, u"毛利"_s, 80, money } },
+        .title = u"商品销售情况"_s,
         .taken = u"ledger"_s,
         .key = { u"spid"_s } };
 
