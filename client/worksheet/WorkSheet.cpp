@@ -275,10 +275,13 @@ void WorkSheet::prepareGrid()
     m_grid->onEnter = [this](const QString &field) { return moveOn(field); };
     m_grid->onKey = [this](const QString &field, const QKeyEvent *key) { return takeScan(field, *key); };
     applyLayout(*m_grid, m_session, m_kind.layout);
-    if (!m_kind.needed.isEmpty())
-        setFocusProxy(m_head->field(m_kind.needed.first().first)->widget());
-    else
-        setFocusProxy(m_finder ? m_finder : m_grid);
+    if (m_kind.needed.isEmpty())
+        return setFocusProxy(m_finder ? m_finder : m_grid);
+    const Field *first = m_head->field(m_kind.needed.first().first);
+    for (const Field *const field : head().fields())
+        if (first->widget()->isHidden() && !field->isReadOnly())
+            first = field; // what is needed follows from others
+    setFocusProxy(first->widget());
 }
 
 void WorkSheet::setNote(const QString &text) { m_note->setText(text); }

@@ -190,7 +190,7 @@ private slots:
         QVERIFY(window->close());
     }
 
-    // Also those of commands that can't be used at once.
+    // Also those of commands that can't be used at once. And whoever opens a window can type into it.
     void noKeyTwiceInOneWindow()
     {
         Modules modules;
@@ -218,6 +218,13 @@ private slots:
             QVERIFY(QTest::qWaitForWindowActive(window.get()));
             QTest::qWait(10); // for what it says at once
             picture(window.get(), function.text(u"gnbh"));
+            auto *const menu = new QLineEdit(window.get());
+            menu->show();
+            menu->setFocus();
+            window->setFocus();
+            if (QApplication::focusWidget() == menu)
+                complaints += function.text(u"gnmch") + u": leaves the keys to the menu"_s;
+            delete menu;
             ++opened;
             for (QAction *const action : window->findChildren<QAction *>())
                 action->setEnabled(true);
