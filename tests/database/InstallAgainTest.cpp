@@ -99,6 +99,7 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     database.runScript(R"(
         alter table ywmxk alter shl type numeric;
         alter table spkfk alter lshj type numeric;
+        drop trigger count_now on Base_PanDian_New_mx;
         alter table Base_PanDian_New_mx alter shpshl type numeric;
         update ywmxk set shl = 9.995 where (djbh, dj_sn) = ('JCL00000001', 1);
         update spkfk set lshj = -5 where spid = 'SPH00000001';
