@@ -46,6 +46,14 @@ where pronamespace = 'public'::regnamespace
       and replace(pg_get_function_arguments(new.oid) || ' ' || pg_get_function_result(new.oid), 'fresh.', '')
         = pg_get_function_arguments(old.oid) || ' ' || pg_get_function_result(old.oid))
 union all
+-- A column that a trigger names keeps its type.
+select 3, 0, format('drop trigger if exists %I on %I', old.tgname, t.relname)
+from pg_trigger old
+join pg_class t on t.oid = old.tgrelid and t.relnamespace = 'public'::regnamespace
+join pg_class nt on nt.relname = t.relname and nt.relnamespace = 'fresh'::regnamespace
+join pg_trigger new on new.tgrelid = nt.oid and new.tgname = old.tgname
+where not old.tgisinternal
+union all
 -- Constraints and indexes that differ.
 select 3, 0, format('alter table %I drop constraint %I cascade', t.relname, old.conname)
 from pg_constraint old
