@@ -88,7 +88,8 @@ private slots:
         enter(u"7WWW00003"_s, u"30"_s);
         shop.database().run(uR"(
             create function wait() returns trigger language plpgsql as $$ begin
-                while not exists (select from pg_locks where relation = 'base_info_card'::regclass and not granted) loop
+                while not exists (select from pg_locks join pg_database d on d.oid = database and datname = current_database()
+                                  where relation = 'base_info_card'::regclass and not granted) loop
                     perform pg_sleep(0.01);
                 end loop;
                 return new;

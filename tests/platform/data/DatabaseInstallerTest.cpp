@@ -254,7 +254,8 @@ void DatabaseInstallerTest::waitsForASale()
             Database database(shop.connection());
             DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
         });
-        const QString waiting = u"select from pg_locks where mode = 'AccessExclusiveLock' and not granted"_s;
+        const QString waiting = u"select from pg_locks join pg_database d on d.oid = database and "
+                                "datname = current_database() where mode = 'AccessExclusiveLock' and not granted"_s;
         for (int i = 0; i < 3; ++i) {
             QTRY_VERIFY_WITH_TIMEOUT(!shop.database().run(waiting).isEmpty(), 60000);
             QVERIFY(!sale.run(u"select from gsp_stock limit 1"_s).isEmpty());
