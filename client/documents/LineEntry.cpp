@@ -291,7 +291,7 @@ void LineEntry::takeBookStock()
             and (l.spid, l.hw, l.GuidPiCi, l.pihao) = (:spid, :hw, :GuidPiCi, :pihao)))"_s.arg(
                                          m_document.definition().workTable()),
         line);
-    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 } });
+    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() } });
     if (!book.isEmpty())
         m_lines.set(book.first().values());
 }

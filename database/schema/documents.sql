@@ -915,6 +915,7 @@ create table if not exists tmp_dj_line (
     psje numeric default 0,
     shplsje numeric default 0,
     pdbz text default '否',
+    after_plh text default '',
     chbjs text default '',
     dw text default '',
     shengccj text default '',

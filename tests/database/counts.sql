@@ -107,6 +107,13 @@ select post_count(:'morning');
 select after('two sheets posted at once');
 select expect('of two looks the last', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid like 'SPC%'), '5 4 5 5 5 19 0 5');
 
+-- Two have counted 4 of 5 on a document, and 2 are sold before they save it.
+select jsonb_build_array(to_jsonb(b) || jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 4, 'pdbz', '是')) as counted
+from Store_pihao_pici cross join lateral book_stock(spid, hw, GuidPiCi) b where pihao = 'C1' \gset
+select sell('SPC1', 'C1', 2), save('323', '{"hw": "HWI00000001"}', :'counted'), save('323', '{"hw": "HWI00000001"}', :'counted');
+select after('documents with a count from before');
+select expect('less what was sold', (select hwshl from hwsp where spid = 'SPC1'), 2.00);
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

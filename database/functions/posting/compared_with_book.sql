@@ -1,5 +1,6 @@
--- The lines of a count against the stock of now, whatever it was when they were typed. A batch on several lines was counted
--- in parts: the first one has its book quantity, the others add to the count.
+-- The lines of a count against the stock of the moment when somebody counted: what was sold since isn't missing, and what another
+-- count has booked since isn't missing once more. A batch on several lines was counted in parts: the first one has its book quantity,
+-- the others add to the count.
 create or replace function compared_with_book(head jsonb, lines jsonb[]) returns jsonb[]
 language plpgsql stable as $$
 declare
@@ -8,6 +9,7 @@ declare
     batch text;
     book record;
     counted numeric;
+    since numeric; -- came or went
     worth numeric;
     seen text[] := array[]::text[];
     compared jsonb[] := array[]::jsonb[];
@@ -22,6 +24,13 @@ begin
         if batch = any (seen) then
             book.zhmshl := 0;
             book.zhmje := 0;
+        elsif line ->> 'after_plh' <> '' then
+            select line_number(line, 'zhmshl') - book.zhmshl - coalesce(sum(k.chkshl), 0) into since
+            from splsk k
+            where k.spid = line ->> 'spid' and k.plh > line ->> 'after_plh' and k.djbs = 'CPD' and k.hw = place
+              and case when line ->> 'guidpici' <> '' then k.GuidPiCi = line ->> 'guidpici' else k.pihao = line ->> 'pihao' end;
+            book.zhmshl := book.zhmshl + since;
+            book.zhmje := book.zhmje + round(since * book.chbdj, 2);
         end if;
         seen := seen || batch;
         counted := line_number(line, 'shpshl');
