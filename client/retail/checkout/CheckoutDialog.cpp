@@ -399,7 +399,7 @@ bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
             guarded(
                 this, [this] { ShouKuan_ZhaoLing_Enter(); }, cbb_shkfs);
         else
-            cbb_shkfs->setFocus();
+            cbb_shkfs->setFocus(Qt::TabFocusReason); // what is typed replaces the way that was chosen before
         return true;
     }
     if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje

@@ -182,8 +182,8 @@ void BillScreen::makeGrid()
         const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj",
                    isAmount = column.field == u"sshje";
         column.editable = isQuantity || isPrice;
-        if (isPrice || isAmount)
-            column.format = u"0.00;-0.00;"_s; // nothing yet in the new line
+        if (isPrice || isAmount) // nothing yet in the new line
+            column.format = isPrice ? u"0.00##;-0.00##;"_s : u"0.00;-0.00;"_s;
         column.colour = isQuantity || isPrice || isAmount ? QColor(Qt::yellow) : QColor();
         column.textColour = isQuantity ? QColor(Qt::darkGreen)
             : isPrice                  ? QColor(Qt::blue)

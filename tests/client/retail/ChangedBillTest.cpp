@@ -518,7 +518,8 @@ private slots:
         scan(u"01020001"_s);
         {
             const Answer checkout(u"收款结帐"_s, [] {
-                press(u"1, Return"_s);
+                press(u"3, Return, F7, Return"_s);
+                press(u"1, Return"_s); // another way than before
                 type(u"50"_s);
                 press(u"Alt+Z"_s); // so is the amount
                 QTest::qWait(200);
