@@ -135,8 +135,10 @@ void discountBill(BillScreen &screen)
         fields.setText(isRate ? u"sshje" : u"koul", isRate ? amount(answer) : formatted(answer));
     };
     const bool isGiven = dialog.ask([&] {
-        if (fields.text(u"koul").isEmpty())
+        if (fields.text(u"koul").isEmpty()) {
+            fields.focusFirst();
             throw Refused(u"折扣不能为空,请重新填写!"_s);
+        }
         screen.lines().discountAll(dialog.number(u"koul"));
     });
     if (!isGiven)
