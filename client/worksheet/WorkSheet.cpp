@@ -194,6 +194,7 @@ void WorkSheet::makeFinders(Page &right)
         if (!m_finder)
             m_finder = box;
     }
+    m_note->setWordWrap(true); // or it takes the room of the list at the left
     row.addWidget(m_note, 1);
     row.addWidget(m_state);
     row.parentWidget()->setHidden(m_kind.finders.isEmpty() && m_kind.note.isEmpty() && !m_kind.state);

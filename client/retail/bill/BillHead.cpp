@@ -28,6 +28,8 @@ void BillHead::begin()
     m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
     open(u"SBP_ls_rq_LoginInitializeBill"_s);
     greet();
+    if (own.isEmpty() && m_settings.keepsChosenSeller)
+        m_row.set(u"xshy2", m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller));
 }
 
 void BillHead::next()
@@ -96,9 +98,8 @@ void BillHead::greet()
         if (const QString value = m_definition.initialValue(field); field.text(u"lx") == u"B"_s && !value.isEmpty())
             m_row.set({ { field.text(u"fieldname"), value } });
     const User &user = m_session.user();
-    const QString chosen = m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller);
     m_row.set({ { u"shky"_s, user.name }, { u"bzname"_s, user.team }, { u"huowname"_s, m_settings.location },
-        { u"xshy2"_s, m_settings.keepsChosenSeller ? chosen : m_usualSeller }, { u"bm"_s, m_settings.department } });
+        { u"xshy2"_s, m_usualSeller }, { u"bm"_s, m_settings.department } });
 }
 
 // --- what the fields say ---

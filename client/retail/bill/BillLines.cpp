@@ -49,8 +49,10 @@ void BillLines::open()
         u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     m_changed.clear();
     m_hasChanged = false;
-    if (m_rows.isEmpty())
+    if (m_rows.isEmpty()) {
         m_edition = editionOfOffers(m_session);
+        m_told.clear();
+    }
     readRewards();
 }
 
@@ -321,8 +323,10 @@ void BillLines::checkQuantity()
     const QString text = (verdict.first().text(u"message") + u'\n' + verdict.first().text(u"detail")).trimmed();
     if (verdict.first().integer(u"code") == 1)
         throw FieldRefused(u"shl"_s, text);
-    if (verdict.first().integer(u"code") == 0 && !text.isEmpty())
+    if (verdict.first().integer(u"code") == 0 && !text.isEmpty() && !m_told.contains(text)) {
+        m_told += text;
         m_counter.warn(text);
+    }
 }
 
 Rows BillLines::askStock() const

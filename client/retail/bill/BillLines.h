@@ -118,6 +118,7 @@ private:
 
     double m_rest = 0; // pieces of the stored line that cost otherwise
     bool m_hasSplit = false; // lines that aren't shown yet, and have no price
+    QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
     Offers m_offers; // on it
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     int m_edition = 0; // of the shop's offers, by which all lines are priced

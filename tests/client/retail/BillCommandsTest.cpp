@@ -190,6 +190,12 @@ private slots:
         });
         press(u"Ctrl+F2"_s);
         QVERIFY2(sellers().contains(u"AA"_s), qPrintable(sellers()));
+
+        ini.set(u"界面控制"_s, u"零售收款增加商品后是否更新销售员"_s, u"是"_s);
+        ini.set(u"界面控制"_s, u"零售收款增加商品后更新销售员"_s, seller); // by whoever had the till before
+        cleanup();
+        open();
+        QCOMPARE(till->head().row().text(u"xshy2"), cashier);
     }
 
     // A bundle with a drug that needs a prescription isn't sold without one.

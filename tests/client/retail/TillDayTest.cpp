@@ -41,6 +41,22 @@ private slots:
         QCOMPARE(lines(), 0);
     }
 
+    // It is told once, however many he takes.
+    void expiresSoon()
+    {
+        {
+            const Answer told(u"已是近效期"_s);
+            scan(u"01040003"_s);
+            QTest::qWait(0);
+        }
+        scan(u"01040003"_s);
+        press(u"Up"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        QCOMPARE(till->lines().totals().quantity, 4);
+        payCash();
+    }
+
     // The same bill by its template, as shops with another printer want it.
     void receiptByTemplate()
     {
