@@ -26,8 +26,14 @@ GoodsScan goodsScan(Session &session, const QString &typed, const QKeyEvent &key
 
 QString takeGoodsScan(Session &session, Grid &grid, const QKeyEvent &key)
 {
-    if (grid.view()->hasFocus()) // no cell is open
-        return {};
+    constexpr auto unseen = "typedOverCell";
+    const bool isText = !key.text().isEmpty() && key.text().at(0).isPrint();
+    if (grid.view()->hasFocus()) { // a cell that can't be typed into shows nothing of it
+        const QString typed = grid.property(unseen).toString();
+        grid.setProperty(unseen, isText ? typed + key.text() : QString());
+        return goodsScan(session, typed, key).code;
+    }
+    grid.setProperty(unseen, {});
     const GoodsScan scan = goodsScan(session, grid.typedText(), key);
     if (!scan.code.isEmpty())
         grid.setTypedText(scan.before.isEmpty() ? grid.dataset()->text(grid.currentField()) : scan.before);

@@ -14,6 +14,6 @@ struct GoodsScan
 };
 GoodsScan goodsScan(Session &session, const QString &typed, const QKeyEvent &key);
 
-// The same in the open cell of a grid, which keeps what was typed before, or gets back what stood there. Answers the
-// code.
+// The same in the open cell of a grid, which keeps what was typed before, or gets back what stood there, and over one
+// that can't be opened. Gets every key of the grid; answers the code.
 QString takeGoodsScan(Session &session, Grid &grid, const QKeyEvent &key);

@@ -80,14 +80,21 @@ void addBatch(WorkSheet &sheet)
     sheet.grid().setCurrentField(u"pihao"_s);
 }
 
-// The goods of another place, when the batches of these add up.
+// The goods of another place, when the batches of these add up. Its code will do.
 void showPlace(WorkSheet &sheet, Field &place)
 {
     SideList &goods = SideList::of(sheet);
-    if (guarded(&sheet, [&] { sheet.letGo(); }))
-        goods.read();
-    else
-        place.setText(goods.rows().text(u"huowname"));
+    if (!guarded(&sheet, [&] { sheet.letGo(); }))
+        return place.setText(goods.rows().text(u"huowname"));
+    const Rows meant = sheet.session().database().run(
+        u"select huowname from huoweizl where beactive = '是' and upper( :huowname ) in (upper(huowname), upper(hwbh)) "
+        "order by upper(huowname) = upper( :huowname ) desc limit 1"_s,
+        sheet.known());
+    if (meant.isEmpty() && !place.text().isEmpty())
+        throw Refused(u"没有货位“%1”，请按 F4 从列表中选择。"_s.arg(place.text()));
+    if (!meant.isEmpty())
+        place.setText(meant.first().text(u"huowname"));
+    goods.read();
 }
 
 void refresh(WorkSheet &sheet)

@@ -50,7 +50,12 @@ SideList::SideList(WorkSheet &sheet, const SideListKind &kind)
     };
     m_rest.setSingleShot(true);
     m_rest.setInterval(restOfKeys);
-    connect(&m_rest, &QTimer::timeout, this, [this] { guarded(&m_sheet, [this] { follow(); }); });
+    connect(&m_rest, &QTimer::timeout, this, [this] {
+        if (m_sheet.head().isTyping())
+            m_rest.start(); // half a word isn't taken
+        else
+            guarded(&m_sheet, [this] { follow(); });
+    });
     connect(&m_rows, &Dataset::currentRowChanged, this, [this] { m_rest.start(); });
     m_rest.start();
 }

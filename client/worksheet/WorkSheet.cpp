@@ -158,14 +158,15 @@ void WorkSheet::makeHead()
         else
             (m_finder ? m_finder : m_grid)->setFocus();
     };
-    if (!m_kind.headTyped.isEmpty())
-        head().onKey = [this](Field &field, const QKeyEvent &key) {
-            const qsizetype next = m_kind.headTyped.indexOf(field.name()) + 1;
-            if (next == 0 || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
-                return false;
-            next < m_kind.headTyped.size() ? head().focus(*head().field(m_kind.headTyped.at(next))) : head().onEnd();
+    head().onKey = [this](Field &field, const QKeyEvent &key) {
+        if (takeScan(field, key))
             return true;
-        };
+        const qsizetype next = m_kind.headTyped.indexOf(field.name()) + 1;
+        if (next == 0 || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
+            return false;
+        next < m_kind.headTyped.size() ? head().focus(*head().field(m_kind.headTyped.at(next))) : head().onEnd();
+        return true;
+    };
     m_head->setVisible(!m_kind.head.isEmpty());
     add(m_head);
     add(look::makeLine(Qt::Horizontal));
@@ -617,8 +618,27 @@ void WorkSheet::goToTyped()
 bool WorkSheet::takeScan(const QString &field, const QKeyEvent &key)
 {
     const QString code = m_finder && !m_kind.cells.contains(field) ? takeGoodsScan(m_session, *m_grid, key) : QString();
+    if (!code.isEmpty())
+        findScanned(code);
+    return !code.isEmpty();
+}
+
+// A box of the head gets back what stood there.
+bool WorkSheet::takeScan(Field &field, const QKeyEvent &key)
+{
+    if (!field.isModified())
+        m_beforeKeys = field.text();
+    const auto [code, before] = m_finder ? goodsScan(m_session, field.text(), key) : GoodsScan();
     if (code.isEmpty())
         return false;
+    field.restate(before.isEmpty() ? m_beforeKeys : before);
+    field.setModified(!before.isEmpty());
+    findScanned(code);
+    return true;
+}
+
+void WorkSheet::findScanned(const QString &code)
+{
     QTimer::singleShot(0, this, [this, code] {
         guarded(this, [&, this] {
             m_lines.settle();
@@ -626,7 +646,6 @@ bool WorkSheet::takeScan(const QString &field, const QKeyEvent &key)
             KeptKeys::type(code + u'\r');
         });
     });
-    return true;
 }
 
 bool WorkSheet::moveOn(const QString &field)

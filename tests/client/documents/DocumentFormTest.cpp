@@ -242,6 +242,15 @@ private slots:
             QTRY_COMPARE(lines.text(u"spbh"), u"01020001"_s);
             QCOMPARE(lines.textAt(before - 1, cell), typed);
         }
+        grid->setCurrentField(u"shl"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        const int before = lines.count();
+        grid->setCurrentField(u"dw"_s); // can't be typed into
+        type(u"6999006001361"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(lines.count(), before + 1);
+        QTRY_COMPARE(lines.text(u"spbh"), u"01020001"_s);
         form.document().deletedata();
     }
 

@@ -91,6 +91,29 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // The list waits for the place to be typed to its end.
+    void placeByItsCode()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        SideList &goods = SideList::of(*sheet);
+        sheet->head().focusFirst();
+        type(sheets.value(u"select lower(hwbh) from huoweizl where huowname = '%1'"_s.arg(place)));
+        press(u"Return"_s);
+        QTRY_VERIFY(!goods.rows().isEmpty());
+        QCOMPARE(sheet->head().text(u"huowname"), place);
+
+        sheet->head().focusFirst();
+        type(u"HW"_s); // the goods have just come
+        QTest::qWait(300);
+        QCOMPARE(sheet->head().text(u"huowname"), u"HW"_s);
+        QVERIFY(!goods.rows().isEmpty());
+        const Answer none(u"没有货位“HW”"_s);
+        press(u"Return"_s);
+        QTest::qWait(50);
+        QVERIFY(!goods.rows().isEmpty());
+        QVERIFY(sheet->head().field(u"huowname")->widget()->hasFocus());
+    }
+
     void emptyOnesRemoved()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);

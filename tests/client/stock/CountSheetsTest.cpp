@@ -106,6 +106,14 @@ private slots:
         type(u"3"_s);
         press(u"Return"_s);
         QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        const QString keeper = sheet->head().text(u"bgy");
+        sheet->head().focus(*sheet->head().field(u"bgy"_s));
+        type(barcode);
+        press(u"Return"_s);
+        QTRY_COMPARE(sheet->lines().text(u"sptm"), barcode);
+        QTRY_VERIFY(!qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+        QCOMPARE(sheet->head().text(u"bgy"), keeper);
+        QTest::qWait(20); // its last key goes up
         picture(sheet.get(), u"count"_s);
         QVERIFY(sheet->close());
         QCOMPARE(sheets.value(u"select string_agg(dj_sn || ':' || shpshl, ' ' order by dj_sn) from Base_PanDian_New_mx "
