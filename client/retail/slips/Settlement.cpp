@@ -11,6 +11,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -38,6 +39,11 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
         { .caption = u"退出"_s, .work = [this] { leave(); }, .startsGroup = true } });
     makeFinder();
     makeLists();
+    const auto take = [this](const QString &code) {
+        m_fields->setText(u"xiaoph", code);
+        find();
+    };
+    takeScans(this, take, [this](const QString &code) { return !slipsEndingWith(code).isEmpty(); });
     m_display.show(u"初始", u"0.00"_s);
     session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' "
                            "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s);

@@ -222,6 +222,40 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The next customer's goods and slip are scanned while this one tells his name.
+    void scannedMeanwhile()
+    {
+        turnTo(*station);
+        for (const QString &code : { u"01020001"_s, u"01020003"_s }) {
+            scan(code);
+            handOver();
+        }
+        station->hide(); // as each is a tab, or another computer
+        clinic->hide();
+        const QString next = value(u"select xiaoph from tmp_pos_mast_hj where sshje = 6.8"_s),
+                      credit = value(u"select RowID from tmp_pos_jels where jsfsmch = '欠款' limit 1"_s);
+        find(u"16.8"_s);
+        press(u"Return"_s);
+        {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), noSlip(u"没找到单子"_s),
+                checkout(u"收款结帐"_s, [&, this] {
+                    const Answer owes(u"欠款"_s, [&, this] {
+                        scan(u"6999001001434"_s);
+                        scan(next);
+                        type(u"李建国"_s);
+                        press(u"Return"_s);
+                    });
+                    press(credit + u", Return"_s);
+                    press(u"Return, Return"_s);
+                });
+            press(u"Return"_s);
+            QTest::qWait(50);
+        }
+        QCOMPARE(value(u"select idcardName || sshje from retmast order by lshh desc limit 1"_s), u"李建国16.8"_s);
+        pay(); // what was scanned
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast_hj"_s), u"0"_s);
+    }
+
     // A member has two slips with what she gets for less once a day. The second one costs what it does now.
     void cheapPieceIsUsedUp()
     {
