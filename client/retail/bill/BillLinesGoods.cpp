@@ -124,7 +124,9 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             start();
             if (!lookUp(u"spbh"_s, each.value(u"spbh").toString().trimmed())) // what may not be sold stops here
                 throw Refused();
+            const QVariant listed = m_rows.value(u"lshj"); // today; a prescription says what it was
             take(each, false);
+            m_rows.set(u"lshj", listed);
             if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
                 throw Refused(); // the cashier has chosen none
             m_rows.set(also);

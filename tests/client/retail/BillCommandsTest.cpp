@@ -239,7 +239,7 @@ private slots:
         shop.database().run(
             u"insert into GSP_ChuFang_hz (djbh, rq, yshname, is_zx, gouyr) values ('CFD1', '2026-12-31', '', '否', '王秀英')"_s);
         shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
-                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+                            "select 'CFD1', 1, spid, 2, lshj - 1 from spkfk where spbh = '01010001'"_s);
         {
             const Answer list(u"处方药录入"_s, [] {
                 show(u"prescriptions"_s);
@@ -247,7 +247,7 @@ private slots:
             });
             press(u"Ctrl+L"_s);
         }
-        QCOMPARE(lines(), 1);
+        QCOMPARE(paid(), 2 * 12.8); // it has become dearer since
         QCOMPARE(till->head().row().text(u"chfdjbh"), u"CFD1"_s);
         const QString other = value(u"select lshh from open_till_bill('810', 'XSL', 'LSB')"_s);
         const auto takeElsewhere = [&] {
