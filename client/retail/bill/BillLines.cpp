@@ -49,10 +49,8 @@ void BillLines::open()
         u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
     m_changed.clear();
     m_hasChanged = false;
-    if (m_rows.isEmpty()) {
+    if (m_rows.isEmpty())
         m_edition = editionOfOffers(m_session);
-        m_told.clear();
-    }
     readRewards();
 }
 
@@ -100,6 +98,8 @@ void BillLines::showChanges()
 void BillLines::start()
 {
     store();
+    if (m_rows.isEmpty()) // another customer, maybe
+        m_told.clear();
     m_rows.append();
 }
 

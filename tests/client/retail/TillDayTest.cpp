@@ -41,20 +41,23 @@ private slots:
         QCOMPARE(lines(), 0);
     }
 
-    // It is told once, however many he takes.
+    // It is told once, however many he takes, and the next customer hears it again.
     void expiresSoon()
     {
-        {
-            const Answer told(u"已是近效期"_s);
+        for (int customer = 0; customer < 2; ++customer) {
+            {
+                const Answer told(u"已是近效期"_s);
+                scan(u"01040003"_s);
+                QTest::qWait(0);
+            }
             scan(u"01040003"_s);
-            QTest::qWait(0);
+            press(u"Up"_s);
+            type(u"3"_s);
+            press(u"Return"_s);
+            QCOMPARE(till->lines().totals().quantity, 4);
+            const Answer givenUp(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
+            press(u"Ctrl+F12"_s);
         }
-        scan(u"01040003"_s);
-        press(u"Up"_s);
-        type(u"3"_s);
-        press(u"Return"_s);
-        QCOMPARE(till->lines().totals().quantity, 4);
-        payCash();
     }
 
     // The same bill by its template, as shops with another printer want it.
