@@ -614,7 +614,7 @@ void WorkSheet::goToTyped()
             return m_grid->setCurrentField(column);
 }
 
-// The next article is scanned while a cell is still open: it belongs to the finder.
+// The next article is scanned while a cell is still open: it belongs to the finder, or into a new line.
 bool WorkSheet::takeScan(const QString &field, const QKeyEvent &key)
 {
     const QString code = m_finder && !m_kind.cells.contains(field) ? takeGoodsScan(m_session, *m_grid, key) : QString();
@@ -642,7 +642,10 @@ void WorkSheet::findScanned(const QString &code)
     QTimer::singleShot(0, this, [this, code] {
         guarded(this, [&, this] {
             m_lines.settle();
-            m_finder->setFocus();
+            if (m_kind.mayAppend)
+                startLine();
+            else
+                m_finder->setFocus();
             KeptKeys::type(code + u'\r');
         });
     });

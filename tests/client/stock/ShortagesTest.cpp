@@ -77,6 +77,23 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    void scannedOverTheQuantity()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        press(u"Alt+A"_s);
+        type(goods);
+        press(u"Return"_s);
+        type(u"20"_s + sheets.value(u"select sptm from spkfk where spbh = '01020001'"_s));
+        press(u"Return"_s);
+        QTRY_COMPARE(sheet->lines().text(u"spbh"), u"01020001"_s);
+        QCOMPARE(sheet->lines().count(), 2);
+        QCOMPARE(sheet->lines().textAt(0, u"bhshl"), u"20"_s);
+        QTest::qWait(20); // its last key goes up
+        press(u"Esc"_s);
+        const Answer dropped(u"缺货登记单还有1行没有保存"_s, u"Tab, Return"_s);
+        QVERIFY(sheet->close());
+    }
+
     // The program ended while it was being written.
     void abandoned()
     {
