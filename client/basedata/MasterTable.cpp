@@ -198,6 +198,8 @@ void MasterTable::check(Dataset &row, const MasterClass &to)
         throw Refused(u"名称不能为空"_s);
     row.set({ { u"LastModifyDateTime"_s, m_session.now() }, { u"LastModifyUser"_s, m_session.user().name },
         { u"yishj"_s, u"否"_s } });
+    if (row.has(u"zydengji") && row.text(u"zydengji").isEmpty()) // nobody would see what is there
+        row.set(u"zydengji", m_session.user().level);
     refuseRates(row);
     if (m_kind.beforeSave)
         m_kind.beforeSave(row);

@@ -84,6 +84,19 @@ private slots:
         QTEST(said, "said");
     }
 
+    // Stock at a place of no data level is in no list.
+    void aPlaceWithoutLevelGetsTheOwn()
+    {
+        MasterTable places(session, { .table = u"huoweizl"_s });
+        Dataset row(shop.database());
+        places.openOne(row, {});
+        places.prepare(row, [] { return MasterClass{}; });
+        row.append();
+        row.set({ { u"huowname"_s, u"展柜"_s }, { u"zydengji"_s, QString() } });
+        places.store(row);
+        QCOMPARE(value(u"select zydengji from huoweizl where huowname = '展柜'"_s), u"总部"_s);
+    }
+
     void aFullNumberRangeIsRefused()
     {
         shop.database().run(u"update huoweizl set hwbh = 'HW999' where hwbh = 'HW011'"_s);

@@ -31,6 +31,7 @@ public:
         applyLook(*qApp);
         User user;
         user.name = u"王丽华"_s;
+        user.level = u"总部"_s;
         session.setUser(user);
         registerBaseData(modules);
     }
