@@ -63,9 +63,9 @@ const QList<GridColumn> lineColumns{ { .field = u"plh"_s, .title = u"序号"_s, 
     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 110 },
     { .field = u"shpchd"_s, .title = u"产地"_s, .width = 90 },
     { .field = u"shl"_s, .title = u"数量"_s, .width = 60, .format = u"0.##"_s },
-    { .field = u"dj"_s, .title = u"单价"_s, .width = 70, .format = u"0.00"_s },
+    { .field = u"dj"_s, .title = u"单价"_s, .width = 70, .format = u"0.00##"_s },
     { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 80, .format = u"0.00"_s },
-    { .field = u"lshj"_s, .title = u"零售价"_s, .width = 70, .format = u"0.00"_s },
+    { .field = u"lshj"_s, .title = u"零售价"_s, .width = 70, .format = u"0.00##"_s },
     { .field = u"ysje"_s, .title = u"应收金额"_s, .width = 80, .format = u"0.00"_s } };
 
 // Leaves the focus where the next article is scanned.
@@ -312,7 +312,7 @@ void addBundle(BillScreen &screen)
                 { .field = u"shpgg"_s, .title = u"规格"_s, .width = 110 },
                 { .field = u"cxshl"_s, .title = u"促销数量"_s, .width = 80, .format = u"0.##"_s },
                 { .field = u"cxjg"_s, .title = u"促销价格"_s, .width = 80, .format = u"0.00"_s },
-                { .field = u"lshj"_s, .title = u"零售价"_s, .width = 80, .format = u"0.00"_s } },
+                { .field = u"lshj"_s, .title = u"零售价"_s, .width = 80, .format = u"0.00##"_s } },
             .confirm = u"确  定(&Z)"_s,
             .cancel = u"取 消(&X)"_s,
             .take = [&](const Chosen &chosen) {

@@ -88,7 +88,7 @@ QWidget *slipMonitor(Session &session)
                 { .field = u"shky"_s, .title = u"收款员"_s, .width = 84 } },
             .lineColumns
             = { { u"lshh"_s, {}, 108 }, { u"spbh"_s, {}, 84 }, { u"spmch"_s, {}, 160 }, { u"shpgg"_s, {}, 96 },
-                { u"shpchd"_s, {}, 64 }, { u"shl"_s, {}, 56 }, { u"dj"_s, {}, 70, u"0.00"_s }, { u"sshje"_s, {}, 80 },
+                { u"shpchd"_s, {}, 64 }, { u"shl"_s, {}, 56 }, { u"dj"_s, {}, 70, u"0.00##"_s }, { u"sshje"_s, {}, 80 },
                 { u"pihao"_s, {}, 84 }, { u"ysje"_s, {}, 80 }, { u"xiaoph"_s, {}, 110 }, { u"xshy"_s, {}, 90 } },
             .removal = { .caption = u"删除小票"_s,
                 .question = u"是否确定删除此单据%1"_s,
