@@ -279,16 +279,16 @@ void LineEntry::priceAgain()
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
 }
 
-// What a count is compared with, as it is now. A batch that a line above has counted a part of has it there; the save
+// What a count is compared with, as it is now. A batch number that a line above has counted a part of has it there; the save
 // looks at all of this again.
 void LineEntry::takeBookStock()
 {
     Values line = m_lines.values();
     line.set(u"gzid"_s, m_document.gzid());
     const Rows book = database().run(uR"(
-        select b.* from book_stock( :spid , :hw , :GuidPiCi , :pihao ) b
+        select b.* from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
         where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
-            and (l.spid, l.hw, l.GuidPiCi, l.pihao) = (:spid, :hw, :GuidPiCi, :pihao)))"_s.arg(
+            and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)))"_s.arg(
                                          m_document.definition().workTable()),
         line);
     m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() } });

@@ -54,7 +54,7 @@ language sql as $$
     from Store_pihao_pici b
     cross join lateral (select string_agg(distinct trim_scale(round(w.cost, 2)) || '', '/') as costs from (
         select unit_cost(b.spid, b.hw, b.GuidPiCi) as cost
-        union all select s.chbdj from book_stock(b.spid, b.hw, b.GuidPiCi) s
+        union all select s.chbdj from book_stock(b.spid, b.hw, b.pihao) s
         union all select s.chbdj from stock_to_count(b.hw) s where s.GuidPiCi = b.GuidPiCi
         union all select o.chbdj from offers((select spbh from spkfk g where g.spid = b.spid)) o where o.batch = b.GuidPiCi) w) c
     where b.spid = goods;

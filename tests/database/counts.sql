@@ -109,10 +109,17 @@ select expect('of two looks the last', (select string_agg(trim_scale(hwshl) || '
 
 -- Two have counted 4 of 5 on a document, and 2 are sold before they save it.
 select jsonb_build_array(to_jsonb(b) || jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 4, 'pdbz', '是')) as counted
-from Store_pihao_pici cross join lateral book_stock(spid, hw, GuidPiCi) b where pihao = 'C1' \gset
+from Store_pihao_pici cross join lateral book_stock(spid, hw, pihao) b where pihao = 'C1' \gset
 select sell('SPC1', 'C1', 2), save('323', '{"hw": "HWI00000001"}', :'counted'), save('323', '{"hw": "HWI00000001"}', :'counted');
 select after('documents with a count from before');
 select expect('less what was sold', (select hwshl from hwsp where spid = 'SPC1'), 2.00);
+
+-- Boxes of two deliveries with one number can't be told apart: 4 and 3 are there, and 2 in all are left.
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPC2", "shl": 3, "hshj": 5, "hw": "HWI00000001", "pihao": "C2"}]');
+select save('323', '{"hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 2, 'pdbz', '是')))
+from Store_pihao_pici where pihao = 'C2' and shl = 4;
+select after('two deliveries counted as one');
+select expect('what is left', (select hwshl from hwsp where spid = 'SPC2'), 2.00);
 
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset

@@ -103,7 +103,7 @@ bool count(Shop &shop, Dice &dice)
     return true;
 }
 
-// Of one article, on a document that is booked at once.
+// Of one article, on a document.
 bool countAlone(Shop &shop, Dice &dice)
 {
     World &world = shop.world;
@@ -118,8 +118,16 @@ bool countAlone(Shop &shop, Dice &dice)
         return false;
     document.typeCell(u"shpshl"_s, QString::number(amount(world.there(shelf))));
     lines.post();
+    const Seen seen{ ++world.clock, world.lost.value(shelf) };
+    for (const Kind &kind : selling) // goes on while the document lies open
+        if (dice.oneIn(4)) {
+            try {
+                kind.happens(shop, dice);
+            } catch (const Refused &) {
+            }
+        }
     document.save();
-    world.learn(shelf, { ++world.clock, world.lost.value(shelf) });
+    world.learn(shelf, seen);
     return true;
 }
 
