@@ -261,7 +261,7 @@ bool Tdj_design_frm::takeScan(Field &field, const QKeyEvent &key)
     const QString name = field.name();
     if (!mayScan() || !m_definition.head(name).text(u"onexitfunc").isEmpty())
         return false;
-    const auto [code, before] = goodsScan(m_session, field.text(), key);
+    const auto [code, before] = goodsScan(m_session, field, key);
     if (code.isEmpty())
         return false;
     field.setText(before.isEmpty() ? m_document.text(name) : before);

@@ -1,6 +1,7 @@
 #include "client/shell/GoodsScan.h"
 
 #include "client/shell/Session.h"
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 
 #include <QAbstractItemView>
@@ -22,6 +23,19 @@ GoodsScan goodsScan(Session &session, const QString &typed, const QKeyEvent &key
         return {};
     const QString code = found.first().text(u"sptm");
     return { code, typed.chopped(code.size()) };
+}
+
+// A click may have put the cursor into the middle of the text: the code stands before it.
+GoodsScan goodsScan(Session &session, const Field &field, const QKeyEvent &key)
+{
+    const auto *const choice = qobject_cast<const QComboBox *>(field.widget());
+    const auto *const line = choice ? choice->lineEdit() : qobject_cast<const QLineEdit *>(field.widget());
+    if (!line)
+        return goodsScan(session, field.text(), key);
+    const QString text = line->text();
+    GoodsScan scan = goodsScan(session, text.first(line->cursorPosition()), key);
+    scan.before += text.sliced(line->cursorPosition());
+    return scan;
 }
 
 QString takeGoodsScan(Session &session, Grid &grid, const QKeyEvent &key)

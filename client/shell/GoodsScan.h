@@ -2,6 +2,7 @@
 
 #include <QString>
 
+class Field;
 class Grid;
 class QKeyEvent;
 class Session;
@@ -13,6 +14,7 @@ struct GoodsScan
     QString code, before;
 };
 GoodsScan goodsScan(Session &session, const QString &typed, const QKeyEvent &key);
+GoodsScan goodsScan(Session &session, const Field &field, const QKeyEvent &key);
 
 // The same in the open cell of a grid, which keeps what was typed before, or gets back what stood there, and over one
 // that can't be opened. Gets every key of the grid; answers the code.

@@ -628,7 +628,7 @@ bool WorkSheet::takeScan(Field &field, const QKeyEvent &key)
 {
     if (!field.isModified())
         m_beforeKeys = field.text();
-    const auto [code, before] = m_finder ? goodsScan(m_session, field.text(), key) : GoodsScan();
+    const auto [code, before] = m_finder ? goodsScan(m_session, field, key) : GoodsScan();
     if (code.isEmpty())
         return false;
     field.restate(before.isEmpty() ? m_beforeKeys : before);

@@ -223,6 +223,7 @@ private slots:
         QTest::qWait(10);
         form.findChild<QWidget *>(u"beizhu"_s)->setFocus();
         type(u"急用"_s);
+        press(u"Left"_s);
         type(u"6999006001361"_s);
         press(u"Return"_s);
         QTRY_COMPARE(form.document().lines().text(u"spbh"), u"01020001"_s);
