@@ -2,6 +2,7 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Passwords.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -80,6 +81,7 @@ void TFrmChain_ShangPin_PriceManage::list(const QString &spid)
 TInfo_BaseShPZL_getlastjj::TInfo_BaseShPZL_getlastjj(QWidget *at, Session &session, Dataset &history)
     : Dialog(at, u"商品历史进价查询"_s)
 {
+    checkMaySeeCost(session);
     resize(860, 460);
     setEdges(0);
     auto *const grid = new Grid;

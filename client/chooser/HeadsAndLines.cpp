@@ -3,6 +3,7 @@
 #include "client/definitions/Scheme.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/FinderStrip.h"
@@ -147,6 +148,8 @@ void HeadsAndLines::addCommands()
 
 void HeadsAndLines::run(const QString &command)
 {
+    if (command == u"preview" || command == u"design" || command == u"export")
+        setProperty("paperOnly", !mayExport(m_session));
     if (command == u"remove") {
         remove();
     } else if (command == u"removeLine") {

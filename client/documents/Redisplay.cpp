@@ -39,6 +39,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
     setWindowTitle(m_view->definition().title() + u' ' + number);
     m_view->show(number);
     setFocusProxy(m_view);
+    setProperty("paperOnly", !mayExport(session));
 
     const Values &head = m_view->head();
     QList<Command> commands{
@@ -54,9 +55,9 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
         .startsGroup = true };
     if (const QString partner = head.value(u"dwbh").toString(); !partner.isEmpty())
         commands += { .caption = u"单位资质文件管理"_s, .work = [=, this] {
-                           showFiles(this, m_session,
-                               { FiledObject::Partner, partner, m_view->head().value(u"dwmch").toString(), true });
-                       } };
+                         showFiles(this, m_session,
+                             { FiledObject::Partner, partner, m_view->head().value(u"dwmch").toString(), true });
+                     } };
     commands += { .caption = u"退出单据(&Q)"_s, .work = [this] { close(); }, .startsGroup = true };
     setCommands(commands);
     setContent(m_view);

@@ -36,6 +36,7 @@ public:
 
 private:
     void nameColumns();
+    void withholdPrices();
     struct Chosen
     {
         QByteArray text;

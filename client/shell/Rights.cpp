@@ -57,9 +57,9 @@ bool mayExport(const Session &session)
 QStringList withheldPrices(const Session &session)
 {
     static const QStringList withoutTax{ u"jj"_s };
-    static const QStringList cost = u"hshjj zhjj zdjj zgjj gebjj rkdj rkje chbdj chbje nchbdj ychbdj bqxscbje hwjcer "
-                                    u"hwje kcje jcje zrjcje jrjcje "
-                                    "ml mll maolv xsml"_s.split(u' ');
+    static const QStringList cost = u"hshjj zhjj zdjj zgjj gebjj rkdj rkje chkje chbdj chbje nchbdj ychbdj bqxscbje "
+                                    "hwjcer hwje yhwje hwsj kcje jcje jzje zrjcje jrjcje zhmje shpje psje "
+                                    "shqjzdj shqjzhje bqrj cgje ckcb jcdj ml mll maolv xsml"_s.split(u' ');
     QStringList withheld;
     for (const Rows codes = session.database().run(uR"(
             select distinct c.CaoZuoCode as code from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
@@ -70,6 +70,12 @@ QStringList withheldPrices(const Session &session)
          const Rows::Row code : codes)
         withheld += code.text(u"code") == u"10009" ? withoutTax : cost;
     return withheld;
+}
+
+void checkMaySeeCost(const Session &session)
+{
+    if (withheldPrices(session).contains(u"hshjj"))
+        throw Refused(u"您没有查看进价的权限!"_s);
 }
 
 void changeRights(const Session &session, const std::function<void()> &work)

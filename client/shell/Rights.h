@@ -20,6 +20,7 @@ bool mayExport(const Session &session);
 // Columns that tell what goods have cost, for those from whom 隐藏进价 and 隐藏含税进价 keep it. No list shows or
 // prints them.
 QStringList withheldPrices(const Session &session);
+void checkMaySeeCost(const Session &session); // for windows that show nothing else
 
 // Changes who may do what, in one transaction. Whoever isn't an administrator gives nobody, also not herself, a right
 // that she doesn't have.

@@ -8,6 +8,7 @@
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/MainWindow.h"
+#include "client/shell/Report.h"
 #include "client/shell/SystemLog.h"
 #include "client/shell/administration/Backup.h"
 #include "client/shell/administration/GroupRights.h"
@@ -293,7 +294,8 @@ private slots:
         QCOMPARE(value(u"select count(*) from staff_rights"_s), before);
     }
 
-    // 隐藏进价: not in the list, nor on its paper, nor in the ledger of the goods, nor in the documents behind it.
+    // 隐藏进价: not in the list, nor on its paper, whatever a template asks for, nor in the ledger of the goods, nor in
+    // the documents behind it.
     void purchasePrices()
     {
         const auto seen = [&] {
@@ -319,12 +321,20 @@ private slots:
                 delete modules.find(u"CaXun_recur_Frm"_s)
                     ->make(session, { .function = {}, .caption = {}, .parameter = u"JCL00000001"_s });
                 fields += u"document"_s;
-            } catch (const Refused &) { }
+            } catch (const Refused &) {
+            }
+            const Rows sold = shop.database().run(u"select 'A' as spbh, 7 as chbdj"_s);
+            Report receipt(session, ReportCode{ .code = u"receipt"_s });
+            receipt.data.setRows(u"mx"_s, RowSource::of(sold));
+            const Answer preview(u"打印预览"_s, u"Alt+Q"_s);
+            receipt.preview(list.get());
+            if (!receipt.data.sources.first().rows.value(0, 1).isNull())
+                fields += u"paper"_s;
             return fields.join(u' ');
         };
-        QCOMPARE(seen(), u"hshjj jj rkdj ml document"_s);
+        QCOMPARE(seen(), u"hshjj jj rkdj ml document paper"_s);
         mayAlso(u"10009"_s, u"FrmInfo_ShangPinspkfk"_s);
-        QCOMPARE(seen(), u"hshjj rkdj ml document"_s);
+        QCOMPARE(seen(), u"hshjj rkdj ml document paper"_s);
         mayAlso(u"10010"_s, u"FrmInfo_ShangPinspkfk"_s);
         QCOMPARE(seen(), u""_s);
     }

@@ -7,3 +7,12 @@ where length(serial) <> 5 or mark || serial ~ '^[0-9]+$' or serial <= before; --
 update Chain_Info_FenDian set fdID = 'FDI' || mark, fdbs = mark, IsNo_ZongDian = '否' from (values ('ABC')) m(mark);
 select n from unnest(array[next_number('SPH'), next_number('XSL', 'XSLLSA'), next_number('MQH')]) with ordinality n(n, place)
 where n !~ (array['^SPHABC\d{5}$', '^XSLLSAABC\d{5}$', '^MQHABC\d{5}$'])[place];
+
+-- What the head office changes about goods leaves those that a branch still has for sale, and costed as they were.
+insert into spkfk (spid, spbh, chbjs, jingd) values ('SPT1', 'T1', '加权移动', '经销'), ('SPT2', 'T2', '加权移动', '经销');
+insert into spkfjc (spid, kcshl) values ('SPT1', 3), ('SPT2', 0);
+set session_replication_role = replica;
+update spkfk set beactive = '清', chbjs = '个别计价', jingd = '联营' where spid like 'SPT_';
+reset session_replication_role;
+select spid, beactive, chbjs, jingd from spkfk where spid like 'SPT_'
+except values ('SPT1', '是', '加权移动', '经销'), ('SPT2', '清', '个别计价', '联营');

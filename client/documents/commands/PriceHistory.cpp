@@ -4,6 +4,7 @@
 #include "client/chooser/HeadsAndLines.h"
 #include "client/documents/DocumentCommand.h"
 #include "client/documents/commands/Commands.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 
@@ -49,6 +50,7 @@ static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name
 void addPriceHistory()
 {
     addDocumentCommand(u"getlastjj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {
+        checkMaySeeCost(document.session());
         showPrices(document, clerk, u"Tdj_getlastjj_frm"_s, u"历史进价查询"_s, u"yfye"_s, u"查询全部单位进价"_s);
     });
     addDocumentCommand(u"getlastsj"_s, [](OpenDocument &document, Clerk &clerk, const QString &) {

@@ -2,6 +2,7 @@
 #include "client/query/windows/Queries.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Modules.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/RowPicker.h"
 
@@ -84,21 +85,23 @@ QueryKind closingReports(Session &session, const QString &closing)
         where jzhh = coalesce(nullif(:closing, ''), (select max(maxbh) from maxbh where biaoshi = 'JZH')))"_s,
         { { u"closing"_s, closing } });
     const QString month = known.first().text(u"month");
+    // By this name partners have a balance, too.
+    const QStringList withheld = withheldPrices(session).contains(u"jcje") ? QStringList{ u"bqye"_s } : QStringList();
     const QString figures = uR"(
         select g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, k.*
         from %1 k join spkfk g on g.spid = k.spid where %2 order by g.spbh)"_s;
     const QueryList ofGoods{ .statement = figures.arg(u"ymjzhk"_s, u"k.jzhh = :jzhh"_s),
-        .layout = { KeptLayout::OwnColumns, u"ymjzhk"_s },
+        .layout = { KeptLayout::OwnColumns, u"ymjzhk"_s, {}, withheld },
         .columns = movements(goods, true),
         .title = month + u"进销存汇总表"_s };
     const QueryList ofLocations{ .statement = uR"(
             select h.huowname, k.* from ymhwjzhz k join huoweizl h on h.hw = k.hw where k.jzhh = :jzhh order by h.huowname)"_s,
-        .layout = { KeptLayout::OwnColumns, u"ymhwjzhz"_s },
+        .layout = { KeptLayout::OwnColumns, u"ymhwjzhz"_s, {}, withheld },
         .columns = movements({ { u"huowname"_s, u"货位名称"_s, 130 } }, false),
         .title = month + u"货位进销存汇总表"_s,
         .height = 7 };
     const QueryList ofGoodsThere{ .statement = figures.arg(u"ymhwjzmx"_s, u"(k.jzhh, k.hw) = (:jzhh, :hw)"_s),
-        .layout = { KeptLayout::OwnColumns, u"ymhwjzmx"_s },
+        .layout = { KeptLayout::OwnColumns, u"ymhwjzmx"_s, {}, withheld },
         .columns = movements(goods, true),
         .title = u"货位商品进销存明细"_s,
         .follows = true };

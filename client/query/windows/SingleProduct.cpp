@@ -1,19 +1,23 @@
 #include "client/query/windows/Queries.h"
+#include "client/shell/Rights.h"
 
 using namespace Qt::StringLiterals;
 
-QueryKind singleProduct(Session &)
+QueryKind singleProduct(Session &session)
 {
+    const QStringList paid
+        = withheldPrices(session).contains(u"hshjj") ? QStringList{ u"hshj"_s, u"hsje"_s } : QStringList();
     const auto told = [](const QString &name, const QString &caption, int width) {
         return QueryBox{ .field = { .name = name, .caption = caption, .width = width, .readOnly = true } };
     };
     const auto answer = [](const QString &part) {
         return u"select * from SPQuery_spdpfx%1(:BeginDate, :spid, :fdbs, :mkbh)"_s.arg(part);
     };
-    const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle) {
+    const auto page = [&](const QString &title, const QString &part, const QString &layoutTitle,
+                          const QStringList &withheld = {}) {
         return QueryPage{ .title = title,
             .lists = { { .statement = answer(part),
-                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle },
+                .layout = { KeptLayout::Lists, u"Query_spdpfx"_s + part, u"商品单品分析"_s + layoutTitle, withheld },
                 .title = title == layoutTitle ? QString() : layoutTitle } },
             .report = u"Query_spdpfx"_s + part };
     };
@@ -42,9 +46,9 @@ QueryKind singleProduct(Session &)
             told(u"shpgg"_s, u"规格\\型号："_s, 3), told(u"zhucr"_s, u"注册人/备案人："_s, 3),
             told(u"spbh"_s, u"商品编号："_s, 2), told(u"dw"_s, u"单位："_s, 1), told(u"zhuc"_s, u"注册证号："_s, 4),
             told(u"shengccj"_s, u"生产企业："_s, 5), told(u"spid"_s, {}, 0) },
-        .pages
-        = { { .title = u"总库存"_s, .lists = { stock, locations } }, page(u"购进信息"_s, u"_gjxx"_s, u"购进信息"_s),
-            page(u"销往信息"_s, u"_xwxx"_s, u"销往信息"_s), page(u"商品出入库"_s, u"_spcrk"_s, u"商品出入库"_s),
+        .pages = { { .title = u"总库存"_s, .lists = { stock, locations } },
+            page(u"购进信息"_s, u"_gjxx"_s, u"购进信息"_s, paid), page(u"销往信息"_s, u"_xwxx"_s, u"销往信息"_s),
+            page(u"商品出入库"_s, u"_spcrk"_s, u"商品出入库"_s),
             page(u"批次库存信息"_s, u"_lsrhz"_s, u"零售日汇总"_s) },
         .commands = { { .caption = u"查询(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"单据再现(F4)"_s, .name = u"document"_s, .startsGroup = true },
