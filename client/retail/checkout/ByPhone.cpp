@@ -72,12 +72,15 @@ private:
     double owed(double wanted) const
     {
         const Rows rows = m_place.session.database().run(uR"(
-            select max(money) as paid, sum(money) as owed from DAT_MobilePayOrder
+            select max(money) as paid, sum(money) as owed,
+                   bool_or(money < 0 and state in ('待付', '已付') and lshh <> '') as is_waiting from DAT_MobilePayOrder
             where order_sn = :origin or (origin = :origin and state <> '未付' and lshh <> :lshh))"_s,
             { { u"origin"_s, origin() }, { u"lshh"_s, m_place.bill.lshh() } });
         const Rows::Row order = rows.first();
         if (order.number(u"paid") <= 0)
             return wanted;
+        if (order.value(u"is_waiting").toBool())
+            throw Refused(u"这张小票有一笔手机退款还没有结果，完成以后才能再退"_s);
         if (order.number(u"owed") <= 0)
             throw Refused(u"原单没有用这种方式付款，或者已经退完，请选择其他收款方式!"_s);
         return order.number(u"owed");
