@@ -16,3 +16,10 @@ update spkfk set beactive = '清', chbjs = '个别计价', jingd = '联营' wher
 reset session_replication_role;
 select spid, beactive, chbjs, jingd from spkfk where spid like 'SPT_'
 except values ('SPT1', '是', '加权移动', '经销'), ('SPT2', '清', '个别计价', '联营');
+
+-- Nor does a partner go whose account here is open.
+insert into mchk (dwbh, danwbh, dwmch, yshye) values ('DWT1', 'T1', '客户一', 5), ('DWT2', 'T2', '客户二', 0);
+set session_replication_role = replica;
+update mchk set beactive = '清' where dwbh like 'DWT_';
+reset session_replication_role;
+select dwbh, beactive from mchk where dwbh like 'DWT_' except values ('DWT1', '是'), ('DWT2', '清');

@@ -1,8 +1,13 @@
--- A partner who owes or is owed something isn't deleted. Postings hold the partner: what they leave is seen here.
+-- A partner who owes or is owed something isn't deleted. Postings hold the partner: what they leave is seen here. What a head office
+-- has deleted stays in a branch that has accounts with him.
 create or replace function keep_open_accounts() returns trigger
 language plpgsql as $$
 begin
     if old.yshye <> 0 or old.yfye <> 0 or old.xsyfkye <> 0 or old.cgyfkye <> 0 then
+        if current_setting('session_replication_role') = 'replica' then
+            new.beactive := old.beactive;
+            return new;
+        end if;
         perform refuse(6, '这家单位还有应收、应付或预付款余额，结清以后才能删除!');
     end if;
     return new;
@@ -10,3 +15,4 @@ end $$;
 
 create or replace trigger keep_open_accounts before update of beactive on mchk
 for each row when (new.beactive = '清' and old.beactive <> '清') execute function keep_open_accounts();
+alter table mchk enable always trigger keep_open_accounts;
