@@ -100,9 +100,13 @@ private slots:
         QVERIFY(writeFile(folder.filePath(u"replies.json"_s), replies.toUtf8()));
         placeService(u"PartnerGate"_s, folder.filePath(u"replies.json"_s));
         {
-            const Answer refused(u"获取Token失败！帐号不对"_s);
+            bool isRead = false;
+            const Answer refused(u"获取Token失败！帐号不对"_s, [&] {
+                isRead = true;
+                press(u"Return"_s);
+            });
             Get_Token(&window, session);
-            QTest::qWait(50);
+            QTRY_VERIFY(isRead);
         }
         storeSecretSetting(session, u"器械UDI"_s, u"appID"_s, u"42"_s);
         shop.database().run(u"update S_ConfigList set ChildItemInputValue = 'udi' "
