@@ -324,7 +324,7 @@ private slots:
             } catch (const Refused &) {
             }
             const Rows sold = shop.database().run(u"select 'A' as spbh, 7 as chbdj"_s);
-            Report receipt(session, ReportCode{ .code = u"receipt"_s });
+            Report receipt(session, ReportCode{ .code = u"receipt"_s, .type = {} });
             receipt.data.setRows(u"mx"_s, RowSource::of(sold));
             const Answer preview(u"打印预览"_s, u"Alt+Q"_s);
             receipt.preview(list.get());
