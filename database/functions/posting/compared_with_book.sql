@@ -4,49 +4,48 @@
 create or replace function compared_with_book(head jsonb, lines jsonb[]) returns jsonb[]
 language plpgsql stable as $$
 declare
+    batches constant text[] := array(
+        select concat_ws(' ', l ->> 'spid', coalesce(nullif(l ->> 'hw', ''), head ->> 'hw'), batch_number(l ->> 'guidpici', l ->> 'pihao'))
+        from unnest(lines) with ordinality o(l, n) order by n);
     line jsonb;
     place text;
     number text;
-    batch text;
     book record;
     counted numeric;
-    worth numeric;
-    since numeric; -- came or went
-    seen text[] := array[]::text[];
+    there numeric; -- what this line is held against
+    value numeric;
+    worth numeric; -- of what was counted
     compared jsonb[] := array[]::jsonb[];
 begin
-    foreach line in array lines loop
+    for i in 1 .. cardinality(lines) loop
+        line := lines[i];
         if line ->> 'pdbz' is distinct from '是' then
             perform refuse(1, goods_label(line ->> 'spid') || '还没有填写实盘数量，没有货时请填 0，不盘点时请删除');
         end if;
         place := coalesce(nullif(line ->> 'hw', ''), head ->> 'hw');
         number := batch_number(line ->> 'guidpici', line ->> 'pihao');
-        batch := concat_ws(' ', line ->> 'spid', place, number);
         counted := line_number(line, 'shpshl');
         select * into book from book_stock(line ->> 'spid', place, number);
-        if batch = any (seen) then
-            book.zhmshl := counted;
-            book.zhmje := round(counted * book.chbdj, 2);
+        worth := round(counted * book.chbdj, 2);
+        if array_position(batches, batches[i]) < i then
+            there := counted;
+            value := worth;
         else
-            since := 0;
+            there := book.zhmshl;
             if line ->> 'after_plh' <> '' then
-                select line_number(line, 'zhmshl') - book.zhmshl - coalesce(sum(k.chkshl), 0) into since
+                select line_number(line, 'zhmshl') - coalesce(sum(k.chkshl), 0) into there
                 from splsk k
                 where k.spid = line ->> 'spid' and k.plh > line ->> 'after_plh' and k.djbs = 'CPD' and k.hw = place and k.pihao = number;
             end if;
-            select since - coalesce(sum(line_number(o, 'shpshl')), 0) + counted into since
-            from unnest(lines) o
-            where o ->> 'spid' = line ->> 'spid' and coalesce(nullif(o ->> 'hw', ''), head ->> 'hw') = place and batch_number(o ->> 'guidpici', o ->> 'pihao') = number;
-            book.zhmshl := book.zhmshl + since;
-            book.zhmje := book.zhmje + round(since * book.chbdj, 2);
+            select there + counted - sum(line_number(o.l, 'shpshl')) into there -- less what the others have counted
+            from unnest(lines, batches) o(l, batch) where o.batch = batches[i];
+            value := book.zhmje + round((there - book.zhmshl) * book.chbdj, 2);
         end if;
-        seen := seen || batch;
-        worth := round(counted * book.chbdj, 2);
-        if book.zhmshl - counted > coalesce((select b.shl from Store_pihao_pici b where b.GuidPiCi = line ->> 'guidpici'), 0) then
+        if there - counted > coalesce((select b.shl from Store_pihao_pici b where b.GuidPiCi = line ->> 'guidpici'), 0) then
             line := line || jsonb_build_object('guidpici', '', 'pihao', number); -- more than one delivery is missing
         end if;
-        compared := compared || (line || jsonb_build_object('zhmshl', book.zhmshl, 'zhmje', book.zhmje, 'chbdj', book.chbdj, 'shpje', worth,
-                                                            'psshl', book.zhmshl - counted, 'psje', book.zhmje - worth));
+        compared := compared || (line || jsonb_build_object('zhmshl', there, 'zhmje', value, 'chbdj', book.chbdj, 'shpje', worth,
+                                                            'psshl', there - counted, 'psje', value - worth));
     end loop;
     return compared;
 end $$;
