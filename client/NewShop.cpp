@@ -87,7 +87,8 @@ void NewShop::name(Database &database) const
         shop);
     const Rows marked = database.run(uR"(
         select c.relname as name from pg_class c join pg_attribute a on a.attrelid = c.oid
-        where c.relkind = 'r' and c.relnamespace = 'public'::regnamespace and a.attname = 'fdbs' and not a.attisdropped)"_s);
+        where c.relkind = 'r' and c.relnamespace = 'public'::regnamespace and a.attname = 'fdbs' and not a.attisdropped
+        order by c.relname = 'chain_info_fendian')"_s); // whose mark stays while others carry it
     for (const Rows::Row table : marked)
         database.run(u"update %1 set fdbs = :mark where fdbs = 'WWW'"_s.arg(quotedName(table.text(u"name"))), shop);
 }

@@ -119,57 +119,17 @@ QString storeFirst(Session &session, Dataset &row, int levels)
     return notice == u"OK" ? QString() : notice;
 }
 
-// --- what hangs on its stock ---
-
-// Also what paid bills still wait to take.
-bool hasStock(Session &session, const QString &spid)
-{
-    return session.database()
-        .run(u"select exists (select from hwsp where spid = :spid and hwshl <> 0) "
-             "or exists (select from pos_mxls where spid = :spid)"_s,
-            { { u"spid"_s, spid } })
-        .first()
-        .value(0)
-        .toBool();
-}
-
-// A delivery that is being saved comes first, or finds the change.
-void waitForPostings(Session &session, const QString &spid)
-{
-    session.database().run(
-        u"select lock_for_posting('', spids => string_to_array(:spid, ','))"_s, { { u"spid"_s, spid } });
-}
+// --- deleting ---
 
 void refuseStocked(Session &session, const QString &spid)
 {
-    if (hasStock(session, spid))
+    if (session.database().run(u"select has_stock(:spid)"_s, { { u"spid"_s, spid } }).first().value(0).toBool())
         throw Refused(u"此商品有库存大于零不能删除,请去库存管理中心里查看!"_s);
 }
 
-void forget(Session &session, const QString &spid)
+void forgetPacks(Session &session, const QString &spid)
 {
-    waitForPostings(session, spid);
-    refuseStocked(session, spid);
     session.database().run(u"delete from chlspdymx where :spid in (zhhsp_spid, chlsp_spid)"_s, { { u"spid"_s, spid } });
-}
-
-// Stock is worth what these two made of it.
-void keepMethods(Session &session, Dataset &row)
-{
-    if (row.text(u"chbjs").isEmpty())
-        row.set(u"chbjs", costing(session));
-    const Values id{ { u"spid"_s, row.text(u"spid") } };
-    const Rows stored = session.database().run(u"select chbjs, jingd from spkfk where spid = :spid"_s, id);
-    if (stored.isEmpty())
-        return;
-    const Rows::Row was = stored.first();
-    const QString method = was.text(u"chbjs").isEmpty() ? costing(session) : was.text(u"chbjs");
-    const QString consigned = u"联营"_s;
-    if (row.text(u"chbjs") == method && (row.text(u"jingd") == consigned) == (was.text(u"jingd") == consigned))
-        return;
-    waitForPostings(session, row.text(u"spid"));
-    if (hasStock(session, row.text(u"spid")))
-        throw Refused(u"此商品还有库存，成本核算方法和经销方式不能修改!"_s);
 }
 
 // --- commands ---
@@ -277,11 +237,12 @@ MasterListKind goods(Session &session)
         .beforeSave =
             [&session](Dataset &row) {
                 refuseKnownDevice(session, row);
-                keepMethods(session, row);
+                if (row.text(u"chbjs").isEmpty())
+                    row.set(u"chbjs", costing(session));
             },
         .onFirstStore = [&session, levels](Dataset &row) { return storeFirst(session, row, levels); },
         .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row.text(u"spid")); },
-        .alsoDelete = [&session](const QString &spid) { forget(session, spid); },
+        .alsoDelete = [&session](const QString &spid) { forgetPacks(session, spid); },
         .alsoMove = [&session, levels](
                         const QStringList &ids, const QString &classId) { moveNames(session, ids, classId, levels); },
         .commands = commands,

@@ -50,31 +50,16 @@ void checkBranch(Session &session, Dataset &row)
     const Rows answer = session.database().run(uR"(
         select exists (select from Chain_Info_FenDian where fdID <> :id and fdbs = :mark) as istaken,
             exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_BenDian = '是' and :own = '是') as hasown,
-            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是' and :main = '是') as hasmain,
-            exists (select from Chain_Info_FenDian where fdID = :id and fdbs <> :mark and is_branch_used(fdbs)) as isused)"_s,
+            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是' and :main = '是') as hasmain)"_s,
         { { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark }, { u"own"_s, row.text(u"IsNo_BenDian") },
             { u"main"_s, row.text(u"IsNo_ZongDian") } });
     const Rows::Row found = answer.first();
     if (found.value(u"istaken").toBool())
         throw Refused(u"分店标识 %1 已被另一家分店使用，请重新填写！"_s.arg(mark));
-    if (found.value(u"isused").toBool())
-        throw Refused(u"这家分店已经有单据或货位，分店标识不能再修改!"_s);
     if (found.value(u"hasown").toBool())
         throw Refused(u"连锁店信息表里本店不能大于1个"_s);
     if (found.value(u"hasmain").toBool())
         throw Refused(u"连锁店信息表里总店不能大于1个"_s);
-}
-
-void refuseUsedBranch(Session &session, const QString &id)
-{
-    const Rows branch = session.database().run(uR"(
-        select '是' in (IsNo_BenDian, IsNo_ZongDian) as isneeded, is_branch_used(fdbs) as isused
-        from Chain_Info_FenDian where fdID = :id)"_s,
-        { { u"id"_s, id } });
-    if (branch.first().value(u"isneeded").toBool()) // without these two no client starts any more
-        throw Refused(u"总店和本店不允许删除!"_s);
-    if (branch.first().value(u"isused").toBool())
-        throw Refused(u"这家分店已经有单据或货位，不能删除!"_s);
 }
 
 void addFromStaff(TPublicInfo &list)
@@ -131,8 +116,7 @@ MasterListKind branches(Session &session)
     return { .deletion = MasterListKind::Deletion::Remove,
         .onNewRow = [](Dataset &row) { row.set(u"fdbs", QString()); }, // its own mark, for the user to give
         .beforeStore = [&session](const Dataset &row) { askForHeadOffice(session, row); },
-        .beforeSave = [&session](Dataset &row) { checkBranch(session, row); },
-        .alsoDelete = [&session](const QString &id) { refuseUsedBranch(session, id); } };
+        .beforeSave = [&session](Dataset &row) { checkBranch(session, row); } };
 }
 
 MasterListKind publicRecords(Session &session)

@@ -4,13 +4,14 @@ from (select m.mark, s.n, branch_serial(s.n, m.mark) as serial, lag(branch_seria
       from (values ('001'), ('ABC')) m(mark), (values (1::bigint), (10000), (99999), (100000), (100036), (40000000)) s(n)) t
 where length(serial) <> 5 or mark || serial ~ '^[0-9]+$' or serial <= before; -- digits alone are the head office's
 
+alter table Chain_Info_FenDian disable trigger keep_used_branch_marks;
 update Chain_Info_FenDian set fdID = 'FDI' || mark, fdbs = mark, IsNo_ZongDian = '否' from (values ('ABC')) m(mark);
 select n from unnest(array[next_number('SPH'), next_number('XSL', 'XSLLSA'), next_number('MQH')]) with ordinality n(n, place)
 where n !~ (array['^SPHABC\d{5}$', '^XSLLSAABC\d{5}$', '^MQHABC\d{5}$'])[place];
 
 -- What the head office changes about goods leaves those that a branch still has for sale, and costed as they were.
 insert into spkfk (spid, spbh, chbjs, jingd) values ('SPT1', 'T1', '加权移动', '经销'), ('SPT2', 'T2', '加权移动', '经销');
-insert into spkfjc (spid, kcshl) values ('SPT1', 3), ('SPT2', 0);
+insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPT1', 3), ('HWI00000001', 'SPT2', 0);
 set session_replication_role = replica;
 update spkfk set beactive = '清', chbjs = '个别计价', jingd = '联营' where spid like 'SPT_';
 reset session_replication_role;

@@ -45,6 +45,7 @@ select after('single batches');
 select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
 
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
+alter table spkfk disable trigger keep_stocked_goods;
 create function piece(goods text, method text, usual text) returns text
 language sql as $$
     update spkfk set chbjs = method where spid = goods;

@@ -1,5 +1,5 @@
--- Somebody deletes a location, a partner or goods at the moment when a delivery is saved to it: who is first wins, and the other one
--- is told.
+-- Somebody deletes a location, a partner, goods or a branch at the moment when a delivery is saved to it, or changes how the goods are
+-- costed: who is first wins, and the other one is told.
 \ir posting/documents.sql
 \o /dev/null
 create extension dblink;
@@ -31,19 +31,26 @@ begin
 end $$;
 
 create table pair as
-select row_number() over () as n, what, deletion, delivery_first, case when delivery_first then words else '已停用' end as words
-from (values ('place', 'update huoweizl set beactive = ''清'' where hw = ''HWT%s''', '库存大于零'),
-             ('partner', 'update mchk set beactive = ''清'' where dwbh = ''DWT%s''', '结清以后'),
-             ('goods', 'update spkfk set beactive = ''清'' where spid = ''SPT%s''', '还有库存')) p(what, deletion, words)
+select row_number() over () as n, what, delivery, change, delivery_first, case when delivery_first then words else told end as words
+from (select format('select save(%L, %L, %L)', '120', '{"dwbh": "DWT%1$s"}', '[{"spid": "SPT%1$s", "shl": 1, "hshj": 5, "hw": "HWT%1$s", "pihao": "P"}]') as supplied,
+             format('select save(%L, %L, %L)', '420', '{"to_fdbs": "T%1$s"}', '[{"spid": "SPH00000001", "shl": 1, "hw": "HWI00000003"}]') as sent) delivery
+cross join lateral (values
+    ('place', supplied, 'update huoweizl set beactive = ''清'' where hw = ''HWT%s''', '库存大于零', '已停用'),
+    ('partner', supplied, 'update mchk set beactive = ''清'' where dwbh = ''DWT%s''', '结清以后', '已停用'),
+    ('goods', supplied, 'update spkfk set beactive = ''清'' where spid = ''SPT%s''', '还有库存', '已停用'),
+    ('costing', supplied, 'update spkfk set chbjs = ''个别计价'' where spid = ''SPT%s''', '还有库存', 'done'),
+    ('branch', sent, 'delete from Chain_Info_FenDian where fdbs = ''T%s''', '已经有单据', '已删除'),
+    ('mark', sent, 'update Chain_Info_FenDian set fdbs = ''ZZZ'' where fdbs = ''T%s''', '已经有单据', '已删除')) p(what, delivery, change, words, told)
 cross join (values (true), (false)) o(delivery_first);
 insert into huoweizl (hw, hwbh, huowname, fdbs) select 'HWT' || n, 'T' || n, '试品柜', 'WWW' from pair;
 insert into mchk (dwbh, danwbh, dwmch) select 'DWT' || n, 'T' || n, '试品公司' from pair;
+insert into Chain_Info_FenDian (fdID, fdbs) select 'FDT' || n, 'T' || n from pair;
 insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx)
 select 'SPT' || n, 'T' || n, '试品', '盒', 10, 5, 13, '经销', '普通药品' from pair;
 \o
 select what, delivery_first, told
 from pair
-cross join format('select save(''120'', ''{"dwbh": "DWT%1$s"}'', ''[{"spid": "SPT%1$s", "shl": 1, "hshj": 5, "hw": "HWT%1$s", "pihao": "P"}]'')', n) delivery
-cross join format(deletion, n) gone
-cross join at_once(case when delivery_first then delivery else gone end, case when delivery_first then gone else delivery end) told
+cross join format(delivery, n) sent
+cross join format(change, n) changed
+cross join at_once(case when delivery_first then sent else changed end, case when delivery_first then changed else sent end) told
 where told not like 'done, %' || words || '%';

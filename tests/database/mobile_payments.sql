@@ -191,6 +191,7 @@ select expect('listed', (select mch_ori_order_no || ' ' || sshje || ' ' || pay_m
               :'djbh' || ' -16.8 ');
 
 -- Another shop of the merchant counts its bills in the same way.
+alter table Chain_Info_FenDian disable trigger keep_used_branch_marks;
 update Chain_Info_FenDian set fdbs = 'ABC';
 select sell('paid', 4) as bill \gset
 select expect('the mark of the shop', orders(:'bill'), '_ABC已付16.8');

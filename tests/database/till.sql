@@ -258,6 +258,7 @@ select SBP_ls_rq('***********', 'WWW'), SBP_ls_rq('***********', 'WWW');
 select expect('after the closing', stock('060001'), 1.00);
 
 -- Another till sells all of the batch that two bills wait for. A fresh one serves, at its own cost, unless the cashier has chosen.
+alter table spkfk disable trigger keep_stocked_goods;
 update spkfk set chbjs = '个别计价' where spbh = '01020004';
 select open_bill() as first, open_bill() as second, open_bill() as chosen \gset
 select scan(b, '01020004', 2) from unnest(array[:'second', :'chosen']) b;

@@ -80,7 +80,7 @@ select after('a pack and what is loose');
 -- Units that nobody could sell any more swallow no pack.
 select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
 select refused($c$update spkfk set beactive = '清' where spid = 'SPT2'$c$, '6', '还有库存');
-update spkfk set beactive = '清' where spid = 'SPT1';
+update spkfk set beactive = '否' where spid = 'SPT1';
 select expect('packs opened', split_pack('SPT2', 1), 0.0);
 \o
 select * from faults;

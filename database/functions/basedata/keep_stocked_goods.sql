@@ -1,13 +1,25 @@
--- Goods in stock aren't deleted, nor those of which a delivery is being posted at this moment.
+-- Goods in stock aren't deleted, and are costed and owned as before: that made their stock what it is worth. A delivery of them that is
+-- being posted at this moment comes first. A branch passes over what its head office sends against that.
 create or replace function keep_stocked_goods() returns trigger
-language plpgsql as $$
+language plpgsql set search_path = public as $$
+declare
+    usual constant text := setting('成本管理', '缺省成本核算方法', '加权移动');
 begin
     perform lock_for_posting('', spids => array[new.spid]);
-    if exists (select from spkfjc f where f.spid = new.spid and f.kcshl <> 0) then
+    if not has_stock(new.spid) then
+        return new;
+    elsif current_setting('session_replication_role') = 'replica' then
+        new.beactive := old.beactive;
+        new.chbjs := old.chbjs;
+        new.jingd := old.jingd;
+    elsif new.beactive = '清' and old.beactive <> '清' then
         perform refuse(6, goods_label(new.spid) || '还有库存，不能删除，请去库存管理中心里查看');
+    elsif coalesce(nullif(new.chbjs, ''), usual) <> coalesce(nullif(old.chbjs, ''), usual) or (new.jingd = '联营') <> (old.jingd = '联营') then
+        perform refuse(6, goods_label(new.spid) || '还有库存，成本核算方法和经销方式不能修改');
     end if;
     return new;
 end $$;
 
-create or replace trigger keep_stocked_goods before update of beactive on spkfk
-for each row when (new.beactive = '清' and old.beactive <> '清') execute function keep_stocked_goods();
+create or replace trigger keep_stocked_goods before update on spkfk
+for each row when ((new.beactive, new.chbjs, new.jingd) is distinct from (old.beactive, old.chbjs, old.jingd)) execute function keep_stocked_goods();
+alter table spkfk enable always trigger keep_stocked_goods;

@@ -9,6 +9,7 @@ declare
     customer mchk;
     credit constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l) - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
     place constant text := coalesce(head ->> 'dchw', nullif(head ->> 'hw', ''));
+    branch text;
 begin
     if rule.movement in ('settle', 'bill') then
         perform refuse(6, '这种单据不能在这里保存');
@@ -21,6 +22,12 @@ begin
         perform refuse_unusable(array(select l ->> 'spid' from unnest(lines) l),
                                 array(select l ->> 'hw' from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
                                 head ->> 'dwbh');
+        foreach branch in array array[head ->> 'from_fdbs', head ->> 'to_fdbs'] loop
+            perform from Chain_Info_FenDian f where f.fdbs = branch and f.beactive = '是' for share;
+            if not found and branch <> '' then
+                perform refuse(6, format('门店“%s”已删除，请重新选择门店', branch));
+            end if;
+        end loop;
         if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), place) <> place) then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;

@@ -402,7 +402,7 @@ private slots:
         for (const auto &[field, other] : { std::pair(u"chbjs"_s, u"个别计价"_s), std::pair(u"jingd"_s, u"联营"_s) }) {
             const Answer entry(u"信息快速录入维护"_s, [&] {
                 dialog().row().set(field, other);
-                const Answer refused(u"此商品还有库存"_s);
+                const Answer refused(u"还有库存，成本核算方法和经销方式不能修改"_s);
                 press(u"Ctrl+S"_s);
                 dropTyped();
             });

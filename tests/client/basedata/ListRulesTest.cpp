@@ -192,7 +192,8 @@ private slots:
         QCOMPARE(value(u"select left(next_number('SPH'), 4)"_s), number);
         if (row.isEditing())
             row.cancel();
-        shop.database().run(u"delete from Chain_Info_FenDian where fdbs = 'HHH'"_s);
+        shop.database().runScript("update Chain_Info_FenDian set IsNo_ZongDian = '否' where fdbs = 'HHH';"
+                                  "delete from Chain_Info_FenDian where fdbs = 'HHH'");
         setHeadOffice(true);
     }
 

@@ -223,8 +223,9 @@ private slots:
         QCOMPARE(checkShop(session), QStringList{ u"连锁店信息表里没有总店信息,请设置总店名称"_s });
         QCOMPARE(session.headOffice().id, u"WWW"_s);
         QCOMPARE(session.branch().id, u"WWW"_s);
-        shop.database().run(
-            u"update Chain_Info_FenDian set fdID = 'FDIABC00001000', fdbs = 'ABC', IsNo_ZongDian = '否'"_s);
+        shop.database().runScript(R"(
+            alter table Chain_Info_FenDian disable trigger keep_used_branch_marks;
+            update Chain_Info_FenDian set fdID = 'FDIABC00001000', fdbs = 'ABC', IsNo_ZongDian = '否')");
         QCOMPARE(checkShop(session).size(), 1);
         QCOMPARE(session.headOffice().id + session.branch().id, u"WWWABC"_s); // a branch stays what it is
 

@@ -7,8 +7,10 @@ create table busy_partners as select dwbh from mchk where dwbh <> 'DWI00010000' 
 create table busy_cards as select CardCode, CardID from Base_Info_Card where CardCode like '7%' limit 5;
 update gsetup set shurz = '否' where shezmc = '允许零售负库存';
 update mchk set xsxde = 0;
+alter table spkfk disable trigger keep_stocked_goods;
 update spkfk set chbjs = '个别计价' where spbh like '%3';
 update spkfk set jingd = '联营' where spid in (select spid from busy_goods order by md5(spid) limit 2);
+alter table spkfk enable always trigger keep_stocked_goods;
 
 create function any_of(most integer) returns integer language sql volatile as $$ select 1 + floor(random() * most)::integer $$;
 create function some_goods(most integer) returns setof busy_goods

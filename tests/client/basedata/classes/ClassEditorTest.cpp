@@ -149,7 +149,7 @@ private slots:
         };
         removeWith(u"02:中成药"_s, u"条资料（商品信息管理），请先把它们移到其他分类再删除!"_s);
         QCOMPARE(current(*editor), u"02:中成药"_s);
-        shop.database().run(u"update spkfjc set kcshl = 0"_s); // what is in stock stays
+        shop.database().run(u"update hwsp set hwshl = 0"_s); // what is in stock stays
         shop.database().run(u"update spkfk set beactive = '清' where FlCodeNameLevel_0 = '中成药'"_s);
         removeWith(u"02:中成药"_s, {});
         QCOMPARE(value(u"select count(*) from S_Info_Flfamx where FlfaCode = 'spkfk' and FlCode like '02%'"_s), u"0"_s);
