@@ -258,6 +258,7 @@ select SBP_ls_rq('***********', 'WWW'), SBP_ls_rq('***********', 'WWW');
 select expect('after the closing', stock('060001'), 1.00);
 
 -- Another till sells all of the batch that two bills wait for. A fresh one serves, at its own cost, unless the cashier has chosen.
+-- Once no batch has enough, several serve together; the bill costs what it did, to the cent.
 alter table spkfk disable trigger keep_stocked_goods;
 update spkfk set chbjs = '个别计价' where spbh = '01020004';
 select open_bill() as first, open_bill() as second, open_bill() as chosen \gset
@@ -268,6 +269,17 @@ select pay(:'first'), pay(:'second');
 select expect('from the next batch', (select string_agg(l.shl || ' ' || l.chbdj || ' ' || b.shl, ', ') from retmxls l join Store_pihao_pici b using (GuidPiCi)
                                       where l.lshh = :'second'), '2 8.16000 22.00');
 select refused(format('select pay(%L)', :'chosen'), '5', (select '批号 ' || pihao || ' 可用 0瓶，需要 2瓶' from tmp_pos_mxls where lshh = :'chosen'));
+select open_bill() as both, open_bill() as faster \gset
+select scan(:'both', '01020004', 21);
+update tmp_pos_mxls set dj = 1.23456 where lshh = :'both';
+select price_till_line(:'both'), scan(:'faster', '01020004', 1), pay(:'faster');
+with big as (update Store_pihao_pici b set shl = 10 from spkfk g where b.spid = g.spid and g.spbh = '01020004' and b.shl = 21 returning b.*)
+insert into Store_pihao_pici select part.* from big, unnest(array[4, 7]) n,
+    jsonb_populate_record(cast(null as Store_pihao_pici), to_jsonb(big) || jsonb_build_object('guidpici', 'P' || n, 'pihao', 'P' || n, 'shl', n)) part;
+select pay(:'both');
+select expect('from three batches', (select string_agg(l.shl || ' ' || l.sshje || ' ' || b.shl, ', ' order by l.plh) || ' of ' || m.sshje + m.moling || ' in ' || m.mxls_count
+                                     from retmast m join retmxls l using (lshh) join Store_pihao_pici b using (GuidPiCi) where m.lshh = :'both' group by m.lshh),
+              '10 12.35 0.00, 4 4.94 0.00, 7 8.64 0.00 of 25.93 in 3');
 
 select after('a day at the till');
 \o

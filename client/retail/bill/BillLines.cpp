@@ -216,6 +216,15 @@ void BillLines::priceAndCheck()
     m_counter.show(u"单价", formatted(m_rows.number(u"dj")));
 }
 
+double BillLines::inBill() const
+{
+    double pieces = m_rows.number(u"shl");
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (row != m_rows.currentRow() && m_rows.textAt(row, u"spid") == m_rows.text(u"spid"))
+            pieces += m_rows.valueAt(row, u"shl").toDouble();
+    return pieces;
+}
+
 // A prescription for several doses is entered for all of them at once.
 void BillLines::checkCopies()
 {
@@ -223,8 +232,8 @@ void BillLines::checkCopies()
     if (copies <= 1)
         return;
     m_counter.hint(u"购买份数:%1份"_s.arg(formatted(copies)));
-    const double each = quantity / copies;
-    if (each != std::floor(each))
+    const double each = quantity / copies, all = inBill() / copies; // an offer or a batch may have split them
+    if (each != std::floor(each) && all != std::floor(all))
         throw FieldRefused(u"shl"_s,
             u"购买数量填写有误,请注意填写购买数量应是: 购买数量 =  单份数量 * %1份!"_s.arg(formatted(copies)));
     m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(formatted(each)));
@@ -307,19 +316,15 @@ void BillLines::checkQuantity()
     if (quantity > m_settings.maxQuantity)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
-    double all = quantity; // in one bill
-    for (int row = 0; row < m_rows.count(); ++row)
-        if (row != m_rows.currentRow() && m_rows.textAt(row, u"spid") == m_rows.text(u"spid"))
-            all += m_rows.valueAt(row, u"shl").toDouble();
-    if (most > 0 && all > most)
+    if (most > 0 && inBill() > most)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
     if (most > 0 || m_rows.text(u"jingd") == consignment || m_isPricingAnew)
         return;
 
-    Rows verdict = askStock();
-    if (verdict.first().integer(u"code") < 2 && takeFullerBatch())
-        verdict = askStock();
+    Rows verdict = askStock(Stock::OfBatch);
+    if (verdict.first().integer(u"code") < 2 && !m_rows.isYes(u"is_xuanpihao")) // other batches may have the rest
+        verdict = askStock(Stock::OfGoods);
     const QString text = (verdict.first().text(u"message") + u'\n' + verdict.first().text(u"detail")).trimmed();
     if (verdict.first().integer(u"code") == 1)
         throw FieldRefused(u"shl"_s, text);
@@ -329,30 +334,27 @@ void BillLines::checkQuantity()
     }
 }
 
-Rows BillLines::askStock() const
+Rows BillLines::askStock(Stock stock) const
 {
     Values line = m_head.inputs();
-    line.set({ { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id } });
-    for (const QString &column : { u"spid"_s, u"GuidPiCi"_s, u"hw"_s, u"pihao"_s })
-        line.set(column, m_rows.text(column));
+    line.set({ { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id }, { u"spid"_s, m_rows.text(u"spid") } });
+    for (const QString &column : { u"GuidPiCi"_s, u"hw"_s, u"pihao"_s })
+        line.set(column, stock == Stock::OfBatch ? m_rows.text(column) : QString());
     for (const QString &column : { u"plh"_s, u"shl"_s, u"dj"_s, u"lshj"_s })
         line.set(column, m_rows.value(column));
     return m_session.database().callDeclared(u"SBP_ls_dj_field_verify"_s, line);
 }
 
-// The batch that the line got by itself holds too little; another one may hold enough.
-bool BillLines::takeFullerBatch()
+// The batch that the line got by itself may hold too little, for it or for the lines before.
+void BillLines::spreadOverBatches()
 {
-    if (m_rows.isYes(u"is_xuanpihao"))
-        return false;
-    const Rows fuller = m_session.database().run(u"select * from fuller_batch(:lshh, :plh, :spid, :shl, :GuidPiCi)"_s,
-        { { u"lshh"_s, m_head.lshh() }, { u"plh"_s, m_rows.value(u"plh") }, { u"spid"_s, m_rows.text(u"spid") },
-            { u"shl"_s, m_rows.value(u"shl") }, { u"GuidPiCi"_s, m_rows.text(u"GuidPiCi") } });
-    if (fuller.isEmpty())
-        return false;
-    m_counter.hint(u"批号 %1 数量不足，改用批号 %2"_s.arg(m_rows.text(u"pihao"), fuller.first().text(u"pihao")));
-    m_rows.set(fuller.first().values());
-    return true;
+    const Rows batches = m_session.database().run(u"select spread_till_lines(:lshh, :spid) as text"_s,
+        { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, m_rows.text(u"spid") } });
+    const QString text = batches.first().text(u"text");
+    if (text.isEmpty())
+        return;
+    m_hasSplit = m_hasChanged = true;
+    m_counter.hint(u"一个批号数量不足，请按批号取货：%1"_s.arg(text));
 }
 
 void BillLines::checkPrice()

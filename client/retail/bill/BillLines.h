@@ -74,19 +74,24 @@ private:
     void giveDefaults();
     void priceAndCheck();
     void afterStored();
+    double inBill() const; // pieces of the line's article, gifts too
     void checkCopies();
     void checkPrescription();
     PricedLine asPriced(int row) const;
     void checkCode();
     void checkQuantity();
-    Rows askStock() const; // whether it allows the quantity
-    bool takeFullerBatch();
+    enum class Stock {
+        OfBatch,
+        OfGoods
+    };
+    Rows askStock(Stock stock) const; // whether it allows the quantity
     void checkPrice();
     void checkAmount();
     double unitCost();
     void setAmounts(double cost);
     void checkCost(double cost);
     QString belowCost(const QString &article, double cost) const; // what is told
+    void spreadOverBatches();
     // promotions over several lines
     void followChanged();
     void follow(const QString &spid, const Offers &offers);

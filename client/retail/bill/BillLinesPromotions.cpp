@@ -17,11 +17,12 @@ using namespace Qt::StringLiterals;
 
 void BillLines::afterStored()
 {
+    if (m_rest > 0)
+        splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
+    spreadOverBatches();
     if (m_rows.integer(u"youxj") == Gift)
         return;
     const QString spid = m_rows.text(u"spid");
-    if (m_rest > 0)
-        splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
     m_changed.insert(spid, m_offers);
     const bool isPartOfBundle = !m_rows.text(u"cxfabh").isEmpty();
     m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isPricingAnew);
@@ -84,30 +85,18 @@ void BillLines::renewGifts(const QString &spid, const Promotion &promotion)
     database.transaction([&] {
         database.run(
             u"delete from tmp_pos_mxls l where lshh = :lshh and spid = :spid and youxj = 98 and is_given(l)"_s, what);
-        if (gifts > 0)
-            database.run(uR"(
-        with bought as (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj > 0 order by plh desc limit 1),
-        free as (
-            select b.GuidPiCi, b.hw, b.pihao, b.sxrq, b.rq,
-                   b.shl - coalesce((select sum(t.shl) from tmp_pos_mxls t
-                                     where (t.lshh, t.GuidPiCi) = (:lshh, b.GuidPiCi) and t.dj > 0), 0) as shl
-            from usable_batches('till', :spid) b),
-        lots as ( -- the same batch, if it holds enough; else another one; else several
-            select f.*, row_number() over inTurn as place, sum(f.shl) over inTurn - f.shl as before
-            from free f, bought where f.shl > 0
-            window inTurn as (order by f.shl < :gifts, f.GuidPiCi <> bought.GuidPiCi, nullif(expiry_day(f.sxrq), ''), f.rq, f.GuidPiCi)),
-        given as (
-            select l.place, l.GuidPiCi, l.hw, l.pihao, l.sxrq,
-                   case when l.place = (select count(*) from lots) then :gifts - l.before else least(l.shl, :gifts - l.before) end as shl
-            from lots l where l.before < :gifts
-            union all select 1, GuidPiCi, hw, pihao, sxrq, :gifts from bought where not exists (select from lots))
-        insert into tmp_pos_mxls select gift.*
-        from bought, given, (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
-             jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || to_jsonb(given) || jsonb_build_object(
-                 'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + given.place,
-                 'youxj', 98, 'cxtype', '赠品0元', 'cxfabh', '', 'is_xuanpihao', '否', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
-                 'chbje', round(bought.chbdj * given.shl, 2), 'ml', -round(bought.chbdj * given.shl, 2))) gift)"_s,
-                what);
+        if (gifts == 0)
+            return;
+        database.run(uR"(
+            insert into tmp_pos_mxls select gift.*
+            from (select * from tmp_pos_mxls where lshh = :lshh and spid = :spid and dj > 0 order by plh desc limit 1) bought,
+                 (select max(plh) as plh from tmp_pos_mxls where lshh = :lshh) last,
+                 jsonb_populate_record(cast(null as tmp_pos_mxls), to_jsonb(bought) || jsonb_build_object(
+                     'rowid', nextval(pg_get_serial_sequence('tmp_pos_mxls', 'rowid')), 'plh', last.plh + 1, 'shl', cast(:gifts as numeric),
+                     'youxj', 98, 'cxtype', '赠品0元', 'cxfabh', '', 'is_xuanpihao', '否', 'msfx_tracecode', '', 'dj', 0, 'sshje', 0, 'ysje', 0, 'je', 0, 'she', 0, 'zhkje', 0, 'koul', 100,
+                     'chbje', round(bought.chbdj * :gifts, 2), 'ml', -round(bought.chbdj * :gifts, 2))) gift)"_s,
+            what);
+        database.callDeclared(u"spread_till_lines"_s, what);
     });
     if (gifts > 0)
         m_counter.hint(u"此商品正在执行买赠促销,买%1送%2"_s.arg(formatted(paid), formatted(gifts)));

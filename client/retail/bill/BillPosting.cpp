@@ -98,8 +98,7 @@ void BillPosting::writeTotals(const Tenders &tenders)
     }
     Values totals{ { u"shkje"_s, tenders.tendered() }, { u"sshje"_s, tenders.due() }, { u"zhaol"_s, tenders.change() },
         { u"moling"_s, tenders.roundOff() }, { u"yhje"_s, tenders.rebate() }, { u"ysje"_s, tenders.listed() },
-        { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) }, { u"jels_count"_s, count },
-        { u"mxls_count"_s, m_bill.lines.count() } };
+        { u"zhkje"_s, rounded(tenders.listed() - tenders.due()) }, { u"jels_count"_s, count } };
     totals.set(day());
     m_bill.storeHead(m_session.database(), totals);
     m_session.database().run(uR"(

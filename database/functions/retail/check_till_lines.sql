@@ -1,10 +1,11 @@
 -- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more than
--- was sold. Goods whose batch another till has emptied meanwhile come out of another one.
+-- was sold. Goods whose batch another till has emptied meanwhile come out of others.
 create or replace function check_till_lines(lshh text) returns void
 language plpgsql as $$
 declare
     bill tmp_pos_mast;
     line record;
+    verdict record;
     total numeric;
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_till_lines.lshh;
@@ -20,19 +21,26 @@ begin
     select l.plh into line from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.spid, '') = '' limit 1;
     if found then
         perform refuse(1, format('第 %s 行没有商品，请删除后重新录入', line.plh));
-    elsif (mobile_order(lshh)).state = '已付' then
+    end if;
+    perform spread_till_lines(lshh);
+    if (mobile_order(lshh)).state = '已付' then
         return; -- the money has moved by phone: what other tills have done meanwhile is no reason to refuse
     end if;
     perform refuse_unusable(array_agg(l.spid), array_agg(l.hw)) from tmp_pos_mxls l
     where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
     perform check_member_limits(bill);
-    for line in select s.GuidPiCi, v.* from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl from tmp_pos_mxls l
-                                 where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
-                                 group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
-                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.refusal > 0 loop
-        if not (line.refusal = 5 and leave_batch(lshh, line.GuidPiCi)) and line.code = 1 then
-            perform refuse(line.refusal, line.message || '。' || line.detail);
+    for line in select s.spid, s.isChosen, v.*
+                from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl, bool_or(l.is_xuanpihao = '是') as isChosen
+                      from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
+                      group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
+                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.code = 1 loop
+        if line.refusal = 5 and not line.isChosen then        -- other batches, or packs to be opened, may have the rest
+            select v.* into verdict from stock_verdict('till', line.spid, '', '', '', (
+                select sum(l.shl) from tmp_pos_mxls l where (l.lshh, l.spid) = (check_till_lines.lshh, line.spid))) v;
+            continue when verdict.code <> 1;
+            line.message := verdict.message;
         end if;
+        perform refuse(line.refusal, line.message || '。' || line.detail);
     end loop;
     if setting('零售控制', '启用商品自动拆零', '否') = '是' and setting('零售控制', '允许零售负库存', '是') <> '是' then
         for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop       -- each line alone had enough

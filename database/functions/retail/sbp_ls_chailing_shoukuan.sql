@@ -12,7 +12,7 @@ begin
     end if;
     for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p where p.closed > 0 loop
         if split_pack(lack.zhhsp_spid, lack.packs, fdbs) > 0 then
-            perform choose_units(lshh, lack.chlsp_spid);
+            perform spread_till_lines(lshh, lack.chlsp_spid);
         end if;
     end loop;
 end $$;

@@ -19,7 +19,8 @@ begin
     perform number_till_lines(lshh);
 
     bill.xiaoph := next_number('XPH', bill.sktid);
-    update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
+    update tmp_pos_mast m
+    set (xiaoph, mxls_count) = (select bill.xiaoph, count(*) from tmp_pos_mxls l where l.lshh = bill.lshh) where m.lshh = bill.lshh;
     if bill.yhje <> 0 and bill.djlx <> '814' then
         perform share_rebate(lshh, bill.yhje);
     end if;

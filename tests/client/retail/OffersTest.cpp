@@ -45,7 +45,8 @@ private slots:
     {
         till->lines().removeAll();
         till->forgetCustomer();
-        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s, u"hyxgspmx"_s, u"hyxgspcs"_s, u"Promotion_hyxg"_s })
+        for (const QString &table : { u"cuxfahz"_s, u"cuxfamx"_s, u"hyxgspmx"_s, u"hyxgspcs"_s, u"Promotion_hyxg"_s,
+                 u"Retail_Promotion_hyxgspsl"_s })
             shop.database().run(u"delete from "_s + table);
     }
 
@@ -405,6 +406,43 @@ private slots:
         }
         takeOut(0);
         QCOMPARE(till->head().row().text(u"chfdjbh"), QString());
+    }
+
+    // Three that cost the same in one line and in three, when no batch has more than two left.
+    void fromSeveralBatches_data() { sameHoweverScanned_data(); }
+    void fromSeveralBatches()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, terms);
+        QFETCH(double, pays);
+        const QString article = u"01020003"_s;
+        setUp(u"允许零售负库存"_s, u"否"_s);
+        shop.database().run(uR"(
+            with big as (update Store_pihao_pici b set shl = 2 from Store_pihao_pici old join spkfk g using (spid)
+                         where g.spbh = '%1' and old.shl > 2 and b.GuidPiCi = old.GuidPiCi returning old.*)
+            insert into Store_pihao_pici select part.*
+            from big, generate_series(3, big.shl, 2) n,
+                 jsonb_populate_record(cast(null as Store_pihao_pici), to_jsonb(big) || jsonb_build_object(
+                     'guidpici', big.GuidPiCi || n, 'pihao', big.pihao || n, 'shl', least(big.shl - n + 1, 2))) part)"_s.arg(article));
+        if (kind == MemberLimit) {
+            shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        } else {
+            offer(kind, article, terms);
+        }
+        scan(article);
+        press(u"Up"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        QCOMPARE(paid(), pays);
+        const double left = stock(article), gifts = kind == 3 ? 1.5 : 0; // for three
+        payCash();
+        QCOMPARE(stock(article), left - 3 - gifts);
+        QCOMPARE(value(u"select string_agg(distinct sshje || '', ' ') from retmast where lshh = (select max(lshh) from retmast)"_s).toDouble(), pays);
+        QCOMPARE(number(u"select count(*) from Store_pihao_pici where shl < 0"_s), 0.0);
+        QCOMPARE(faults(), QString());
+        setUp(u"允许零售负库存"_s, u"是"_s);
     }
 };
 
