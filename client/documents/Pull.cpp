@@ -102,9 +102,9 @@ void pullInto(OpenDocument &document, const Values &head, const QList<Values> &l
         document.chonghong_djbh = reversed; // its lines are there again
         throw;
     }
+    if (!reversed.isEmpty() && document.chonghong_djbh.isEmpty()) // a new document, which nobody has paid yet
+        document.head().set({ { u"djbh"_s, document.newNumber() }, { u"isjs"_s, u"否"_s } });
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more
-    if (!reversed.isEmpty() && document.chonghong_djbh.isEmpty())
-        document.head().set(u"djbh", document.newNumber());
     document.djbh_tiqu.clear();
     dropOwnSignatures(document);
     if (!hasLines)

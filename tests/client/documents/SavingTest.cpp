@@ -499,13 +499,16 @@ private slots:
     {
         KeyedDocument first(session, u"120"_s);
         fill(first);
+        first.document.head().set({ { u"isjs"_s, u"是"_s }, { u"sjsz"_s, first.document.amountToPay() } });
+        first.type(u"jsfsmch"_s, u"现金"_s);
         const QString number = first.save();
         const Values key{ { u"number"_s, number } };
 
         KeyedDocument back(session, u"120"_s);
         back.command(u"jxdjchongh"_s);
-        back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more
-        QCOMPARE(back.document.chonghong_djbh, QString());
+        QCOMPARE(back.document.text(u"isjs"), u"是"_s);
+        back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more, and nothing paid
+        QCOMPARE(back.document.chonghong_djbh + back.document.text(u"isjs"), u"否"_s);
         back.command(u"jxdjchongh"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, back.typeCell(u"shl"_s, u"-2"_s)); // a line goes back whole
         KeyedDocument late(session, u"120"_s);
