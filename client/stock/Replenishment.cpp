@@ -208,11 +208,13 @@ void takeReports(WorkSheet &sheet)
             sheet.clear();
             for (Values report : chosen.heads) {
                 report.set(sheet.key());
-                session.database().run(uR"(
+                const Rows taken = session.database().run(uR"(
                     insert into SmartStockOutGoodsMaster (GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs)
                     select :GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs from SmartStockoutRegisterMaster
                     where djbh = :djbh and is_zx = '否')"_s,
                     report);
+                if (taken.affected() == 0)
+                    throw Refused(u"缺货登记单 %1 已由别人报货或删除，请重新选择"_s.arg(report.value(u"djbh").toString()));
             }
         });
     };

@@ -95,6 +95,15 @@ private slots:
         QCOMPARE(sheet.lines().count(), 0);
         QCOMPARE(listed(), u"01110006 10 1未订货,01110008 10 1未订货"_s);
         QCOMPARE(sheets.value(u"select string_agg(is_zx, '') from SmartStockoutRegisterMaster"_s), u"是"_s);
+
+        // A colleague orders what is still on an open list.
+        sheets.shop.database().run(u"update SmartStockoutRegisterMaster set is_zx = '否'"_s);
+        const Answer told(u"已由别人报货"_s);
+        const Answer chosen(u"选择缺货登记单"_s, [this] {
+            sheets.shop.database().run(u"update SmartStockoutRegisterMaster set is_zx = '是'"_s);
+            press(u"Space, Return, Esc"_s);
+        });
+        press(u"Alt+T"_s);
     }
 
     // By hand: one more goods, its supplier, what was paid for it before; on its way, and off the list.
