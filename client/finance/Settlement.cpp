@@ -398,6 +398,7 @@ Report Tdj_xsjsd_frm::report()
         settlement.head += { box->name(), box->caption(),
             partners.contains(box->name()) ? partners.value(box->name()).toString() : m_head.text(box->name()) };
     settlement.head += { u"username"_s, u"制单人"_s, m_session.user().name };
+    settlement.head += { u"dj_chonghong"_s, u"单据冲红"_s, u"否"_s };
     settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
     Report report = documentReport(m_session, settlement, Templates::Ordinary);
     report.addRows(u"settled"_s, *m_settledGrid, u"本次结算的单据"_s);

@@ -111,7 +111,8 @@ select p.code, c.titles, c."row", c.sums, h.boxes, h.height,
        case when p.lies then '297x210' else '210x297' end as paper, p.width,
        case when w.field <> '' then format(e'text box=0,6,%s,6 frame=all text="金额大写：[%s]"', p.width, w.field) else '' end as words,
        case when w.field <> '' then 12 else 6 end as sumsheight,
-       case when c."row" ~ 'spmch' then $$ if="[spmch] <> ''"$$ else '' end as begun
+       case when c."row" ~ 'spmch' then $$ if="[spmch] <> ''"$$ else '' end as begun,
+       case when b.headtb = 'cwk' then $$[如果(dj_chonghong = '是', '（冲红）', '')]$$ else '' end as reversed
 from paper p
 join (select code, string_agg(pg_temp.cell(c, title, 'align=center'), e'\n' order by place) as titles,
              string_agg(pg_temp.cell(c, text, look), e'\n' order by place) as "row",
@@ -121,7 +122,8 @@ join (select code, 25 + 6 * max(y) as height,
              string_agg(format('text box=%s,%s,%s,6 text="%s"', round(b.x * p.width / 12.0, 1), 17 + y * 6,
                                round(b.width * p.width / 12.0, 1), text), e'\n' order by y, x) as boxes
       from box b join paper p using (code) group by code) h using (code)
-left join (select djlx, fieldname as field from kbxtable where lx = 'P') w on w.djlx = p.code;
+left join (select djlx, fieldname as field from kbxtable where lx = 'P') w on w.djlx = p.code
+join S_BillPosting b on b.djlx = p.code;
 
 insert into filled (code, height, boxes)
 select code, 13 * (max(y) + 1),
