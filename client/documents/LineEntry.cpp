@@ -291,7 +291,7 @@ void LineEntry::takeBookStock()
             and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)))"_s.arg(
                                          m_document.definition().workTable()),
         line);
-    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() } });
+    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() }, { u"counted_at"_s, 0 } });
     if (!book.isEmpty())
         m_lines.set(book.first().values());
 }

@@ -82,6 +82,7 @@ create table if not exists ywmxk (
     shlv numeric default 0,
     yikfapsl quantity default 0,  -- quantity invoiced
     spbsm text default '',  -- UDI codes, joined by commas
+    counted_at bigint default 0,  -- when somebody looked at the shelf, in microseconds
     msfx_TraceCode text default '',  -- trace codes, joined by commas
     IsNo_Upload text default '否',
     LastModifyDateTime timestamp(0) default localtimestamp,
@@ -916,6 +917,7 @@ create table if not exists tmp_dj_line (
     shplsje numeric default 0,
     pdbz text default '否',
     after_plh text default '',
+    counted_at bigint default 0,
     chbjs text default '',
     dw text default '',
     shengccj text default '',

@@ -34,3 +34,6 @@ where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month',
 update mxysyf o set ywyid = s.ZhyID
 from cwk c join S_Info_ZhiYuan s on s.ZhyID = c.ywyid
 where o.ywyid = '' and o.jieqing <> '是' and c.djbh = o.djbh and s.ZhyName = o.ywy;
+
+-- A count on a document looked at the shelf when it was saved, as far as one knows.
+update ywmxk set counted_at = extract(epoch from cast(LastModifyDateTime as timestamptz)) * 1000000 where djbh like 'CPD%' and counted_at = 0;

@@ -114,6 +114,17 @@ select sell('SPC1', 'C1', 2), save('323', '{"hw": "HWI00000001"}', :'counted'), 
 select after('documents with a count from before');
 select expect('less what was sold', (select hwshl from hwsp where spid = 'SPC1'), 2.00);
 
+-- Of a document and a sheet the last look counts, whichever is saved first.
+select new_sheet('noon') as noon, new_sheet('night') as night \gset
+select jsonb_build_array(to_jsonb(b) || jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 1, 'pdbz', '是')) as one
+from Store_pihao_pici cross join lateral book_stock(spid, hw, pihao) b where pihao = 'C1' \gset
+select jsonb_build_array(to_jsonb(b) || jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 1, 'pdbz', '是')) as other
+from Store_pihao_pici cross join lateral book_stock(spid, hw, pihao) b where pihao = 'C2' \gset
+select count_line(:'noon', 'C1', 2), count_line(:'night', 'C2', 4);
+select post_count(:'noon'), save('323', '{"hw": "HWI00000001"}', :'one'), save('323', '{"hw": "HWI00000001"}', :'other'), post_count(:'night');
+select after('documents with an older look');
+select expect('as somebody has seen since', (select string_agg(trim_scale(hwshl) || '', ' ' order by spid) from hwsp where spid in ('SPC1', 'SPC2')), '2 4');
+
 -- Boxes of two deliveries with one number can't be told apart: 4 and 3 are there, and 2 in all are left.
 select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPC2", "shl": 3, "hshj": 5, "hw": "HWI00000001", "pihao": "C2"}]');
 select save('323', '{"hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 2, 'pdbz', '是')))

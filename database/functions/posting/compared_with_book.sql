@@ -1,12 +1,20 @@
 -- The lines of a count against the stock of the moment when somebody counted: what was sold since isn't missing, and what another
--- count has booked since isn't missing once more. Boxes with one batch number are one thing to count, however many deliveries they came
--- with: when several lines have it, the first one tells what is missing of all of them.
+-- count has booked since isn't missing once more. Where somebody has looked again for such a count, this one has nothing to say. Boxes with
+-- one batch number are one thing to count, however many deliveries they came with: when several lines have it, the first one tells what is
+-- missing of all of them.
 create or replace function compared_with_book(head jsonb, lines jsonb[]) returns jsonb[]
 language plpgsql stable as $$
 declare
     batches constant text[] := array(
         select concat_ws(' ', l ->> 'spid', coalesce(nullif(l ->> 'hw', ''), head ->> 'hw'), batch_number(l ->> 'guidpici', l ->> 'pihao'))
         from unnest(lines) with ordinality o(l, n) order by n);
+    outdated constant integer[] := array(
+        select o.n
+        from unnest(lines, batches) with ordinality o(l, batch, n)
+        join posted_looks((select min(nullif(line_number(l, 'counted_at'), 0)) from unnest(lines) l)::bigint,
+                          array(select l ->> 'spid' from unnest(lines) l)) k
+          on concat_ws(' ', k.spid, k.hw, batch_number(k.GuidPiCi, k.pihao)) = o.batch
+        where k.counted_at > nullif(line_number(o.l, 'counted_at'), 0));
     line jsonb;
     place text;
     number text;
@@ -27,7 +35,7 @@ begin
         counted := line_number(line, 'shpshl');
         select * into book from book_stock(line ->> 'spid', place, number);
         worth := round(counted * book.chbdj, 2);
-        if array_position(batches, batches[i]) < i then
+        if array_position(batches, batches[i]) < i or i = any (outdated) then
             there := counted;
             value := worth;
         else
@@ -45,7 +53,8 @@ begin
             line := line || jsonb_build_object('guidpici', '', 'pihao', number); -- more than one delivery is missing
         end if;
         compared := compared || (line || jsonb_build_object('zhmshl', there, 'zhmje', value, 'chbdj', book.chbdj, 'shpje', worth,
-                                                            'psshl', there - counted, 'psje', value - worth));
+                                                            'psshl', there - counted, 'psje', value - worth,
+                                                            'counted_at', coalesce(nullif(line_number(line, 'counted_at'), 0), book.counted_at)));
     end loop;
     return compared;
 end $$;

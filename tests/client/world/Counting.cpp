@@ -119,7 +119,7 @@ bool countAlone(Shop &shop, Dice &dice)
     document.typeCell(u"shpshl"_s, QString::number(amount(world.there(shelf))));
     lines.post();
     const Seen seen{ ++world.clock, world.lost.value(shelf) };
-    for (const Kind &kind : selling) // goes on while the document lies open
+    for (const Kind &kind : selling + counting) // goes on while the document lies open
         if (dice.oneIn(4)) {
             try {
                 kind.happens(shop, dice);
