@@ -49,6 +49,9 @@ begin
             from unnest(lines, batches) o(l, batch) where o.batch = batches[i];
             value := book.zhmje + round((there - book.zhmshl) * book.chbdj, 2);
         end if;
+        if i = any (outdated) then
+            line := line || jsonb_build_object('beizhu', concat_ws('，', nullif(line ->> 'beizhu', ''), '后来又盘点过，以后者为准'));
+        end if;
         if there - counted > coalesce((select b.shl from Store_pihao_pici b where b.GuidPiCi = line ->> 'guidpici'), 0) then
             line := line || jsonb_build_object('guidpici', '', 'pihao', number); -- more than one delivery is missing
         end if;
