@@ -98,6 +98,7 @@ void BillLines::showChanges()
 void BillLines::start()
 {
     store();
+    m_paidBefore.reset();
     if (m_rows.isEmpty()) // another customer, maybe
         m_told.clear();
     m_rows.append();
@@ -549,6 +550,7 @@ void BillLines::priceLineAnew(bool alsoTyped)
 void BillLines::welcomeBack()
 {
     dropUnfinished();
+    m_paidBefore = totals().paid;
     m_edition = editionOfOffers(m_session);
     renewGoods();
     QStringList gone;
@@ -591,19 +593,19 @@ void BillLines::renewGoods()
     readRewards();
 }
 
-void BillLines::askLimitsAgain()
+void BillLines::settlePrices()
 {
-    if (!m_head.buyer().isMember())
-        return;
-    const Rows limited = m_session.database().run(
-        u"select distinct l.spid from tmp_pos_mxls l cross join lateral member_limits(:card, l.spid, :today) "
-        "where l.lshh = :lshh"_s,
-        { { u"card"_s, m_head.buyer().cardId }, { u"today"_s, m_session.today() }, { u"lshh"_s, m_head.lshh() } });
-    for (const Rows::Row article : limited)
-        m_changed.insert(article.text(u"spid"), readOffers(m_session, article.text(u"spid"), m_head.buyer()));
-    const double before = totals().paid;
-    showChanges();
+    const double before = std::exchange(m_paidBefore, {}).value_or(totals().paid);
+    if (m_head.buyer().isMember()) {
+        const Rows limited = m_session.database().run(
+            u"select distinct l.spid from tmp_pos_mxls l cross join lateral member_limits(:card, l.spid, :today) "
+            "where l.lshh = :lshh"_s,
+            { { u"card"_s, m_head.buyer().cardId }, { u"today"_s, m_session.today() }, { u"lshh"_s, m_head.lshh() } });
+        for (const Rows::Row article : limited)
+            m_changed.insert(article.text(u"spid"), readOffers(m_session, article.text(u"spid"), m_head.buyer()));
+        showChanges();
+    }
     if (const double now = totals().paid; now != before)
-        throw Refused(u"会员限购价的可购数量刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
+        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
             formatted(before, u"0.00"_s), formatted(now, u"0.00"_s)));
 }

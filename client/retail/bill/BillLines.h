@@ -47,9 +47,9 @@ public:
     // A bill that has waited, or during which the shop has changed something, costs what it does now. What can't be
     // sold like that any more leaves it.
     void welcomeBack();
-    // Before it is paid: other bills may have used up what members get at a low price, or have given it back. Throws
-    // when that changes the sum.
-    void askLimitsAgain();
+    // Before it is paid: another day may have begun, and other bills may have used up what members get at a low price, or
+    // have given it back. Throws when the sum isn't what the cashier has seen.
+    void settlePrices();
 
     void remove(); // the current one
     void removeAll();
@@ -127,6 +127,7 @@ private:
     Offers m_offers; // on it
     QMap<QString, Offers> m_changed; // articles whose other lines are still to follow
     int m_edition = 0; // of the shop's offers, by which all lines are priced
+    std::optional<double> m_paidBefore; // the sum, until a bill that was priced anew goes on
     bool m_isGift = false; // it costs nothing, and the cashier knows
     QSet<QString> m_rewards; // articles that cost less once enough is spent
     struct BundledPieces

@@ -12,14 +12,14 @@ struct LineChoice
 
 inline const QString noReturn = QStringLiteral("口令验证失败你不可以退货!"); // however a quantity got below zero
 
-// What a bill says to the cashier and asks her. The screen gives the answers.
+// What a bill says to the cashier and asks her. The screen gives the answers; without one it's no.
 struct Counter
 {
-    std::function<void(const QString &text)> hint = {}; // in the line below the goods
-    std::function<void(const QString &text)> warn = {}; // soon, in a box; the work goes on
-    std::function<bool(const QString &question)> ask = {};
-    std::function<bool()> supervisorAllows = {}; // somebody with the right 20010 types her password
-    std::function<bool()> mayReturn = {}; // asks for her too, when the cashier may not take goods back
-    std::function<std::optional<Values>(const LineChoice &choice)> choose = {};
-    std::function<void(QStringView item, const QString &value)> show = {}; // on the customer's display
+    std::function<void(const QString &text)> hint = [](const QString &) {}; // in the line below the goods
+    std::function<void(const QString &text)> warn = [](const QString &) {}; // soon, in a box; the work goes on
+    std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
+    std::function<bool()> supervisorAllows = [] { return false; }; // somebody with the right 20010 types her password
+    std::function<bool()> mayReturn = [] { return false; }; // asks for her too, when the cashier may not take goods back
+    std::function<std::optional<Values>(const LineChoice &choice)> choose = [](const LineChoice &) { return std::nullopt; };
+    std::function<void(QStringView item, const QString &value)> show = [](QStringView, const QString &) {}; // on the customer's display
 };

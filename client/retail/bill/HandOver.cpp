@@ -38,10 +38,18 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     const Definition definition(session, slipProfile.type);
     BillHead head(session, settings, definition);
     head.take(lshh);
-    BillLines lines(session, slipProfile, settings, definition, head, counter);
+    TillSettings whoPays = settings;
+    whoPays.blocksPrescription = false; // it is asked for next
+    BillLines lines(session, slipProfile, whoPays, definition, head, counter);
     lines.open();
+    const bool isOld = !session.database()
+                            .run(u"select from tmp_pos_mast_hj where lshh = :slip and rq <> :today"_s,
+                                { { u"slip"_s, slip }, { u"today"_s, session.today() } })
+                            .isEmpty();
+    if (isOld)
+        lines.welcomeBack();
     try {
-        lines.askLimitsAgain();
+        lines.settlePrices();
     } catch (const Refused &changed) {
         counter.warn(changed.text);
     }

@@ -64,7 +64,10 @@ void readPromotions(Database &database, const Values &what, Offers &offers)
 
 QString timeOfOffers(const Session &session) { return session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s); }
 
-int editionOfOffers(const Session &session) { return session.database().notices(u"remembered"_s); }
+int editionOfOffers(const Session &session)
+{
+    return int(session.now().date().toJulianDay()) + session.database().notices(u"remembered"_s); // neither goes back
+}
 
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer)
 {

@@ -8,5 +8,5 @@ QString timeOfOffers(const Session &session); // now, as they keep their hours
 
 // What promotions and member prices say of an article now, as far as the shop has switched them on.
 Offers readOffers(const Session &session, const QString &spid, const Buyer &buyer);
-// Another one when settings or offers have changed since: prices that were found before are void.
+// Another one when settings, offers or the day have changed since: prices that were found before are void.
 int editionOfOffers(const Session &session);

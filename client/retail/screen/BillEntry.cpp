@@ -67,13 +67,17 @@ bool BillScreen::attempt(const std::function<void()> &work)
     return false;
 }
 
-// The cashier sees a typed article in its line before anything else happens.
+// The cashier sees an article in its line before anything else happens: it is this customer's.
 void BillScreen::takeTyped()
 {
     m_headFields->collect();
     const Field &code = *m_lineFields->field(u"spbh");
     if (const QString typed = code.text(); !typed.isEmpty() && code.isModified()) {
         enterGoods(typed);
+        throw Refused();
+    }
+    if (!m_waiting.isEmpty()) {
+        beginLine();
         throw Refused();
     }
     m_lines.dropUnfinished();

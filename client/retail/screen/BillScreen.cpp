@@ -154,7 +154,7 @@ void BillScreen::finish()
         storeHead();
         if (m_lines.rows().isEmpty())
             throw FieldRefused(u"spbh"_s, u"没有商品可以结帐！"_s);
-        m_lines.askLimitsAgain();
+        m_lines.settlePrices();
     });
     if (!isReady)
         return;

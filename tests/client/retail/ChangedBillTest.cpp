@@ -472,6 +472,35 @@ private slots:
         QTRY_COMPARE(lines(), 1);
     }
 
+    // It isn't the next customer's, whose goods were put aside.
+    void scannedBeforeAnotherCustomer()
+    {
+        const auto putAside = [] {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        };
+        scan(u"01020001"_s);
+        putAside();
+        till->head().row().set(u"bzname", QString());
+        till->lines().dropUnfinished();
+        {
+            const Answer missing(u"班组不能为空"_s);
+            till->focusGoods();
+            scan(u"01020002"_s);
+            QTest::qWait(20);
+        }
+        {
+            const Answer missing(u"班组不能为空"_s);
+            press(u"F10"_s);
+        }
+        scan(u"早班"_s);
+        QTRY_COMPARE(lines(), 1);
+        putAside();
+        QCOMPARE(value(u"select string_agg(spbh, ' ' order by gzdjbh) from gz_pos_mxls"_s), u"01020001 01020002"_s);
+        shop.database().run(u"delete from gz_pos_mxls"_s);
+        shop.database().run(u"delete from gz_pos_mast"_s);
+    }
+
     // The scanner is quicker than a busy till, which still has to begin the line.
     void scannedWhileALineBegins()
     {

@@ -282,6 +282,26 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Handed over before midnight and paid after it: an offer that has ended counts no more.
+    void pricedYesterday()
+    {
+        setUp(u"启用商品促销"_s, u"是"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, youxj, cxksrq, cxkssj, cxjsrq, cxjssj, spid, cxjg) "
+                            "select 'CX1', 1, 1, '2000-01-01', '00:00:00', '2099-12-31', '23:59:59', spid, 5 "
+                            "from spkfk where spbh = '01020003'"_s);
+        turnTo(*station);
+        scan(u"01020003"_s);
+        handOver();
+        shop.database().run(u"update cuxfamx set cxjsrq = '2000-01-01'"_s);
+        find(u"5"_s);
+        shop.database().run(u"update tmp_pos_mast_hj set rq = to_char(current_date - 1, 'yyyy-mm-dd')"_s);
+        press(u"Return"_s);
+        const Answer dearer(u"本单原为 5.00 元，现为 6.80 元"_s);
+        pay();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 6.8);
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
     // What a till refuses isn't sold there because the station has put it aside.
     void onPrescription()
     {

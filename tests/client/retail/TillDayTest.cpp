@@ -89,6 +89,31 @@ private slots:
         QCOMPARE(value(u"select rq from retmast order by lshh desc limit 1"_s), session.today());
     }
 
+    // The customer chats until the members' day is over. The cashier sees the new sum before she takes the money.
+    void memberDayIsOver()
+    {
+        const QString rate = value(u"select shurz from gsetup where shezmc = '会员日全场折扣扣率'"_s);
+        AtTheTill::setUp(u"启用商品打折"_s, u"是"_s);
+        AtTheTill::setUp(u"会员日全场折扣扣率"_s, u"90"_s);
+        shop.database().run(
+            u"insert into cuxhyr (youxj, hyr) select 1, %1"_s.arg(session.now().date().day()));
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020003"_s);
+        QCOMPARE(paid(), 6.12);
+        {
+            const Tomorrow tomorrow;
+            {
+                const Answer dearer(u"本单原为 6.12 元，现为 6.50 元"_s);
+                press(u"F12"_s);
+            }
+            payCash();
+        }
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 6.5);
+        shop.database().run(u"delete from cuxhyr"_s);
+        AtTheTill::setUp(u"会员日全场折扣扣率"_s, rate);
+    }
+
     // The card is shown when all is scanned. Its name is found by the phone number.
     void member()
     {

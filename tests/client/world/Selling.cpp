@@ -247,7 +247,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
 bool pay(Shop &shop, Dice &dice)
 {
     Till &till = *dice.oneOf(shop.tills);
-    till.lines.askLimitsAgain();
+    till.lines.settlePrices();
     till.head.store();
     PayableBill bill(till.database, till.head.lshh());
     collect(shop, till, bill, till.goods(), dice);
@@ -261,7 +261,7 @@ bool writeSlip(Shop &shop, Dice &)
     Till &station = *shop.station;
     if (station.basket.isEmpty())
         return false;
-    station.lines.askLimitsAgain();
+    station.lines.settlePrices();
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
