@@ -26,6 +26,7 @@ bool TUserConnection::CheckSystemUser(const QString &userId, const QString &pass
 {
     constexpr int task = 999;
     const bool alone = ConnectMode == cmClose; // there was no registration
+    IsRefused = !Connected && ConnectionId != 0; // registered under another key
     if (trimmedName(UserNodeId()).isEmpty() || (!Connected && !alone))
         return fail(taskCode(task, 1), u"System not ready to execute."_s);
     TParcel parcel;
@@ -41,7 +42,8 @@ bool TUserConnection::CheckSystemUser(const QString &userId, const QString &pass
         return fail(taskCode(task, 3), u"RemoteExecute fails: "_s + result.error);
     if (!parcel.LoadFromStream(result.reply) || parcel.isEmpty())
         return fail(taskCode(task, 5), u"Invalid response data."_s);
-    if (!parcel.GetBooleanGoods(u"ProcessResult"))
+    IsRefused = !parcel.GetBooleanGoods(u"ProcessResult");
+    if (IsRefused)
         return fail(taskCode(task, 4), u"Invalid userid or password."_s);
     if (alone) {
         takeNodeState(parcel);

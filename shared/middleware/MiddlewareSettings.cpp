@@ -111,7 +111,7 @@ void ClientMiddleware::keepConnected()
         QString code, text;
         if (hasFailed)
             UserConn.GetLastError(code, text);
-        m_isRefused = code == u"01009";
+        m_isRefused = code == u"01009" && UserConn.IsRefused;
         m_hasFailed = hasFailed;
     };
     QTimer next;

@@ -55,7 +55,7 @@ public:
     void stop();
     bool isRunning() const { return m_thread != nullptr; }
     bool hasFailed() const { return m_hasFailed; } // the last attempt
-    bool isRefused() const { return m_isRefused; } // it failed at user name or password
+    bool isRefused() const { return m_isRefused; } // it failed at user name, password or key
 
 private:
     void keepConnected();

@@ -2,9 +2,10 @@
 
 #include "platform/widgets/Page.h"
 
-class FieldForm;
+class FieldGroup;
 class QLabel;
 class Session;
+struct MiddlewareSettings;
 
 // Whether and how this workstation reaches the nodes outside the shop.
 class NodeSettings : public Page
@@ -13,10 +14,11 @@ public:
     explicit NodeSettings(Session &session);
 
 private:
+    void addLines(const MiddlewareSettings &now);
     void save();
     void showState();
 
     Session &m_session;
-    FieldForm *m_form;
+    FieldGroup *m_fields;
     QLabel *m_state;
 };

@@ -17,6 +17,7 @@ class MiddlewareSettingsTest : public QObject
 private slots:
     void staysAloneByDefault();
     void connectsBehindTheWindows();
+    void saysWhyNot();
     void endsWhileNobodyAnswers();
     void wantsEveryKey_data();
     void wantsEveryKey();
@@ -67,10 +68,31 @@ void MiddlewareSettingsTest::connectsBehindTheWindows()
     QTRY_VERIFY(node.tasks().size() > before && middleware.UserConn.Connected);
     QVERIFY(middleware.UserConn.BindIntProp(1)); // from this thread
 
-    settings.UserPassword = u"wrong"_s;
-    middleware.start(settings);
-    QTRY_VERIFY(middleware.hasFailed());
-    QVERIFY(!middleware.UserConn.Connected);
+}
+
+// A node that says no is told apart from one that is off.
+void MiddlewareSettingsTest::saysWhyNot()
+{
+    TestNode node;
+    TParcel greeting = TestNode::registration();
+    greeting.set(u"ConnectionVerifyId"_s, u"another key"_s);
+    const MiddlewareSettings right = settingsFor(node);
+    for (const QString &wrong : { u"password"_s, u"task port"_s, u"key"_s, u"address"_s }) {
+        MiddlewareSettings settings = right;
+        if (wrong == u"password")
+            settings.UserPassword = u"wrong"_s;
+        else if (wrong == u"task port")
+            settings.UserNodeTaskPort = 1;
+        else if (wrong == u"key")
+            node.setRegistration(greeting);
+        else
+            settings.UserNodeMsgPort = 1;
+        ClientMiddleware middleware;
+        middleware.start(settings);
+        QTRY_VERIFY(middleware.hasFailed());
+        QVERIFY(!middleware.UserConn.Connected);
+        QVERIFY2(middleware.isRefused() == (wrong == u"password" || wrong == u"key"), qPrintable(wrong));
+    }
 }
 
 void MiddlewareSettingsTest::endsWhileNobodyAnswers()

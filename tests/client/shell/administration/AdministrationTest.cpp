@@ -4,15 +4,18 @@
 #include "client/shell/administration/About.h"
 #include "client/shell/administration/Backup.h"
 #include "client/shell/administration/GroupRights.h"
+#include "client/shell/administration/NodeSettings.h"
 #include "client/shell/administration/OperationLog.h"
 #include "client/shell/administration/PaymentTerminal.h"
 #include "client/shell/administration/RoleSettings.h"
 #include "client/shell/administration/ShopSettings.h"
 #include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
+#include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
+#include "shared/middleware/MiddlewareSettings.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -60,6 +63,36 @@ private slots:
         shop.database().run(uR"(
             insert into S_Info_ZhiYuan (ZhyID, ZhyCode, ZhyName, zjm, beactive, isno_czy)
             values ('ZHY1', 'ZY1', '李明', 'lm', '是', '否'), ('ZHY2', 'ZY2', '李明', 'lm2', '是', '否'))"_s);
+    }
+
+    // The password that is kept for a node isn't shown, and goes to no other one.
+    void passwordOfTheNode()
+    {
+        qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+        MiddlewareSettings kept;
+        kept.IsNoConnectRemoteCloud = 1;
+        kept.RootNodeId = kept.UserNodeId = u"Node1"_s;
+        kept.RootNodeAddress = u"192.0.2.10"_s;
+        kept.UserId = u"anna"_s;
+        kept.UserPassword = u"secret"_s;
+        QVERIFY(kept.write(dataFolder()));
+        NodeSettings window(session);
+        open(window);
+        picture(&window, u"nodes"_s);
+        for (const QLineEdit *const field : window.findChildren<QLineEdit *>())
+            QVERIFY(field->text() != kept.UserPassword && field->text() != kept.TransferKey);
+        {
+            const Answer saved(u"保存成功"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(MiddlewareSettings::read(dataFolder()).UserPassword, kept.UserPassword);
+        window.findChild<TextField *>(u"rootAddress"_s)->setFocus();
+        type(u"198.51.100.7"_s);
+        {
+            const Answer refused(u"要填写密码"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(MiddlewareSettings::read(dataFolder()).RootNodeAddress, kept.RootNodeAddress);
     }
 
     void thisTillBecomesATerminal()
