@@ -16,9 +16,11 @@ QString amount(const Rows::Row &row, QStringView column) { return formatted(row.
 
 } // namespace
 
+QString OpenBillNote::fileIn(const QString &folder) { return folder + u"/未完成单据.txt"_s; }
+
 OpenBillNote::OpenBillNote(const TillSettings &settings)
     : m_settings(settings)
-    , m_file(settings.folder + u"/未完成单据.txt"_s)
+    , m_file(fileIn(settings.folder))
     , m_till(settings.folder + u"/till.lock"_s)
 {
     m_till.setStaleLockTime(0); // only the death of its owner ends it

@@ -10,6 +10,7 @@ struct TillSettings;
 class OpenBillNote
 {
 public:
+    static QString fileIn(const QString &folder);
     explicit OpenBillNote(const TillSettings &settings);
 
     // Of the bill that was left open; empty when there is nothing to tell.

@@ -2,6 +2,7 @@
 
 #include "client/definitions/Definition.h"
 #include "client/retail/bill/FirstTemplates.h"
+#include "client/retail/bill/OpenBillNote.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
@@ -112,6 +113,7 @@ void moveToShop(Session &session, const QString &folder, const QString &file)
         renameShop(folder, devices.value(till, u"客户名称"), shopName(session));
         devices.set(till.toString(), u"客户名称"_s, shopName(session));
         devices.set(till.toString(), u"款台标识"_s, freeTill(session.database()));
+        QFile::remove(OpenBillNote::fileIn(folder)); // here another bill may have that number
     }
     devices.set(till.toString(), owner.toString(), now);
     devices.save();

@@ -586,11 +586,13 @@ private slots:
     void aTillFollowsItsShop()
     {
         const TillSettings tried = readTillSettings(session, {});
+        OpenBillNote(tried).keep(u"POS00010000"_s);
         shop.database().run(u"update S_Info_ZhiYuan set CreateDateTime = '2020-01-01' where ZhyID = 'admin'"_s);
         session.database().run(u"update Chain_Info_FenDian set CompanyName = '松汀大药房' where IsNo_BenDian = '是'"_s);
         const TillSettings own = readTillSettings(session, {});
         QCOMPARE(own.shopName, u"松汀大药房"_s);
         QVERIFY(own.ktid != tried.ktid);
+        QVERIFY(!QFile::exists(OpenBillNote::fileIn(own.folder)));
         const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
         QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));
     }
