@@ -10,10 +10,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-std::function<void(const QString &)> deleteFrom(Session &session, const QString &key, const QStringList &tables)
+std::function<void(const QString &)> deleteFrom(
+    Session &session, const QString &list, const QString &key, const QStringList &tables)
 {
-    return [&session, key, tables](const QString &id) {
-        changeRights(session, [&] {
+    return [&session, list, key, tables](const QString &id) {
+        changeRights(session, list, [&] {
             for (const QString &table : tables)
                 session.database().run(u"delete from %1 where %2 = :id"_s.arg(table, key), { { u"id"_s, id } });
         });
@@ -37,7 +38,7 @@ MasterListKind roles(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .alsoDelete = deleteFrom(session, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
+        .alsoDelete = deleteFrom(session, u"S_Info_JueSe"_s, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },
@@ -57,7 +58,7 @@ MasterListKind permissionGroups(Session &session)
     };
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .alsoDelete = deleteFrom(session, u"qxID"_s, links),
+        .alsoDelete = deleteFrom(session, u"S_Info_QuanXian"_s, u"qxID"_s, links),
         .commands = commands,
         .onTaken = showMenu };
 }

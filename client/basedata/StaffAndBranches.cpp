@@ -16,6 +16,7 @@ namespace {
 
 void takeLogin(Session &session, const QString &id)
 {
+    checkInMenu(session, u"S_Info_ZhiYuan"_s);
     checkMayTakeLogin(session, id);
     session.database().run(
         u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s, { { u"id"_s, id } });

@@ -362,8 +362,7 @@ void TClientMainFrm::runMenuItem()
 // What she may open can have changed since the menu was made.
 void TClientMainFrm::openFromMenu(const QString &function)
 {
-    if (!hasInMenu(m_session, function))
-        throw Refused(u"您没有这个功能的权限了，请与系统管理员联系!"_s);
+    checkInMenu(m_session, function);
     open(function);
 }
 

@@ -26,6 +26,12 @@ bool hasInMenu(const Session &session, const QString &function)
                 .isEmpty();
 }
 
+void checkInMenu(const Session &session, const QString &function)
+{
+    if (!hasInMenu(session, function))
+        throw Refused(u"您没有这个功能的权限了，请与系统管理员联系!"_s);
+}
+
 bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOperationLog"_s); }
 
 QStringList withheldRates(const Session &session, const QString &table)
@@ -78,8 +84,9 @@ void checkMaySeeCost(const Session &session)
         throw Refused(u"您没有查看进价的权限!"_s);
 }
 
-void changeRights(const Session &session, const std::function<void()> &work)
+void changeRights(const Session &session, const QString &function, const std::function<void()> &work)
 {
+    checkInMenu(session, function);
     Database &database = session.database();
     database.transaction([&] {
         const bool mayGiveAll = isAdministrator(session);

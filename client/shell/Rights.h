@@ -10,6 +10,7 @@ class Session;
 
 // By the number of the function, or the table that it is about.
 bool hasInMenu(const Session &session, const QString &function);
+void checkInMenu(const Session &session, const QString &function); // a window stays open when the right to it is taken
 // Everything that the shop knows goes into a backup: for whom the menu has the operation log.
 bool mayBackUp(const Session &session);
 // The columns of a table of members or doctors that take something off every later bill, for those who may neither
@@ -23,8 +24,8 @@ QStringList withheldPrices(const Session &session);
 void checkMaySeeCost(const Session &session); // for windows that show nothing else
 
 // Changes who may do what, in one transaction. Whoever isn't an administrator gives nobody, also not herself, a right
-// that she doesn't have.
-void changeRights(const Session &session, const std::function<void()> &work);
+// that she doesn't have. The function is the one that she does it with.
+void changeRights(const Session &session, const QString &function, const std::function<void()> &work);
 // Only an administrator makes another one, or takes that from him: refuses anybody else.
 void checkMayAppoint(const Session &session, const QString &roleId);
 void checkMayTakeLogin(const Session &session, const QString &staffId);

@@ -34,6 +34,13 @@ class RightsTest : public QObject, OpenTill
 
     static QWidget *dialog() { return QApplication::activeModalWidget(); }
     static Field *field(const QString &name) { return Field::of(dialog()->findChild<QWidget *>(name)); }
+    void mayOpen(const QString &function)
+    {
+        shop.database().run(
+            u"insert into S_PermissionMenu (qxID, ID) select qxID, m.ID from S_MainMenu m, S_JueSe_QuanXianList "
+            "join S_JueSe_UserList using (jsID) where ZhyID = :user and m.gnbh = :function"_s,
+            { { u"function"_s, function }, { u"user"_s, session.user().id } });
+    }
     void mayAlso(const QString &operation, const QString &function)
     {
         shop.database().run(
@@ -200,6 +207,16 @@ private slots:
     void administrators()
     {
         const QString only = u"只有系统管理员"_s;
+        {
+            TFrmRights_User users(session); // open from before she lost it
+            users.show();
+            QVERIFY(QTest::qWaitForWindowActive(&users));
+            const Answer refused(u"您没有这个功能的权限了"_s);
+            press(u"Alt+D"_s);
+        }
+        for (const QString &function : { u"FrmRights_User"_s, u"FrmInfo_JueSeS_Info_JueSe"_s,
+                 u"FrmInfo_QuanXianS_Info_QuanXian"_s, u"FrmInfo_ZhiYuanS_Info_ZhiYuan"_s })
+            mayOpen(function);
         shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan "
                             "where LoginName = 'zrn'"_s);
         const QString before

@@ -78,7 +78,7 @@ void TFrmPermissionSettings_CaoZuo::save()
     const auto asArray = [](const QStringList &ids) {
         return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}';
     };
-    changeRights(m_session, [&] {
+    changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
         const Values group{ { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
             { u"any"_s, asArray(whole + trlst_User->idsWith(Qt::PartiallyChecked)) } };
         database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
@@ -175,7 +175,7 @@ void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 
 void TFrmPermissionList_gnbh_CaoZuo::save()
 {
-    changeRights(m_session, [&] {
+    changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
         const Values function{ { u"group"_s, m_group }, { u"function"_s, m_shown } };
         m_session.database().run(
             u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, function);

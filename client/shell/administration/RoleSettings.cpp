@@ -102,7 +102,7 @@ private:
             this, m_session, offered, m_kind.pickerLayout, m_kind.pickerTitle, { .several = true });
         if (!picker.pick())
             return;
-        changeRights(m_session, [&] {
+        changeRights(m_session, u"S_Info_JueSe"_s, [&] {
             picker.grid().eachSelectedRow([&] {
                 m_session.database().run(u"insert into "_s + m_kind.linkTable + u" (jsID, "_s + m_kind.key
                         + u") values (:role, :key) on conflict do nothing"_s,
@@ -117,7 +117,7 @@ private:
         checkMayAppoint(m_session, m_role);
         if (m_rows.isEmpty() || !ask(this, m_kind.mayRemove, { .buttons = Question::OkCancel }))
             return;
-        changeRights(m_session, [&] {
+        changeRights(m_session, u"S_Info_JueSe"_s, [&] {
             m_grid->eachSelectedRow([&] { unlink(u" and "_s + m_kind.key + u" = :key"_s, m_rows.text(m_kind.key)); });
         });
         read(m_rows, true);
@@ -128,7 +128,7 @@ private:
         checkMayAppoint(m_session, m_role);
         if (m_rows.isEmpty() || !ask(this, m_kind.mayClear, { .buttons = Question::OkCancel }))
             return;
-        changeRights(m_session, [&] { unlink({}, {}); });
+        changeRights(m_session, u"S_Info_JueSe"_s, [&] { unlink({}, {}); });
         read(m_rows, true);
     }
 

@@ -17,6 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
+static const QString function = u"FrmRights_User"_s;
+
 TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users(session.database())
 {
     setCommands({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
@@ -71,6 +73,7 @@ void TFrmRights_User::takeLogin()
     const QString id = m_users.text(u"ZhyID"), name = m_users.text(u"ZhyName");
     if (id == u"admin"_s)
         throw Refused(u"系统管理员不允许删除!"_s);
+    checkInMenu(m_session, function);
     checkMayTakeLogin(m_session, id);
     if (!ask(this, u"确定要删除用户吗"_s, { .buttons = Question::OkCancel }))
         return;
@@ -88,6 +91,7 @@ void TFrmRights_User::changePassword()
 {
     if (m_users.isEmpty())
         return;
+    checkInMenu(m_session, function);
     checkMayGivePassword(m_session, m_users.text(u"ZhyID"));
     const QString name = m_users.text(u"ZhyName");
     TFrmChangePassword dialog(m_session, TFrmChangePassword::Staff, this, m_users.text(u"ZhyID"));
@@ -184,7 +188,7 @@ void TFrmRights_User_Add::save()
     for (const Rows::Row role : roles)
         checkMayAppoint(m_session, role.text(u"jsID"));
 
-    changeRights(m_session, [&] {
+    changeRights(m_session, function, [&] {
         const Rows staff = database.run(u"update S_Info_ZhiYuan set LoginName = :name, isno_czy = '是' "
                                         "where beactive = '是' and isno_czy = '否' and ZhyID = :id returning ZhyID"_s,
             { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });

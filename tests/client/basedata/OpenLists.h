@@ -30,6 +30,7 @@ public:
     {
         applyLook(*qApp);
         User user;
+        user.id = u"admin"_s;
         user.name = u"王丽华"_s;
         user.level = u"总部"_s;
         session.setUser(user);
