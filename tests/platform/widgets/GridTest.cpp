@@ -43,6 +43,7 @@ private slots:
     void walks();
     void hooksComeInOrder();
     void whatIsThereMayBeTyped();
+    void clickKeepsNoKeysOut();
     void hookMayAskWhileTyping();
     void editorClosedWhileItsValueIsTaken();
     void newRow_data();
@@ -296,6 +297,16 @@ void GridTest::whatIsThereMayBeTyped()
     type(u"2"_s);
     press(u"Return"_s);
     QCOMPARE(taken, QStringList({ u"1"_s, u"12"_s }));
+}
+
+// The second one might make it a double click.
+void GridTest::clickKeepsNoKeysOut()
+{
+    m_grid->setCurrentField(u"amount"_s);
+    click(m_grid, cell(0, 2));
+    type(u"31"_s);
+    press(u"Return"_s);
+    QCOMPARE(m_data->textAt(0, u"amount"), u"31"_s);
 }
 
 void GridTest::hookMayAskWhileTyping()
