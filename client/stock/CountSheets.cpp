@@ -186,6 +186,8 @@ void mustBeOurs(WorkSheet &sheet)
 
 void countNow(WorkSheet &sheet)
 {
+    sheet.session().database().run(
+        u"select open_sheet(:djbh, to_count => true)"_s, sheet.lines().values()); // or she would go on for nothing
     mustBeOurs(sheet);
     holdAgainstStock(sheet);
     count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty());
