@@ -213,6 +213,7 @@ Report report(WorkSheet &sheet)
     give(u"fapiaohao"_s, sheet.head().text(u"fapiaoh"));
     give(u"fapiaodaima"_s, sheet.head().text(u"fapiaodm"));
     give(u"kaiprq"_s, sheet.head().text(u"kaiprq"));
+    give(u"username"_s, sheet.session().user().name);
     give(u"cap_hsje"_s, MoneyToChineseCapital(sums.first().number(u"hsje")));
     for (const QString &sum : { u"shl"_s, u"je"_s, u"she"_s, u"hsje"_s })
         give(sum, sums.first().text(sum));
