@@ -42,7 +42,11 @@ struct Draft : KeyedDocument
         if (!partner.isEmpty())
             KeyedDocument::type(u"danwbh"_s, partner);
     }
-    ~Draft() { document.deletedata(); }
+    ~Draft()
+    {
+        if (!isLeft)
+            document.deletedata();
+    }
 
     qint64 pieces() { return std::abs(hundredths(document.lines().number(m_pieces))); }
     void typePieces(qint64 pieces) { typeCell(m_pieces, QString::number(amount(pieces))); }
@@ -70,6 +74,11 @@ struct Draft : KeyedDocument
             Line line;
             line.article = dice.oneOf(articles);
             document.lines().append();
+            if (dice.oneIn(5)) { // typed over at once, or when the line is there
+                typeCell(u"spbh"_s, dice.oneOf(articles));
+                if (dice.oneIn(2))
+                    typePieces(hundredths(dice.upTo(9)));
+            }
             typeCell(u"spbh"_s, line.article);
             line.pieces = hundredths(dice.upTo(9));
             line.price = world.tags.value(line.article).price - dice.upTo(50);
@@ -97,6 +106,44 @@ struct Draft : KeyedDocument
                 typeCell(cell, text);
     }
 
+    // At its lines, after the head was changed.
+    void lookAgain()
+    {
+        const QList<Line> before = std::exchange(paper.lines, {});
+        for (int row = 0; row < before.size(); ++row) {
+            Line line = before[row];
+            document.lines().moveTo(row);
+            line.price = price();
+            note(line);
+        }
+    }
+
+    // Somebody else goes on with what was put aside.
+    std::shared_ptr<Draft> passTo(Office &office)
+    {
+        command(u"savecaogao"_s);
+        const auto draft = std::make_shared<Draft>(office, paper.type);
+        draft->command(u"restcaogao"_s);
+        draft->document.lines().settle();
+        draft->paper = paper;
+        return draft;
+    }
+
+    // At once: all of it, or a part of a single line.
+    void pay(Dice &dice)
+    {
+        paper.book = dice.oneOf(QStringList{ way::cash, way::bank, way::prepaid });
+        for (Line &line : paper.lines)
+            line.paid = line.money();
+        if (paper.lines.size() == 1 && dice.oneIn(2))
+            paper.lines[0].paid = paper.lines[0].paid / 300 * 100;
+        qint64 money = 0;
+        for (const Line &line : std::as_const(paper.lines))
+            money += line.paid;
+        document.head().set({ { u"isjs"_s, u"是"_s }, { u"sjsz"_s, QString::number(amount(money)) } });
+        type(u"jsfsmch"_s, paper.book);
+    }
+
     void post(World &world)
     {
         if (document.lines().has(u"gsp_check"))
@@ -108,6 +155,7 @@ struct Draft : KeyedDocument
     }
 
     Paper paper;
+    bool isLeft = false; // the window was closed, or lost with the program: its lines come back in the next one
 
 private:
     const QString m_pieces = definition.rule().text(u"shlfld");
@@ -133,25 +181,58 @@ void finish(Office &office, Dice &dice, const std::function<void()> &save)
     office.save = save;
 }
 
+// Somebody else goes on, or the same one in a new window, whose head is empty.
+void interrupt(std::shared_ptr<Draft> &draft, Office *&office, Shop &shop, Dice &dice)
+{
+    if (dice.oneIn(6)) {
+        office = dice.oneOf(shop.offices).get();
+        draft = draft->passTo(*office);
+    }
+    if (!dice.oneIn(6))
+        return;
+    const Paper paper = draft->paper;
+    draft->isLeft = true;
+    draft.reset();
+    draft = std::make_shared<Draft>(*office, paper.type, paper.partner);
+    draft->type(u"huowname"_s, dice.oneOf(places.values()));
+    draft->paper.lines = paper.lines;
+    draft->lookAgain();
+}
+
 bool buy(Shop &shop, Dice &dice)
 {
-    Office &office = *dice.oneOf(shop.offices);
-    const auto draft = std::make_shared<Draft>(office, u"120"_s, dice.oneOf(suppliers));
+    Office *office = dice.oneOf(shop.offices).get();
+    auto draft = std::make_shared<Draft>(*office, u"120"_s, dice.oneOf(suppliers));
     draft->type(u"huowname"_s, dice.oneOf(places.values()));
     draft->fill(shop.world, dice, [&](Line &line) {
         line.price /= 2;
         draft->typeBatch(dice);
     });
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    if (dice.oneIn(4)) {
+        draft->type(u"huowname"_s, dice.oneOf(places.values()));
+        draft->lookAgain();
+    }
+    interrupt(draft, office, shop, dice);
+    if (dice.oneIn(3))
+        draft->pay(dice);
+    finish(*office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
 bool deliver(Shop &shop, Dice &dice)
 {
-    Office &office = *dice.oneOf(shop.offices);
-    const auto draft = std::make_shared<Draft>(office, u"220"_s, dice.oneOf(customers));
+    Office *office = dice.oneOf(shop.offices).get();
+    auto draft = std::make_shared<Draft>(*office, u"220"_s, dice.oneOf(customers));
     draft->fill(shop.world, dice, [](Line &) {});
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    if (dice.oneIn(4)) {
+        draft->paper.partner = dice.oneOf(customers);
+        draft->type(u"danwbh"_s, draft->paper.partner);
+        draft->lookAgain();
+    }
+    interrupt(draft, office, shop, dice);
+    if (dice.oneIn(3))
+        draft->pay(dice);
+    finish(*office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -349,7 +430,9 @@ bool goOn(Shop &shop, Dice &dice)
     if (open.isEmpty())
         return false;
     const Paper source = *dice.oneOf(open);
-    const auto [type, command] = next.value(source.type);
+    const bool isApportioned = source.type == u"210" && dice.oneIn(3); // by the database, over several batches
+    const auto [type, command]
+        = isApportioned ? Next{ u"220"_s, u"ftph_PC_XSF"_s } : next.value(source.type);
     const auto draft = std::make_shared<Draft>(office, type);
     draft->paper.partner = source.partner;
     if (placed.contains(type))
@@ -363,7 +446,8 @@ bool goOn(Shop &shop, Dice &dice)
         lines.moveTo(row);
         const qint64 offered = draft->pieces(), price = draft->price();
         const auto found = std::ranges::find_if(sources, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.open().value(price) == offered;
+            const qint64 open = each.open().value(price);
+            return each.article == lines.text(u"spbh") && (open == offered || (isApportioned && open > offered));
         });
         if (found == sources.end()) {
             throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
@@ -374,6 +458,7 @@ bool goOn(Shop &shop, Dice &dice)
         }
         Line line = *found;
         line.source = found->id;
+        line.paid = 0;
         line.pieces = offered;
         Line::change(found->taken, price, offered);
         draft->typeBatch(dice);
@@ -427,6 +512,7 @@ bool reverse(Shop &shop, Dice &dice)
             if (now == paper.lines.end() || !now->isUntouched())
                 throw Difference{ u"%1: reversed, although others had taken from it"_s.arg(number) };
             world.move(paper, line, -1);
+            world.pay(paper, -line.paid);
             paper.lines.erase(now);
         }
     });

@@ -78,6 +78,7 @@ struct Line
     int corrects = 0; // a line of which these pieces had another price before
     qint64 before = 0;
     Prices agreed = {}, taken = {}; // as it was corrected since; by later documents
+    qint64 paid = 0; // at once
 
     qint64 money() const { return pieces * price / 100; }
     void write() // on paper
@@ -114,6 +115,7 @@ struct Paper
     QString type, number, partner;
     QString owner; // of what is owed for it
     QList<Line> lines; // that stand
+    QString book = {}; // that the money came from or went into, when it was paid at once
 };
 
 // Money for what was owed.
@@ -330,8 +332,15 @@ struct World
             line.id = ++clock;
             line.write();
             move(paper, line);
+            pay(paper, line.paid);
         }
         papers += paper;
+    }
+    // At once, or back when it is negative.
+    void pay(const Paper &paper, qint64 money)
+    {
+        if (money != 0)
+            settle({ .number = paper.number, .owner = paper.owner, .book = paper.book, .money = money });
     }
     void settle(const Settled &settled)
     {
