@@ -98,6 +98,8 @@ bool count(Shop &shop, Dice &dice)
             type();
         }
     }
+    Answer lost(u"盘点表已经记账或删除，不能再录入\n没有保存，仍要退出吗？"_s, u"Y"_s);
+    lost.mustBeAsked = false;
     if ((isPosted || dice.oneIn(2)) && window.close())
         office.count.reset();
     return true;
