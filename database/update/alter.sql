@@ -12,11 +12,12 @@ where a.attnum > 0 and not a.attisdropped;
 -- The shop's own views would go with those that they are made of, or stand in the way: complete.sql makes them again, and gives
 -- back who may read the others.
 create table fresh.views_before as
-select c.relname as name, pg_get_viewdef(c.oid) as definition, c.oid as place, c.relacl as rights,
+select c.relname as name, case c.relkind when 'm' then 'materialized view' else 'view' end as kind, pg_get_viewdef(c.oid) as definition,
+       array(select pg_get_indexdef(i.indexrelid) from pg_index i where i.indrelid = c.oid) as indexes, c.oid as place, c.relacl as rights,
        not exists (select from pg_class n where n.relnamespace = 'fresh'::regnamespace and n.relname = c.relname) as is_shops,
        pg_has_role(c.relowner, 'usage') as is_ours
 from pg_class c
-where c.relnamespace = 'public'::regnamespace and c.relkind = 'v'
+where c.relnamespace = 'public'::regnamespace and c.relkind in ('v', 'm')
   and not exists (select from pg_depend e where e.objid = c.oid and e.deptype = 'e'); -- an extension's
 
 create temp view steps as
@@ -31,7 +32,7 @@ union all
 select 1, 0, format('drop view if exists %I cascade', viewname)
 from pg_views where schemaname = 'fresh'
 union all
-select 1, 0, format('drop view if exists %I cascade', name) from fresh.views_before where is_shops and is_ours
+select 1, 0, format('drop %s if exists %I cascade', kind, name) from fresh.views_before where is_shops and is_ours
 union all
 select 1, 0, format('drop type if exists %I cascade', relname)
 from pg_class where relnamespace = 'fresh'::regnamespace and relkind = 'c'

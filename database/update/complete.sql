@@ -21,11 +21,15 @@ do $$
 declare
     old record;
     reader record;
+    index text;
 begin
     for old in select * from fresh.views_before order by place loop
         if old.is_shops then
             begin
-                execute format('create view %I as %s', old.name, old.definition);
+                execute format('create %s %I as %s', old.kind, old.name, old.definition);
+                foreach index in array old.indexes loop
+                    execute index;
+                end loop;
             exception when others then
                 perform write_log('', '数据库升级', format('视图 %s 不能再用（%s）：%s', old.name, sqlerrm, old.definition), own_branch());
             end;

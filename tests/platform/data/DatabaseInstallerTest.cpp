@@ -188,12 +188,13 @@ void DatabaseInstallerTest::viewsOfTheShopStay()
         create or replace view our_goods as select g.spmch, s.shl from spkfk g join our_stock s using (spid);
         drop role if exists reader; create role reader; grant select on our_goods, batches_left to reader;
         alter table S_Logs alter UserName type varchar(50);
-        create view our_log as select UserName from S_Logs;
+        create materialized view our_log as select UserName from S_Logs;
+        create index our_log_names on our_log (UserName);
         update installed_program set fingerprint = 'older')");
     const QString stock = list(database, u"select count(*), sum(shl) from our_goods"_s);
     DatabaseInstaller(database, QDir(u":/database"_s)).bringUpToDate();
     QCOMPARE(list(database, u"select count(*), sum(shl) from our_goods"_s), stock);
-    database.run(u"select UserName from our_log"_s);
+    QCOMPARE(list(database, u"select indexname from pg_indexes where tablename = 'our_log'"_s), u"our_log_names"_s);
     QCOMPARE(
         list(database,
             u"select has_table_privilege('reader', v, 'select') from unnest('{our_goods, batches_left}'::text[]) v"_s),
