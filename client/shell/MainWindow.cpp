@@ -518,7 +518,7 @@ void TClientMainFrm::tellOfNodes()
     whenFree([this] {
         const ClientMiddleware &middleware = *m_session.middleware();
         if (middleware.hasFailed())
-            tell(this, u"连接中间件失败！"_s, Sign::Info, u"aaa"_s);
+            tell(this, u"连接中间件失败！"_s, Sign::Info);
         else if (!middleware.UserConn.Connected)
             tellOfNodes();
     });
@@ -540,7 +540,7 @@ void TClientMainFrm::ShowGspWarnings()
     QElapsedTimer seen;
     seen.start();
     place(window, center->opens, u"FrmRemindsCenter"_s);
-    if (isDialog && !seen.hasExpired(500)) // by a key that was meant for the menu
+    if (isDialog && !seen.hasExpired(1500)) // by keys that were meant for the menu
         whenFree([this] { ShowGspWarnings(); });
 }
 
