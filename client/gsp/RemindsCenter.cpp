@@ -9,6 +9,7 @@
 
 #include <QLabel>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTabWidget>
 
 using namespace Qt::StringLiterals;
@@ -71,6 +72,8 @@ void TFrmRemindsCenter::SetRemindState(const QString &state)
         return;
     m_close->setAutoDefault(false); // an Enter that was meant for another window
     m_close->setDefault(false);
+    for (const Qt::Key key : { Qt::Key_Return, Qt::Key_Enter })
+        new QShortcut(key, m_close, m_close, &QPushButton::click, Qt::WidgetShortcut);
 }
 
 void TFrmRemindsCenter::reject()

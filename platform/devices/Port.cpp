@@ -20,7 +20,7 @@ constexpr int patience = 900; // milliseconds
 
 [[noreturn]] void refuseMissing(const QString &port)
 {
-    throw Refused(u"没有找到设备“%1”，请检查端口设置，以及设备是否接好、已打开。"_s.arg(port));
+    throw Refused(u"没有找到设备“%1”，请检查 POSdevice.INI 里的端口，以及设备是否接好、已打开。"_s.arg(port));
 }
 
 [[noreturn]] void refuseSilent(const QString &port)

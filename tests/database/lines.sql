@@ -91,6 +91,14 @@ select type, price, save(type, jsonb_build_object('dwbh', case type when '120' t
                        'pihao', case price when 7 then 'B' else 'A' end, 'sxrq', '2040-01'))) as number
 from (select * from prices_ order by type, price desc) p;
 select expect('last ones', last_prices(), '7 2.2');
+create temp table corrected as
+select save(c.type, jsonb_build_object('dwbh', partner), jsonb_build_array(jsonb_build_object(
+    'spid', 'SPH00000096', 'shl', quantity, 'yhshj', before, 'nhshj', now, 'hw', :'hall', 'xgdjbh', number, 'recnum', 1))) as number
+from traded t join (values ('120', 7, '113', :'supplier', 4, 6), ('220', 2.2, '213', :'customer', 1, 2.1))
+    c(traded, before, type, partner, quantity, now) on (t.type, t.price) = (c.traded, c.before);
+select expect('corrected in part, and for all that was sold', last_prices(), '7 2.1');
+select red_reverse(number) from corrected;
+select expect('as they were', last_prices(), '7 2.2');
 select red_reverse(number) from traded where price in (7, 2.2);
 select expect('those before', last_prices(), '70 22');
 select red_reverse(number) from traded where price = 22;

@@ -21,11 +21,12 @@ line box=0,23.5,52,0
 )"_s;
 
 const QString goods = uR"(
-data height=9
+data height=13.5
 text box=0,0,52,4.5 grow=yes text="[spmch] [shpgg]"
-text box=0,4.5,18,4.5 align=right text="[shl][dw] x"
-text box=18,4.5,15,4.5 align=right format=0.00## text=[dj]
-text box=33,4.5,19,4.5 align=right format=0.00 text=[sshje]
+text box=0,4.5,52,4.5 grow=yes text="[shengccj] 批号[pihao]"
+text box=0,9,18,4.5 align=right text="[shl][dw] x"
+text box=18,9,15,4.5 align=right format=0.00## text=[dj]
+text box=33,9,19,4.5 align=right format=0.00 text=[sshje]
 )"_s;
 
 // Several doses of a prescription: what is in them doesn't concern the customer.

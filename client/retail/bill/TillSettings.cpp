@@ -7,7 +7,6 @@
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
-#include "shared/parcel/CodePage.h"
 #include "shared/parcel/Files.h"
 
 #include <QDir>
@@ -130,7 +129,7 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     provideReportTemplates(folder, key, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
     const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
-    writeFile(file, toCodePage(explained) + receipts);
+    writeFile(file, explained.toUtf8() + receipts);
     IniFile ini(file);
     const auto set = [&](QStringView section, const QString &key, const QString &value) {
         ini.set(section.toString(), key, value);

@@ -55,7 +55,8 @@ IniFile tillSettings()
 {
     const QString file = dataFolder() + u"/pos_set/POSdevice.INI"_s;
     if (!QFile::exists(file))
-        throw Refused(u"缺少文件"_s + QDir::toNativeSeparators(file));
+        throw Refused(u"缺少文件"_s + QDir::toNativeSeparators(file)
+            + u"\n请在收款台上打印，或先在这台电脑上打开一次“零售POS收款”。"_s);
     return IniFile(file);
 }
 

@@ -42,6 +42,8 @@ const QList<TextFile> files{ { u"POSdevice.INI"_s, uR"([打印小票]
 '--------------------------------'
 )"_s },
     { u"商品明细.txt"_s, uR"(formatS('%.32s',[spmch])
+formatS('%-14.14s',[shpgg])+' 批号'+formatS('%.13s',[pihao])
+formatS('%.32s',[shengccj])
 formatN('%8g',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
 )"_s },
     { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
@@ -74,7 +76,7 @@ void provideReceiptTemplates(const QString &folder, const QString &shopName)
             continue;
         QString text = file.text;
         text.replace(u"{shop}"_s, centred(shopName)).replace(u"\n"_s, u"\r\n"_s);
-        if (!writeFile(path, toCodePage(text)))
+        if (!writeFile(path, path.endsWith(u".INI") ? text.toUtf8() : toCodePage(text)))
             throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
     }
 }

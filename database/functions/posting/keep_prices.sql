@@ -2,6 +2,9 @@
 create or replace function keep_prices(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
 language plpgsql as $$
 begin
+    if rule.movement = 'price' then
+        perform correct_prices(rule, head, lines);
+    end if;
     if rule.isreturn or rule.movement not in ('receipt', 'issue') or rule.partner not in ('supplier', 'customer') then
         return;
     end if;

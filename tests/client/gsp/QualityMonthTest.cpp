@@ -265,7 +265,7 @@ private slots:
             picture(&center, u"warnings"_s);
             press(u"Esc, Return"_s);
             QVERIFY(center.isVisible());
-            press(u"Tab, Space"_s);
+            press(u"Tab, Return"_s);
         });
         center.exec();
     }

@@ -526,7 +526,11 @@ private slots:
     void allOfThemAnswer()
     {
         shop.database().runScript(R"(do $$ declare bill constant text := open_bill(); begin
-            perform scan(bill, '01010001'); perform pay(bill); end $$)"); // after the closing
+            perform scan(bill, '01010001'); perform pay(bill); end $$; -- after the closing
+            insert into gsp_jxdjhz (djbh, djbs, rq, zydengji) values ('JHH00000901', 'JHH', to_char(current_date, 'yyyy-mm-dd'), '总部');
+            insert into gsp_jxdjmx (djbh, dj_sn, spid, shl) values ('JHH00000901', 1, 'SPH00000001', 5);
+            insert into jxdjhz (djbh, djbs, rq, zydengji) values ('JHG00000901', 'JHG', to_char(current_date, 'yyyy-mm-dd'), '总部');
+            insert into jxdjmx (djbh, dj_sn, spid, shl) values ('JHG00000901', 1, 'SPH00000001', 5);)");
         int opened = 0;
         for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
             const QString module = function.text(u"RunModuleName"), name = module + function.text(u"RunPara");
@@ -569,7 +573,7 @@ private slots:
             }
             leave(query);
         }
-        QCOMPARE(opened, 20);
+        QCOMPARE(opened, 21);
     }
 };
 
