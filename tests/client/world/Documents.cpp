@@ -7,30 +7,42 @@ const QStringList suppliers{ u"01010001"_s, u"01010002"_s }, customers{ u"020100
 const QMap<QString, QString> places{ { u"HWI00000001"_s, u"营业大厅"_s }, { u"HWI00000002"_s, u"常温库"_s } };
 
 // Types of documents; database/starter/documents/types.tsv has their titles.
-const QStringList into{ u"120"_s, u"223"_s, u"317"_s, u"352"_s, u"422"_s, u"433"_s }; // the shop
-const QStringList outOf{ u"220"_s, u"123"_s, u"316"_s, u"354"_s, u"420"_s, u"431"_s };
-const QStringList reversible{ u"120"_s, u"123"_s, u"220"_s, u"223"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s, u"113"_s,
-    u"213"_s };
-const QStringList corrections{ u"113"_s, u"213"_s };
-const QStringList placed{ u"112"_s, u"352"_s, u"421"_s, u"432"_s }; // say where the goods are to lie
+const QStringList into{ u"120"_s, u"130"_s, u"223"_s, u"317"_s, u"352"_s, u"422"_s, u"433"_s }; // the shop
+const QStringList outOf{ u"220"_s, u"228"_s, u"123"_s, u"316"_s, u"354"_s, u"420"_s, u"431"_s };
+const QStringList corrections{ u"113"_s, u"117"_s, u"213"_s, u"217"_s };
+const QStringList reversible = corrections
+    + QStringList{ u"120"_s, u"123"_s, u"130"_s, u"220"_s, u"223"_s, u"228"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s };
+const QStringList placed{ u"112"_s, u"120"_s, u"352"_s, u"421"_s, u"432"_s }; // say where the goods are to lie
 const QStringList fromElsewhere{ u"MCB"_s, u"MTB"_s }; // another store has sent goods, or sends some back
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
 
-// Which type follows one, and by which command it takes the lines.
+// Which types may follow one, and by which command they take the lines.
 struct Next
 {
     QString type, command;
 };
-const QMap<QString, Next> next{ { u"110"_s, { u"111"_s, u"dj_tiqu_TQ_JHF"_s } },
-    { u"111"_s, { u"112"_s, u"dj_tiqu_TQ_JHH"_s } }, { u"112"_s, { u"120"_s, u"kpdanjuget"_s } },
-    { u"120"_s, { u"121"_s, u"getydjth_TH_JHA"_s } }, { u"121"_s, { u"122"_s, u"kpdanjuget"_s } },
-    { u"122"_s, { u"123"_s, u"kpdanjuget"_s } }, { u"210"_s, { u"212"_s, u"dj_tiqu_TQ_XSF"_s } },
-    { u"212"_s, { u"220"_s, u"kpdanjuget"_s } }, { u"220"_s, { u"221"_s, u"getydjth_TH_XSA"_s } },
-    { u"221"_s, { u"222"_s, u"kpdanjuget"_s } }, { u"222"_s, { u"223"_s, u"kpdanjuget"_s } },
-    { u"351"_s, { u"352"_s, u"kpdanjuget"_s } }, { u"353"_s, { u"354"_s, u"kpdanjuget"_s } },
-    { u"430"_s, { u"431"_s, u"kpdanjuget"_s } }, { u"MCB"_s, { u"421"_s, u"dj_tiqu_TQ_MCB"_s } },
-    { u"421"_s, { u"422"_s, u"kpdanjuget"_s } }, { u"MTB"_s, { u"432"_s, u"dj_tiqu_TQ_MTB"_s } },
-    { u"432"_s, { u"433"_s, u"kpdanjuget"_s } } };
+const QString apportioned = u"ftph_PC_XSF"_s; // over the batches by the database
+const QMap<QString, QList<Next>> next{
+    { u"110"_s, { { u"111"_s, u"dj_tiqu_TQ_JHF"_s }, { u"120"_s, u"dj_tiqu_TQ_JHF"_s } } },
+    { u"111"_s, { { u"112"_s, u"dj_tiqu_TQ_JHH"_s } } },
+    { u"112"_s, { { u"120"_s, u"kpdanjuget"_s } } },
+    { u"120"_s, { { u"121"_s, u"getydjth_TH_JHA"_s } } },
+    { u"121"_s, { { u"122"_s, u"kpdanjuget"_s }, { u"123"_s, u"dj_tiqu_TQ_JHK"_s } } },
+    { u"122"_s, { { u"123"_s, u"kpdanjuget"_s } } },
+    { u"210"_s, { { u"212"_s, u"dj_tiqu_TQ_XSF"_s }, { u"212"_s, apportioned }, { u"220"_s, apportioned } } },
+    { u"212"_s, { { u"220"_s, u"kpdanjuget"_s }, { u"228"_s, u"kpdanjuget"_s } } },
+    { u"220"_s, { { u"221"_s, u"getydjth_TH_XSA"_s } } },
+    { u"228"_s, { { u"221"_s, u"getydjth_TH_XSA"_s } } },
+    { u"221"_s, { { u"222"_s, u"kpdanjuget"_s }, { u"223"_s, u"dj_tiqu_TQ_XSK"_s } } },
+    { u"222"_s, { { u"223"_s, u"kpdanjuget"_s } } },
+    { u"351"_s, { { u"352"_s, u"kpdanjuget"_s } } },
+    { u"353"_s, { { u"354"_s, u"kpdanjuget"_s } } },
+    { u"430"_s, { { u"431"_s, u"kpdanjuget"_s } } },
+    { u"MCB"_s, { { u"421"_s, u"dj_tiqu_TQ_MCB"_s } } },
+    { u"421"_s, { { u"422"_s, u"kpdanjuget"_s } } },
+    { u"MTB"_s, { { u"432"_s, u"dj_tiqu_TQ_MTB"_s } } },
+    { u"432"_s, { { u"433"_s, u"kpdanjuget"_s } } },
+};
 
 // A document that somebody keys in. What can't be saved is thrown away.
 struct Draft : KeyedDocument
@@ -202,7 +214,9 @@ void interrupt(std::shared_ptr<Draft> &draft, Office *&office, Shop &shop, Dice 
 bool buy(Shop &shop, Dice &dice)
 {
     Office *office = dice.oneOf(shop.offices).get();
-    auto draft = std::make_shared<Draft>(*office, u"120"_s, dice.oneOf(suppliers));
+    const bool wasThere = dice.oneIn(6); // before the shop had this program
+    auto draft
+        = std::make_shared<Draft>(*office, wasThere ? u"130"_s : u"120"_s, wasThere ? u"040001"_s : dice.oneOf(suppliers));
     draft->type(u"huowname"_s, dice.oneOf(places.values()));
     draft->fill(shop.world, dice, [&](Line &line) {
         line.price /= 2;
@@ -213,7 +227,7 @@ bool buy(Shop &shop, Dice &dice)
         draft->lookAgain();
     }
     interrupt(draft, office, shop, dice);
-    if (dice.oneIn(3))
+    if (!wasThere && dice.oneIn(3))
         draft->pay(dice);
     finish(*office, dice, [draft, &shop] { draft->post(shop.world); });
     return true;
@@ -222,7 +236,7 @@ bool buy(Shop &shop, Dice &dice)
 bool deliver(Shop &shop, Dice &dice)
 {
     Office *office = dice.oneOf(shop.offices).get();
-    auto draft = std::make_shared<Draft>(*office, u"220"_s, dice.oneOf(customers));
+    auto draft = std::make_shared<Draft>(*office, dice.oneIn(3) ? u"228"_s : u"220"_s, dice.oneOf(customers));
     draft->fill(shop.world, dice, [](Line &) {});
     if (dice.oneIn(4)) {
         draft->paper.partner = dice.oneOf(customers);
@@ -374,13 +388,13 @@ bool correctPrice(Shop &shop, Dice &dice)
     Office &office = *dice.oneOf(shop.offices);
     QList<const Paper *> posted;
     for (const Paper &paper : std::as_const(shop.world.papers))
-        if ((paper.type == u"120" || paper.type == u"220") && !paper.lines.isEmpty())
+        if (QStringList{ u"120"_s, u"220"_s, u"228"_s }.contains(paper.type) && !paper.lines.isEmpty())
             posted += &paper;
     if (posted.isEmpty())
         return false;
     const Paper source = *dice.oneOf(posted);
     const bool isPurchase = source.type == u"120";
-    const auto draft = std::make_shared<Draft>(office, isPurchase ? u"113"_s : u"213"_s);
+    const auto draft = std::make_shared<Draft>(office, dice.oneOf(corrections.mid(isPurchase ? 0 : 2, 2)));
     draft->paper.partner = source.partner;
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == source.number; };
     draft->command(isPurchase ? u"dj_select_TJ_JHA"_s : u"dj_select_TJ_XSA"_s);
@@ -430,9 +444,8 @@ bool goOn(Shop &shop, Dice &dice)
     if (open.isEmpty())
         return false;
     const Paper source = *dice.oneOf(open);
-    const bool isApportioned = source.type == u"210" && dice.oneIn(3); // by the database, over several batches
-    const auto [type, command]
-        = isApportioned ? Next{ u"220"_s, u"ftph_PC_XSF"_s } : next.value(source.type);
+    const auto [type, command] = dice.oneOf(next.value(source.type));
+    const bool isApportioned = command == apportioned;
     const auto draft = std::make_shared<Draft>(office, type);
     draft->paper.partner = source.partner;
     if (placed.contains(type))
@@ -440,6 +453,8 @@ bool goOn(Shop &shop, Dice &dice)
     draft->clerk.suits
         = [&](const Rows::Row &row) { return !row.rows->has(u"djbh") || row.text(u"djbh") == source.number; };
     draft->command(command);
+    if (type == u"120")
+        draft->type(u"huowname"_s, dice.oneOf(places.values())); // an order doesn't say where to
     Dataset &lines = draft->document.lines();
     QList<Line> sources = source.lines;
     for (int row = 0; row < lines.count(); ++row) {
