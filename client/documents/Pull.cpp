@@ -52,6 +52,16 @@ void addLines(OpenDocument &document, const QList<Values> &lines, const PullRule
         document.session().database().copyIn(document.definition().workTable(), columns, rows);
 }
 
+// What came from another document is there to be brought in again.
+void mustMayReplace(const Dataset &lines, Clerk &clerk)
+{
+    int typed = 0;
+    for (int row = 0; row < lines.count(); ++row)
+        typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty();
+    if (typed > 0 && clerk.ask(u"已录入的 %1 行商品将被替换，确定要提取吗？"_s.arg(typed), {}) != true)
+        throw Refused();
+}
+
 } // namespace
 
 void copyHead(OpenDocument &document, const Values &source, const CopyRules &rules)
@@ -80,15 +90,18 @@ void copyLine(Dataset &line, const Values &source, const CopyRules &rules)
     }
 }
 
-void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules)
+void pullInto(
+    OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines, const PullRules &rules)
 {
     if (head.isEmpty())
         throw Refused(u"单据已被别人删除，请重新选择！"_s);
     Dataset &open = document.lines();
     const bool hasLines = document.definition().hasLines();
+    const QString reversed = document.chonghong_djbh;
     if (hasLines)
         open.settle(); // may ask; inside the transaction nothing does
-    const QString reversed = document.chonghong_djbh;
+    if (hasLines && rules.replaces && reversed.isEmpty())
+        mustMayReplace(open, clerk);
     try {
         document.session().database().transaction([&] {
             if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/definitions/Clerk.h"
 #include "client/documents/OpenDocument.h"
 
 #include <functional>
@@ -26,6 +27,7 @@ struct PullRules
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
 
-// All of it or nothing; without a head it is gone. Asks nothing: the lines were complete where they come from, and the save
-// checks them all.
-void pullInto(OpenDocument &document, const Values &head, const QList<Values> &lines, const PullRules &rules = {});
+// All of it or nothing; without a head it is gone. Asks only before typed lines go: the others were complete where they come
+// from, and the save checks them all.
+void pullInto(OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines,
+    const PullRules &rules = {});

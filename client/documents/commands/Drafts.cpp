@@ -99,7 +99,7 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             if (head.isEmpty())
                 throw Refused(u"草稿已被别人删除！"_s);
             const QString number = head.first().text(u"plh");
-            pullInto(document, head.first().values(), chosen.lines,
+            pullInto(document, clerk, head.first().values(), chosen.lines,
                 { .also = [&] { shareFiles(session, number, document.guid()); } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
             if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())

@@ -11,11 +11,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void takeBack(OpenDocument &document, const Chosen &chosen)
+void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
     const bool isReturn = document.definition().rule().value(u"isreturn").toBool();
-    pullInto(document, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
+    pullInto(document, clerk, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
         { .copy = { .renamed = { { u"RowGuid"_s, u"chonghRowGuid"_s } } },
             .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
             .replaces = true, // it takes back one document
@@ -53,7 +53,7 @@ void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
         .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 3 }, { .name = u"djlx"_s, .width = 0 } },
         .initial = { { u"djlx"_s, document.definition().type() } },
         .nothing = u"没有选择冲红明细,请重新选择！"_s,
-        .take = [&document](const Chosen &chosen) { takeBack(document, chosen); } };
+        .take = [&](const Chosen &chosen) { takeBack(document, clerk, chosen); } };
     askForPeriod(kind, session, 30);
     askForPartner(kind, session, document.head().values());
     clerk.choose(kind);

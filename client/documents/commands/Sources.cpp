@@ -91,21 +91,21 @@ void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
             if (!document.text(u"dwbh").isEmpty())
                 rules.copy.keptBoxes = { u"danwbh"_s, u"dwmch"_s, u"dwbh"_s };
         }
-        pullInto(document, headIn(head(chosen.head)), chosen.lines, rules);
+        pullInto(document, clerk, headIn(head(chosen.head)), chosen.lines, rules);
     };
     clerk.choose(kind);
 }
 
 // An earlier stage of an approval: it is one head, and the posting marks it as taken. What is decided only now has no
 // text there yet.
-void takeStage(OpenDocument &document, const Values &head, const QString &number)
+void takeStage(OpenDocument &document, Clerk &clerk, const Values &head, const QString &number)
 {
     Values known;
     for (const Values::Value &each : inBoxes(head))
         if (!each.value.toString().trimmed().isEmpty()
             || document.definition().head(each.name).text(u"canedit") != u"Y")
             known.set(each.name, each.value);
-    pullInto(document, known, {});
+    pullInto(document, clerk, known, {});
     document.djbh_tiqu = number;
 }
 
@@ -127,16 +127,16 @@ void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
         kind.fields += { .name = u"mch"_s, .caption = u"名称"_s, .width = 5 };
         const QString drug = document.text(u"spmch");
         kind.initial.set(u"mch"_s, drug.isEmpty() ? document.text(u"dwmch") : drug);
-        kind.take = [&document, head](const Chosen &chosen) {
-            takeStage(document, headIn(head(chosen.head)), chosen.head.value(u"djbh").toString());
+        kind.take = [&document, &clerk, head](const Chosen &chosen) {
+            takeStage(document, clerk, headIn(head(chosen.head)), chosen.head.value(u"djbh").toString());
         };
     } else {
         kind.name = u"Tdj_select_frm"_s;
         offerLines(kind, document, rowsFor(document, scheme.text(u"d_sql")), u"dj_tiqu_mx"_s + code);
         kind.ticks = ChooserKind::Ticks::Lines;
         askForPartner(kind, document.session(), document.head().values());
-        kind.take = [&document, head](const Chosen &chosen) {
-            pullInto(document, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
+        kind.take = [&document, &clerk, head](const Chosen &chosen) {
+            pullInto(document, clerk, headIn(head(chosen.head)), chosen.lines, { .replaces = false });
         };
     }
     clerk.choose(kind);
@@ -148,11 +148,11 @@ void ftph(OpenDocument &document, Clerk &clerk, const QString &code)
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
-    kind.take = [&document](const Chosen &chosen) {
+    kind.take = [&document, &clerk](const Chosen &chosen) {
         Values values = document.session().context();
         values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.gzid() },
             { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-        pullInto(document, chosen.head, {},
+        pullInto(document, clerk, chosen.head, {},
             { .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
     };
     clerk.choose(kind);
@@ -227,7 +227,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
         .take =
             [&](const Chosen &chosen) {
                 const QString number = chosen.head.value(u"djbh").toString();
-                pullInto(document, sources.head(number),
+                pullInto(document, clerk, sources.head(number),
                     priced(chosen.lines, LineKind(definition.rule().values()), quantity));
                 document.head().set({ { upstream.box, number } });
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
@@ -269,7 +269,7 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
                 from rec_ftphhz a left join mchk m on m.dwbh = a.dwbh left join Chain_Info_FenDian f on f.fdbs = a.fdbs
                 where a.djbh = :djbh)"_s,
                 key);
-            pullInto(document, headIn(head), chosen.lines,
+            pullInto(document, clerk, headIn(head), chosen.lines,
                 { .copy = { .keptBoxes = { u"beizhu"_s, u"bm"_s, u"ywy"_s } }, .replaces = false });
         } };
     offerLines(kind, document, rowsOf(session, uR"(

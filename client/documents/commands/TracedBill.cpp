@@ -60,7 +60,7 @@ int unmatched(const Dataset &lines)
     return count;
 }
 
-void takeBill(OpenDocument &document, const Values &bill)
+void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
 {
     Session &session = document.session();
     const QString supplier = bill.value(u"from_ref_user_id").toString(), number = bill.value(u"djbh").toString();
@@ -78,7 +78,7 @@ void takeBill(OpenDocument &document, const Values &bill)
     Values values = session.context();
     values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.gzid() },
         { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
-    pullInto(document, partners.first().values(), {},
+    pullInto(document, clerk, partners.first().values(), {},
         { .replaces = false, .also = [&] { session.database().callDeclared(u"SPCStore_pici"_s, values); } });
 }
 
@@ -139,11 +139,11 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
             },
         .confirm = u"开始提取出库单(&Z)"_s,
         .take =
-            [&document](const Chosen &chosen) {
+            [&document, &clerk](const Chosen &chosen) {
                 for (const Values &line : chosen.lines)
                     if (line.value(u"IsNo_CheckCode") == u"否"_s)
                         throw Refused(u"本单据有药品没有对码,请先对码再提取!"_s);
-                takeBill(document, chosen.head);
+                takeBill(document, clerk, chosen.head);
             } };
     askForPeriod(kind, session, 0);
     kind.fields += { { .name = u"from_user"_s, .caption = u"发货单位"_s, .width = 5 },

@@ -630,6 +630,22 @@ private slots:
             u"7是"_s);
     }
 
+    // What was typed doesn't go without a word. What was brought in can be brought in again.
+    void pulledOverTypedLines()
+    {
+        threeLines(u"110"_s);
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        for (const bool answer : { false, true, false }) {
+            keyed.clerk.answer = answer;
+            try {
+                keyed.command(u"dj_tiqu_TQ_JHF"_s);
+            } catch (const Refused &) {
+            }
+            QCOMPARE(keyed.document.lines().count(), keyed.clerk.lists.size() == 1 ? 1 : 3);
+        }
+    }
+
     // Lines that the database brings with their batches end a reversal as any others do.
     void orderedInsteadOfReversed()
     {
