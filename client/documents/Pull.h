@@ -27,7 +27,7 @@ struct PullRules
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
 
-// All of it or nothing; without a head it is gone. Asks only before typed lines go: the others were complete where they come
-// from, and the save checks them all.
-void pullInto(OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines,
-    const PullRules &rules = {});
+// All of it or nothing; without a head it is gone. Asks only before typed lines go: the others were complete where they
+// come from, and the save checks them all.
+void pullInto(
+    OpenDocument &document, Clerk &clerk, const Values &head, const QList<Values> &lines, const PullRules &rules = {});

@@ -140,8 +140,7 @@ WorkSheetKind paySheet(Session &, PayColumns columns)
         .reportCode = u"ZhiYuan_PaySheetDetail"_s,
         .reportType = u"基础信息"_s,
         .printed = { u"PaySheetMonth#工资表月份"_s, u"PaySheetName#工资表名称"_s, u"djbh#单据编号"_s,
-            u"StartDate#工资计算开始日期"_s, u"EndDate#工资计算结束日期"_s, u"Remark#备注"_s,
-            u"username#操作员"_s },
+            u"StartDate#工资计算开始日期"_s, u"EndDate#工资计算结束日期"_s, u"Remark#备注"_s, u"username#操作员"_s },
         .commands = [hasItems](WorkSheet &sheet) -> QList<Command> {
             QList<Command> commands{
                 { .caption = u"保存工资表(&S)"_s, .work = [&sheet] { save(sheet); }, .isMain = true },

@@ -214,7 +214,8 @@ void takeReports(WorkSheet &sheet)
                     where djbh = :djbh and is_zx = '否')"_s,
                     report);
                 if (taken.affected() == 0)
-                    throw Refused(u"缺货登记单 %1 已由别人报货或删除，请重新选择"_s.arg(report.value(u"djbh").toString()));
+                    throw Refused(
+                        u"缺货登记单 %1 已由别人报货或删除，请重新选择"_s.arg(report.value(u"djbh").toString()));
             }
         });
     };

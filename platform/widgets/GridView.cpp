@@ -349,7 +349,8 @@ bool GridView::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event
 {
     if (trigger == SelectedClicked && !m_wasCurrent)
         trigger = NoEditTriggers; // the click only chose the cell
-    if (trigger == AnyKeyPressed || trigger == EditKeyPressed) // a click waits for a second one, and keeps keys out meanwhile
+    if (trigger == AnyKeyPressed
+        || trigger == EditKeyPressed) // a click waits for a second one, and keeps keys out meanwhile
         QTableView::edit(index, CurrentChanged, nullptr);
     return !m_isRefused && index.row() == currentIndex().row() && QTableView::edit(index, trigger, event);
 }

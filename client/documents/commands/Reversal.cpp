@@ -15,7 +15,8 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
     const bool isReturn = document.definition().rule().value(u"isreturn").toBool();
-    pullInto(document, clerk, SavedDocuments(document.session(), document.definition().type()).head(number), chosen.lines,
+    pullInto(document, clerk, SavedDocuments(document.session(), document.definition().type()).head(number),
+        chosen.lines,
         { .copy = { .renamed = { { u"RowGuid"_s, u"chonghRowGuid"_s } } },
             .turned = isReturn ? QStringList{ u"ml"_s } : u"shl hsje je she lshje ml"_s.split(u' '),
             .replaces = true, // it takes back one document

@@ -215,8 +215,8 @@ bool buy(Shop &shop, Dice &dice)
 {
     Office *office = dice.oneOf(shop.offices).get();
     const bool wasThere = dice.oneIn(6); // before the shop had this program
-    auto draft
-        = std::make_shared<Draft>(*office, wasThere ? u"130"_s : u"120"_s, wasThere ? u"040001"_s : dice.oneOf(suppliers));
+    auto draft = std::make_shared<Draft>(
+        *office, wasThere ? u"130"_s : u"120"_s, wasThere ? u"040001"_s : dice.oneOf(suppliers));
     draft->type(u"huowname"_s, dice.oneOf(places.values()));
     draft->fill(shop.world, dice, [&](Line &line) {
         line.price /= 2;
