@@ -97,6 +97,17 @@ private slots:
         QCOMPARE(value(u"select zydengji from huoweizl where huowname = '展柜'"_s), u"总部"_s);
     }
 
+    void deletedWhileItIsTypedInto()
+    {
+        MasterTable places(session, { .table = u"huoweizl"_s });
+        Dataset row(shop.database());
+        places.openOne(row, u"HWI00000009"_s);
+        places.prepare(row, [] { return MasterClass{}; });
+        row.set(u"huowname", u"展柜"_s);
+        shop.database().run(u"update huoweizl set beactive = '清' where hw = 'HWI00000009'"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, places.store(row));
+    }
+
     void aFullNumberRangeIsRefused()
     {
         shop.database().run(u"update huoweizl set hwbh = 'HW999' where hwbh = 'HW011'"_s);
