@@ -417,13 +417,7 @@ private slots:
         QFETCH(double, pays);
         const QString article = u"01020003"_s;
         setUp(u"允许零售负库存"_s, u"否"_s);
-        shop.database().run(uR"(
-            with big as (update Store_pihao_pici b set shl = 2 from Store_pihao_pici old join spkfk g using (spid)
-                         where g.spbh = '%1' and old.shl > 2 and b.GuidPiCi = old.GuidPiCi returning old.*)
-            insert into Store_pihao_pici select part.*
-            from big, generate_series(3, big.shl, 2) n,
-                 jsonb_populate_record(cast(null as Store_pihao_pici), to_jsonb(big) || jsonb_build_object(
-                     'guidpici', big.GuidPiCi || n, 'pihao', big.pihao || n, 'shl', least(big.shl - n + 1, 2))) part)"_s.arg(article));
+        makeBatchesSmall(article, 2);
         if (kind == MemberLimit) {
             shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
             press(u"F3"_s);

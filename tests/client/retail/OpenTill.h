@@ -50,6 +50,20 @@ public:
             session.database().run(sql, { { u"value"_s, value }, { u"name"_s, name } });
     }
 
+    // The same goods, but no batch has more than `most` of them.
+    void makeBatchesSmall(const QString &code, int most)
+    {
+        session.database().run(uR"(
+            with big as (update Store_pihao_pici b set shl = %2 from Store_pihao_pici old join spkfk g using (spid)
+                         where g.spbh = '%1' and old.shl > %2 and b.GuidPiCi = old.GuidPiCi returning old.*)
+            insert into Store_pihao_pici select part.*
+            from big, generate_series(%2, big.shl - 0.01, %2) gone,
+                 jsonb_populate_record(cast(null as Store_pihao_pici), to_jsonb(big) || jsonb_build_object(
+                     'guidpici', big.GuidPiCi || gone, 'pihao', big.pihao || '-' || gone, 'shl', least(big.shl - gone, %2))) part)"_s
+                                   .arg(code)
+                                   .arg(most));
+    }
+
     void open()
     {
         const QString function = value(u"select gnbh from S_FunctionModuleList where RunModuleName = 'Ls_Pos_Frm'"_s);

@@ -24,16 +24,20 @@ bool scan(Shop &shop, Dice &dice)
     Till &till = shop.counter(dice);
     const QStringList articles = shop.world.tags.keys();
     const QString article = dice.oneOf(articles);
-    const int pieces
-        = dice.oneIn(12) ? -dice.upTo(2) : dice.upTo(3); // now and then something comes back without a receipt
+    const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
+        : dice.oneIn(8)               ? dice.upTo(12) // of several batches
+                                      : dice.upTo(3);
     try {
         till.lines.start();
         till.lines.lookUp(u"spbh"_s, article);
         till.lines.lookUp(u"pihao"_s, {});
         till.lines.rows().set(u"shl", pieces);
         till.lines.store();
-    } catch (const Refused &) {
+    } catch (const Refused &refused) {
         till.lines.rows().cancel();
+        const qint64 left = shop.onShelves(article) - listed(till, article);
+        if (refused.text.contains(u"库存不足"_s) && left >= hundredths(pieces))
+            throw Difference{ u"%1 of %2 are there, and the till says: %3"_s.arg(amount(left)).arg(article, refused.text) };
         throw;
     }
     till.basket[article] += hundredths(pieces);
@@ -66,10 +70,13 @@ bool takeOff(Shop &shop, Dice &dice)
     const QString article = rows.text(u"spbh");
     const bool isBundled = !rows.text(u"cxfabh").isEmpty(), isGift = !isBundled && rows.number(u"dj") == 0;
     const qint64 pieces = isGift ? 0 : hundredths(rows.number(u"shl")); // one no more
-    if (rows.isYes(u"is_gaijia"))
-        till.agreed.erase(std::ranges::find_if(till.agreed, [&](const Agreed &each) {
-            return each.article == article && each.pieces == pieces && each.price == hundredths(rows.number(u"dj"));
-        }));
+    if (rows.isYes(u"is_gaijia")) { // a batch may have had only some of them
+        const auto agreed = std::ranges::find_if(till.agreed, [&](const Agreed &each) {
+            return each.article == article && each.pieces >= pieces && each.price == hundredths(rows.number(u"dj"));
+        });
+        if ((agreed->pieces -= pieces) == 0)
+            till.agreed.erase(agreed);
+    }
     till.lines.remove();
     if (isBundled)
         till.bundled[article] -= pieces;

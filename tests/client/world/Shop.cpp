@@ -130,6 +130,8 @@ Shop::Shop()
     own.shop.database().run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
     own.shop.database().run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('DF4', 'W04', '城北店')"_s);
 
+    for (const QString &article : { u"01020001"_s, u"01020003"_s, u"01020005"_s, u"01020011"_s })
+        manager.makeBatchesSmall(article, 4);
     world.things = books();
     const Rows goods = own.shop.database().run(uR"(
         select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
@@ -180,6 +182,15 @@ Things Shop::books()
         if (const qint64 amount = hundredths(row.number(u"amount")))
             books[row.text(u"what")] = amount;
     return books;
+}
+
+qint64 Shop::onShelves(const QString &article) const
+{
+    qint64 pieces = 0;
+    for (auto each = world.things.cbegin(); each != world.things.cend(); ++each)
+        if (each.key().section(u' ', 1, 1) == article && !each.key().startsWith(u"HWI00001001"_s))
+            pieces += each.value();
+    return pieces;
 }
 
 // A pack that isn't there any more lies beside the others, in pieces.

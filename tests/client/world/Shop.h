@@ -75,6 +75,7 @@ public:
     // What the books say there is.
     Things books();
     qint64 inBooks(const QString &what) { return books().value(what); }
+    qint64 onShelves(const QString &article) const; // for sale
     void openPacks();
     void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
