@@ -415,7 +415,8 @@ create table if not exists temp_posRefundmxls (
     sshje numeric default 0,
     lshj numeric default 0,
     ysje numeric default 0,
-    yshl quantity default 0  -- sold
+    yshl quantity default 0,  -- sold
+    pihao text default ''
 );
 comment on table temp_posRefundmxls is 'Sold lines chosen for a refund';
 

@@ -94,11 +94,11 @@ select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from pos_mast;
 
 create or replace view sold_lines as
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
-       sale_xiaoph, sale_plh, chbje, she, ml
+       sale_xiaoph, sale_plh, chbje, she, ml, pihao
 from retmxls
 union all
 select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
-       sale_xiaoph, sale_plh, chbje, she, ml
+       sale_xiaoph, sale_plh, chbje, she, ml, pihao
 from pos_mxls;
 
 -- What every drawer has taken and given back, by bills (lshh) and without one.

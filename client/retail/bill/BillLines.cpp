@@ -346,11 +346,11 @@ Rows BillLines::askStock(Stock stock) const
     return m_session.database().callDeclared(u"SBP_ls_dj_field_verify"_s, line);
 }
 
-// The batch that the line got by itself may hold too little, for it or for the lines before.
-void BillLines::spreadOverBatches()
+// The batch that a line got by itself may hold too little, for it or for the lines before.
+void BillLines::spreadOverBatches(const QString &spid)
 {
     const Rows batches = m_session.database().run(u"select spread_till_lines(:lshh, :spid) as text"_s,
-        { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, m_rows.text(u"spid") } });
+        { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
     const QString text = batches.first().text(u"text");
     if (text.isEmpty())
         return;

@@ -91,7 +91,7 @@ private:
     void setAmounts(double cost);
     void checkCost(double cost);
     QString belowCost(const QString &article, double cost) const; // what is told
-    void spreadOverBatches();
+    void spreadOverBatches(const QString &spid);
     // promotions over several lines
     void followChanged();
     void follow(const QString &spid, const Offers &offers);

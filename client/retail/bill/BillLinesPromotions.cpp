@@ -17,12 +17,11 @@ using namespace Qt::StringLiterals;
 
 void BillLines::afterStored()
 {
-    if (m_rest > 0)
-        splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
-    spreadOverBatches();
     if (m_rows.integer(u"youxj") == Gift)
         return;
     const QString spid = m_rows.text(u"spid");
+    if (m_rest > 0)
+        splitOff(m_rows.currentRow(), std::exchange(m_rest, 0));
     m_changed.insert(spid, m_offers);
     const bool isPartOfBundle = !m_rows.text(u"cxfabh").isEmpty();
     m_hasBundleChanged = m_hasBundleChanged || (isPartOfBundle && !m_isAdding && !m_isPricingAnew);
@@ -55,6 +54,9 @@ void BillLines::splitOff(int row, double rest)
 
 void BillLines::follow(const QString &spid, const Offers &offers)
 {
+    spreadOverBatches(spid);
+    if (m_hasSplit)
+        return;
     renewGifts(spid, offers.promotion.value_or(Promotion()));
     priceOthers(spid, offers);
 }

@@ -49,7 +49,7 @@ public:
         addAtLeft(m_count = look::makeLabel({}));
         addConfirm(u"确  定(&Z)"_s, [this] { keep(); });
         addCancel(u"取 消(&X)"_s);
-        resize(1100, 560);
+        resize(1190, 560);
         m_grid->setFocus();
         showCount();
     }

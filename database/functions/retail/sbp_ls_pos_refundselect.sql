@@ -8,7 +8,7 @@ language sql stable as $$
           and (SelectItem = '商品' or right(m.xiaoph, length(trim(InputParam))) = upper(trim(InputParam))))
     select new_guid(), '', m.xiaoph, l.plh, l.spbh, l.spmch, coalesce(g.shpchd, ''), l.shpgg, f.shl,
            case when l.yhje = 0 then l.dj else round((l.sshje - l.yhje) / l.shl, 4) end, p.sshje - p.yhje,
-           case when l.ysje = 0 then 0 else l.lshj end, p.ysje, f.sold
+           case when l.ysje = 0 then 0 else l.lshj end, p.ysje, f.sold, l.pihao
     from sale m
     join sold_lines l on l.lshh = m.lshh and l.rq = BeginDate and (SelectItem = '小票号' or l.spid = trim(InputParam))
     join lateral refundable(m.xiaoph) f on f.plh = l.plh

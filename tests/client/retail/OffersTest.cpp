@@ -408,6 +408,28 @@ private slots:
         QCOMPARE(till->head().row().text(u"chfdjbh"), QString());
     }
 
+    // Somebody has taken a piece of the batch when the customer shows his card. Every line stays.
+    void batchShrinksBeforeTheCard()
+    {
+        const QString article = u"01020001"_s;
+        makeBatchesSmall(article, 4);
+        for (int i = 0; i < 4; ++i)
+            scan(article);
+        shop.database().run(uR"(
+            update Store_pihao_pici b set shl = b.shl + case when b.GuidPiCi = l.GuidPiCi then -1 else 1 end
+            from tmp_pos_mxls l
+            where l.plh = 1 and b.spid = l.spid and b.GuidPiCi in (l.GuidPiCi, (
+                select max(o.GuidPiCi) from Store_pihao_pici o where o.spid = l.spid and o.GuidPiCi <> l.GuidPiCi)))"_s);
+        {
+            const Answer refresh(u"请问是否刷新会员价？"_s), done(u"价格刷新完成"_s);
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            QTest::qWait(20);
+        }
+        QCOMPARE(till->lines().totals().quantity, 4.0);
+        QCOMPARE(value(u"select count(distinct GuidPiCi) from tmp_pos_mxls where spid <> ''"_s), u"2"_s);
+    }
+
     // Three that cost the same in one line and in three, when no batch has more than two left.
     void fromSeveralBatches_data() { sameHoweverScanned_data(); }
     void fromSeveralBatches()
