@@ -1,5 +1,5 @@
 -- What a head office sends to one of its branches: its goods, partners and shops, and the deliveries to that branch.
--- Runs again after an update, for the columns that came with it.
+-- Runs again after an update, for the columns that came with it, and after a backup was read back, whose tables are new ones.
 \set ON_ERROR_STOP on
 grant select on spkfk, mchk, chain_info_fendian to chain;
 
@@ -14,6 +14,8 @@ select format('%s table spkfk (%s), mchk (%s) where (dwbh <> ''DWI00010000''), c
     pg_temp.shared('mchk', 'ghxde', 'xsxde', 'cgyfkye', 'xsyfkye', 'yshye', 'yfye', 'yshjzh', 'yfjzh'),
     pg_temp.shared('chain_info_fendian', 'isno_bendian')) \gexec
 
-select format('create publication %I for table cwk where (to_fdbs = %L), ywmxk where (to_fdbs = %2$L) with (publish = ''insert'')',
-    'to_' || lower(:'branch'), upper(:'branch'))
-where not exists (select from pg_publication where pubname = 'to_' || lower(:'branch')) \gexec
+select case when exists (select from pg_publication where pubname = name) then format('alter publication %I set table %s', name, deliveries)
+            else format('create publication %I for table %s with (publish = ''insert'')', name, deliveries) end
+from (select 'to_' || lower(:'branch'), format('cwk where (to_fdbs = %L), ywmxk where (to_fdbs = %1$L)', upper(:'branch'))) d(name, deliveries) \gexec
+select format('alter subscription %I refresh publication with (copy_data = false)', subname)
+from pg_subscription where subdbid = (select oid from pg_database where datname = current_database()) \gexec
