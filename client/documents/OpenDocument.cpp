@@ -272,6 +272,7 @@ void OpenDocument::deletedata()
     xiugai_djbh.clear();
     chonghong_djbh.clear();
     djbh_tiqu.clear();
+    draft.clear();
     member_cardid.clear();
     openDocuments().removeAll(m_gzid);
     m_gzid.clear();

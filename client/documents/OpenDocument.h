@@ -45,6 +45,7 @@ public:
     QString xiugai_djbh; // the saved document that this one replaces
     QString chonghong_djbh; // the posted document whose lines this one takes back
     QString djbh_tiqu; // the document that one without lines goes on from; the lines of others name their sources
+    QString draft; // that it was taken up from, or put aside as
     QString member_cardid;
 
 private:

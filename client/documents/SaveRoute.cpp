@@ -1,5 +1,6 @@
 #include "client/documents/SaveRoute.h"
 
+#include "client/documents/SavedDocuments.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
@@ -175,6 +176,21 @@ void SaveRoute::verify()
         m_clerk.tell(notice);
 }
 
+// It stays when it is taken up, and somebody else may have finished it meanwhile.
+void SaveRoute::checkDraft()
+{
+    if (m_document.draft.isEmpty())
+        return;
+    const Rows drafts = m_database.run(
+        u"select caogsm, savedas from caogaohz where plh = :draft"_s, { { u"draft"_s, m_document.draft } });
+    const QString saved = drafts.first().text(u"savedas");
+    if (!saved.isEmpty() && !SavedDocuments::typeOf(m_session, saved).isEmpty()
+        && m_clerk.ask(
+               u"草稿“%1”已保存为单据 %2，确定要再保存一张吗？"_s.arg(drafts.first().text(u"caogsm"), saved), {})
+            != true)
+        throw Refused();
+}
+
 // --- the save ---
 
 QString SaveRoute::save()
@@ -184,6 +200,7 @@ QString SaveRoute::save()
     if (const QString saved = open.first().text(u"djbh"); !saved.isEmpty())
         return saved;
     check();
+    checkDraft();
     const QString &replaced = m_document.xiugai_djbh;
     if (!replaced.isEmpty()
         && m_clerk.ask(u"重新修改单据将删除%1里老数据，并将修改后的数据重新保存到%1单据里"_s.arg(replaced), {}) != true)
@@ -222,6 +239,9 @@ QString SaveRoute::store()
                              { u"replaces"_s, m_document.xiugai_djbh }, { u"reverses"_s, m_document.chonghong_djbh } }))
                      .first()
                      .text(u"djbh");
+        if (!m_document.draft.isEmpty())
+            m_database.run(u"update caogaohz set savedas = :number where plh = :draft"_s,
+                { { u"number"_s, number }, { u"draft"_s, m_document.draft } });
     });
     return number;
 }

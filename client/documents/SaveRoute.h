@@ -22,6 +22,7 @@ private:
     void checkLines();
     QString whereTyped(const QString &column) const;
     void verify();
+    void checkDraft();
 
     void checkChangedAlone();
     QString store();

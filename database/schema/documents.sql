@@ -749,7 +749,8 @@ create table if not exists caogaohz (
     dwmch text default '',
     bm text default '',
     ywy text default '',
-    beizhu text default ''
+    beizhu text default '',
+    savedas text default ''  -- the last document that came of it
 );
 comment on table caogaohz is 'Drafts of documents. The installation adds a column for every head box';
 

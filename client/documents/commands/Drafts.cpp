@@ -65,6 +65,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
                 { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.gzid() },
                     { u"number"_s, number } });
         shareFiles(session, document.filedUnder(), number);
+        document.draft = number;
     });
     clerk.tell(u"草稿保存能完成！"_s, Sign::Info);
 }
@@ -102,6 +103,7 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             pullInto(document, clerk, head.first().values(), chosen.lines,
                 { .also = [&] { shareFiles(session, number, document.guid()); } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
+            document.draft = number;
             if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())
                 document.head().set(u"rq", session.today()); // the window may be open since yesterday
         } };

@@ -494,6 +494,23 @@ private slots:
         QCOMPARE(one(u"select FileName from S_StoredFile"_s), u"a.pdf"_s);
     }
 
+    // What one of them has saved the other saves once more only knowingly.
+    void draftSavedByTwo()
+    {
+        KeyedDocument mine(session, u"110"_s), hers(session, u"110"_s), his(session, u"110"_s);
+        fill(mine);
+        mine.command(u"savecaogao"_s);
+        for (KeyedDocument *const each : { &hers, &his })
+            each->command(u"restcaogao"_s);
+        const QString number = hers.save();
+        for (KeyedDocument *const each : { &mine, &his }) {
+            each->clerk.answer = false;
+            QVERIFY_THROWS_EXCEPTION(Refused, each->save());
+            QVERIFY2(each->clerk.said.last().contains(number), qPrintable(each->clerk.said.last()));
+        }
+        run(u"delete from caogaohz"_s);
+    }
+
     // A reversal becomes further lines of the document that it takes back.
     void reversed()
     {
