@@ -49,6 +49,7 @@ TPublicInfo::TPublicInfo(Session &session, const MasterListKind &kind)
 
     connect(&m_rows, &Dataset::currentRowChanged, this, [this] { showPlace(); });
     showPlace();
+    showWhetherAll(m_table.atFirst());
     if (kind.onOpened)
         kind.onOpened(*this);
 }
@@ -209,9 +210,16 @@ void TPublicInfo::showAll()
 void TPublicInfo::find(const QString &text, int atMost)
 {
     m_shownClass.clear();
-    if (atMost > 0 && text.trimmed().isEmpty())
-        return m_table.openFirst(m_rows);
-    m_table.openFound(m_rows, text.trimmed(), atMost);
+    const bool isFirst = atMost > 0 && text.trimmed().isEmpty();
+    if (isFirst)
+        m_table.openFirst(m_rows);
+    else
+        m_table.openFound(m_rows, text.trimmed(), atMost);
+    showWhetherAll(isFirst ? m_table.atFirst() : atMost);
+}
+
+void TPublicInfo::showWhetherAll(int atMost)
+{
     if (atMost > 0 && m_rows.count() == atMost)
         m_grid->setFooterNote(u"只显示前%1条，按回车显示全部"_s.arg(atMost));
 }

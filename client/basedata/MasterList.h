@@ -44,6 +44,7 @@ private:
     void makeBottom();
     void fillMenu();
     void showPlace();
+    void showWhetherAll(int atMost);
 
     MasterClass currentClass() const;
     void showClass();

@@ -97,10 +97,12 @@ QString MasterTable::hasCode() const { return quotedName(m_code) + u" <> ''"_s; 
 
 void MasterTable::openFirst(Dataset &rows) const
 {
-    if (m_kind.first != MasterListKind::First::Few)
+    if (atFirst() == 0)
         return openAll(rows);
-    rows.open(statement(hasCode()) + u" limit 25"_s);
+    rows.open(statement(hasCode()) + u" limit %1"_s.arg(atFirst()));
 }
+
+int MasterTable::atFirst() const { return m_kind.first == MasterListKind::First::Few ? 25 : 0; }
 
 void MasterTable::openAll(Dataset &rows) const { rows.open(statement(u"true"_s)); }
 

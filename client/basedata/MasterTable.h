@@ -33,6 +33,7 @@ public:
 
     // --- lists; each opens the rows ---
     void openFirst(Dataset &rows) const;
+    int atFirst() const; // at most; 0 = all
     void openAll(Dataset &rows) const;
     void openClass(Dataset &rows, const MasterClass &of) const;
     void openFound(Dataset &rows, const QString &text, int atMost = 0) const;
