@@ -596,7 +596,7 @@ void BillLines::renewGoods()
 void BillLines::settlePrices()
 {
     const double before = std::exchange(m_paidBefore, {}).value_or(totals().paid);
-    if (m_head.buyer().isMember()) {
+    if (m_head.buyer().isMember() && !isPaidByPhone(m_session, m_head.lshh())) {
         const Rows limited = m_session.database().run(
             u"select distinct l.spid from tmp_pos_mxls l cross join lateral member_limits(:card, l.spid, :today) "
             "where l.lshh = :lshh"_s,

@@ -408,6 +408,25 @@ private slots:
         QCOMPARE(till->head().row().text(u"chfdjbh"), QString());
     }
 
+    // The member's phone has paid the low price; then her husband uses the card at the other till.
+    void paidBeforeTheLimit()
+    {
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020003"_s);
+        shop.database().run(
+            u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(till->head().lshh()));
+        shop.database().run(u"insert into hyxgspcs (cardid, spid, rq, xsshl) select CardID, spid, '%1', 1 "
+                            "from Base_Info_Card, spkfk where CardCode = '6WWW00001' and spbh = '01020003'"_s.arg(session.today()));
+        shop.database().run(
+            u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values ('%1', '3000')"_s.arg(session.clientId()));
+        const Answer checkout(u"收款结帐"_s, u"2, Return, Return, Return"_s);
+        press(u"F12"_s);
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 3.0);
+    }
+
     // Somebody has taken a piece of the batch when the customer shows his card. Every line stays.
     void batchShrinksBeforeTheCard()
     {
