@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QDirIterator>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -65,6 +66,15 @@ QString centred(QString name)
     return QString(std::max<qsizetype>(0, paperWidth - toCodePage(name).size()) / 2, u' ') + name;
 }
 
+// Only where a text of the report says nothing else: a short name can also stand within other words.
+QString renamed(QString report, const QString &before, const QString &now)
+{
+    const auto written = [](QString name) { return name.remove(u'"').replace(u'[', u"[["_s); };
+    const QRegularExpression text(
+        u"(?<=text=)\"?%1\"?(?=\\s|$)"_s.arg(QRegularExpression::escape(written(before))));
+    return report.replace(text, u'"' + written(now) + u'"');
+}
+
 } // namespace
 
 void provideReceiptTemplates(const QString &folder, const QString &shopName)
@@ -93,7 +103,7 @@ void renameShop(const QString &folder, const QString &before, const QString &now
         if (path.endsWith(u".txt"))
             text.replace(toCodePage(centred(before)), toCodePage(centred(now)));
         else
-            text.replace(before.toUtf8(), now.toUtf8());
+            text = renamed(QString::fromUtf8(text), before, now).toUtf8();
         if (text != was && !writeFile(path, text))
             throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
     }

@@ -595,6 +595,17 @@ private slots:
         QVERIFY(!QFile::exists(OpenBillNote::fileIn(own.folder)));
         const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
         QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));
+
+        const auto paper = [&] { return readFile(own.folder + u"/XSL810mx_1.frf"_s).value_or(QByteArray()); };
+        const QByteArray before = paper();
+        QVERIFY(before.contains(own.shopName.toUtf8()));
+        for (const QString &name : { u"a"_s, own.shopName }) { // a letter of many words
+            shop.database().run(u"update S_Info_ZhiYuan set CreateDateTime = CreateDateTime + interval '1 day' where ZhyID = 'admin'"_s);
+            session.database().run(
+                u"update Chain_Info_FenDian set CompanyName = :name where IsNo_BenDian = '是'"_s, { { u"name"_s, name } });
+            readTillSettings(session, {});
+        }
+        QCOMPARE(paper(), before);
     }
 };
 
