@@ -54,3 +54,11 @@ cross join format(delivery, n) sent
 cross join format(change, n) changed
 cross join at_once(case when delivery_first then sent else changed end, case when delivery_first then changed else sent end) told
 where told not like 'done, %' || words || '%';
+
+\o /dev/null
+insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan where LoginName = 'zrn';
+\o
+select 'administrators', told
+from at_once('delete from S_JueSe_UserList where jsID = ''admin'' and ZhyID = ''admin''',
+             'delete from S_JueSe_UserList where jsID = ''admin'' and ZhyID <> ''admin''') told
+where told not like 'done, %至少要保留%';

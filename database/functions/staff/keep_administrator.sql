@@ -1,10 +1,11 @@
--- Without an administrator who can log in, nobody could give rights again, however the last one would go.
+-- Without an administrator who can log in, nobody could give rights again, however the last one would go. Of two who take it from each
+-- other at once, one stays.
 create or replace function keep_administrator() returns trigger
 language plpgsql as $$
 begin
-    if not exists (
-        select from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID)
-        where u.jsID = 'admin' and z.beactive = '是' and z.isno_czy = '是') then
+    perform from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID)
+    where u.jsID = 'admin' and z.beactive = '是' and z.isno_czy = '是' limit 1 for share of u, z;
+    if not found then
         perform refuse(1, '至少要保留一位系统管理员!');
     end if;
     return null;
