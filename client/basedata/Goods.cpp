@@ -199,7 +199,6 @@ void onOpened(TPublicInfo &list)
 {
     addMissingStock(list.session().database());
     list.grid().setFilterRow(true);
-    list.showMoney(u"lshj huiytj huiytj2 huiytj3 hshjj jj hshsj shj"_s.split(u' '));
     addOriginSearch(list);
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
     list.menu().add(

@@ -173,12 +173,6 @@ void TPublicInfo::showPlace()
     m_grid->setFooterNote(u"当前位置: "_s + place + m_rows.text(m_table.nameColumn()));
 }
 
-void TPublicInfo::showMoney(const QStringList &columns)
-{
-    for (const QString &name : columns)
-        m_grid->changeColumn(name, [](GridColumn &column) { column.format = u"0.00##"_s; });
-}
-
 // --- which rows ---
 
 MasterClass TPublicInfo::currentClass() const

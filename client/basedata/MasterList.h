@@ -33,7 +33,6 @@ public:
     QHBoxLayout &bottom() { return *m_bottom; } // beside the find box
     void find(const QString &text, int atMost = 0);
     void showWhere(const QString &condition, const Values &values);
-    void showMoney(const QStringList &columns); // with two decimals, more where there are more
 
 private:
     KeptLayout keptLayout() const;

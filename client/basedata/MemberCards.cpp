@@ -27,7 +27,7 @@ QString whatIsOnIt(const Session &session, const Dataset &card)
         u"select ye, jifen from Base_Info_Card where CardID = :CardID and (ye <> 0 or jifen <> 0)"_s, card.values());
     return now.isEmpty() ? QString()
                          : u"卡上还有储值 %1 元、积分 %2，删除后不能再使用。"_s.arg(
-                             formatted(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
+                             asMoney(now.first().number(u"ye")), formatted(now.first().number(u"jifen")));
 }
 
 // Whoever takes the question for its password from a card can spend what is on it.

@@ -36,7 +36,6 @@ void fetchEnterpriseId(TPublicInfo &list)
 void onOpened(TPublicInfo &list)
 {
     list.grid().setFilterRow(true);
-    list.showMoney(u"yshye yfye xsyfkye cgyfkye xsxde ghxde yshjzh yfjzh"_s.split(u' '));
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here
     list.menu().add(
         { .caption = u"企业资质文件管理"_s, .work = [&list] { showFiles(list, u"DanWei"_s, u"企业资质文件管理"_s); } });

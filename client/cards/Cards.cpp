@@ -25,7 +25,6 @@ QWidget *cardList(Session &session, const ModuleCall &)
         };
         // Behind the sign stands which price the level has.
         list.grid().changeColumn(u"MemberLevel", [](GridColumn &column) { column.format = u"@"_s; });
-        list.showMoney({ u"ye"_s, u"ljxfe"_s });
     };
     return new TPublicInfo(session, kind);
 }

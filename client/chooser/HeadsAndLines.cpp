@@ -375,7 +375,7 @@ QString HeadsAndLines::ticked()
     for (const QString &amount : { u"hsje"_s, u"je"_s }) // between stores there is no tax
         if (std::any_of(columns.cbegin(), columns.cend(),
                 [&](const GridColumn &each) { return each.visible && each.field == amount; }))
-            return text + u"，勾选金额 "_s + formatted(grid.tickedSum(amount), u"0.00"_s);
+            return text + u"，勾选金额 "_s + asMoney(grid.tickedSum(amount));
     return text;
 }
 

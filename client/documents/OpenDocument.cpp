@@ -338,7 +338,7 @@ QString OpenDocument::lineBeingTyped() const
     return QString::fromUtf8(QJsonDocument(line).toJson(QJsonDocument::Compact));
 }
 
-QString OpenDocument::amountToPay() const { return formatted(m_totals.value(u"hsje").toDouble(), u"0.00"_s); }
+QString OpenDocument::amountToPay() const { return asMoney(m_totals.value(u"hsje").toDouble()); }
 
 void OpenDocument::down_hsje_hz()
 {

@@ -126,8 +126,8 @@ void TCW_LiuShuiZhang_Frm::showAccounts()
         = m_session.database().run(u"select AccountIndex, AccountName, je from lsz_account order by AccountIndex"_s);
     double total = 0;
     for (const Rows::Row account : accounts) {
-        auto *const button = new QPushButton(u"帐户名称：%1　　帐户金额：%2"_s.arg(
-            account.text(u"AccountName"), formatted(account.value(u"je"), u"0.00"_s)));
+        auto *const button = new QPushButton(
+            u"账户名称：%1　　账户金额：%2"_s.arg(account.text(u"AccountName"), asMoney(account.number(u"je"))));
         button->setMinimumHeight(3 * look::gridRow);
         connect(
             button, &QPushButton::clicked, this, [this, index = account.integer(u"AccountIndex"), at = account.row] {
@@ -139,7 +139,7 @@ void TCW_LiuShuiZhang_Frm::showAccounts()
         m_accounts->addWidget(button, account.row / 2, account.row % 2);
         total += account.number(u"je");
     }
-    m_total->setText(u"总金额：%1 元"_s.arg(formatted(total, u"0.00"_s)));
+    m_total->setText(u"总金额：%1 元"_s.arg(asMoney(total)));
 }
 
 QueryList cashEntries(const QString &condition)

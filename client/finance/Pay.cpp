@@ -13,9 +13,6 @@
 
 using namespace Qt::StringLiterals;
 
-static const QStringList money{ u"BasePay"_s, u"PostPay"_s, u"Allowance"_s, u"SocialInsurance"_s, u"SaleMoney"_s,
-    u"TiCheng"_s, u"OtherAdd"_s, u"OtherSubtract"_s, u"TotalPay"_s, u"RealPay"_s };
-
 // --- what is paid every month ---
 
 static void takeFromStaff(Session &session, Dataset &row)
@@ -35,8 +32,7 @@ MasterListKind payMaster(Session &session)
     return { .deletion = MasterListKind::Deletion::Remove,
         .adds = u"提取员工资料(&A)"_s,
         .entersSeveral = false,
-        .onNewRow = [&session](Dataset &row) { takeFromStaff(session, row); },
-        .onOpened = [](TPublicInfo &list) { list.showMoney(money); } };
+        .onNewRow = [&session](Dataset &row) { takeFromStaff(session, row); } };
 }
 
 // --- the sheet of a month ---
@@ -156,10 +152,5 @@ WorkSheetKind paySheet(Session &, PayColumns columns)
             if (hasItems)
                 commands.prepend({ .caption = u"生成当月工资表(&A)"_s, .work = [&sheet] { generate(sheet); } });
             return commands;
-        },
-        .onOpened =
-            [](WorkSheet &sheet) {
-                for (const QString &column : money)
-                    sheet.grid().changeColumn(column, [](GridColumn &shown) { shown.format = u"0.00"_s; });
-            } };
+        } };
 }

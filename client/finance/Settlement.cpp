@@ -123,7 +123,7 @@ void Tdj_xsjsd_frm::showOwed()
         "union all select hsje, yisfje from tmp_dj_jsmx where clientid = :owner and :dwbh = '') o"_s,
         { { u"dwbh"_s, m_head.text(u"dwbh") }, { u"side"_s, m_definition.rule().text(u"owed") },
             { u"owner"_s, m_owner } });
-    m_head.set(u"yfka", formatted(owed.first().value(u"yfka"), u"0.00"_s));
+    m_head.set(u"yfka", asMoney(owed.first().number(u"yfka")));
     showTotals();
 }
 

@@ -2,6 +2,7 @@
 
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridLayout.h"
 #include "platform/widgets/Guard.h"
@@ -11,7 +12,6 @@
 #include <QAction>
 #include <QApplication>
 #include <QFontMetrics>
-#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -64,15 +64,9 @@ int usualWidth(const Dataset::Column &column)
 // Amounts and prices stand under each other, whatever the statement gives.
 void align(QList<GridColumn> &columns)
 {
-    static const QRegularExpression amount(u"(额|毛利)(\\(.*\\))?$"_s), price(u"价(限制)?(\\(.*\\))?$"_s);
-    for (GridColumn &column : columns) {
-        if (!column.format.isEmpty() || !column.ticked.isEmpty())
-            continue;
-        if (column.title.contains(amount) || column.field.endsWith(u"je", Qt::CaseInsensitive))
-            column.format = u"0.00"_s;
-        else if (column.title.contains(price))
-            column.format = u"0.00##"_s;
-    }
+    for (GridColumn &column : columns)
+        if (column.format.isEmpty() && column.ticked.isEmpty())
+            column.format = moneyPattern(column.field, column.title);
 }
 
 // Where a name means something else in one table, the caption stands under table.column.
@@ -308,6 +302,7 @@ void ApplyFldListCaptions(Grid &grid, Session &session)
 {
     QList<GridColumn> columns = grid.columns();
     takeCaptions(columns, session.database());
+    align(columns);
     grid.setColumns(columns);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/data/Rounding.h"
 
 #include <QDateTime>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -92,6 +93,18 @@ QString formatted(const QVariant &value, const QString &pattern)
     bool reads = false;
     const double number = value.toDouble(&reads);
     return reads ? formattedNumber(number, pattern) : value.toString();
+}
+
+QString asMoney(double amount) { return formatted(amount, u"0.00"_s); }
+
+QString moneyPattern(const QString &name, const QString &title)
+{
+    static const QRegularExpression amount(
+        u"(额|毛利|工资|补助|扣款|应发|消费|充值(现金|赠送)?|找零|抹零|实际收支)(\\(.*\\))?[:：]?$"_s),
+        price(u"^(?!是否).*价(限制)?(\\(.*\\))?[:：]?$"_s);
+    if (title.contains(amount) || name.endsWith(u"je", Qt::CaseInsensitive))
+        return u"0.00"_s;
+    return title.contains(price) ? u"0.00##"_s : QString();
 }
 
 QString withoutNoise(const QString &number)

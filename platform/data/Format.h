@@ -9,5 +9,12 @@
 // as it is.
 QString formatted(const QVariant &value, const QString &pattern = {});
 
+// 12.5 yuan are 12.50.
+QString asMoney(double amount);
+
+// How a column or field with money is shown: an amount with two decimals, a price with those that it has, at least two.
+// Its title says what it is, or its name. Anything else has no pattern.
+QString moneyPattern(const QString &name, const QString &title);
+
 // A number as text, without the endless digits of a division: 1.06666666666667 is 1.0667.
 QString withoutNoise(const QString &number);

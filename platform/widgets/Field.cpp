@@ -1,6 +1,7 @@
 #include "platform/widgets/Field.h"
 
 #include "platform/data/Errors.h"
+#include "platform/data/Format.h"
 #include "platform/data/Marks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -115,6 +116,12 @@ void NumberField::tidy()
         throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(text()));
     if (typed != text())
         QLineEdit::setText(typed);
+}
+
+void NumberField::show(const QString &text)
+{
+    const QString shown = moneyPattern(name(), caption()).isEmpty() ? text : formatted(text, u"0.00"_s);
+    TextField::show(shown.toDouble() == text.toDouble() ? shown : text);
 }
 
 // --- several lines ---

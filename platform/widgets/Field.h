@@ -77,12 +77,16 @@ protected:
     void show(const QString &text) override;
 };
 
-// Takes digits, sign and point only, also those of an input method.
+// Takes digits, sign and point only, also those of an input method. Money is shown with two decimals, or all that it
+// has when they are more.
 class NumberField : public TextField
 {
 public:
     explicit NumberField(const QString &name, QWidget *parent = nullptr);
     void tidy() override;
+
+protected:
+    void show(const QString &text) override;
 };
 
 // The small arrow in a field opens a list, calendar or dialog; so do F4, Alt+Down and a double click.

@@ -123,6 +123,8 @@ void FieldGroup::write(Field &field)
         if (m_data && m_data->has(field.name())) {
             m_data->enter(field.name(), valueOf(field));
             fill(field, Again);
+        } else if (dynamic_cast<NumberField *>(&field)) {
+            field.restate(field.text()); // 5 yuan become 5.00
         }
         field.setModified(false);
     } catch (...) { // also when the server is away: what was typed isn't stored

@@ -172,7 +172,7 @@ private slots:
                 type(u"16"_s);
                 press(u"Return"_s);
             }
-            QCOMPARE(field(u"yhje"_s)->text(), u"3.3"_s);
+            QCOMPARE(field(u"yhje"_s)->text(), u"3.30"_s);
             press(u"Esc"_s);
         });
         press(u"F12"_s);

@@ -3,7 +3,6 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
-#include "platform/data/Format.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -30,15 +29,16 @@ TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
     kinds.addWidget(new QRadioButton(u"销售预付款"_s));
     kinds.addStretch();
 
+    const auto balance = [](const QString &name, const QString &caption) {
+        return FieldSpec{ .name = name, .caption = caption, .kind = FieldSpec::Number, .width = 3, .readOnly = true };
+    };
     m_fields = &addFields({ { .name = u"dwmch"_s, .caption = u"单位名称"_s, .width = 6, .required = true },
         { .name = u"danwbh"_s, .caption = u"单位编号"_s, .width = 3, .readOnly = true },
         { .name = u"yfkczje"_s, .caption = u"预付金额"_s, .kind = FieldSpec::Number, .width = 3, .required = true },
         { .name = u"jsfsbh"_s, .caption = u"选择账簿名称"_s, .kind = FieldSpec::Lookup, .width = 6, .required = true },
-        { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 },
-        { .name = u"cgyfkye"_s, .caption = u"采购预付款余额"_s, .width = 3, .readOnly = true },
-        { .name = u"xsyfkye"_s, .caption = u"销售预付款余额"_s, .width = 3, .readOnly = true },
-        { .name = u"yfye"_s, .caption = u"采购应付余额"_s, .width = 3, .readOnly = true },
-        { .name = u"yshye"_s, .caption = u"销售应收余额"_s, .width = 3, .readOnly = true } });
+        { .name = u"beizhu"_s, .caption = u"备注"_s, .width = 6 }, balance(u"cgyfkye"_s, u"采购预付款余额"_s),
+        balance(u"xsyfkye"_s, u"销售预付款余额"_s), balance(u"yfye"_s, u"采购应付余额"_s),
+        balance(u"yshye"_s, u"销售应收余额"_s) });
     auto *const books = dynamic_cast<LookupField *>(m_fields->field(u"jsfsbh"));
     books->rowsWanted = [this] {
         QList<QStringList> rows;
@@ -87,8 +87,7 @@ void TFrmDanWei_yfk::showBalances()
     const Rows found
         = m_session.database().run(u"select danwbh, dwmch, cgyfkye, xsyfkye, yfye, yshye from mchk where dwbh = :id"_s,
             { { u"id"_s, m_partner } });
-    for (const QString &column : found.columns())
-        m_fields->setText(column, formatted(found.first().value(column), column.endsWith(u"ye") ? u"0.00"_s : u""_s));
+    m_fields->setValues(found.first().values());
 }
 
 void TFrmDanWei_yfk::btn_OKClick()

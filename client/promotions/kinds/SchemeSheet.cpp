@@ -7,6 +7,8 @@
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Message.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -29,7 +31,8 @@ void refuseZeros(WorkSheet &sheet, const PromotionKind &scheme)
 {
     for (const auto &[column, complaint] : scheme.notZero) {
         if (Field *const field = sheet.head().field(column)) {
-            if (scheme.isWhole ? field->text().toInt() > 0 : field->text().toDouble() > 0)
+            const double number = field->text().toDouble();
+            if (number > 0 && (!scheme.isWhole || number == std::floor(number)))
                 continue;
             sheet.head().focus(*field);
             throw Refused(complaint);

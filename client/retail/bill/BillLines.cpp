@@ -606,6 +606,5 @@ void BillLines::settlePrices()
         showChanges();
     }
     if (const double now = totals().paid; now != before)
-        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
-            formatted(before, u"0.00"_s), formatted(now, u"0.00"_s)));
+        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));
 }

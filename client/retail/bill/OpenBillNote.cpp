@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(const Rows::Row &row, QStringView column) { return formatted(row.number(column), u"0.00"_s); }
+QString amount(const Rows::Row &row, QStringView column) { return asMoney(row.number(column)); }
 
 } // namespace
 

@@ -135,11 +135,11 @@ void Tenders::settle()
                 { { u"sshje"_s, rounded(wanted - otherwise) }, { u"moling"_s, m_roundOff }, { u"zhaol"_s, change() } });
     });
     if (const double collected = sumOf(u"sshje"); collected != wanted)
-        refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(formatted(wanted), formatted(collected)));
+        refuse(u"实收金额%1和收款方式汇总金额%2不一致,请重新核对钱物"_s.arg(asMoney(wanted), asMoney(collected)));
     if (m_paid > 0 && change() < 0)
         refuse(u"找零不能为负请重新输入,请重新核对钱物"_s);
     if (change() >= mostChange)
-        refuse(u"收款金额 %1 元填写有误,请重新填写"_s.arg(formatted(tendered())));
+        refuse(u"收款金额 %1 元填写有误,请重新填写"_s.arg(asMoney(tendered())));
     if (m_paid < 0 && change() > 0)
         refuse(u"退货时找零不能为正请重新输入,请重新核对钱物"_s);
     if (m_paid == 0 && change() != 0)

@@ -61,8 +61,8 @@ public:
             return;
         const MobileOrder order(rows.first());
         if (order.money < 0)
-            throw Refused(u"%1 元已经退到顾客的手机，请按“确定”完成退货"_s.arg(formatted(-order.money)));
-        if (!ask(m_place.at, u"顾客已用手机支付 %1 元。放弃收款，把钱退还顾客吗？"_s.arg(formatted(order.money))))
+            throw Refused(u"%1 元已经退到顾客的手机，请按“确定”完成退货"_s.arg(asMoney(-order.money)));
+        if (!ask(m_place.at, u"顾客已用手机支付 %1 元。放弃收款，把钱退还顾客吗？"_s.arg(asMoney(order.money))))
             throw Refused();
         database.call(u"give_back_mobile_order"_s, { { u"order_sn"_s, order.number } }); // the till sends it
     }

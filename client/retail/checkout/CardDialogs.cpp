@@ -21,8 +21,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(double number) { return formatted(number, u"0.00"_s); }
-
 class CardDialog : public Dialog
 {
 public:
@@ -184,7 +182,7 @@ private:
             && !ask(this, u"卡上余额不足,是否余额加现金方式结账?"_s,
                 { .buttons = Question::OkCancel, .yesIsDefault = true }))
             throw Refused(u"卡余额不足,请充值或者用现金结账!"_s);
-        fields().setText(u"czkje", amount(std::min(left, m_due)));
+        fields().setText(u"czkje", asMoney(std::min(left, m_due)));
     }
 
     void check() override
@@ -205,14 +203,14 @@ public:
     TLs_pos_jfdx(QWidget *at, Session &session, double due)
         : CardDialog(at, session, u"积分兑现管理"_s, u"请刷积分卡"_s, due,
             { { .name = u"jifen"_s, .caption = u"当前积分:"_s, .kind = FieldSpec::Number, .readOnly = true },
-                { .name = u"koul"_s, .caption = u"兑现扣率:"_s, .kind = FieldSpec::Number, .readOnly = true },
+                { .name = u"rate"_s, .caption = u"兑现扣率:"_s, .kind = FieldSpec::Number, .readOnly = true },
                 { .name = u"dx_jifen"_s, .caption = u"兑现积分:"_s, .kind = FieldSpec::Number },
                 { .name = u"jfdxje"_s, .caption = u"兑现金额:"_s, .kind = FieldSpec::Number, .readOnly = true } })
         , m_rate(session.numberSetting(u"零售控制"_s, u"积分兑现扣率"_s, 100))
     {
         if (m_rate <= 0)
             throw Refused(u"积分兑现扣率必须大于零，请先在系统设置里更正"_s);
-        fields().setText(u"koul", amount(m_rate));
+        fields().setText(u"rate", asMoney(m_rate));
     }
 
 private:
@@ -226,7 +224,7 @@ private:
     void show(double points)
     {
         const double money = worth(points);
-        fields().setText(u"jfdxje", amount(money));
+        fields().setText(u"jfdxje", asMoney(money));
         fields().setText(u"dx_jifen", formatted(rounded(money * m_rate)));
     }
 

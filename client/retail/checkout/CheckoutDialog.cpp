@@ -28,8 +28,6 @@ constexpr QSize dialogSize(720, 562);
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
 
-QString amount(double number) { return formatted(number, u"0.00"_s); }
-
 // The customer has held out the phone too early.
 bool isPaymentCode(const QString &typed) { return typed.size() > longestBarcode && !typed.contains(u'.'); }
 const QString paymentCodeRefused = u"这是付款码，不是金额。手机付款请先按“确定”，再扫描付款码！"_s;
@@ -103,7 +101,7 @@ QWidget *TLs_Pos_ShouKuan::makeBand()
         small->addWidget(value, row, 1, Qt::AlignRight);
         return value;
     };
-    add(0, u"应收金额:"_s)->setText(amount(m_tenders.listed()));
+    add(0, u"应收金额:"_s)->setText(asMoney(m_tenders.listed()));
     m_roundOff = add(1, u"抹零:"_s);
     columns->addStretch();
     columns->addWidget(look::makeLabel(u"实收金额:"_s, look::Text::TillLabel));
@@ -121,7 +119,7 @@ QWidget *TLs_Pos_ShouKuan::makeChoice()
     cbb_shkfs->setCurrentIndex(-1);
     cbb_shkfs->setFixedSize(190, 38);
     cxtxtdt_yhje = new NumberField(u"yhje"_s);
-    cxtxtdt_yhje->setText(amount(m_tenders.rebate()));
+    cxtxtdt_yhje->setText(asMoney(m_tenders.rebate()));
     cxtxtdt_yhje->setReadOnly(!m_session.mayDo(m_bill.function, u"20004"_s));
     cxtxtdt_yhje->setFixedSize(120, 38);
     for (QWidget *const field : { static_cast<QWidget *>(cbb_shkfs), static_cast<QWidget *>(cxtxtdt_yhje) }) {
@@ -192,11 +190,11 @@ QWidget *TLs_Pos_ShouKuan::makeResults()
 
 void TLs_Pos_ShouKuan::showAmounts()
 {
-    m_due->setText(amount(m_tenders.due()));
-    m_roundOff->setText(amount(m_tenders.roundOff()));
-    m_tendered->setText(amount(m_tenders.tendered()));
+    m_due->setText(asMoney(m_tenders.due()));
+    m_roundOff->setText(asMoney(m_tenders.roundOff()));
+    m_tendered->setText(asMoney(m_tenders.tendered()));
     const bool isGiven = m_tenders.tendered() != 0;
-    m_change->setText(amount(isGiven ? m_tenders.change() : 0));
+    m_change->setText(asMoney(isGiven ? m_tenders.change() : 0));
 }
 
 void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
@@ -345,7 +343,7 @@ bool TLs_Pos_ShouKuan::askForTheRest()
     if (isRefund ? rest >= 0 : isCash || rest <= 0)
         return false;
     showAmounts();
-    m_remark->setText((isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(amount(std::abs(rest))));
+    m_remark->setText((isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(asMoney(std::abs(rest))));
     cbb_shkfs->setCurrentIndex(-1);
     cbb_shkfs->setFocus();
     return true;
@@ -364,7 +362,7 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
         throw;
     }
     showAmounts();
-    m_display.show(u"找零", amount(m_tenders.change()));
+    m_display.show(u"找零", asMoney(m_tenders.change()));
 }
 
 void TLs_Pos_ShouKuan::takeRebate()
@@ -385,7 +383,7 @@ void TLs_Pos_ShouKuan::takeRebate()
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
     }
     m_tenders.setRebate(rebate);
-    cxtxtdt_yhje->setModified(false);
+    cxtxtdt_yhje->setText(formatted(rebate));
     showAmounts();
 }
 

@@ -74,7 +74,7 @@ void OpenPayments::follow(const MobileOrder &order)
         if (order.state == u"待付" && order.money < 0)
             return;
         if (order.state == u"入账")
-            say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(formatted(-order.money), order.sale));
+            say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(asMoney(-order.money), order.sale));
         QTimer::singleShot(0, &m_clock, [this, known, number = order.number, isNews = order.state == u"已付"] {
             if (!known.expired()) // else it is followed anew
                 m_followed.erase(number);
@@ -98,13 +98,13 @@ void OpenPayments::finish(const Rows::Row &row)
     const QString lshh = row.text(u"lshh");
     m_postponed += order.number;
     if (order.money < 0) {
-        tell(m_at, u"退货单 %1：%2 元已经退到顾客的手机，现在完成入账。"_s.arg(order.sale, formatted(-order.money)),
+        tell(m_at, u"退货单 %1：%2 元已经退到顾客的手机，现在完成入账。"_s.arg(order.sale, asMoney(-order.money)),
             Sign::Info);
         return post(lshh);
     }
     const std::optional<bool> isFinished = askOrLeave(m_at,
         u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点<是>完成收款，点<否>把钱退还顾客。"_s.arg(
-            order.sale, formatted(order.money)),
+            order.sale, asMoney(order.money)),
         { .yesIsDefault = true }); // goods can still come back; money that is gone can't
     if (isFinished == true)
         post(lshh);
@@ -158,7 +158,7 @@ void OpenPayments::endShift()
     }
     QStringList left;
     for (const Rows::Row row : open()) {
-        const QString payment = u"小票 %1：%2 元"_s.arg(row.text(u"djbh"), formatted(row.number(u"money")));
+        const QString payment = u"小票 %1：%2 元"_s.arg(row.text(u"djbh"), asMoney(row.number(u"money")));
         if (row.text(u"todo") == u"人工")
             settleByHand(row.text(u"order_sn"), payment);
         else

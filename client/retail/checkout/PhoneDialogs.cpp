@@ -105,7 +105,7 @@ TFrmWXPay::TFrmWXPay(QWidget *at, Session &session, const QString &lshh, const Q
 {
     content()->addWidget(look::makeLabel(u"欢迎使用<%1>支付"_s.arg(m_payment.order().provider), look::Text::Heading));
     m_number = addLine(u"小票号:"_s, m_payment.order().number.isEmpty() ? djbh : m_payment.order().number);
-    addLine(u"总计:"_s, formatted(money) + u"元"_s);
+    addLine(u"总计:"_s, asMoney(money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"请扫描顾客付款码>>   "_s, look::Text::TillLabel));
     content()->addWidget(edtUserQrCode);
     const bool isAsking = !m_payment.order().number.isEmpty();
@@ -158,8 +158,8 @@ TFrmWXPayRefund::TFrmWXPayRefund(
         = session.database().run(u"select sshje from retmast where djbh = :djbh"_s, { { u"djbh"_s, sale } });
     content()->addWidget(look::makeLabel(u"欢迎使用岚拓移动支付退款"_s, look::Text::Heading));
     addLine(u"原票号:"_s, sale);
-    addLine(u"原实收金额:"_s, formatted(paid.first().number(u"sshje")));
-    addLine(u"退款金额:"_s, formatted(-money) + u"元"_s);
+    addLine(u"原实收金额:"_s, asMoney(paid.first().number(u"sshje")));
+    addLine(u"退款金额:"_s, asMoney(-money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"注意：退款自动退到购买时使用的微信或支付宝账户里"_s, look::Text::Note));
     btn_ok = addButton(u"支付"_s, [this] { btn_okClick(); });
     btn_ok->setEnabled(m_payment.order().number.isEmpty());

@@ -3,6 +3,7 @@
 #include "client/query/QueryWindow.h"
 #include "client/shell/Session.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Format.h"
 #include "platform/widgets/Message.h"
 
 using namespace Qt::StringLiterals;
@@ -19,7 +20,8 @@ void clearDebt(QueryWindow &window)
     const QString debtor = debts.text(u"qianzhrxm");
     const bool isNumber = !debtor.isEmpty() && debtor.back().isDigit(); // the amount would read as a part of it
     if (!ask(&window,
-            u"你确定:%1%2清帐？清帐选是，不清帐选否"_s.arg(isNumber ? debtor + u' ' : debtor, debts.text(u"qianzhje"))))
+            u"你确定:%1%2清账？清账选是，不清账选否"_s.arg(
+                isNumber ? debtor + u' ' : debtor, asMoney(debts.number(u"qianzhje")))))
         return;
     Values debt = window.session().context();
     debt.set(debts.values());

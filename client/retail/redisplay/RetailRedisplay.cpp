@@ -62,9 +62,6 @@ Grid *Tcaxun_recur_ls::makeGrid(Dataset &rows, const KeptLayout &layout)
     grid->setReadOnly(true);
     grid->setDataset(&rows);
     applyLayout(*grid, m_session, layout);
-    for (const QString &money :
-        { u"ysje"_s, u"sshje"_s, u"shkje"_s, u"zhaol"_s, u"moling"_s, u"yhje"_s, u"lshj"_s, u"ml"_s })
-        grid->changeColumn(money, [](GridColumn &column) { column.format = u"0.00"_s; });
     SetGridSumFooters(*grid);
     return grid;
 }

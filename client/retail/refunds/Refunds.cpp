@@ -319,7 +319,7 @@ void TFrmLs_pos_refund::tellHeldBack(const QString &lshh)
     if (const double money = lost.isEmpty() ? 0 : lost.first().number(u"money"); money > 0)
         tell(this,
             u"留下的商品数量不够，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s.arg(
-                formatted(money, u"0.00"_s)),
+                asMoney(money)),
             Sign::Info);
 }
 

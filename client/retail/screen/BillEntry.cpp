@@ -23,8 +23,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(double number) { return formatted(number, u"0.00"_s); }
-
 bool isCard(const QString &field) { return field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0; }
 
 bool isScanned(const QString &text)
@@ -305,8 +303,8 @@ void BillScreen::mxls_hz_sshje()
         if (label->text() != text) // else the whole window would be laid out anew
             label->setText(text);
     };
-    show(m_listed, amount(totals.listed));
-    show(m_paid, amount(totals.paid));
+    show(m_listed, asMoney(totals.listed));
+    show(m_paid, asMoney(totals.paid));
     show(m_quantity, formatted(totals.quantity));
     if (totals.count > 0 && totals.paid == 0)
         m_head.row().set(u"copys", 1);

@@ -80,7 +80,6 @@ void discountLine(BillScreen &screen)
             number(u"koul"_s, u"折       扣"_s), number(u"sshje"_s, u"实收金额"_s), number(u"dj"_s, u"单   价"_s) });
     FieldGroup &fields = dialog.fields;
     fields.setValues(line.values());
-    fields.setValues({ { u"lshj"_s, amount(line.number(u"lshj")) }, { u"ysje"_s, amount(listed) } });
     const auto show = [&](double paid, double rate, double price) {
         fields.setValues({ { u"koul"_s, amount(rate) }, { u"sshje"_s, amount(paid) }, { u"dj"_s, amount(price, 4) } });
     };

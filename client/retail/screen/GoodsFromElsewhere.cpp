@@ -28,12 +28,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(const Values &row, QStringView column) { return formatted(row.value(column).toDouble(), u"0.00"_s); }
+QString amount(const Values &row, QStringView column) { return asMoney(row.value(column).toDouble()); }
 
 QString sums(const Values &head, const Dataset &)
 {
     return u"应收金额：%1   实收金额：%2   折扣金额：%3"_s.arg(amount(head, u"ysje"), amount(head, u"sshje"),
-        formatted(head.value(u"ysje").toDouble() - head.value(u"sshje").toDouble(), u"0.00"_s));
+        asMoney(head.value(u"ysje").toDouble() - head.value(u"sshje").toDouble()));
 }
 
 // The rows of a stored list about one document.

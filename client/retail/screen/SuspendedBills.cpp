@@ -32,8 +32,7 @@ QString sums(const Values &, const Dataset &lines)
         listed += lines.valueAt(row, u"ysje").toDouble();
         paid += lines.valueAt(row, u"sshje").toDouble();
     }
-    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
-    return u"应收金额：%1   实收金额：%2   折扣金额：%3"_s.arg(amount(listed), amount(paid), amount(listed - paid));
+    return u"应收金额：%1   实收金额：%2   折扣金额：%3"_s.arg(asMoney(listed), asMoney(paid), asMoney(listed - paid));
 }
 
 // The head is known from the list; the function takes it out of the database together with the lines.

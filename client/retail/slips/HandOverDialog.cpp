@@ -25,12 +25,11 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
         rows->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         rows->addWidget(look::makeLabel(value, text), row, 1, Qt::AlignRight);
     };
-    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
     if (const QString card = bill.head.text(u"CardCode"); !card.isEmpty()) // it may be that of the patient before
         add(u"会员："_s, bill.head.text(u"CardName") + u' ' + card, look::Text::TillValue);
-    add(u"应收金额："_s, amount(m_amounts.sum()), look::Text::TillValue);
-    add(u"抹零："_s, amount(m_amounts.roundOff()), look::Text::TillValue);
-    add(u"实收金额："_s, amount(m_amounts.paid()), look::Text::AmountToCollect);
+    add(u"应收金额："_s, asMoney(m_amounts.sum()), look::Text::TillValue);
+    add(u"抹零："_s, asMoney(m_amounts.roundOff()), look::Text::TillValue);
+    add(u"实收金额："_s, asMoney(m_amounts.paid()), look::Text::AmountToCollect);
     content()->addLayout(rows);
     QPushButton *const confirm = addConfirm(u"确定(&Z)"_s, [&, this] {
         if (hasLostSlip(session, bill)) {

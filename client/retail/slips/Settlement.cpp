@@ -156,12 +156,11 @@ void TLs_huajia_jiesuan::find()
 void TLs_huajia_jiesuan::showFound(const Values &found)
 {
     m_found = found;
-    const auto amount = [](double number) { return formatted(number, u"0.00"_s); };
     const double listed = found.value(u"ysje").toDouble(), paid = found.value(u"sshje").toDouble();
     m_number->setText(found.value(u"xiaoph").toString());
-    m_listed->setText(amount(listed));
-    m_paid->setText(amount(paid));
-    m_discount->setText(amount(listed - paid));
+    m_listed->setText(asMoney(listed));
+    m_paid->setText(asMoney(paid));
+    m_discount->setText(asMoney(listed - paid));
     showLines(m_number->text());
 }
 

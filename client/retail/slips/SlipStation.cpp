@@ -11,8 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(double number) { return formatted(number, u"0.00"_s); }
-
 std::optional<QStringList> handOverSlip(BillScreen &station)
 {
     PayableBill bill(station.session().database(), station.head().lshh());
@@ -20,7 +18,7 @@ std::optional<QStringList> handOverSlip(BillScreen &station)
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const Tenders &amounts = dialog.amounts();
-    return QStringList{ amount(amounts.sum()), amount(amounts.roundOff()), amount(amounts.paid()),
+    return QStringList{ asMoney(amounts.sum()), asMoney(amounts.roundOff()), asMoney(amounts.paid()),
         bill.head.text(u"xiaoph") };
 }
 

@@ -11,8 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString amount(double number) { return formatted(number, u"0.00"_s); }
-
 std::optional<QStringList> collect(BillScreen &till)
 {
     remindOfTraceCodes(till);
@@ -22,7 +20,7 @@ std::optional<QStringList> collect(BillScreen &till)
     if (checkout.exec() != QDialog::Accepted)
         return {};
     const Tenders &paid = checkout.tenders();
-    return QStringList{ amount(paid.due()), amount(paid.tendered()), amount(paid.rebate()), amount(paid.change()) };
+    return QStringList{ asMoney(paid.due()), asMoney(paid.tendered()), asMoney(paid.rebate()), asMoney(paid.change()) };
 }
 
 BillScreenKind till(const ModuleCall &call)

@@ -253,7 +253,7 @@ private slots:
             QTRY_COMPARE(payment.order().state, u"已付"_s);
         }
         till.reset();
-        const Answer left(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"Y"_s);
+        const Answer left(u"顾客已用手机支付 16.80 元，但还没有入账"_s, u"Y"_s);
         open();
         QTest::qWait(50);
         QCOMPARE(stock(article), before - 1);
@@ -293,7 +293,7 @@ private slots:
         QCOMPARE(stock(article), before);
 
         placeServices(session); // the provider knows what the other one has paid
-        const Answer left(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"Y"_s);
+        const Answer left(u"顾客已用手机支付 16.80 元，但还没有入账"_s, u"Y"_s);
         for (int look = 0; look < 10 && stock(article) == before; ++look) {
             open();
             QTest::qWait(200);
@@ -329,7 +329,7 @@ private slots:
         QTRY_COMPARE(
             value(u"select message from DAT_MobilePayOrder where state = '未付' order by order_sn desc limit 1"_s),
             u"超时未付"_s);
-        const Answer found(u"顾客已用手机支付 16.8 元，但还没有入账"_s, u"N"_s), leaving(u"系统退出提示"_s, u"Esc"_s);
+        const Answer found(u"顾客已用手机支付 16.80 元，但还没有入账"_s, u"N"_s), leaving(u"系统退出提示"_s, u"Esc"_s);
         QVERIFY(!till->close());
         QCOMPARE(value(u"select string_agg(state, ' ' order by order_sn) from DAT_MobilePayOrder where djbh = "
                        "(select djbh from DAT_MobilePayOrder order by order_sn desc limit 1)"_s),

@@ -36,6 +36,7 @@ private slots:
     void keysWalkThroughAllPages();
     void hooksAfterLeaving();
     void knowsWhatIsNotStored();
+    void moneyHasItsDecimals();
     void kindsStoreTheirText_data();
     void kindsStoreTheirText();
     void listAddsAndRemoves();
@@ -305,6 +306,40 @@ void FieldGroupTest::knowsWhatIsNotStored()
     type(u"5"_s);
     typed.setStored();
     QVERIFY(page.close());
+}
+
+// Also in a window without a row. How it is shown is no change, and costs no digit.
+void FieldGroupTest::moneyHasItsDecimals()
+{
+    Page page;
+    FieldGroup &fields = page.addFields({ { .name = u"ye"_s, .caption = u"余额:"_s, .kind = FieldSpec::Number },
+        { .name = u"lshj"_s, .caption = u"零售价"_s, .kind = FieldSpec::Number },
+        { .name = u"shl"_s, .caption = u"数量"_s, .kind = FieldSpec::Number } });
+    const auto shown = [&] { return fields.text(u"ye") + u' ' + fields.text(u"lshj") + u' ' + fields.text(u"shl"); };
+    fields.setValues({ { u"ye"_s, 12.8 }, { u"lshj"_s, u"0.06255"_s }, { u"shl"_s, 3 } });
+    QCOMPARE(shown(), u"12.80 0.06255 3"_s);
+    page.show();
+    activate(page);
+    fields.focusFirst();
+    for (const QString &typed : { u"12.8"_s, u"0.06255"_s, u"3"_s }) {
+        type(typed);
+        press(u"Return"_s);
+    }
+    QCOMPARE(shown(), u"12.80 0.06255 3"_s);
+    QVERIFY(!fields.hasChanges());
+
+    Dataset card(
+        { { u"ye"_s, Rows::Kind::Number }, { u"lshj"_s, Rows::Kind::Number }, { u"shl"_s, Rows::Kind::Number } });
+    card.append();
+    card.set({ { u"ye"_s, u"5"_s }, { u"lshj"_s, u"1.5"_s }, { u"shl"_s, u"1.5"_s } });
+    card.post();
+    fields.bind(card);
+    QCOMPARE(shown(), u"5.00 1.50 1.5"_s);
+    fields.focusFirst();
+    type(u"6901234567890"_s); // scanned
+    const Answer refusal(u"刚才扫入的是条码"_s);
+    press(u"Return"_s);
+    QCOMPARE(card.text(u"ye"), u"5"_s);
 }
 
 void FieldGroupTest::kindsStoreTheirText_data()
