@@ -98,9 +98,10 @@ void GridFooter::paintEvent(QPaintEvent *)
         const int right
             = m_titles.sectionViewportPosition(column) + m_titles.sectionSize(column) - look::cellPadding - 1;
         const int left = qMax(taken + look::cellPadding, right - metrics.horizontalAdvance(sum) - 2);
-        if (sum.isEmpty() || m_titles.isSectionHidden(column) || left >= right)
+        const int seen = qMin(right, m_titles.viewport()->width() - look::cellPadding / 2);
+        if (sum.isEmpty() || m_titles.isSectionHidden(column) || left >= seen)
             continue;
-        draw(sum, left, right, Qt::AlignRight);
+        draw(sum, left, seen, Qt::AlignRight);
         taken = right;
         firstSum = qMin(firstSum, left);
     }
