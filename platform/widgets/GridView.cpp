@@ -233,7 +233,8 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setSelectionMode(SingleSelection);
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
-    connect(&model, &QAbstractItemModel::dataChanged, this, [this] { viewport()->update(); }); // one number more decimals
+    connect(&model, &QAbstractItemModel::dataChanged, this,
+        [this] { scheduleDelayedItemsLayout(); }); // one number more decimals
     connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
         if (!m_isSpreading && column < m_widths.size() && now > 0)
             m_widths[column] = now;
@@ -617,8 +618,21 @@ void GridView::setWidths(const QList<int> &widths)
     spreadColumns();
 }
 
+// One price with four decimals gives them to its whole column, and all of them must stay readable.
+int GridView::neededWidth(int column) const
+{
+    const QString &pattern = m_model.column(column).format;
+    const qsizetype usual = pattern.size() - pattern.count(u'#');
+    if (usual == pattern.size() || !m_model.isNumber(column) || m_model.formatOf(column).size() <= usual)
+        return m_widths.at(column);
+    qsizetype longest = 0;
+    for (int row = 0; row < m_model.rowCount(); ++row)
+        longest = qMax(longest, m_model.text(row, column).size());
+    return qMax(m_widths.at(column), fontMetrics().horizontalAdvance(QString(longest, u'0')) + 2 * look::cellPadding);
+}
+
 // Each column that can gives its share of what is missing. As long as that isn't enough, none does.
-QList<int> GridView::narrowed(int missing) const
+QList<int> GridView::narrowed(QList<int> widths, int missing) const
 {
     const auto givenBy = [this](int column) {
         const GridColumn &shown = m_model.column(column);
@@ -628,7 +642,6 @@ QList<int> GridView::narrowed(int missing) const
     int all = 0;
     for (int column = 0; column < m_widths.size(); ++column)
         all += givenBy(column);
-    QList<int> widths = m_widths;
     if (missing > all)
         return widths;
     for (int column = 0; column < widths.size() && missing > 0; ++column) {
@@ -644,10 +657,11 @@ void GridView::spreadColumns()
 {
     const QScopedValueRollback spreading(m_isSpreading, true);
     int taker = -1, sum = 0;
+    QList<int> needed = m_widths;
     for (int column = 0; column < m_widths.size(); ++column) {
         if (m_titles.isSectionHidden(column))
             continue;
-        sum += m_widths.at(column);
+        sum += needed[column] = neededWidth(column);
         const GridColumn &shown = m_model.column(column);
         const bool isText = GridModel::isOfData(shown) && !m_model.isNumber(column);
         const bool isChosen = taker >= 0 && m_model.column(taker).takesSpare;
@@ -655,7 +669,7 @@ void GridView::spreadColumns()
             taker = column;
     }
     int spare = qMax(0, viewport()->width() - sum);
-    QList<int> widths = narrowed(sum - viewport()->width());
+    QList<int> widths = narrowed(needed, sum - viewport()->width());
     for (int column = 0; column < widths.size(); ++column) {
         const int more = std::clamp(m_model.column(column).fullWidth - widths.at(column), 0, spare);
         if (m_titles.isSectionHidden(column))
@@ -674,6 +688,13 @@ void GridView::resizeEvent(QResizeEvent *event)
 {
     QTableView::resizeEvent(event);
     spreadColumns();
+}
+
+void GridView::doItemsLayout()
+{
+    if (m_widths.size() == m_model.columnCount()) // not while the columns are being changed
+        spreadColumns();
+    QTableView::doItemsLayout();
 }
 
 // --- frozen columns: painted over what is scrolled, so all that asks for a place must know ---

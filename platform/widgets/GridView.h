@@ -36,6 +36,7 @@ public:
     QModelIndex indexAt(const QPoint &point) const override;
     void scrollTo(const QModelIndex &index, ScrollHint hint) override;
     void reset() override;
+    void doItemsLayout() override;
 
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
@@ -69,7 +70,8 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
-    QList<int> narrowed(int missing) const;
+    int neededWidth(int column) const;
+    QList<int> narrowed(QList<int> widths, int missing) const;
 
     Grid &m_grid;
     GridModel &m_model;

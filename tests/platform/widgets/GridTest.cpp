@@ -595,6 +595,12 @@ void GridTest::decimalsAreAlikeInAColumn()
     prices(u"0.00##"_s);
     m_data->set(u"price", 8.125);
     QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.950"_s);
+
+    m_grid->changeColumn(u"price", [](GridColumn &column) { column.width = 52; }); // enough for 12.00
+    m_data->set(u"price", 112.0625);
+    QTRY_VERIFY(
+        view()->columnWidth(3) >= view()->fontMetrics().horizontalAdvance(u"112.0625"_s) + 2 * look::cellPadding);
+    QCOMPARE(m_grid->columns().last().width, 52);
 }
 
 void GridTest::readOnlyGridTakesTheRow()
