@@ -70,7 +70,7 @@ QueryKind creditSales()
         = u"select * from qianzhz where qianzhje = 0 order by rq desc, ontime desc limit 1000"_s,
         .layout = { KeptLayout::OwnColumns, u"qianzhz_0"_s },
         .columns = debtor,
-        .title = u"已清帐"_s,
+        .title = u"已清账"_s,
         .height = 5,
         .key = { u"lshh"_s },
         .table = u"qianzhz"_s };
