@@ -530,7 +530,10 @@ private slots:
             insert into gsp_jxdjhz (djbh, djbs, rq, zydengji) values ('JHH00000901', 'JHH', to_char(current_date, 'yyyy-mm-dd'), '总部');
             insert into gsp_jxdjmx (djbh, dj_sn, spid, shl) values ('JHH00000901', 1, 'SPH00000001', 5);
             insert into jxdjhz (djbh, djbs, rq, zydengji) values ('JHG00000901', 'JHG', to_char(current_date, 'yyyy-mm-dd'), '总部');
-            insert into jxdjmx (djbh, dj_sn, spid, shl) values ('JHG00000901', 1, 'SPH00000001', 5);)");
+            insert into jxdjmx (djbh, dj_sn, spid, shl) values ('JHG00000901', 1, 'SPH00000001', 5);
+            insert into gsp_bhgyp_shenpi (djbh, rq, spid, zydengji) select 'GBF00000901', rq, 'SPH00000001', zydengji from jxdjhz where djbh = 'JHG00000901';
+            insert into GSP_ShouYingYaoPin_Info (djbh, rq, zydengji) select 'GAD00000901', rq, zydengji from jxdjhz where djbh = 'JHG00000901';
+            insert into GSP_ShouYingQiYe_Info (djbh, rq, zydengji) select 'GAH00000901', rq, zydengji from jxdjhz where djbh = 'JHG00000901';)");
         int opened = 0;
         for (const Rows::Row function : shop.database().run(u"select * from S_FunctionModuleList order by gnbh"_s)) {
             const QString module = function.text(u"RunModuleName"), name = module + function.text(u"RunPara");
