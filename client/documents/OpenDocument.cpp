@@ -118,7 +118,9 @@ void OpenDocument::clearUp()
             delete from %1 where gzid in (
                 select r.gzid from dj_gzrec r where %2 and (r.djbh <> ''
                     or exists (select from tmp_dj_baohu b where b.gzid = r.gzid)
-                    or exists (select from tmp_dj_mast m where m.gzid = r.gzid and m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''))))"_s
+                    or exists (select from tmp_dj_mast m where m.gzid = r.gzid
+                               and (m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''
+                                    or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s
                          .arg(m_definition.workTable(), which),
             lost);
     if (m_definition.hasLines()) { // the files that wait for a number come back with their lines

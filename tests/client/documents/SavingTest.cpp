@@ -441,6 +441,7 @@ private slots:
             lost.command(u"kpdanjuxg"_s);
             QCOMPARE(lost.document.lines().count(), 1);
         }
+        run(u"delete from tmp_dj_baohu"_s); // somebody else has changed it since
         KeyedDocument next(session, u"110"_s);
         QCOMPARE(next.document.lines().count(), 0);
         next.command(u"kpdanjuxg"_s);
