@@ -56,7 +56,7 @@ struct Draft : KeyedDocument
     }
     ~Draft()
     {
-        if (!isLeft)
+        if (!isLost)
             document.deletedata();
     }
 
@@ -118,6 +118,15 @@ struct Draft : KeyedDocument
                 typeCell(cell, text);
     }
 
+    // With its window, and perhaps the program. Typed lines come back in the next window.
+    void lose()
+    {
+        document.session().database().run(
+            u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text)))"_s,
+            { { u"gzid"_s, document.gzid() } });
+        isLost = true;
+    }
+
     // At its lines, after the head was changed.
     void lookAgain()
     {
@@ -167,9 +176,9 @@ struct Draft : KeyedDocument
     }
 
     Paper paper;
-    bool isLeft = false; // the window was closed, or lost with the program: its lines come back in the next one
 
 private:
+    bool isLost = false;
     const QString m_pieces = definition.rule().text(u"shlfld");
 };
 
@@ -203,7 +212,7 @@ void interrupt(std::shared_ptr<Draft> &draft, Office *&office, Shop &shop, Dice 
     if (!dice.oneIn(6))
         return;
     const Paper paper = draft->paper;
-    draft->isLeft = true;
+    draft->lose();
     draft.reset();
     draft = std::make_shared<Draft>(*office, paper.type, paper.partner);
     draft->type(u"huowname"_s, dice.oneOf(places.values()));
@@ -519,6 +528,10 @@ bool reverse(Shop &shop, Dice &dice)
         gone += *found;
         standing.erase(found);
     });
+    if (dice.oneIn(6)) {
+        draft->lose();
+        return true;
+    }
     finish(office, dice, [draft, gone, number = paper.number, &world = shop.world] {
         draft->save();
         Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
@@ -572,6 +585,10 @@ bool change(Shop &shop, Dice &dice)
             lines.settle();
         }
         changed += line;
+    }
+    if (dice.oneIn(6)) {
+        draft->lose();
+        return true;
     }
     finish(office, dice, [draft, changed, number = before.number, &world = shop.world] {
         if (draft->document.lines().has(u"gsp_check"))
