@@ -21,5 +21,7 @@ begin
 end $$;
 
 create or replace trigger keep_stocked_goods before update on spkfk
-for each row when ((new.beactive, new.chbjs, new.jingd) is distinct from (old.beactive, old.chbjs, old.jingd)) execute function keep_stocked_goods();
+for each row when ((new.chbjs, new.jingd) is distinct from (old.chbjs, old.jingd)
+                   or new.beactive <> old.beactive and (new.beactive = '清' or current_setting('session_replication_role') = 'replica'))
+execute function keep_stocked_goods();
 alter table spkfk enable always trigger keep_stocked_goods;
