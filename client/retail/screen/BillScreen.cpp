@@ -160,7 +160,8 @@ void BillScreen::finish()
         return;
     const std::optional<QStringList> results = m_kind.finish(*this);
     if (!results) {
-        m_head.row().reopen(); // others have written into it
+        m_head.row().reopen(); // others have written into it, and goods may come from other batches now
+        m_lines.rows().refresh();
         beginLine();
         return;
     }

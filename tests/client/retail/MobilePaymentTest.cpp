@@ -165,6 +165,38 @@ private slots:
         QCOMPARE(findBill(session, lshh).tenders.first().text(u"jsfsmch"), u"模拟支付"_s); // on the receipt
     }
 
+    // The batch has shrunk meanwhile, so the goods come from two. The customer's phone is refused, and he wants one more.
+    void refusedAfterABatchShrank()
+    {
+        scan(article);
+        press(u"Up"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+        makeBatchesSmall(article, 2);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        auto *const code = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"edtUserQrCode"_s);
+                        scanPayment(u"13456789012"_s);
+                        QTRY_VERIFY(!code->isReadOnly());
+                        press(u"Esc"_s);
+                    });
+                    const Answer failed(u"支付失败,请重新支付"_s);
+                    press(byPhone);
+                }
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        press(u"Up"_s);
+        type(u"2"_s);
+        press(u"Return"_s);
+        QCOMPARE(value(u"select string_agg(shl || '', ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s), u"2 2"_s);
+        payCash();
+        QCOMPARE(faults(), QString());
+    }
+
     // The customer doesn't wait and pays cash. What he has paid by phone goes back by itself.
     void paidTwice()
     {
