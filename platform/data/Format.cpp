@@ -97,6 +97,12 @@ QString formatted(const QVariant &value, const QString &pattern)
 
 QString asMoney(double amount) { return formatted(amount, u"0.00"_s); }
 
+QString withCents(const QString &number)
+{
+    const QString shown = formatted(number, u"0.00"_s);
+    return shown.toDouble() == number.toDouble() ? shown : number;
+}
+
 QString moneyPattern(const QString &name, const QString &title)
 {
     static const QRegularExpression amount(

@@ -12,6 +12,9 @@ QString formatted(const QVariant &value, const QString &pattern = {});
 // 12.5 yuan are 12.50.
 QString asMoney(double amount);
 
+// The same for what is typed over: it keeps all decimals when they are more.
+QString withCents(const QString &number);
+
 // How a column or field with money is shown: an amount with two decimals, a price with those that it has, at least two.
 // Its title says what it is, or its name. Anything else has no pattern.
 QString moneyPattern(const QString &name, const QString &title);

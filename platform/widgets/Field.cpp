@@ -120,8 +120,7 @@ void NumberField::tidy()
 
 void NumberField::show(const QString &text)
 {
-    const QString shown = moneyPattern(name(), caption()).isEmpty() ? text : formatted(text, u"0.00"_s);
-    TextField::show(shown.toDouble() == text.toDouble() ? shown : text);
+    TextField::show(moneyPattern(name(), caption()).isEmpty() ? text : withCents(text));
 }
 
 // --- several lines ---

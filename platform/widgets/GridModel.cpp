@@ -219,7 +219,11 @@ void GridModel::makeRoomFor(int first, int last)
                 format = needed;
 }
 
-QString GridModel::typedText(int row, int column) const { return m_dataset->textAt(row, fieldOf(column)); }
+QString GridModel::typedText(int row, int column) const
+{
+    const QString text = m_dataset->textAt(row, fieldOf(column));
+    return m_columns.at(column).format.startsWith(u"0.00") ? withCents(text) : text;
+}
 
 std::optional<bool> GridModel::isTicked(int row, int column) const
 {

@@ -596,6 +596,9 @@ void GridTest::decimalsAreAlikeInAColumn()
     m_data->set(u"price", 8.125);
     QCOMPARE(view()->model()->index(0, 3).data().toString(), u"9.950"_s);
 
+    QCOMPARE(view()->model()->index(1, 3).data(Qt::EditRole).toString(), u"8.125"_s); // none is lost
+    QCOMPARE(view()->model()->index(2, 3).data(Qt::EditRole).toString(), u"12.00"_s);
+
     m_grid->changeColumn(u"price", [](GridColumn &column) { column.width = 52; }); // enough for 12.00
     m_data->set(u"price", 112.0625);
     QTRY_VERIFY(
