@@ -3,6 +3,7 @@
 #include "client/NewShop.h"
 #include "client/ServerLogin.h"
 #include "platform/data/DatabaseInstaller.h"
+#include "platform/data/IniFile.h"
 #include "platform/widgets/Progress.h"
 
 #include <QThread>
@@ -26,6 +27,10 @@ ShopDatabase::ShopDatabase(IniFile &settings)
         return;
     Progress progress(nullptr, isNew ? u"正在准备数据库..."_s : u"正在升级药店的数据库，其他电脑请稍候..."_s);
     installer.bringUpToDate([&](int done, int of) { progress.step(done, of); });
+    if (!isNew || shop.isExample())
+        return;
+    settings.set(u"备份控制"_s, u"退出软件提示备份"_s, u"是"_s); // until somebody ticks 不再提醒
+    settings.save();
 }
 
 void ShopDatabase::connect(const Connection &server)
