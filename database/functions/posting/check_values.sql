@@ -18,6 +18,8 @@ begin
             perform refuse(1, goods_label(line ->> 'spid') || '的拒收数量不能小于零，请重新填写');
         elsif line_number(line, 'baosshl') <> 0 and line_number(line, 'baoyshl') <> 0 then
             perform refuse(1, goods_label(line ->> 'spid') || '的报损数量和报溢数量只能填一个，请分成两行');
+        elsif line ?& '{baosshl, baoyshl}' and line_number(line, 'baosshl') = 0 and line_number(line, 'baoyshl') = 0 then
+            perform refuse(1, goods_label(line ->> 'spid') || '还没有填写报损数量或报溢数量');
         elsif rule.movement = 'points' and line_number(line, 'jifenzj') = 0 then
             perform refuse(1, '增减积分不能为零，请重新填写');
         end if;
