@@ -97,7 +97,7 @@ select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 1
 select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)) as dearer \gset
 select after('supplier price');
 select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
-select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)), '3', '按 11.3 元成交的只有 0');
+select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)), '3', '按 11.30 元成交的只有 0');
 select refused(format('select red_reverse(%L)', :'purchase'), '3', '后续单据');
 select red_reverse(:'dearer');
 select after('supplier price reversed');

@@ -63,7 +63,7 @@ select jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 20, 'hshj',
 select save('221', jsonb_build_object('dwbh', :'customer'), :'back') as slip \gset
 select expect('on its way back', prices(:'sale'), '17*10');
 select save('221', jsonb_build_object('dwbh', :'customer'), :'back', :'slip');
-select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'back', '{0,shl}', '5')), '3', '按 18.5 元成交的只有 0');
+select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'back', '{0,shl}', '5')), '3', '按 18.50 元成交的只有 0');
 select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) as lines from jxdjmx l where djbh = :'slip' \gset
 select refused(format('select save(%L, %L, %L)', '222', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'lines', '{0,hshj}', '18.51')), '3', '不能按 18.51 元退货');
 select save('222', jsonb_build_object('dwbh', :'customer'), :'lines') as checked \gset
@@ -74,7 +74,7 @@ select after('return after a correction');
 -- Of goods that went back at the corrected price the correction stands.
 select save('221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
     'spid', :'goods', 'shl', 1, 'hshj', 17, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1))) as slip \gset
-select refused(format('select red_reverse(%L)', :'cheaper'), '3', '按 17 元成交的只有 9');
+select refused(format('select red_reverse(%L)', :'cheaper'), '3', '按 17.00 元成交的只有 9');
 select delete_document(:'slip');
 select red_reverse(:'cheaper');
 select expect('as sold', prices(:'sale'), '18.5*10');

@@ -18,7 +18,7 @@ select refused(format('select SBP_ls_jifen_Update(%L, %L, %L, %L, -99999, %L, %L
 
 -- What a point pays, the shop says when the bill is posted, not the client.
 update gsetup set shurz = '50' where shezmc = '积分兑现扣率';
-select refused(format('select SBP_ls_JiFenDuiXian(%L, %L, %L, %L, 100, 1, 100, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '1', '兑现 1 元需要 50');
+select refused(format('select SBP_ls_JiFenDuiXian(%L, %L, %L, %L, 100, 1, 100, %L, %L)', :'id', 'LJF', 'WWW', 'A', '', ''), '1', '兑现 1.00 元需要 50');
 update gsetup set shurz = '100' where shezmc = '积分兑现扣率';
 
 -- A top-up: cash into the till, a gift on top. Both functions are called, the money counts once. It isn't in the drawer of the
@@ -72,7 +72,7 @@ insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, Subtrac
     (1, '满50减5', 50, 5, 0, ''), (1, '满100减15', 100, 15, 0, ''), (1, '满100打9折', 100, 0, 90, ''), (1, '过期', 10, 50, 0, '2020-01-01');
 select open_bill() as bill \gset
 select scan(:'bill', '01090007', 2), scan(:'bill', '01020002');
-select expect('reward', lscx_yhje || Remark, '15.00满100减15：满 100 元，优惠 15.00 元') from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
+select expect('reward', lscx_yhje || Remark, '15.00满100减15：满 100.00 元，优惠 15.00 元') from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
 update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
 select expect('reward without special prices', lscx_yhje, 5.00) from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
 select expect('no reward of this priority', lscx_yhje, 0::numeric) from SPRetail_Promotion_MeetMoney(:'bill', '', 2, 'WWW');

@@ -24,7 +24,7 @@ language sql as $$ delete from tmp_js_mxls; delete from tmp_jsmxk $$;
 
 select bqye as bank from zhbuzl where jsfsbh = '102' \gset
 select choose(:'first', 0.5), pay('102', 95);
-select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'one'), '1', '应收付 100 元，实际收支却是 95 元');
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'one'), '1', '应收付 100.00 元，实际收支却是 95.00 元');
 update tmp_jsmxk set cysyfk = 100, jskl = 95;
 select djbh_new as part from SBP_js_dj('240', 'XSJ', :'one', clientid => 'PC1') \gset
 select after('settlement with a discount');
@@ -76,7 +76,7 @@ select after('prepayment');
 select expect('prepaid', (select xsyfkye from mchk where dwbh = :'two'), 60.00);
 select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 20, 'hw', :'hall'))) as third \gset
 select choose(:'third'), pay('108', 100);
-select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '5', '只有 60 元');
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '5', '只有 60.00 元');
 update tmp_jsmxk set sjsz = 50;
 update tmp_js_mxls set jiesje = 50;
 select djbh_new as advance from SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1') \gset
@@ -113,7 +113,7 @@ update mxysyf set rq = '2026-12-31' where djbh = (select djbh from sale);
 select red_reverse((select djbh from sale));
 select expect('to give back', tally(), '-60.00 孙悦'::text);
 update tmp_jsmxk set sjsz = -600;
-select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '1', '应收付 -60 元，实际收支却是 -600 元');
+select refused(format($c$select SBP_js_dj('240', 'XSJ', %L, clientid => 'PC1')$c$, :'two'), '1', '应收付 -60.00 元，实际收支却是 -600.00 元');
 update tmp_jsmxk set sjsz = -60;
 select SBP_js_dj('240', 'XSJ', :'two', clientid => 'PC1');
 select after('partly paid, taken back, settled');
@@ -128,7 +128,7 @@ select offer_to_settle('PC1', 'XSJ', ywy => '一起');
 update tmp_dj_jsmx t set jieqing = 1, jskl = rate, cysyfk = hsje, sjsz = hsje * rate / 100, koulje = hsje * (100 - rate) / 100 from rated where t.djbh = rated.djbh;
 select spread_settlement('PC1', 'XSJ草');
 update tmp_jsmxk set jsfsid = 'DJS00000002', jskl = 98;
-select refused($c$select SBP_js_dj('240', 'XSJ', clientid => 'PC1')$c$, '1', '应收付 127.4 元，实际收支却是 130 元');
+select refused($c$select SBP_js_dj('240', 'XSJ', clientid => 'PC1')$c$, '1', '应收付 127.40 元，实际收支却是 130.00 元');
 update tmp_jsmxk set sjsz = 127.4;
 select djbh_new as first_rated from SBP_js_dj('240', 'XSJ', clientid => 'PC1') \gset
 select after('settled at rates');

@@ -46,8 +46,8 @@ begin
     perform SBP_ls_rq_submit(bill, 'LSA', bill, '810', '', 'WWW');
 end $$;
 select refused(format(way, :'bill', method, money), '1', format('收款时“%s”的金额不能是 %s 元', wrong, amount))
-from (select j.jsfsmch, -100, j.jsfsmch, -100 from tmp_pos_jels j where j.lshh = :'bill' and j.jsfsmch <> '现金'
-      union all select '移动支付', 100, '现金', -83.2) t(method, money, wrong, amount),
+from (select j.jsfsmch, -100, j.jsfsmch, -100.00 from tmp_pos_jels j where j.lshh = :'bill' and j.jsfsmch <> '现金'
+      union all select '移动支付', 100, '现金', -83.20) t(method, money, wrong, amount),
      unnest(array['select pay(%L, jsonb_build_object(%L, %s), ''7WWW00001'')', 'select book_unasked(%L, %L, %s)']) way;
 select pay(:'bill');
 
@@ -140,7 +140,7 @@ select refused(format('select give_back(%L, 1, 4)', :'xiaoph'), '5', '布洛芬�
 select give_back(:'xiaoph', 1, 3) as refund \gset
 select pay(:'refund', '{"储值卡": -45.5}', '7WWW00002');
 select give_back(:'xiaoph', 2, 1) as refund \gset
-select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8.1 元，其他方式最多退 9.8 元');
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8.10 元，其他方式最多退 9.80 元');
 select pay(:'refund', '{"储值卡": -8.1}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
 select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
@@ -154,7 +154,7 @@ select xiaoph from retmast where lshh = :'bill' \gset
 select give_back(:'xiaoph', 1, 1) as first \gset
 select lshh_new as second from SBP_ls_pos_RefundTally('PC1', :'xiaoph', 'LSB', 'ZYI00000009', '早班', 'WWW') \gset
 select pay(:'first');
-select refused(format('select pay(%L)', :'second'), '6', '应退 16.8 元');
+select refused(format('select pay(%L)', :'second'), '6', '应退 16.80 元');
 
 -- What was never paid isn't paid back: the debt grows less.
 select open_bill() as bill \gset
@@ -162,8 +162,8 @@ select scan(:'bill', '01050001', 3);
 select pay(:'bill', '{"欠款": 50}', '6WWW00001');
 select xiaoph from retmast where lshh = :'bill' \gset
 select give_back(:'xiaoph', 1, 1) as refund \gset
-select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“欠款”50 元，其他方式最多退 5.8 元');
-select refused(format('select pay(%L, %L, rebate => 5)', :'refund', '{"欠款": -18.6}'), '1', '退货商品共 18.6 元，不能退 23.6 元');
+select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“欠款”50.00 元，其他方式最多退 5.80 元');
+select refused(format('select pay(%L, %L, rebate => 5)', :'refund', '{"欠款": -18.6}'), '1', '退货商品共 18.60 元，不能退 23.60 元');
 select pay(:'refund', '{"欠款": -18.6}');
 select expect('debt after the refund', (select qianzhje from qianzhz where lshh = :'bill'), 31.40);
 update qianzhz set qianzhje = 0 where lshh = :'bill';

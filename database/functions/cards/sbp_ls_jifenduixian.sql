@@ -9,7 +9,7 @@ declare
                                                    else dx_koul end, 2);
 begin
     if coalesce(dx_jifen, 0) = 0 or round(dx_jifen, 2) is distinct from needed then
-        perform refuse(1, format('兑现 %s 元需要 %s 积分，不是 %s，请重新兑现', jfdxje, trim_scale(needed), dx_jifen));
+        perform refuse(1, format('兑现 %s 元需要 %s 积分，不是 %s，请重新兑现', as_money(jfdxje), trim_scale(needed), dx_jifen));
     end if;
     perform lock_bill(coalesce(call_id, ''), array[CardID]);
     if call_once(call_id) is null then

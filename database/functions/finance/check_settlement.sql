@@ -19,7 +19,7 @@ begin
         elsif line.owner <> line.dwbh or dwbh <> '' and line.owner <> dwbh then
             perform refuse(1, format('单据 %s 不属于所选单位，请重新勾兑', line.djbh));
         elsif abs(line.jiesje) > abs(line.open) then
-            perform refuse(1, format('单据 %s 第 %s 行只有 %s 元未结，不能结 %s 元', line.djbh, line.recnum, trim_scale(line.open), trim_scale(line.jiesje)));
+            perform refuse(1, format('单据 %s 第 %s 行只有 %s 元未结，不能结 %s 元', line.djbh, line.recnum, as_money(line.open), as_money(line.jiesje)));
         end if;
     end loop;
 
@@ -33,7 +33,7 @@ begin
     from tmp_jsmxk m where m.clientid = check_settlement.clientid;
     if received <> due and (sign(due) * (due - received) <= 0 or abs(due - received) >= documents) then
         perform refuse(1, format('应收付 %s 元，实际收支却是 %s 元。多收付的请登记为预付款；少收付的请减少结算金额，或填写结算扣率',
-                                 trim_scale(due), trim_scale(received)));
+                                 as_money(due), as_money(received)));
     end if;
     if exists (select from tmp_jsmxk m where m.clientid = check_settlement.clientid and m.sjsz * due < 0) then
         perform refuse(1, '各种收付方式的实际收支正负要一致，请更正');

@@ -34,7 +34,7 @@ begin
                          IsNo_IssueInvoice = case when abs(c.IssueInvoiceAmount + line.amount) >= abs(c.hsje) then '是' else '否' end
         where c.djbh = line.djbh and line.amount * sign(c.hsje) > 0 and abs(c.IssueInvoiceAmount + line.amount) <= abs(c.hsje);
         if not found then
-            perform refuse(3, format('单据 %s 的未开票金额不足 %s 元，请重新添加', line.djbh, trim_scale(line.amount)));
+            perform refuse(3, format('单据 %s 的未开票金额不足 %s 元，请重新添加', line.djbh, as_money(line.amount)));
         end if;
         insert into DAT_InvoiceDetail (djbh, xgdjbh, je) values (djbh_new, line.djbh, line.amount);
     end loop;

@@ -21,7 +21,7 @@ begin
         where s.price = line.price or s.price > line.price and rule.movement <> 'price';
         if line.quantity > standing then
             perform refuse(3, format('%s在单据 %s 里按 %s 元成交的只有 %s，本单有 %s，%s', goods_label(line.spid), line.djbh,
-                                     trim_scale(line.price), trim_scale(standing), trim_scale(line.quantity),
+                                     as_money(line.price), trim_scale(standing), trim_scale(line.quantity),
                                      case price_from when 'nhshj' then '请先冲红或删除后来的退货或调价' else '请重新选择明细' end));
         end if;
     end loop;
@@ -29,6 +29,6 @@ begin
     from unnest(lines) l join jxdjmx s on s.RowGuid = l ->> 'xgrowguid' where round(line_number(l, 'hshj'), 6) > round(s.hshj, 6) limit 1;
     if found then
         perform refuse(3, format('%s在单据 %s 里是 %s 元，不能按 %s 元退货，请重新选择明细', goods_label(line.spid), line.djbh,
-                                 trim_scale(line.agreed), trim_scale(line.price)));
+                                 as_money(line.agreed), as_money(line.price)));
     end if;
 end $$;

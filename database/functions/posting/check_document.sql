@@ -62,7 +62,7 @@ begin
         select * into customer from mchk d where d.dwbh = head ->> 'dwbh';
         if customer.xsxde > 0 and customer.yshye + credit > customer.xsxde then
             perform refuse(6, format('单位“%s”信用额度 %s 元，已欠 %s 元，不能再赊销 %s 元，请先收款', customer.dwmch,
-                                     trim_scale(customer.xsxde), trim_scale(customer.yshye), trim_scale(credit)));
+                                     as_money(customer.xsxde), as_money(customer.yshye), as_money(credit)));
         end if;
     end if;
 end $$;

@@ -18,7 +18,7 @@ begin
     end if;
     balance := case yfklx when '销售预付款' then partner.xsyfkye else partner.cgyfkye end;
     if balance < 0 then
-        perform refuse(5, format('单位“%s”的%s只有 %s 元，不够冲减 %s 元', partner.dwmch, yfklx, trim_scale(balance - amount), trim_scale(-amount)));
+        perform refuse(5, format('单位“%s”的%s只有 %s 元，不够冲减 %s 元', partner.dwmch, yfklx, as_money(balance - amount), as_money(-amount)));
     end if;
     insert into DAT_DanWei_yfk as y (djbh, call_id, dwbh, yfklx, jsfsbh, yfkczje, beizhu, username)
     values (djbh, call_id, dwbh, yfklx, jsfsbh, amount, beizhu, username)

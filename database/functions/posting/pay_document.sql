@@ -11,7 +11,7 @@ declare
     settled jsonb := jsonb_build_array();
 begin
     if abs(paid) > abs(total) then
-        perform refuse(1, format('实结金额 %s 元大于单据金额 %s 元，请重新填写', trim_scale(abs(paid)), trim_scale(abs(total))));
+        perform refuse(1, format('实结金额 %s 元大于单据金额 %s 元，请重新填写', as_money(abs(paid)), as_money(abs(total))));
     end if;
     for owed in select * from mxysyf o where o.djbh = head ->> 'djbh' order by o.hsje * sign(total), o.dj_sn loop
         part := case when owed.hsje * sign(total) < 0 then owed.hsje when total > 0 then least(open, owed.hsje) else greatest(open, owed.hsje) end;

@@ -16,17 +16,17 @@ declare
 begin
     if sent.money <> (select coalesce(sum(j.sshje), 0) from tmp_pos_jels j join zhbuzl z using (jsfsid)
                       where j.lshh = check_refund.lshh and z.IsNo_MobilePay = '是') then
-        perform refuse(6, format('%s 元已经提交退到顾客的手机，请不要再用其他方式退款', trim_scale(-sent.money)));
+        perform refuse(6, format('%s 元已经提交退到顾客的手机，请不要再用其他方式退款', as_money(-sent.money)));
     elsif exists (select from tmp_pos_mxls l where l.sale_xiaoph = slip and l.lshh <> check_refund.lshh and not is_paid(l.lshh)
                                                and (mobile_order(l.lshh)).order_sn is not null) then
         perform refuse(3, format('小票 %s 有一笔手机退款还没有结果，完成以后才能再退', slip));
     end if;
     if back > open then
-        perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, trim_scale(open), trim_scale(back)));
+        perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, as_money(open), as_money(back)));
     elsif sent.order_sn is null and planned <> due then
-        perform refuse(6, format('小票 %s 刚才又退了其他商品，现在应退 %s 元，请取消收款后重新“退货记账”', slip, trim_scale(due)));
+        perform refuse(6, format('小票 %s 刚才又退了其他商品，现在应退 %s 元，请取消收款后重新“退货记账”', slip, as_money(due)));
     elsif back > due then
-        perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', trim_scale(due), trim_scale(back)));
+        perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', as_money(due), as_money(back)));
     end if;
     if sent.order_sn is null then
         perform check_gifts(lshh, slip);
@@ -38,10 +38,10 @@ begin
     if wrong is not null then
         perform refuse(5, format('小票 %s 没有用“%s”付过这么多，请重新选择退款方式', slip, wrong));
     end if;
-    select coalesce(sum(o.money), 0), string_agg(format('“%s”%s 元', z.jsfsmch, trim_scale(o.money)), '、')
+    select coalesce(sum(o.money), 0), string_agg(format('“%s”%s 元', z.jsfsmch, as_money(o.money)), '、')
     into bound, wrong from owed_back(slip) o join zhbuzl z on z.jsfsid = o.jsfsid;
     if (select -sum(j.sshje) from tmp_pos_jels j
         where j.lshh = check_refund.lshh and j.jsfsid <> all (bound_ways)) > open - bound then
-        perform refuse(5, format('小票 %s 要按原方式退回%s，其他方式最多退 %s 元', slip, wrong, trim_scale(open - bound)));
+        perform refuse(5, format('小票 %s 要按原方式退回%s，其他方式最多退 %s 元', slip, wrong, as_money(open - bound)));
     end if;
 end $$;

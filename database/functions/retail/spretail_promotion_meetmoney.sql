@@ -10,7 +10,7 @@ begin
     select coalesce(sum(l.sshje), 0), coalesce(sum(l.sshje) filter (where earns_rebate(l)), 0) into whole, counted
     from tmp_pos_mxls l where l.lshh = SPRetail_Promotion_MeetMoney.lshh;
 
-    select r.reward, format('%s：满 %s 元，优惠 %s 元', r.PromotionName, trim_scale(r.MeetMoney), r.reward) into lscx_yhje, Remark
+    select r.reward, format('%s：满 %s 元，优惠 %s 元', r.PromotionName, as_money(r.MeetMoney), r.reward) into lscx_yhje, Remark
     from (select p.PromotionName, p.MeetMoney,
                  least(counted, round(coalesce(p.SubtractMoney, 0)
                        + counted * (100 - coalesce(nullif(p.DiscountRate, 0), 100)) / 100, 2)) as reward

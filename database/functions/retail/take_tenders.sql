@@ -9,7 +9,7 @@ begin
         if tender.jsfsid in (book_of('card'), book_of('points')) and tender.sshje is distinct from (
             select sum(case r.lx when '兑现' then r.jfdxje else -r.CashMoney - r.GiveMoney end) from DAT_CardRecords r
             where (r.djbh, r.lx) = (bill.djbh, case tender.jsfsid when book_of('points') then '兑现' else '消费' end)) then
-            perform refuse(6, format('“%s”的 %s 元没有从会员卡上扣除，请重新刷卡收款', tender.jsfsmch, trim_scale(tender.sshje)));
+            perform refuse(6, format('“%s”的 %s 元没有从会员卡上扣除，请重新刷卡收款', tender.jsfsmch, as_money(tender.sshje)));
         end if;
         if tender.jsfsid = book_of('credit') then
             perform owe_bill(bill, tender.sshje);

@@ -218,7 +218,7 @@ private slots:
         type(u"6000"_s);
         press(u"Return"_s);
         {
-            const Answer refused(u"应收付 60 元，实际收支却是 6000 元"_s);
+            const Answer refused(u"应收付 60.00 元，实际收支却是 6000.00 元"_s);
             press(u"Alt+S"_s);
         }
         value(u"update tmp_jsmxk set sjsz = 60 where sjsz = 6000 returning 1"_s);
