@@ -281,6 +281,17 @@ select expect('from three batches', (select string_agg(l.shl || ' ' || l.sshje |
                                      from retmast m join retmxls l using (lshh) join Store_pihao_pici b using (GuidPiCi) where m.lshh = :'both' group by m.lshh),
               '10 12.35 0.00, 4 4.94 0.00, 7 8.64 0.00 of 25.93 in 3');
 
+-- Each trace code goes with one part, also when there are halves of packs.
+begin;
+update Store_pihao_pici b set shl = case when b.pihao in ('P4', 'P7') then 0.5 else 2 end from spkfk g where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao <> '240403';
+select open_bill() as halves \gset
+select scan(:'halves', '01020004', 0.5);
+update tmp_pos_mxls l set shl = 2.5, GuidPiCi = 'P4', msfx_TraceCode = (select string_agg(lpad(n || ',', 21, '8'), '' order by n) from generate_series(1, 3) n) where lshh = :'halves';
+select spread_till_lines(:'halves');
+select string_agg(shl || ':' || replace(msfx_TraceCode, '8', ''), ' ' order by plh) as codes from tmp_pos_mxls where lshh = :'halves' \gset
+rollback;
+select expect('codes of three batches', :'codes', '0.5:1, 0.5: 1.5:2,3,');
+
 select after('a day at the till');
 \o
 select * from faults;

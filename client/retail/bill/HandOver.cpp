@@ -19,7 +19,7 @@ void handOver(Session &session, const TillSettings &settings, PayableBill &bill,
     session.database().transaction([&] {
         bill.storeHead(session.database(),
             { { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() }, { u"moling"_s, amounts.roundOff() },
-                { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) }, { u"mxls_count"_s, bill.lines.count() } });
+                { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) } });
         session.database().callDeclared(u"SBP_ls_rq_check_huajia"_s, slip);
         closePrescription(session.database(), bill);
         session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);
