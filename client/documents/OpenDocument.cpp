@@ -283,14 +283,15 @@ void OpenDocument::deletedata()
 void OpenDocument::Kpdj_DeleteData()
 {
     Database &database = m_session.database();
-    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, xiugai_djbh } };
+    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, xiugai_djbh }, { u"new"_s, newNumber() } };
     if (m_definition.hasLines())
         database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
     database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
     if (chonghong_djbh.isEmpty())
         return;
-    database.run(u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' else '' end "
-                 "where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
+    database.run(uR"(
+        update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new else '' end
+        where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh'))"_s,
         key);
     chonghong_djbh.clear();
 }

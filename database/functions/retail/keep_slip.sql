@@ -3,16 +3,16 @@ create or replace function keep_slip(lshh text, xiaoph text) returns void
 language plpgsql as $$
 declare
     number constant jsonb := jsonb_build_object('xiaoph', xiaoph);
+    today constant jsonb := jsonb_build_object('rq', to_char(current_date, 'yyyy-mm-dd'));
 begin
     -- Only today's slips are printed again.
     with old as (delete from Retail_Mast_huajia m where m.rq < to_char(current_date, 'yyyy-mm-dd') returning m.lshh)
     delete from Retail_mxls_huajia l using old where l.lshh = old.lshh;
-    perform copy_rows('tmp_pos_mast', 'tmp_pos_mast_hj', 'lshh', lshh,
-                      jsonb_build_object('is_zx', '否', 'rq', to_char(current_date, 'yyyy-mm-dd'))); -- it waits for a day
+    perform copy_rows('tmp_pos_mast', 'tmp_pos_mast_hj', 'lshh', lshh, today || '{"is_zx": "否"}');        -- it waits for a day
     perform copy_rows('tmp_pos_mxls', 'tmp_pos_mxls_hj', 'lshh', lshh, number);
     perform copy_rows('tmp_pos_mast', 'Retail_Mast_huajia', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'Retail_mxls_huajia', 'lshh', lshh);
-    perform copy_rows('tmp_pos_mast', 'pos_mast_hj', 'lshh', lshh);
+    perform copy_rows('tmp_pos_mast', 'pos_mast_hj', 'lshh', lshh, today);
     perform copy_rows('tmp_pos_mxls', 'pos_mxls_hj', 'lshh', lshh, number);
     perform copy_rows('tmp_pos_jels', 'pos_jels_hj', 'lshh', lshh);
 end $$;

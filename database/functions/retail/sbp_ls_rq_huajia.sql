@@ -22,8 +22,7 @@ begin
         perform forget_slip(slip.lshh);
     end if;
     bill.xiaoph := coalesce(slip.xiaoph, next_number('XPH', bill.sktid));
-    update tmp_pos_mast m
-    set (xiaoph, mxls_count) = (select bill.xiaoph, count(*) from tmp_pos_mxls l where l.lshh = bill.lshh) where m.lshh = bill.lshh;
+    update tmp_pos_mast m set xiaoph = bill.xiaoph where m.lshh = bill.lshh;
     perform number_till_lines(lshh);
     perform keep_slip(bill.lshh, bill.xiaoph);
 end $$;

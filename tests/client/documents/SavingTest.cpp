@@ -529,11 +529,16 @@ private slots:
         QCOMPARE(back.document.chonghong_djbh + back.document.text(u"isjs"), u"否"_s);
         back.command(u"jxdjchongh"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, back.typeCell(u"shl"_s, u"-2"_s)); // a line goes back whole
-        KeyedDocument late(session, u"120"_s);
-        late.command(u"jxdjchongh"_s);
-        back.save();
-        QVERIFY2(refusalOf(late).contains(u"已经冲红"_s), qPrintable(refusalOf(late)));
-        late.document.deletedata();
+        {
+            KeyedDocument late(session, u"120"_s);
+            late.command(u"jxdjchongh"_s);
+            back.save();
+            QVERIFY2(refusalOf(late).contains(u"已经冲红"_s), qPrintable(refusalOf(late)));
+            late.command(u"dj_tiqu_TQ_JHF"_s); // a new document, which isn't lost with its window
+        }
+        KeyedDocument found(session, u"120"_s);
+        QVERIFY(!found.document.lines().isEmpty());
+        found.document.deletedata();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
         QCOMPARE(
             one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),

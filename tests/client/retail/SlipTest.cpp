@@ -282,7 +282,7 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // Handed over before midnight and paid after it: an offer that has ended counts no more.
+    // Handed over yesterday, taken up again and paid today: an offer that has ended counts no more.
     void pricedYesterday()
     {
         setUp(u"启用商品促销"_s, u"是"_s);
@@ -294,7 +294,7 @@ private slots:
         handOver();
         shop.database().run(u"update cuxfamx set cxjsrq = '2000-01-01'"_s);
         find(u"5"_s);
-        shop.database().run(u"update tmp_pos_mast_hj set rq = to_char(current_date - 1, 'yyyy-mm-dd')"_s);
+        shop.database().run(u"update pos_mast_hj set rq = to_char(current_date - 1, 'yyyy-mm-dd')"_s);
         press(u"Return"_s);
         const Answer dearer(u"本单原为 5.00 元，现为 6.80 元"_s);
         pay();
