@@ -17,6 +17,12 @@ update spkfk set beactive = '清', chbjs = '个别计价', jingd = '联营' wher
 reset session_replication_role;
 select spid, beactive, chbjs, jingd from spkfk where spid like 'SPT_'
 except values ('SPT1', '是', '加权移动', '经销'), ('SPT2', '清', '个别计价', '联营');
+-- A customer has brought a box back: it is sold again as soon as the head office sells such goods again.
+update hwsp set hwshl = 1 where spid = 'SPT2';
+set session_replication_role = replica;
+update spkfk set beactive = '是' where spid = 'SPT2';
+reset session_replication_role;
+select beactive from spkfk where spid = 'SPT2' and beactive <> '是';
 
 -- Nor does a partner go whose account here is open.
 insert into mchk (dwbh, danwbh, dwmch, yshye) values ('DWT1', 'T1', '客户一', 5), ('DWT2', 'T2', '客户二', 0);

@@ -9,7 +9,7 @@ begin
     if not has_stock(new.spid) then
         return new;
     elsif current_setting('session_replication_role') = 'replica' then
-        new.beactive := old.beactive;
+        new.beactive := case new.beactive when '是' then '是' else old.beactive end;
         new.chbjs := old.chbjs;
         new.jingd := old.jingd;
     elsif new.beactive = '清' and old.beactive <> '清' then
