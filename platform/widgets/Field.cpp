@@ -123,6 +123,20 @@ void NumberField::show(const QString &text)
     TextField::show(moneyPattern(name(), caption()).isEmpty() ? text : withCents(text));
 }
 
+void NumberField::focusInEvent(QFocusEvent *event)
+{
+    TextField::focusInEvent(event);
+    m_isClickedInto = event->reason() == Qt::MouseFocusReason;
+}
+
+// As after Enter, what is typed next replaces the number: 50 must not land inside 0.00.
+void NumberField::mouseReleaseEvent(QMouseEvent *event)
+{
+    TextField::mouseReleaseEvent(event);
+    if (std::exchange(m_isClickedInto, false) && !hasSelectedText())
+        selectAll();
+}
+
 // --- several lines ---
 
 MemoField::MemoField(const QString &name, QWidget *parent)

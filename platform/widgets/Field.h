@@ -87,6 +87,11 @@ public:
 
 protected:
     void show(const QString &text) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+private:
+    bool m_isClickedInto = false;
 };
 
 // The small arrow in a field opens a list, calendar or dialog; so do F4, Alt+Down and a double click.

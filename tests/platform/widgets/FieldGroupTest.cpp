@@ -335,6 +335,11 @@ void FieldGroupTest::moneyHasItsDecimals()
     card.post();
     fields.bind(card);
     QCOMPARE(shown(), u"5.00 1.50 1.5"_s);
+    const QWidget *const price = fields.field(u"lshj"_s)->widget();
+    click(price, { price->width() - 12, price->height() / 2 }); // among its decimals
+    type(u"50"_s);
+    press(u"Return"_s);
+    QCOMPARE(shown(), u"5.00 50.00 1.5"_s);
     fields.focusFirst();
     type(u"6901234567890"_s); // scanned
     const Answer refusal(u"刚才扫入的是条码"_s);
