@@ -67,11 +67,11 @@ void OpenDocument::begin(bool isFirst)
         m_gzid = nextNumber(m_session, u"LGZ"_s);
         hold();
         m_guid = QUuid::createUuid().toString();
-        if (isFirst)
-            clearUp();
+        const QString draft = isFirst ? clearUp() : QString();
         database.run(
             u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
             { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
+        isDraft(draft);
         writeHead();
         if (isFirst && m_definition.hasLines())
             adoptLines();
@@ -107,8 +107,8 @@ Values OpenDocument::ofLostOnes() const
 }
 
 // What lost windows of this type have left at this workstation. Lines must not come back that are stored: by a save, or
-// because they only changed or took back a saved document.
-void OpenDocument::clearUp()
+// because they only changed or took back a saved document. Answers the draft that the others are from.
+QString OpenDocument::clearUp()
 {
     Database &database = m_session.database();
     const Values lost = ofLostOnes();
@@ -123,7 +123,13 @@ void OpenDocument::clearUp()
                                     or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s
                          .arg(m_definition.workTable(), which),
             lost);
+    QString draft;
     if (m_definition.hasLines()) { // the files that wait for a number come back with their lines
+        const Rows drafts = database.run(uR"(
+            select max(draft) as draft from dj_gzrec r where %2 and exists (select from %1 l where l.gzid = r.gzid))"_s
+                                             .arg(m_definition.workTable(), which),
+            lost);
+        draft = drafts.first().text(u"draft");
         Values files = lost;
         files.set(u"guid"_s, m_guid);
         database.run(uR"(
@@ -135,6 +141,13 @@ void OpenDocument::clearUp()
     }
     database.run(u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost);
     database.run(u"delete from dj_gzrec where "_s + which, lost);
+    return draft;
+}
+
+void OpenDocument::isDraft(const QString &number)
+{
+    m_session.database().run(u"update dj_gzrec set draft = :draft where gzid = :gzid"_s,
+        { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
 }
 
 void OpenDocument::writeHead()
@@ -274,7 +287,6 @@ void OpenDocument::deletedata()
     xiugai_djbh.clear();
     chonghong_djbh.clear();
     djbh_tiqu.clear();
-    draft.clear();
     member_cardid.clear();
     openDocuments().removeAll(m_gzid);
     m_gzid.clear();
@@ -287,6 +299,7 @@ void OpenDocument::Kpdj_DeleteData()
     if (m_definition.hasLines())
         database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
     database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
+    isDraft({});
     if (chonghong_djbh.isEmpty())
         return;
     database.run(uR"(

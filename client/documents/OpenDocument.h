@@ -25,6 +25,7 @@ public:
     QString text(QStringView field) const { return m_head.text(field); }
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
+    void isDraft(const QString &number); // taken up from it, or put aside as it
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in
     bool lacksLines() const; // but for one that is only begun
@@ -45,14 +46,13 @@ public:
     QString xiugai_djbh; // the saved document that this one replaces
     QString chonghong_djbh; // the posted document whose lines this one takes back
     QString djbh_tiqu; // the document that one without lines goes on from; the lines of others name their sources
-    QString draft; // that it was taken up from, or put aside as
     QString member_cardid;
 
 private:
     void begin(bool isFirst);
     void hold();
     Values ofLostOnes() const;
-    void clearUp();
+    QString clearUp();
     void writeHead();
     void adoptLines();
     void giveInitialValues();

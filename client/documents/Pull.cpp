@@ -119,8 +119,6 @@ void pullInto(
         document.head().set({ { u"djbh"_s, document.newNumber() }, { u"isjs"_s, u"否"_s } });
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more
     document.djbh_tiqu.clear();
-    if (rules.replaces)
-        document.draft.clear();
     dropOwnSignatures(document);
     if (!hasLines)
         return;

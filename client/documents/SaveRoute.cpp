@@ -179,10 +179,9 @@ void SaveRoute::verify()
 // It stays when it is taken up, and somebody else may have finished it meanwhile.
 void SaveRoute::checkDraft()
 {
-    if (m_document.draft.isEmpty())
-        return;
     const Rows drafts = m_database.run(
-        u"select caogsm, savedas from caogaohz where plh = :draft"_s, { { u"draft"_s, m_document.draft } });
+        u"select c.caogsm, c.savedas from dj_gzrec r join caogaohz c on c.plh = r.draft where r.gzid = :gzid"_s,
+        ofDocument());
     const QString saved = drafts.first().text(u"savedas");
     if (!saved.isEmpty() && !SavedDocuments::typeOf(m_session, saved).isEmpty()
         && m_clerk.ask(
@@ -239,9 +238,9 @@ QString SaveRoute::store()
                              { u"replaces"_s, m_document.xiugai_djbh }, { u"reverses"_s, m_document.chonghong_djbh } }))
                      .first()
                      .text(u"djbh");
-        if (!m_document.draft.isEmpty())
-            m_database.run(u"update caogaohz set savedas = :number where plh = :draft"_s,
-                { { u"number"_s, number }, { u"draft"_s, m_document.draft } });
+        m_database.run(
+            u"update caogaohz c set savedas = :number from dj_gzrec r where r.gzid = :gzid and c.plh = r.draft"_s,
+            ofDocument({ { u"number"_s, number } }));
     });
     return number;
 }

@@ -775,7 +775,8 @@ create table if not exists dj_gzrec (
     clientid text default '',
     gzdesc text default '',
     djbhbs text default '',  -- prefix and type
-    djbh text default ''  -- number under which it was stored
+    djbh text default '',  -- number under which it was stored
+    draft text default ''  -- that it was taken up from, or put aside as
 );
 comment on table dj_gzrec is 'Open documents, by workstation';
 create index if not exists dj_gzrec_workstation on dj_gzrec (clientid);

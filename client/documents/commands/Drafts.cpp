@@ -65,7 +65,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
                 { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.gzid() },
                     { u"number"_s, number } });
         shareFiles(session, document.filedUnder(), number);
-        document.draft = number;
+        document.isDraft(number);
     });
     clerk.tell(u"草稿保存能完成！"_s, Sign::Info);
 }
@@ -101,9 +101,11 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
                 throw Refused(u"草稿已被别人删除！"_s);
             const QString number = head.first().text(u"plh");
             pullInto(document, clerk, head.first().values(), chosen.lines,
-                { .also = [&] { shareFiles(session, number, document.guid()); } });
+                { .also = [&] {
+                    shareFiles(session, number, document.guid());
+                    document.isDraft(number);
+                } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
-            document.draft = number;
             if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())
                 document.head().set(u"rq", session.today()); // the window may be open since yesterday
         } };

@@ -495,12 +495,17 @@ private slots:
         QCOMPARE(one(u"select FileName from S_StoredFile"_s), u"a.pdf"_s);
     }
 
-    // What one of them has saved the other saves once more only knowingly.
+    // What one of them has saved the other saves once more only knowingly, also when her window was lost meanwhile.
     void draftSavedByTwo()
     {
+        {
+            KeyedDocument lost(session, u"110"_s);
+            fill(lost);
+            lost.command(u"savecaogao"_s);
+        }
         KeyedDocument mine(session, u"110"_s), hers(session, u"110"_s), his(session, u"110"_s);
-        fill(mine);
-        mine.command(u"savecaogao"_s);
+        mine.type(u"danwbh"_s, u"01010001"_s);
+        mine.type(u"huowname"_s, u"常温库"_s);
         for (KeyedDocument *const each : { &hers, &his })
             each->command(u"restcaogao"_s);
         const QString number = hers.save();
