@@ -126,14 +126,15 @@ void NumberField::show(const QString &text)
 void NumberField::focusInEvent(QFocusEvent *event)
 {
     TextField::focusInEvent(event);
-    m_isClickedInto = event->reason() == Qt::MouseFocusReason;
+    m_isClickedInto = false;
+    QLineEdit::setModified(false);
 }
 
-// As after Enter, what is typed next replaces the number: 50 must not land inside 0.00.
+// Until somebody types, the first click marks the number, as Enter does: 50 must not land inside 0.00.
 void NumberField::mouseReleaseEvent(QMouseEvent *event)
 {
     TextField::mouseReleaseEvent(event);
-    if (std::exchange(m_isClickedInto, false) && !hasSelectedText())
+    if (!std::exchange(m_isClickedInto, true) && !QLineEdit::isModified() && !hasSelectedText())
         selectAll();
 }
 

@@ -335,16 +335,19 @@ void FieldGroupTest::moneyHasItsDecimals()
     card.post();
     fields.bind(card);
     QCOMPARE(shown(), u"5.00 1.50 1.5"_s);
-    const QWidget *const price = fields.field(u"lshj"_s)->widget();
-    click(price, { price->width() - 12, price->height() / 2 }); // among its decimals
-    type(u"50"_s);
-    press(u"Return"_s);
-    QCOMPARE(shown(), u"5.00 50.00 1.5"_s);
+    fields.focusFirst();
+    for (const QString &name : { u"ye"_s, u"shl"_s }) { // one has the keys already
+        const QWidget *const field = fields.field(name)->widget();
+        click(field, { field->width() - 12, field->height() / 2 }); // among its decimals
+        type(u"50"_s);
+        press(u"Return"_s);
+    }
+    QCOMPARE(shown(), u"50.00 1.50 50"_s);
     fields.focusFirst();
     type(u"6901234567890"_s); // scanned
     const Answer refusal(u"刚才扫入的是条码"_s);
     press(u"Return"_s);
-    QCOMPARE(card.text(u"ye"), u"5"_s);
+    QCOMPARE(card.text(u"ye"), u"50"_s);
 }
 
 void FieldGroupTest::kindsStoreTheirText_data()
