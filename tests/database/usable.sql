@@ -77,6 +77,14 @@ select refused('select sell(1, 19)', '5', '除本单销售的以外只有 0 盒'
 select sell(1, 18);
 select after('a pack and what is loose');
 
+-- Of two packs the one is opened that the bill doesn't sell whole.
+select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P3", "sxrq": "2090-01-01"},
+    {"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P4", "sxrq": "2091-01-01"}]');
+select open_bill() as bill \gset
+select scan(:'bill', 'T2', 1), scan(:'bill', 'T1', 10), spread_till_lines(:'bill'), SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
+select expect('opened', (select pihao from Store_pihao_pici where spid = 'SPT2' and shl = 0 and pihao <> 'P2'), 'P4'::text);
+select pay(:'bill');
+
 -- Units that nobody could sell any more swallow no pack.
 select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
 select refused($c$update spkfk set beactive = '清' where spid = 'SPT2'$c$, '6', '还有库存');

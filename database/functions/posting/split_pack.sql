@@ -1,6 +1,6 @@
 -- Opens packs of a goods into the units that it is sold in: what expires first, at the same value, into the location for
--- loose goods. Answers how many packs there were to open.
-create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text default '') returns numeric
+-- loose goods, but none that the open bill lshh sells whole. Answers how many packs there were to open.
+create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text default '', lshh text default '') returns numeric
 language plpgsql as $$
 declare
     pair chlspdymx;
@@ -21,8 +21,9 @@ begin
     end if;
     for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
                 order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
-        taken := least(packs - opened, floor(pack.shl));
-        exit when taken <= 0;
+        taken := least(packs - opened, floor(pack.shl - (select greatest(sum(l.shl), 0) from tmp_pos_mxls l
+                                                         where (l.lshh, l.GuidPiCi) = (split_pack.lshh, pack.GuidPiCi))));
+        continue when taken <= 0;
         opened := opened + taken;
         number := next_number('NEC');
         select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken, GuidPiCi => pack.GuidPiCi,

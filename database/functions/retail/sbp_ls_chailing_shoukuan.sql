@@ -11,7 +11,7 @@ begin
         return;
     end if;
     for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p where p.closed > 0 loop
-        if split_pack(lack.zhhsp_spid, lack.packs, fdbs) > 0 then
+        if split_pack(lack.zhhsp_spid, lack.packs, fdbs, lshh) > 0 then
             perform spread_till_lines(lshh, lack.chlsp_spid);
         end if;
     end loop;
