@@ -78,6 +78,21 @@ struct Draft : KeyedDocument
         paper.lines += line;
     }
 
+    // Which of them the current line is or comes from. Of two that are alike it is the one out of its batch.
+    QList<Line>::iterator find(QList<Line> &lines, const std::function<bool(const Line &each)> &isAlike)
+    {
+        const Dataset &shown = document.lines();
+        const QString article = shown.text(u"spbh"), shelf = onShelf(shown.text(u"hw"), article, shown.text(u"pihao"));
+        const auto suits = [&](const Line &each) { return each.article == article && isAlike(each); };
+        const auto found
+            = std::ranges::find_if(lines, [&](const Line &each) { return each.shelf == shelf && suits(each); });
+        return found != lines.end() ? found : std::ranges::find_if(lines, suits);
+    }
+    QList<Line>::iterator find(QList<Line> &lines)
+    {
+        return find(lines, [&](const Line &each) { return each.pieces == pieces() && std::abs(each.price) == price(); });
+    }
+
     // One to three lines of ordinary goods.
     void fill(World &world, Dice &dice, const std::function<void(Line &line)> &fillLine)
     {
@@ -401,7 +416,7 @@ bool correctPrice(Shop &shop, Dice &dice)
             posted += &paper;
     if (posted.isEmpty())
         return false;
-    const Paper source = *dice.oneOf(posted);
+    Paper source = *dice.oneOf(posted);
     const bool isPurchase = source.type == u"120";
     const auto draft = std::make_shared<Draft>(office, dice.oneOf(corrections.mid(isPurchase ? 0 : 2, 2)));
     draft->paper.partner = source.partner;
@@ -419,8 +434,8 @@ bool correctPrice(Shop &shop, Dice &dice)
     line.price = now - before;
     if (line.price == 0)
         return false;
-    const auto corrected = std::ranges::find_if(source.lines,
-        [&](const Line &each) { return each.article == line.article && each.open().value(before) == line.pieces; });
+    const auto corrected = draft->find(
+        source.lines, [&](const Line &each) { return each.open().value(before) == line.pieces; });
     if (corrected == source.lines.end())
         throw Difference{ u"%1 has no line with %2 of %3 at %4"_s.arg(source.number)
                               .arg(amount(line.pieces))
@@ -469,9 +484,9 @@ bool goOn(Shop &shop, Dice &dice)
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
         const qint64 offered = draft->pieces(), price = draft->price();
-        const auto found = std::ranges::find_if(sources, [&](const Line &each) {
+        const auto found = draft->find(sources, [&](const Line &each) {
             const qint64 open = each.open().value(price);
-            return each.article == lines.text(u"spbh") && (open == offered || (isApportioned && open > offered));
+            return open == offered || (isApportioned && open > offered);
         });
         if (found == sources.end()) {
             throw Difference{ u"%1 has no such line open: %2 of %3 at %4"_s.arg(source.number)
@@ -519,10 +534,7 @@ bool reverse(Shop &shop, Dice &dice)
     }
     QList<Line> gone, standing = paper.lines;
     lines.eachRow([&] {
-        const auto found = std::ranges::find_if(standing, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.pieces == draft->pieces()
-                && std::abs(each.price) == draft->price();
-        });
+        const auto found = draft->find(standing);
         if (found == standing.end())
             throw Difference{ u"%1 has no such line any more: %2"_s.arg(paper.number, lines.text(u"spbh")) };
         gone += *found;
@@ -538,7 +550,7 @@ bool reverse(Shop &shop, Dice &dice)
         for (const Line &line : gone) {
             const auto now = std::ranges::find(paper.lines, line.id, &Line::id);
             if (now == paper.lines.end() || !now->isUntouched())
-                throw Difference{ u"%1: reversed, although others had taken from it"_s.arg(number) };
+                throw Difference{ u"%1: reversed, although others had taken from it"_s.arg(number) + known(paper) };
             world.move(paper, line, -1);
             world.pay(paper, -line.paid);
             paper.lines.erase(now);
@@ -571,10 +583,7 @@ bool change(Shop &shop, Dice &dice)
     }
     for (int row = 0; row < lines.count(); ++row) {
         lines.moveTo(row);
-        const auto found = std::ranges::find_if(standing, [&](const Line &each) {
-            return each.article == lines.text(u"spbh") && each.pieces == draft->pieces()
-                && std::abs(each.price) == draft->price();
-        });
+        const auto found = draft->find(standing);
         if (found == standing.end())
             throw Difference{ u"%1 has no line of %2"_s.arg(before.number, lines.text(u"spbh")) + known(before) };
         Line line = *found;
