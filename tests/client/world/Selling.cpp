@@ -258,7 +258,12 @@ bool pay(Shop &shop, Dice &dice)
     till.lines.settlePrices();
     till.head.store();
     PayableBill bill(till.database, till.head.lshh());
-    collect(shop, till, bill, till.goods(), dice);
+    try {
+        collect(shop, till, bill, till.goods(), dice);
+    } catch (const Refused &) {
+        till.lines.rows().refresh(); // goods may come from other batches now
+        throw;
+    }
     till.head.next();
     till.next();
     return true;
