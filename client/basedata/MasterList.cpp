@@ -284,10 +284,7 @@ void TPublicInfo::followRow()
     m_shownClass.clear();
 }
 
-QString TPublicInfo::placeOf(const MasterClass &shown) const
-{
-    return m_classes ? shown.caption : m_table.caption();
-}
+QString TPublicInfo::placeOf(const MasterClass &shown) const { return m_classes ? shown.caption : m_table.caption(); }
 
 void TPublicInfo::enter(const RecordEntry &entry)
 {

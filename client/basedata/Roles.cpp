@@ -38,7 +38,8 @@ MasterListKind roles(Session &session)
 {
     return { .deletion = MasterListKind::Deletion::Remove,
         .afterEntry = MasterListKind::AfterEntry::SameList,
-        .alsoDelete = deleteFrom(session, u"S_Info_JueSe"_s, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
+        .alsoDelete
+        = deleteFrom(session, u"S_Info_JueSe"_s, u"jsID"_s, { u"S_JueSe_QuanXianList"_s, u"S_JueSe_UserList"_s }),
         .commands = [](TPublicInfo &list) -> QList<Command> {
             return { { .caption = u"功能权限(&G)"_s, .work = [&list] { showRights(list); }, .startsGroup = true } };
         },

@@ -131,7 +131,8 @@ void Tdj_design_frm::startAnew()
 void Tdj_design_frm::Mdel_dj()
 {
     const QString &saved = m_document.xiugai_djbh;
-    const QString question = saved.isEmpty() ? u"确定要删除当前单据吗?"_s : u"放弃对%1的修改吗？已保存的单据不会删除。"_s.arg(saved);
+    const QString question
+        = saved.isEmpty() ? u"确定要删除当前单据吗?"_s : u"放弃对%1的修改吗？已保存的单据不会删除。"_s.arg(saved);
     if (m_document.isBlank() || ask(this, question))
         startAnew();
 }

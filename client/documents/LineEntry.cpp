@@ -279,8 +279,8 @@ void LineEntry::priceAgain()
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
 }
 
-// What a count is compared with, as it is now. A batch number that a line above has counted a part of has it there; the save
-// looks at all of this again.
+// What a count is compared with, as it is now. A batch number that a line above has counted a part of has it there; the
+// save looks at all of this again.
 void LineEntry::takeBookStock()
 {
     Values line = m_lines.values();

@@ -120,8 +120,8 @@ QString OpenDocument::clearUp()
                     or exists (select from tmp_dj_baohu b where b.gzid = r.gzid)
                     or exists (select from tmp_dj_mast m where m.gzid = r.gzid
                                and (m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''
-                                    or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s
-                         .arg(m_definition.workTable(), which),
+                                    or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s.arg(
+                         m_definition.workTable(), which),
             lost);
     QString draft;
     if (m_definition.hasLines()) { // the files that wait for a number come back with their lines
@@ -146,8 +146,8 @@ QString OpenDocument::clearUp()
 
 void OpenDocument::isDraft(const QString &number)
 {
-    m_session.database().run(u"update dj_gzrec set draft = :draft where gzid = :gzid"_s,
-        { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
+    m_session.database().run(
+        u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
 }
 
 void OpenDocument::writeHead()

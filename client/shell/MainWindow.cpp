@@ -232,8 +232,9 @@ QWidget *TClientMainFrm::makeMenuPanel()
         },
         Qt::WidgetShortcut);
     for (const auto signal : { &QTreeWidget::itemExpanded, &QTreeWidget::itemCollapsed })
-        connect(tvMenuTree, signal, this,
-            [this] { cxspltr_Main->setSizes({ std::max(menuWidth(*tvMenuTree), m_draggedTo), 10000 }); });
+        connect(tvMenuTree, signal, this, [this] {
+            cxspltr_Main->setSizes({ std::max(menuWidth(*tvMenuTree), m_draggedTo), 10000 });
+        });
     connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
     return rzpnl_Left;
 }

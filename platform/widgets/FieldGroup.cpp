@@ -109,7 +109,9 @@ void FieldGroup::fill(Field &field, Shown how)
         return;
     const bool isNumber = m_data->columns().at(column).kind == Rows::Kind::Number;
     const QString text = m_data->text(field.name());
-    const QString shown = isNumber ? withoutNoise(text) : dynamic_cast<ChoiceField *>(&field) ? withoutMarks(text) : text;
+    const QString shown = isNumber            ? withoutNoise(text)
+        : dynamic_cast<ChoiceField *>(&field) ? withoutMarks(text)
+                                              : text;
     if (field.isModified() || field.text() != shown)
         field.restate(shown);
     if (how == Anew || !m_data->isEditing())

@@ -67,8 +67,7 @@ QString GridFooter::textOf(int column) const
         : shown.footer == Max                 ? most
         : counted > 0                         ? sum.value() / counted
                                               : 0;
-    return formatted(
-        result, shown.footer == Average && shown.format.isEmpty() ? u"0.##"_s : m_model.formatOf(column));
+    return formatted(result, shown.footer == Average && shown.format.isEmpty() ? u"0.##"_s : m_model.formatOf(column));
 }
 
 void GridFooter::paintEvent(QPaintEvent *)

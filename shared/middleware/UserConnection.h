@@ -64,7 +64,8 @@ public:
 
     // --- what the node has told ---
     std::atomic<bool> Connected = false;
-    std::atomic<bool> IsRefused = false; // at the last check of a user: it has answered, but not to this name, password or key
+    std::atomic<bool> IsRefused
+        = false; // at the last check of a user: it has answered, but not to this name, password or key
     std::atomic<qint64> ConnectionId = 0;
     std::atomic<qint64> PublicSessionId = 0;
     std::atomic<bool> LoadBalanceEnabled = false;

@@ -80,12 +80,11 @@ ChooserKind::Removal removalOfSaved(Session &session)
         .question = u"确定要删除单据%1吗？删除后不能恢复，已执行的部分保留。"_s,
         .statements = { u"select delete_document( :djbh )"_s },
         .done = u"删除成功!"_s,
-        .then =
-            [&session](const Values &head) {
-                const QString number = head.value(u"djbh").toString();
-                if (SavedDocuments::typeOf(session, number).isEmpty())
-                    removeFiles(session, number);
-            } };
+        .then = [&session](const Values &head) {
+            const QString number = head.value(u"djbh").toString();
+            if (SavedDocuments::typeOf(session, number).isEmpty())
+                removeFiles(session, number);
+        } };
 }
 
 void addChanges() { addDocumentCommand(u"kpdanjuxg"_s, kpdanjuxg); }

@@ -100,11 +100,10 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             if (head.isEmpty())
                 throw Refused(u"草稿已被别人删除！"_s);
             const QString number = head.first().text(u"plh");
-            pullInto(document, clerk, head.first().values(), chosen.lines,
-                { .also = [&] {
-                    shareFiles(session, number, document.guid());
-                    document.isDraft(number);
-                } });
+            pullInto(document, clerk, head.first().values(), chosen.lines, { .also = [&] {
+                shareFiles(session, number, document.guid());
+                document.isDraft(number);
+            } });
             document.djbh_tiqu = head.first().text(u"djbh_tiqu");
             if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())
                 document.head().set(u"rq", session.today()); // the window may be open since yesterday

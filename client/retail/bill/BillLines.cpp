@@ -338,7 +338,8 @@ void BillLines::checkQuantity()
 Rows BillLines::askStock(Stock stock) const
 {
     Values line = m_head.inputs();
-    line.set({ { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id }, { u"spid"_s, m_rows.text(u"spid") } });
+    line.set(
+        { { u"fieldname"_s, u"shl"_s }, { u"dzyid"_s, m_session.user().id }, { u"spid"_s, m_rows.text(u"spid") } });
     for (const QString &column : { u"GuidPiCi"_s, u"hw"_s, u"pihao"_s })
         line.set(column, stock == Stock::OfBatch ? m_rows.text(column) : QString());
     for (const QString &column : { u"plh"_s, u"shl"_s, u"dj"_s, u"lshj"_s })
@@ -349,8 +350,8 @@ Rows BillLines::askStock(Stock stock) const
 // The batch that a line got by itself may hold too little, for it or for the lines before.
 void BillLines::spreadOverBatches(const QString &spid)
 {
-    const Rows batches = m_session.database().run(u"select spread_till_lines(:lshh, :spid) as text"_s,
-        { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
+    const Rows batches = m_session.database().run(
+        u"select spread_till_lines(:lshh, :spid) as text"_s, { { u"lshh"_s, m_head.lshh() }, { u"spid"_s, spid } });
     const QString text = batches.first().text(u"text");
     if (text.isEmpty())
         return;
@@ -606,5 +607,6 @@ void BillLines::settlePrices()
         showChanges();
     }
     if (const double now = totals().paid; now != before)
-        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));
+        throw Refused(
+            u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));
 }

@@ -47,8 +47,8 @@ public:
     // A bill that has waited, or during which the shop has changed something, costs what it does now. What can't be
     // sold like that any more leaves it.
     void welcomeBack();
-    // Before it is paid: another day may have begun, and other bills may have used up what members get at a low price, or
-    // have given it back. Throws when the sum isn't what the cashier has seen.
+    // Before it is paid: another day may have begun, and other bills may have used up what members get at a low price,
+    // or have given it back. Throws when the sum isn't what the cashier has seen.
     void settlePrices();
 
     void remove(); // the current one
@@ -80,10 +80,7 @@ private:
     PricedLine asPriced(int row) const;
     void checkCode();
     void checkQuantity();
-    enum class Stock {
-        OfBatch,
-        OfGoods
-    };
+    enum class Stock { OfBatch, OfGoods };
     Rows askStock(Stock stock) const; // whether it allows the quantity
     void checkPrice();
     void checkAmount();

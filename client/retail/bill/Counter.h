@@ -19,7 +19,10 @@ struct Counter
     std::function<void(const QString &text)> warn = [](const QString &) {}; // soon, in a box; the work goes on
     std::function<bool(const QString &question)> ask = [](const QString &) { return false; };
     std::function<bool()> supervisorAllows = [] { return false; }; // somebody with the right 20010 types her password
-    std::function<bool()> mayReturn = [] { return false; }; // asks for her too, when the cashier may not take goods back
-    std::function<std::optional<Values>(const LineChoice &choice)> choose = [](const LineChoice &) { return std::nullopt; };
-    std::function<void(QStringView item, const QString &value)> show = [](QStringView, const QString &) {}; // on the customer's display
+    std::function<bool()> mayReturn
+        = [] { return false; }; // asks for her too, when the cashier may not take goods back
+    std::function<std::optional<Values>(const LineChoice &choice)> choose
+        = [](const LineChoice &) { return std::nullopt; };
+    std::function<void(QStringView item, const QString &value)> show
+        = [](QStringView, const QString &) {}; // on the customer's display
 };

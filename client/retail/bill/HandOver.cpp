@@ -31,8 +31,7 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
 {
     Values taken = session.context();
     taken.set({ { u"lshh"_s, slip }, { u"ktid"_s, settings.ktid } });
-    const QString lshh
-        = session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, taken).first().text(u"lshh_new");
+    const QString lshh = session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, taken).first().text(u"lshh_new");
     if (isPaidByPhone(session, lshh)) // what was paid is what it costs
         return lshh;
     const Definition definition(session, slipProfile.type);
@@ -42,7 +41,8 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     whoPays.blocksPrescription = false; // it is asked for next
     BillLines lines(session, slipProfile, whoPays, definition, head, counter);
     lines.open();
-    const bool isOld = !session.database() // the waiting slip itself has a new day when it was taken up again
+    const bool isOld = !session
+                            .database() // the waiting slip itself has a new day when it was taken up again
                             .run(u"select from pos_mast_hj where lshh = :slip and rq <> :today"_s,
                                 { { u"slip"_s, slip }, { u"today"_s, session.today() } })
                             .isEmpty();

@@ -12,8 +12,8 @@ struct TillSettings;
 // slip keeps its number.
 void handOver(Session &session, const TillSettings &settings, PayableBill &bill, const Tenders &amounts);
 
-// The bill (lshh) that pays a slip. It costs what the slip says, except that low prices for members are asked for again, and
-// all prices on another day: the counter is told when that changes the sum.
+// The bill (lshh) that pays a slip. It costs what the slip says, except that low prices for members are asked for
+// again, and all prices on another day: the counter is told when that changes the sum.
 QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter);
 
 // Whether the slip that this bill changes was paid or deleted meanwhile.

@@ -134,11 +134,12 @@ ChooserKind prescriptions(Session &session, const std::function<void(const Value
         .confirm = u"提取处方单销售(&Z)"_s,
         .cancel = u"取 消(&X)"_s,
         .nothing = u"单据编号为空,请重新选择!"_s,
-        .take = [take](const Chosen &chosen) {
-            if (chosen.head.value(u"djbh").toString().trimmed().isEmpty())
-                throw Refused(u"单据编号为空,请重新选择!"_s);
-            take(chosen.head);
-        } };
+        .take =
+            [take](const Chosen &chosen) {
+                if (chosen.head.value(u"djbh").toString().trimmed().isEmpty())
+                    throw Refused(u"单据编号为空,请重新选择!"_s);
+                take(chosen.head);
+            } };
 }
 
 // --- what somebody bought before ---
@@ -325,8 +326,8 @@ void addBundle(BillScreen &screen)
 void fillPrescription(BillScreen &screen)
 {
     screen.log(u"处方药录入"_s);
-    chooseFor(screen,
-        prescriptions(screen.session(), [&screen](const Values &prescription) { fill(screen, prescription); }));
+    chooseFor(
+        screen, prescriptions(screen.session(), [&screen](const Values &prescription) { fill(screen, prescription); }));
 }
 
 // The clerk who has priced it was only warned.

@@ -85,7 +85,8 @@ void NodeSettings::addLines(const MiddlewareSettings &now)
     add(text(u"rootId"_s), u"根节点编号"_s, now.RootNodeId, u"服务商总服务器的编号"_s);
     add(text(u"rootAddress"_s), u"根节点地址"_s, now.RootNodeAddress, u"总服务器的网址或IP地址"_s);
     add(number(u"rootPort"_s), u"寻址端口"_s, now.NodeAddressingPort, u"向总服务器查询用户节点的地址，一般是5880"_s);
-    add(text(u"rootDatabase"_s), u"根节点数据库"_s, now.RootNodeDataBaseID, u"总部资料在那里的名称；不查总部资料可以留空"_s);
+    add(text(u"rootDatabase"_s), u"根节点数据库"_s, now.RootNodeDataBaseID,
+        u"总部资料在那里的名称；不查总部资料可以留空"_s);
     add(text(u"userNodeId"_s), u"用户节点编号"_s, now.UserNodeId, u"为本店服务的那台服务器，小连锁就是根节点"_s);
     add(text(u"userNodeAddress"_s), u"用户节点地址"_s, now.UserNodeAddress, u"它的网址或IP地址；留空时向根节点查询"_s);
     add(number(u"messagePort"_s), u"消息端口"_s, now.UserNodeMsgPort, u"接收通知，一般是5882"_s);
@@ -94,7 +95,8 @@ void NodeSettings::addLines(const MiddlewareSettings &now)
     add(tick(u"proxy"_s, passes), passes, yesOrNo(now.RemotingProxy), u"本店的网络只能连到用户节点时勾上"_s);
     add(text(u"user"_s), u"用户名"_s, now.UserId, u"本店在用户节点上的名称，不是登录本程序的用户名"_s);
     add(secret(u"password"_s, now.UserPassword), u"密码"_s, {}, u"这个用户名的密码；改了地址或用户名要重新填写"_s);
-    add(secret(u"key"_s, now.TransferKey), u"传输密钥"_s, {}, u"各店和节点用它加密，必须相同；服务商没有另给就不用改"_s);
+    add(secret(u"key"_s, now.TransferKey), u"传输密钥"_s, {},
+        u"各店和节点用它加密，必须相同；服务商没有另给就不用改"_s);
     lines->setColumnStretch(2, 1);
     Page::add(page);
 }

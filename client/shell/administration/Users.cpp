@@ -19,18 +19,26 @@ using namespace Qt::StringLiterals;
 
 static const QString function = u"FrmRights_User"_s;
 
-TFrmRights_User::TFrmRights_User(Session &session) : m_session(session), m_users(session.database())
+TFrmRights_User::TFrmRights_User(Session &session)
+    : m_session(session)
+    , m_users(session.database())
 {
     setCommands({ { .caption = u"增加(&A)"_s, .work = [this] { add(); }, .isMain = true },
         { .caption = u"删除(&D)"_s, .work = [this] { takeLogin(); } },
         { .caption = u"更换密码(&P)"_s, .work = [this] { changePassword(); } },
-        { .caption = u"刷新(&R)"_s, .work = [this] { edt_Find->clear(); read(); } },
+        { .caption = u"刷新(&R)"_s,
+            .work =
+                [this] {
+                    edt_Find->clear();
+                    read();
+                } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
     lstv_User = new Grid;
     lstv_User->setColumns({ { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 200 },
         { .field = u"ZhyCode"_s, .title = u"用户编号"_s, .width = 120 },
-        { .field = u"LoginName"_s, .title = u"登录名称"_s, .width = 150 }, { .field = u"zjm"_s, .title = u"助记码"_s } });
+        { .field = u"LoginName"_s, .title = u"登录名称"_s, .width = 150 },
+        { .field = u"zjm"_s, .title = u"助记码"_s } });
     lstv_User->setReadOnly(true);
     lstv_User->setFooter(true);
     lstv_User->setDataset(&m_users);
@@ -79,8 +87,8 @@ void TFrmRights_User::takeLogin()
         return;
     m_session.database().transaction([&] {
         m_session.database().run(u"delete from S_JueSe_UserList where ZhyID = :id"_s, { { u"id"_s, id } });
-        m_session.database().run(u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s,
-            { { u"id"_s, id } });
+        m_session.database().run(
+            u"update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' where ZhyID = :id"_s, { { u"id"_s, id } });
     });
     m_session.log(windowTitle(), u"删除用户:"_s + name);
     read();
@@ -101,7 +109,8 @@ void TFrmRights_User::changePassword()
 }
 
 TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
-    : Dialog(at, u"增加登录用户"_s), m_session(session)
+    : Dialog(at, u"增加登录用户"_s)
+    , m_session(session)
 {
     cxlkpcmbx_ZhyName = new LookupField(u"cxlkpcmbx_ZhyName"_s);
     edt_LoginName = new TextField(u"edt_LoginName"_s);
@@ -139,19 +148,21 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     fields->onEnd = [btn_OK] { btn_OK->click(); };
 
     QList<QStringList> staff;
-    for (const Rows::Row row : session.database().run(u"select ZhyName, ZhyCode, zjm, ZhyID from S_Info_ZhiYuan "
-                                                      "where beactive = '是' and isno_czy = '否' order by ZhyName, ZhyCode"_s))
+    for (const Rows::Row row :
+        session.database().run(u"select ZhyName, ZhyCode, zjm, ZhyID from S_Info_ZhiYuan "
+                               "where beactive = '是' and isno_czy = '否' order by ZhyName, ZhyCode"_s))
         staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm"), row.text(u"ZhyID") };
     cxlkpcmbx_ZhyName->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
     cxlkpcmbx_ZhyName->onEdited = [this] {
         if (!cxlkpcmbx_ZhyName->row().isEmpty())
             edt_LoginName->Field::setText(GetPinyinInitials(cxlkpcmbx_ZhyName->row().first()));
-        m_role->Field::setText(m_session.database()
-                                   .run(u"select jsName from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = :id "
-                                        "order by jsCode limit 1"_s,
-                                       { { u"id"_s, cxlkpcmbx_ZhyName->row().value(3) } })
-                                   .first()
-                                   .text(u"jsName"));
+        m_role->Field::setText(
+            m_session.database()
+                .run(u"select jsName from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = :id "
+                     "order by jsCode limit 1"_s,
+                    { { u"id"_s, cxlkpcmbx_ZhyName->row().value(3) } })
+                .first()
+                .text(u"jsName"));
     };
 }
 
@@ -170,8 +181,10 @@ void TFrmRights_User_Add::save()
         refuse(edt_Password, u"密码输入不一致,请重新输入!"_s);
     if (edt_Password->text().isEmpty())
         refuse(edt_Password, u"密码不能为空,请重新填写!"_s);
-    if (!database.run(u"select from S_Info_ZhiYuan where beactive = '是' and lower(LoginName) = lower(:name)"_s,
-                { { u"name"_s, loginName } }).isEmpty())
+    if (!database
+             .run(u"select from S_Info_ZhiYuan where beactive = '是' and lower(LoginName) = lower(:name)"_s,
+                 { { u"name"_s, loginName } })
+             .isEmpty())
         refuse(edt_LoginName, u"注册名已经存在,请换个名字试试!"_s);
     const QStringList chosen = cxlkpcmbx_ZhyName->row();
     if (chosen.isEmpty())
@@ -195,8 +208,9 @@ void TFrmRights_User_Add::save()
         if (staff.isEmpty())
             refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
         storePassword(database, staff.first().text(u"ZhyID"), edt_Password->text());
-        database.run(u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
-                     "on conflict do nothing"_s,
+        database.run(
+            u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
+            "on conflict do nothing"_s,
             { { u"id"_s, chosen.value(3) }, { u"role"_s, m_role->text() } });
     });
     m_session.log(windowTitle(), u"增加用户:"_s + chosen.first());

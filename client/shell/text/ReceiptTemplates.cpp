@@ -70,8 +70,7 @@ QString centred(QString name)
 QString renamed(QString report, const QString &before, const QString &now)
 {
     const auto written = [](QString name) { return name.remove(u'"').replace(u'[', u"[["_s); };
-    const QRegularExpression text(
-        u"(?<=text=)\"?%1\"?(?=\\s|$)"_s.arg(QRegularExpression::escape(written(before))));
+    const QRegularExpression text(u"(?<=text=)\"?%1\"?(?=\\s|$)"_s.arg(QRegularExpression::escape(written(before))));
     return report.replace(text, u'"' + written(now) + u'"');
 }
 

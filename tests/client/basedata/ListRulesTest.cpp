@@ -148,8 +148,9 @@ private slots:
         QFETCH(QString, column);
         QFETCH(QString, text);
         QFETCH(QString, said);
-        shop.database().run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch, beactive, IsNo_BenDian, IsNo_ZongDian) "
-                            "values ('FDITEST', 'TST', 'FD900', '试验店', '是', '否', '否') on conflict do nothing"_s);
+        shop.database().run(
+            u"insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch, beactive, IsNo_BenDian, IsNo_ZongDian) "
+            "values ('FDITEST', 'TST', 'FD900', '试验店', '是', '否', '否') on conflict do nothing"_s);
         const auto list = open(u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s);
         Dataset row(session.database());
         list->table().openOne(row, id);

@@ -165,7 +165,8 @@ private slots:
         QCOMPARE(findBill(session, lshh).tenders.first().text(u"jsfsmch"), u"模拟支付"_s); // on the receipt
     }
 
-    // The batch has shrunk meanwhile, so the goods come from two. The customer's phone is refused, and he wants one more.
+    // The batch has shrunk meanwhile, so the goods come from two. The customer's phone is refused, and he wants one
+    // more.
     void refusedAfterABatchShrank()
     {
         scan(article);
@@ -177,7 +178,8 @@ private slots:
             const Answer checkout(u"收款结帐"_s, [&] {
                 {
                     const Answer phone(u"岚拓移动支付"_s, [&] {
-                        auto *const code = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"edtUserQrCode"_s);
+                        auto *const code
+                            = QApplication::activeModalWidget()->findChild<QLineEdit *>(u"edtUserQrCode"_s);
                         scanPayment(u"13456789012"_s);
                         QTRY_VERIFY(!code->isReadOnly());
                         press(u"Esc"_s);
@@ -192,7 +194,8 @@ private slots:
         press(u"Up"_s);
         type(u"2"_s);
         press(u"Return"_s);
-        QCOMPARE(value(u"select string_agg(shl || '', ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s), u"2 2"_s);
+        QCOMPARE(
+            value(u"select string_agg(shl || '', ' ' order by plh) from tmp_pos_mxls where spid <> ''"_s), u"2 2"_s);
         payCash();
         QCOMPARE(faults(), QString());
     }

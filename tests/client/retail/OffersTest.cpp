@@ -416,12 +416,14 @@ private slots:
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         scan(u"01020003"_s);
+        shop.database().run(u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(
+            till->head().lshh()));
         shop.database().run(
-            u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(till->head().lshh()));
-        shop.database().run(u"insert into hyxgspcs (cardid, spid, rq, xsshl) select CardID, spid, '%1', 1 "
-                            "from Base_Info_Card, spkfk where CardCode = '6WWW00001' and spbh = '01020003'"_s.arg(session.today()));
+            u"insert into hyxgspcs (cardid, spid, rq, xsshl) select CardID, spid, '%1', 1 "
+            "from Base_Info_Card, spkfk where CardCode = '6WWW00001' and spbh = '01020003'"_s.arg(session.today()));
         shop.database().run(
-            u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values ('%1', '3000')"_s.arg(session.clientId()));
+            u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values ('%1', '3000')"_s.arg(
+                session.clientId()));
         const Answer checkout(u"收款结帐"_s, u"2, Return, Return, Return"_s);
         press(u"F12"_s);
         QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 3.0);
@@ -474,7 +476,11 @@ private slots:
         const double left = stock(article), gifts = kind == 3 ? 1.5 : 0; // for three
         payCash();
         QCOMPARE(stock(article), left - 3 - gifts);
-        QCOMPARE(value(u"select string_agg(distinct sshje || '', ' ') from retmast where lshh = (select max(lshh) from retmast)"_s).toDouble(), pays);
+        QCOMPARE(
+            value(
+                u"select string_agg(distinct sshje || '', ' ') from retmast where lshh = (select max(lshh) from retmast)"_s)
+                .toDouble(),
+            pays);
         QCOMPARE(number(u"select count(*) from Store_pihao_pici where shl < 0"_s), 0.0);
         QCOMPARE(faults(), QString());
         setUp(u"允许零售负库存"_s, u"是"_s);

@@ -139,14 +139,17 @@ private slots:
         find(u"29.6"_s);
         press(u"Return"_s);
         picture(settlement.get(), u"settlement"_s);
-        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, is_zx, yshname) values ('CFD1', '否', '李医师'), ('CFD2', '否', '')"_s);
-        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl) "
-                            "select x.djbh, 1, spid, 1 from spkfk join (values ('CFD1', '01010001'), ('CFD2', '01010002')) "
-                            "x(djbh, code) on x.code = spbh"_s);
+        shop.database().run(
+            u"insert into GSP_ChuFang_hz (djbh, is_zx, yshname) values ('CFD1', '否', '李医师'), ('CFD2', '否', '')"_s);
+        shop.database().run(
+            u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl) "
+            "select x.djbh, 1, spid, 1 from spkfk join (values ('CFD1', '01010001'), ('CFD2', '01010002')) "
+            "x(djbh, code) on x.code = spbh"_s);
         {
             // The clerk has sold a drug without its prescription, and the first of the list is another patient's.
             const Answer asks(u"此处方药必须凭医师处方购买"_s), another(u"处方单 CFD2 里没有"_s),
-                list(u"处方药录入"_s, u"Return, Down, Return"_s), gone(u"已经结算"_s), checkout(u"收款结帐"_s, [&, this] {
+                list(u"处方药录入"_s, u"Return, Down, Return"_s), gone(u"已经结算"_s),
+                checkout(u"收款结帐"_s, [&, this] {
                     QCOMPARE(value(u"select yshname from tmp_pos_mast where chfdjbh = 'CFD1'"_s), u"李医师"_s);
                     payAtAnotherTill(other);
                     press(u"1, Return, Return, Return"_s);

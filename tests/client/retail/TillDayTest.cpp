@@ -95,8 +95,7 @@ private slots:
         const QString rate = value(u"select shurz from gsetup where shezmc = '会员日全场折扣扣率'"_s);
         AtTheTill::setUp(u"启用商品打折"_s, u"是"_s);
         AtTheTill::setUp(u"会员日全场折扣扣率"_s, u"90"_s);
-        shop.database().run(
-            u"insert into cuxhyr (youxj, hyr) select 1, %1"_s.arg(session.now().date().day()));
+        shop.database().run(u"insert into cuxhyr (youxj, hyr) select 1, %1"_s.arg(session.now().date().day()));
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         scan(u"01020003"_s);
@@ -600,9 +599,10 @@ private slots:
         const QByteArray before = paper();
         QVERIFY(before.contains(own.shopName.toUtf8()));
         for (const QString &name : { u"a"_s, own.shopName }) { // a letter of many words
-            shop.database().run(u"update S_Info_ZhiYuan set CreateDateTime = CreateDateTime + interval '1 day' where ZhyID = 'admin'"_s);
-            session.database().run(
-                u"update Chain_Info_FenDian set CompanyName = :name where IsNo_BenDian = '是'"_s, { { u"name"_s, name } });
+            shop.database().run(
+                u"update S_Info_ZhiYuan set CreateDateTime = CreateDateTime + interval '1 day' where ZhyID = 'admin'"_s);
+            session.database().run(u"update Chain_Info_FenDian set CompanyName = :name where IsNo_BenDian = '是'"_s,
+                { { u"name"_s, name } });
             readTillSettings(session, {});
         }
         QCOMPARE(paper(), before);

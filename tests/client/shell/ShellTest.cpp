@@ -296,15 +296,15 @@ private slots:
         QVERIFY(server.listen(QHostAddress::LocalHost));
         const quint16 port = server.serverPort();
         QList<bool> told;
-        const Connection address { u"127.0.0.1"_s, port, {}, {}, {} };
+        const Connection address{ u"127.0.0.1"_s, port, {}, {}, {} };
         ServerWatch watch(address, nullptr, [&](bool isThere) { told += isThere; });
-        QTRY_COMPARE(told, QList { true });
+        QTRY_COMPARE(told, QList{ true });
         server.close();
         watch.knock();
-        QTRY_COMPARE(told, (QList { true, false }));
+        QTRY_COMPARE(told, (QList{ true, false }));
         QVERIFY(server.listen(QHostAddress::LocalHost, port));
         watch.knock();
-        QTRY_COMPARE(told, (QList { true, false, true }));
+        QTRY_COMPARE(told, (QList{ true, false, true }));
     }
 
     void openWindows()

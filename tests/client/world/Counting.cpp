@@ -53,15 +53,16 @@ std::unique_ptr<QWidget> takeSheet(Shop &shop, Session &session, const Count &sh
 {
     if (sheet.isOld)
         return std::unique_ptr<QWidget>(countOldSheet(session, u"324 "_s + sheet.number));
-    std::unique_ptr<QWidget> taken(shop.modules.find(u"FrmPanDian_Input"_s)
-                                       ->make(session, { .function = {}, .caption = {}, .parameter = {} }));
+    std::unique_ptr<QWidget> taken(
+        shop.modules.find(u"FrmPanDian_Input"_s)->make(session, { .function = {}, .caption = {}, .parameter = {} }));
     auto &window = static_cast<WorkSheet &>(*taken);
     window.head().setText(u"djbh", sheet.number);
     window.call(u"SBP_PanDian_Input_GetRecords"_s, { { u"pdmx_all"_s, u"是"_s } });
     return taken;
 }
 
-// Some lines, as they lie on the shelf at this moment. The sheet can stay open while others go on, also with the same one.
+// Some lines, as they lie on the shelf at this moment. The sheet can stay open while others go on, also with the same
+// one.
 bool count(Shop &shop, Dice &dice)
 {
     World &world = shop.world;

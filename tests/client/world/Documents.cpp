@@ -90,7 +90,8 @@ struct Draft : KeyedDocument
     }
     QList<Line>::iterator find(QList<Line> &lines)
     {
-        return find(lines, [&](const Line &each) { return each.pieces == pieces() && std::abs(each.price) == price(); });
+        return find(
+            lines, [&](const Line &each) { return each.pieces == pieces() && std::abs(each.price) == price(); });
     }
 
     // One to three lines of ordinary goods.
@@ -434,8 +435,8 @@ bool correctPrice(Shop &shop, Dice &dice)
     line.price = now - before;
     if (line.price == 0)
         return false;
-    const auto corrected = draft->find(
-        source.lines, [&](const Line &each) { return each.open().value(before) == line.pieces; });
+    const auto corrected
+        = draft->find(source.lines, [&](const Line &each) { return each.open().value(before) == line.pieces; });
     if (corrected == source.lines.end())
         throw Difference{ u"%1 has no line with %2 of %3 at %4"_s.arg(source.number)
                               .arg(amount(line.pieces))

@@ -36,9 +36,12 @@ bool scan(Shop &shop, Dice &dice)
     } catch (const Refused &refused) {
         till.lines.rows().cancel();
         const qint64 left = shop.onShelves(article) - listed(till, article);
-        if (refused.text.contains(u"“%1 "_s.arg(article)) && refused.text.contains(u"库存不足"_s) // not a line from before
+        if (refused.text.contains(u"“%1 "_s.arg(article))
+            && refused.text.contains(u"库存不足"_s) // not a line from before
             && left >= hundredths(pieces))
-            throw Difference{ u"%1 of %2 are there, and the till says: %3"_s.arg(amount(left)).arg(article, refused.text) };
+            throw Difference{
+                u"%1 of %2 are there, and the till says: %3"_s.arg(amount(left)).arg(article, refused.text)
+            };
         throw;
     }
     till.basket[article] += hundredths(pieces);

@@ -289,7 +289,8 @@ struct World
         for (const InBundle &part : bundle)
             if (const qint64 alone = bundled.value(part.article) - bundles(bundled, false) * part.pieces;
                 part.price > 0 && alone > 0)
-                fromBundles += tags.value(part.article).worth(alone, !purchase.card.isEmpty(), 0) - alone * part.price / 100;
+                fromBundles
+                    += tags.value(part.article).worth(alone, !purchase.card.isEmpty(), 0) - alone * part.price / 100;
         for (const Bought &each : purchase.goods)
             if (each.offer != offer::bundle)
                 kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
@@ -392,9 +393,8 @@ struct World
         }
         for (const InBundle &part : bundle)
             sum += bundles(goods.bundled) * part.pieces * part.price / 100;
-        const auto isReward = [this](const QString &article) {
-            return tags.value(article).offer == Offer::OneYuanForEachSixty;
-        };
+        const auto isReward
+            = [this](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key()))
                 sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces);

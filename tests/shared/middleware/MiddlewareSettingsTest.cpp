@@ -67,7 +67,6 @@ void MiddlewareSettingsTest::connectsBehindTheWindows()
     node.cut();
     QTRY_VERIFY(node.tasks().size() > before && middleware.UserConn.Connected);
     QVERIFY(middleware.UserConn.BindIntProp(1)); // from this thread
-
 }
 
 // A node that says no is told apart from one that is off.
