@@ -154,7 +154,7 @@ void openCashAccount(QWidget *at, Session &session, int account)
     const auto show = [&] {
         const Values now = accountRow(session, account);
         name->setText(u"帐户名称："_s + now.value(u"AccountName").toString());
-        balance->setText(u"账户金额："_s + asMoney(now.value(u"je").toDouble()));
+        balance->setText(u"帐户金额："_s + asMoney(now.value(u"je").toDouble()));
     };
     show();
     const auto add = [&](const QString &caption, const std::function<void()> &work) {

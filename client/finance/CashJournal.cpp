@@ -127,7 +127,7 @@ void TCW_LiuShuiZhang_Frm::showAccounts()
     double total = 0;
     for (const Rows::Row account : accounts) {
         auto *const button = new QPushButton(
-            u"账户名称：%1　　账户金额：%2"_s.arg(account.text(u"AccountName"), asMoney(account.number(u"je"))));
+            u"帐户名称：%1　　帐户金额：%2"_s.arg(account.text(u"AccountName"), asMoney(account.number(u"je"))));
         button->setMinimumHeight(3 * look::gridRow);
         connect(
             button, &QPushButton::clicked, this, [this, index = account.integer(u"AccountIndex"), at = account.row] {

@@ -215,8 +215,10 @@ void GridModel::makeRoomFor(int first, int last)
 {
     for (int column = 0; column < m_formats.size(); ++column)
         if (QString &format = m_formats[column]; !format.isNull())
-            if (const QString needed = patternOf(column, first, last); needed.size() > format.size())
+            if (const QString needed = patternOf(column, first, last); needed.size() > format.size()) {
                 format = needed;
+                emit headerDataChanged(Qt::Horizontal, column, column); // it may need more room
+            }
 }
 
 QString GridModel::typedText(int row, int column) const

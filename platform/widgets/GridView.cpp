@@ -233,8 +233,9 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setSelectionMode(SingleSelection);
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
-    connect(&model, &QAbstractItemModel::dataChanged, this,
-        [this] { scheduleDelayedItemsLayout(); }); // one number more decimals
+    connect(
+        &model, &QAbstractItemModel::dataChanged, this, [this] { viewport()->update(); }); // one number more decimals
+    connect(&model, &QAbstractItemModel::headerDataChanged, this, [this] { scheduleDelayedItemsLayout(); });
     connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
         if (!m_isSpreading && column < m_widths.size() && now > 0)
             m_widths[column] = now;

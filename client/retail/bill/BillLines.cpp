@@ -456,7 +456,12 @@ void BillLines::discount(double price)
         throw Refused(u"赠品不能修改,只能删除后重新设置赠品!"_s);
     takePrice(price);
     m_rows.set(u"dj", price);
-    store();
+    try {
+        store();
+    } catch (const Refused &) {
+        m_rows.cancel(); // or the next scan would try it again
+        throw;
+    }
 }
 
 void BillLines::discountAll(double percent)

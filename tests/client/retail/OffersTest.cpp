@@ -16,6 +16,20 @@ class OffersTest : public QObject, OpenTill
             from spkfk where spbh = '%2')"_s.arg(kind)
                                 .arg(article, terms));
     }
+    void buyThree(int kind, const QString &article, const QString &terms)
+    {
+        if (kind == MemberLimit) {
+            shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+        } else {
+            offer(kind, article, terms);
+        }
+        scan(article);
+        press(u"Up"_s);
+        type(u"3"_s);
+        press(u"Return"_s);
+    }
     void takeOut(int row)
     {
         till->lines().rows().moveTo(row);
@@ -108,17 +122,7 @@ private slots:
         QFETCH(QString, terms);
         QFETCH(double, pays);
         const QString article = u"01020003"_s;
-        if (kind == MemberLimit) {
-            shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
-            press(u"F3"_s);
-            scan(u"6WWW00001"_s);
-        } else {
-            offer(kind, article, terms);
-        }
-        scan(article);
-        press(u"Up"_s);
-        type(u"3"_s);
-        press(u"Return"_s);
+        buyThree(kind, article, terms);
         QCOMPARE(paid(), pays);
         till->lines().removeAll();
 
@@ -461,17 +465,7 @@ private slots:
         const QString article = u"01020003"_s;
         setUp(u"允许零售负库存"_s, u"否"_s);
         makeBatchesSmall(article, 2);
-        if (kind == MemberLimit) {
-            shop.database().run(u"insert into %1, 3, spid from spkfk where spbh = '%2'"_s.arg(terms, article));
-            press(u"F3"_s);
-            scan(u"6WWW00001"_s);
-        } else {
-            offer(kind, article, terms);
-        }
-        scan(article);
-        press(u"Up"_s);
-        type(u"3"_s);
-        press(u"Return"_s);
+        buyThree(kind, article, terms);
         QCOMPARE(paid(), pays);
         const double left = stock(article), gifts = kind == 3 ? 1.5 : 0; // for three
         payCash();
