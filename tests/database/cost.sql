@@ -44,6 +44,31 @@ select save('220', jsonb_build_object('dwbh', :'partner'), line(:'single', 2, 50
 select after('single batches');
 select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
 
+-- A supplier's price agreed after 6 of 10 went to another place and 1 was sold: what is still here has another value, wherever it lies.
+create function correct(receipt text, pieces numeric, before numeric, price numeric) returns text
+language sql as $$
+    select save('117', jsonb_build_object('dwbh', c.dwbh), jsonb_build_array(jsonb_build_object(
+        'spid', y.spid, 'shl', pieces, 'yhshj', before, 'nhshj', price, 'hsje', pieces * (price - before), 'je', round(pieces * (price - before) / 1.13, 2),
+        'hw', y.hw, 'guidpici', y.GuidPiCi, 'xgdjbh', y.djbh, 'xgrowguid', y.RowGuid)))
+    from ywmxk y join cwk c using (djbh) where y.djbh = receipt;
+$$;
+create function worth(goods text) returns text
+language sql as $$
+    select string_agg(concat(h.hwje, case when b.je <> h.hwje then ' not ' || b.je end), ' ' order by hw) || ', cost ' || (select sum(chkje) from splsk where spid = goods)
+    from hwsp h join (select hw, spid, round(sum(shl * gebjj), 2) as je from Store_pihao_pici group by hw, spid) b using (hw, spid)
+    where spid = goods;
+$$;
+select method, fresh('经销', method) as goods into temp corrected from unnest(array['个别计价', '加权移动']) method;
+alter table corrected add receipt text, add correction text;
+update corrected set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 6, 0)), save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 1, 50)) from corrected;
+update corrected set correction = correct(receipt, 10, 11.3, 9.04);
+select after('cheaper afterwards'), expect('cheaper ' || method, worth(goods), '24.00 48.00, cost 8.00') from corrected;
+select red_reverse(correction) from corrected;
+select after('the old price again'), expect('the old price ' || method, worth(goods), '30.00 60.00, cost 10.00') from corrected;
+select correct(receipt, 5, 11.3, 13.56) from corrected;
+select after('half of them dearer'), expect('half of them dearer ' || method, worth(goods), '33.00 66.00, cost 11.00') from corrected;
+
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;
 create function piece(goods text, method text, usual text) returns text

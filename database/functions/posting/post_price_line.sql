@@ -1,29 +1,43 @@
 -- A price agreed afterwards. With a customer it is sales without goods. With a supplier it changes the value of what is
--- still here of the batch; the share already gone is cost.
+-- still here of the delivery, wherever that lies by now; the share already gone is cost.
 create or replace function post_price_line(rule S_BillPosting, head jsonb, line jsonb, about jsonb) returns jsonb
 language plpgsql as $$
 declare
     number constant text := head ->> 'djbh';
-    amount constant numeric := line_number(line, rule.jefld);
-    quantity constant numeric := abs(line_number(line, 'shl'));
+    sn constant integer := (line ->> 'dj_sn')::integer;
+    goods constant text := line ->> 'spid';
     place constant text := coalesce(nullif(line ->> 'hw', ''), head ->> 'hw');
-    lot Store_pihao_pici;
-    gone numeric := 0;
+    batch constant text := line ->> 'guidpici';
+    amount constant numeric := line_number(line, rule.jefld);
+    source constant ywmxk := origin_line(line ->> 'xgrowguid');
+    delivered numeric;
+    lots Store_pihao_pici[];
+    here numeric;
+    kept numeric := 0;
     entry record;
 begin
     if rule.owed = 'yshye' then
-        perform move_stock(number, (line ->> 'dj_sn')::integer, line ->> 'spid', place, xshe => amount, GuidPiCi => line ->> 'guidpici', about => about);
+        perform move_stock(number, sn, goods, place, xshe => amount, GuidPiCi => batch, about => about);
         return line || jsonb_build_object('ml', amount, 'chbje', 0);
     end if;
-    select * into lot from Store_pihao_pici b where b.GuidPiCi = line ->> 'guidpici';
-    if line ? 'reversed_sn' then
-        select -k.chkje into gone from splsk k where k.djbh = number and k.dj_sn = (line ->> 'reversed_sn')::integer limit 1;
-    elsif quantity > 0 then
-        gone := round(amount * (quantity - least(quantity, greatest(coalesce(lot.shl, 0), 0))) / quantity, 2);
+    lots := array(select b from Store_pihao_pici b
+                  where b.spid = goods and b.shl > 0
+                    and b.pici_from = coalesce((select o.pici_from from Store_pihao_pici o where o.GuidPiCi = batch), batch)
+                  order by b.GuidPiCi = batch desc, b.GuidPiCi);
+    select sum(b.shl) into here from unnest(lots) b;
+    if here > 0 then
+        select sum(s.quantity) into delivered from standing_prices(source.djbh, source.dj_sn) s;
+        kept := round(amount * here / greatest(delivered, abs(line_number(line, 'shl')), here), 2);
     end if;
-    select * into entry from move_stock(number, (line ->> 'dj_sn')::integer, line ->> 'spid', place,
-                                        rkje => amount, chkje => gone, GuidPiCi => line ->> 'guidpici', about => about);
-    update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(amount / nullif(quantity, 0), 5), 0)
-    where b.GuidPiCi = lot.GuidPiCi and quantity > 0;
+    if kept < 0 then        -- each place has its goods' value at any time
+        perform share_value(lots, kept, about);
+    end if;
+    select * into entry from move_stock(number, sn, goods, coalesce(lots[1].hw, place), rkje => amount, chkje => amount - kept,
+                                        GuidPiCi => coalesce(lots[1].GuidPiCi, batch), about => about);
+    if kept > 0 then
+        perform share_value(lots, kept, about);
+    end if;
+    update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here, 5), 0)
+    where b.GuidPiCi in (select l.GuidPiCi from unnest(lots) l);
     return line || jsonb_build_object('chbje', amount, 'bukccb', amount - entry.cost, 'ml', 0);
 end $$;
