@@ -47,6 +47,12 @@ create index if not exists Store_pihao_pici_goods on Store_pihao_pici (spid, hw)
 create index if not exists Store_pihao_pici_location on Store_pihao_pici (hw, spid);
 create index if not exists Store_pihao_pici_origin on Store_pihao_pici (pici_from);
 
+create table if not exists removed_batches (
+    like Store_pihao_pici including defaults,
+    primary key (GuidPiCi)
+);
+comment on table removed_batches is 'Batches that somebody has deleted; batch_at brings them back with their goods';
+
 create table if not exists splsk (
     plh text primary key,  -- Z, branch, 10 digits; rises in the order of posting
     djbh text default '',

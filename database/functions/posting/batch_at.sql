@@ -1,5 +1,5 @@
 -- The batch under which a goods lies at a location: the one asked for, or, when that lies elsewhere, the one of the
--- same receipt here, made when it is the first of it. Null when the batch isn't known.
+-- same receipt here, made when it is the first of it. One that was deleted is there again. Null when the batch isn't known.
 create or replace function batch_at(GuidPiCi text, spid text, hw text) returns text
 language plpgsql as $$
 declare
@@ -8,7 +8,11 @@ declare
 begin
     select * into asked from Store_pihao_pici b where b.GuidPiCi = batch_at.GuidPiCi;
     if not found then
-        return null;
+        delete from removed_batches r where r.GuidPiCi = batch_at.GuidPiCi returning * into asked;
+        if not found then
+            return null;
+        end if;
+        insert into Store_pihao_pici select asked.*;
     end if;
     if asked.spid <> batch_at.spid then
         perform refuse(1, goods_label(batch_at.spid) || '的批次属于另一种商品，请重新选择批号');

@@ -1,29 +1,40 @@
--- What a correction window changes in sphwph reaches the batches behind a row: a quantity the newest of them, a number or
--- a date all of them. A number that isn't there yet makes a batch. The stock of the location stays as it is.
+-- What a correction window changes in sphwph reaches the batches behind a row, and nothing else of them does: a date all, a quantity
+-- the newest first. A number that isn't there yet makes a batch; one that is there keeps its dates and its state, also for boxes that get it
+-- now. The stock of the location stays as it is.
 create or replace function correct_batches() returns trigger
 language plpgsql as $$
 declare
-    batch text;
+    known Store_pihao_pici;
 begin
     perform from spkfjc f where f.spid = coalesce(old.spid, new.spid) for update;
     if tg_op = 'DELETE' then
         delete from Store_pihao_pici p where (p.hw, p.spid, p.pihao) = (old.hw, old.spid, old.pihao);
         return old;
     end if;
-    if tg_op = 'UPDATE' then
-        update Store_pihao_pici p set pihao = coalesce(new.pihao, '')
+    new.pihao := coalesce(new.pihao, '');
+    select * into known from Store_pihao_pici p
+    where (p.hw, p.spid, p.pihao) = (new.hw, new.spid, new.pihao) order by p.rq desc, p.GuidPiCi desc limit 1;
+    if new.pihao <> old.pihao then
+        update Store_pihao_pici p set pihao = new.pihao, sxrq = coalesce(known.sxrq, p.sxrq), baozhiqi = coalesce(known.baozhiqi, p.baozhiqi)
         where (p.hw, p.spid, p.pihao) = (old.hw, old.spid, old.pihao);
-    end if;
-    select p.GuidPiCi into batch from Store_pihao_pici p
-    where (p.hw, p.spid, p.pihao) = (new.hw, new.spid, coalesce(new.pihao, '')) order by p.rq desc, p.GuidPiCi desc limit 1;
-    if batch is null then
-        batch := new_batch('', new.spid, new.hw, coalesce(new.gebjj, (
+    elsif known.GuidPiCi is null then
+        perform new_batch('', new.spid, new.hw, coalesce(new.gebjj, (
             select s.chbdj from hwsp s where (s.hw, s.spid) = (new.hw, new.spid)), 0), jsonb_build_object('pihao', new.pihao));
     end if;
     update Store_pihao_pici p
-    set shl = p.shl + case p.GuidPiCi when batch then coalesce(new.shl, 0) - coalesce(old.shl, 0) else 0 end,
-        sxrq = coalesce(new.sxrq, ''), baozhiqi = coalesce(new.baozhiqi, ''), dangqzht = coalesce(nullif(new.dangqzht, ''), '合格')
-    where (p.hw, p.spid, p.pihao) = (new.hw, new.spid, coalesce(new.pihao, ''));
+    set sxrq = case when new.sxrq <> coalesce(old.sxrq, '') then new.sxrq else p.sxrq end,
+        baozhiqi = case when new.baozhiqi <> coalesce(old.baozhiqi, '') then new.baozhiqi else p.baozhiqi end
+    where (p.hw, p.spid, p.pihao) = (new.hw, new.spid, new.pihao);
+    if coalesce(new.shl, 0) <> coalesce(old.shl, 0) then        -- older ones keep theirs as far as the new quantity goes
+        update Store_pihao_pici p
+        set shl = case when l.is_newest then l.total - least(greatest(l.total, 0), l.older) else least(l.has, greatest(l.total - l.older, 0)) end
+        from (select b.GuidPiCi, greatest(b.shl, 0) as has, sum(b.shl) over () + coalesce(new.shl, 0) - coalesce(old.shl, 0) as total,
+                     lead(true) over age is null as is_newest,
+                     coalesce(sum(greatest(b.shl, 0)) over (age rows between unbounded preceding and 1 preceding), 0) as older
+              from Store_pihao_pici b where (b.hw, b.spid, b.pihao) = (new.hw, new.spid, new.pihao)
+              window age as (order by b.rq, b.GuidPiCi)) l
+        where p.GuidPiCi = l.GuidPiCi;
+    end if;
     return new;
 end $$;
 

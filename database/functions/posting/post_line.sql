@@ -12,7 +12,8 @@ declare
     quantity constant numeric := line_number(line, rule.shlfld) * case when rule.shlfld = 'shl' then 1 else rule.sign end;
     amount constant numeric := round(line_number(line, rule.jefld), 2);
     about constant jsonb := line || jsonb_build_object('dwbh', head ->> 'dwbh', 'bm', head ->> 'bm', 'ywy', head ->> 'ywy', 'ywyid', head ->> 'ywyid',
-                                                       'username', head ->> 'username', 'zhy', head ->> 'zhy');
+                                                       'username', head ->> 'username', 'zhy', head ->> 'zhy',
+                                                       'supplier', case when rule.partner <> 'customer' then head ->> 'dwbh' end);
     entry record;
     cost numeric;
     margin numeric := 0;

@@ -32,7 +32,7 @@ begin
         where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, 'HWI00001000', pack.pici_from, pack.pihao)
           and coalesce(b.dangqzht, '') in ('', '合格') limit 1;                      -- else these couldn't be sold either
         perform move_stock(number, 2, pair.chlsp_spid, 'HWI00001000', rkshl => taken * pair.chlxs, rkje => worth, GuidPiCi => coalesce(units, ''),
-                           about => jsonb_build_object('zhy', '商品拆零', 'dwbh', pack.pici_dwID, 'pihao', pack.pihao, 'sxrq', pack.sxrq,
+                           about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao, 'sxrq', pack.sxrq,
                                                        'baozhiqi', pack.baozhiqi, 'pici_from', pack.pici_from));
     end loop;
     return opened;
