@@ -66,7 +66,7 @@ insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_from, pihao, 
 select '{B' || spid || '}', 'HWI00000001', spid, cost, rest, '{B' || spid || '}', 'B' || n % 1000, to_char(current_date + 200 + n % 700, 'yyyy-mm-dd'),
        to_char(current_date - 366, 'yyyy-mm-dd') from received;
 insert into hwsp (hw, spid, hwshl, hwje, chbdj) select 'HWI00000001', spid, rest, rest * cost, cost from received;
-insert into spkfjc (spid, kcshl, kcje, chbdj, zhjj, fdbs) select spid, rest, rest * cost, cost, round(cost * 1.13, 2), 'WWW' from received;
+update spkfjc f set (kcshl, kcje, chbdj, zhjj) = (rest, rest * cost, cost, round(cost * 1.13, 2)) from received r where r.spid = f.spid;
 begin;
 select move_money('135', 'JCL90000000', sum(rkje), sum(chkje)), move_money('511', 'JCL90000000', sum(chkje)) from splsk where spid like 'SPB%' \g /dev/null
 commit;

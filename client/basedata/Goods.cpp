@@ -97,14 +97,6 @@ void refuseKnownDevice(Session &session, const Dataset &row)
         throw Refused(u"此UDI码产品标识已存在,对应产品为:%1,请检查后重新操作"_s.arg(known.first().text(u"spmch")));
 }
 
-void addMissingStock(Database &database)
-{
-    database.run(uR"(
-        insert into spkfjc (spid, chbdj, zhjj, fdbs)
-        select spid, hshjj, hshjj, fdbs from spkfk g where not exists (select from spkfjc s where s.spid = g.spid)
-        on conflict do nothing)"_s);
-}
-
 QString storeFirst(Session &session, Dataset &row, int levels)
 {
     Database &database = session.database();
@@ -115,7 +107,6 @@ QString storeFirst(Session &session, Dataset &row, int levels)
     for (const QString &name : u"spid hshjj jj lshj huiytj"_s.split(u' '))
         values.set(name, row.value(name));
     const QString notice = database.callDeclared(u"SPBase_Info_BeforePost"_s, values).first().text(u"strresult");
-    database.run(u"insert into spkfjc (spid, chbdj, zhjj, fdbs) values (:spid, :hshjj, :hshjj, :fdbs)"_s, values);
     return notice == u"OK" ? QString() : notice;
 }
 
@@ -197,7 +188,6 @@ void addOriginSearch(TPublicInfo &list)
 
 void onOpened(TPublicInfo &list)
 {
-    addMissingStock(list.session().database());
     list.grid().setFilterRow(true);
     addOriginSearch(list);
     list.menu().action(u"export")->setShortcut({}); // F6 is the approvals' here

@@ -37,3 +37,8 @@ where o.ywyid = '' and o.jieqing <> '是' and c.djbh = o.djbh and s.ZhyName = o.
 
 -- A count on a document looked at the shelf when it was saved, as far as one knows.
 update ywmxk set counted_at = extract(epoch from cast(LastModifyDateTime as timestamptz)) * 1000000 where djbh like 'CPD%' and counted_at = 0;
+
+-- Articles from the head office had no row of stock before they came in, and new ones cost their purchase price with tax.
+insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk on conflict do nothing;
+update spkfjc f set chbdj = g.jj
+from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and not exists (select from splsk s where s.spid = f.spid);

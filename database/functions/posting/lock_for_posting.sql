@@ -22,11 +22,6 @@ begin
 
     perform from Base_Info_Card c where c.CardID = any (cards) order by c.CardID collate "C" for update;
 
-    insert into spkfjc (spid, chbdj)
-    select g.spid, g.jj from spkfk g
-    where g.spid = any (spids) and not exists (select from spkfjc f where f.spid = g.spid)
-    order by g.spid collate "C"
-    on conflict do nothing;
     perform from spkfjc f where f.spid = any (spids) order by f.spid collate "C" for update;
 
     perform from mchk d where d.dwbh = any (dwbhs) order by d.dwbh collate "C" for update;

@@ -19,7 +19,7 @@ declare
     price numeric;
     value numeric;
 begin
-    select g.jingd, g.hshjj, g.jj into goods from spkfk g where g.spid = move_stock.spid;
+    select g.jingd, g.hshjj into goods from spkfk g where g.spid = move_stock.spid;
     if not found then
         perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
     end if;
@@ -33,9 +33,6 @@ begin
     xshe := round(coalesce(xshe, 0), 2);
 
     select * into whole from spkfjc f where f.spid = move_stock.spid for update;
-    if not found then
-        insert into spkfjc (spid, chbdj) values (move_stock.spid, coalesce(goods.jj, 0)) returning * into whole;
-    end if;
     select * into place from hwsp p where p.hw = move_stock.hw and p.spid = move_stock.spid;
     if not found then       -- the first goods of this kind: it stays as long as they are there
         perform from huoweizl h where h.hw = move_stock.hw for share;

@@ -114,7 +114,7 @@ private slots:
         press(u"Alt+A"_s);
         QCOMPARE(value(u"select concat_ws(' ', left(spbh, 4), zjm, FlCodeNameLevel_0, FlCodeNameLevel_1, chbdj, kcshl) "
                        "from spkfk join spkfjc using (spid) where spmch = '退热贴'"_s),
-            u"0102 trtbt 化学药 解热镇痛药 8.00000 0.00"_s);
+            u"0102 trtbt 化学药 解热镇痛药 7.07965 0.00"_s);
     }
 
     void pricesGoTogether_data()
