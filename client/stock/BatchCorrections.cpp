@@ -5,6 +5,7 @@
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
@@ -27,43 +28,74 @@ const QString differs
 const QString hasNegative
     = u"exists (select from Store_pihao_pici p where (p.hw, p.spid) = (s.hw, s.spid) and p.shl < 0)"_s;
 
-// What the location holds and what its batches come to, at this moment: tills go on selling.
-Rows sums(WorkSheet &sheet)
+// What is corrected of one article, until its batches add up again.
+struct Corrections
 {
-    return sheet.session().database().run(uR"(
-        select stock, batches, stock = batches as agree from (
-            select coalesce((select hwshl from hwsp where (hw, spid) = (:hw, :spid)), 0) as stock,
-                   coalesce((select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)), 0) as batches) s)"_s,
+    QString complaint; // as long as they don't
+    QStringList log = {};
+    double removed = 0;
+};
+
+using SharedCorrections = std::shared_ptr<Corrections>;
+
+// What the location holds beyond what its batches will come to. Tills go on selling: both are asked for at this moment.
+double difference(WorkSheet &sheet, const Corrections &corrections)
+{
+    const Rows now = sheet.session().database().run(uR"(
+        select coalesce((select hwshl from hwsp where (hw, spid) = (:hw, :spid)), 0)
+             - coalesce((select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)), 0))"_s,
         sheet.known());
+    const Dataset &lines = sheet.lines();
+    DecimalSum missing;
+    missing.add(now.first().value(0).toDouble());
+    missing.add(corrections.removed);
+    for (const int row : lines.sourceRows())
+        missing.add(lines.sourceValue(row, u"shl_before").toDouble() - lines.sourceValue(row, u"shl").toDouble());
+    return missing.value();
 }
 
-void mustAddUp(WorkSheet &sheet, const QString &complaint)
+// All of it counts at once or not at all: others sell and count these goods meanwhile. Who was slower looks again.
+void store(WorkSheet &sheet, const Corrections &corrections)
 {
-    if (sums(sheet).first().value(2).toBool())
-        return;
-    sheet.grid().setFocus();
-    throw Refused(complaint);
+    sheet.settle();
+    if (difference(sheet, corrections) != 0) {
+        sheet.grid().setFocus();
+        throw Refused(corrections.complaint);
+    }
+    Database &database = sheet.session().database();
+    const QStringList log = corrections.log;
+    try {
+        database.transaction([&] {
+            const Rows goods = database.run(uR"(
+                select concat_ws(' ', h.huowname, g.spbh, g.spmch) as name
+                from spkfjc f join spkfk g on g.spid = f.spid join huoweizl h on h.hw = :hw
+                where f.spid = :spid for update of f)"_s,
+                sheet.known());
+            sheet.lines().applyChanges();
+            sheet.reload();
+            if (difference(sheet, corrections) != 0)
+                throw RowChanged(QString());
+            for (const QString &done : log)
+                sheet.session().log(sheet.windowTitle(), goods.first().text(u"name") + u' ' + done);
+        });
+    } catch (const RowChanged &) {
+        sheet.reload();
+        throw Refused(u"这些批次刚刚有出入库，没有保存，请按现在的数量重新修改。"_s);
+    }
 }
 
-void log(WorkSheet &sheet, const QString &what)
-{
-    const Dataset &of = SideList::of(sheet).rows(), &batch = sheet.lines();
-    sheet.session().log(sheet.windowTitle(),
-        u"%1 %2 %3 批号“%4” %5"_s.arg(
-            of.text(u"huowname"), of.text(u"spbh"), of.text(u"spmch"), batch.text(u"pihao"), what));
-}
-
-void removeBatch(WorkSheet &sheet)
+void removeBatch(WorkSheet &sheet, Corrections &corrections)
 {
     if (sheet.lines().isEmpty() || !ask(&sheet, u"确定要删除批号吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    log(sheet, u"删除，数量 "_s + sheet.lines().text(u"shl"));
+    corrections.log += u"批号“%1” 删除，数量 %2"_s.arg(sheet.lines().text(u"pihao"), sheet.lines().text(u"shl_before"));
+    corrections.removed += sheet.lines().number(u"shl_before");
     sheet.lines().remove();
 }
 
 void removeEmptyBatches(WorkSheet &sheet)
 {
-    sheet.settle();
+    sheet.letGo();
     const QString place = sheet.head().text(u"huowname");
     sheet.session().database().run(u"delete from sphwph p using huoweizl h "
                                    "where p.shl = 0 and h.hw = p.hw and h.huowname = :huowname"_s,
@@ -100,6 +132,8 @@ void showPlace(WorkSheet &sheet, Field &place)
 void refresh(WorkSheet &sheet)
 {
     sheet.settle();
+    if (sheet.lines().hasChanges() && !mayLoseTyped(&sheet))
+        return;
     SideList::of(sheet).read();
     sheet.reload();
 }
@@ -115,7 +149,7 @@ void tidyDates(WorkSheet &sheet, const QString &column)
 }
 
 // What both windows have in common. `table` holds the batches, or what has one number together.
-WorkSheetKind correction(const QString &table, const QString &complaint)
+WorkSheetKind correction(const QString &table, const SharedCorrections &corrections)
 {
     return { .owner = WorkSheetKind::Owner::Chosen,
         .head = { { .name = u"huowname"_s, .caption = u"选择货位"_s, .kind = FieldSpec::Choice, .width = 4 } },
@@ -126,34 +160,43 @@ WorkSheetKind correction(const QString &table, const QString &complaint)
         .rows = u"select t.*, t.shl as shl_before from %1 t"_s.arg(table),
         .typed = { u"pihao"_s, u"baozhiqi"_s, u"sxrq"_s, u"shl"_s },
         .state =
-            [](WorkSheet &sheet) {
-                const Rows found = sums(sheet);
-                const Rows::Row now = found.first();
-                return now.value(2).toBool()
-                    ? QString()
-                    : u"货位数量 %1，批次合计 %2"_s.arg(now.text(u"stock"), now.text(u"batches"));
+            [corrections](WorkSheet &sheet) {
+                const double missing = difference(sheet, *corrections);
+                return missing == 0 ? QString()
+                    : missing > 0   ? u"批次合计比货位数量少 %1"_s.arg(missing)
+                                    : u"批次合计比货位数量多 %1"_s.arg(-missing);
             },
         .onField = showPlace,
         .onTyped = tidyDates,
         .afterLine =
-            [](WorkSheet &sheet) {
+            [corrections](WorkSheet &sheet) {
                 const Dataset &batch = sheet.lines();
-                log(sheet, u"数量 %1 改为 %2"_s.arg(batch.number(u"shl_before")).arg(batch.number(u"shl")));
+                corrections->log += u"批号“%1” 数量 %2 改为 %3"_s.arg(batch.text(u"pihao"))
+                                        .arg(batch.number(u"shl_before"))
+                                        .arg(batch.number(u"shl"));
             },
         .beforeLeave =
-            [complaint](WorkSheet &sheet) {
-                if (sheet.hasChanged())
-                    mustAddUp(sheet, complaint);
+            [corrections](WorkSheet &sheet) {
+                if (sheet.lines().hasChanges())
+                    store(sheet, *corrections);
             },
-        .sideWidth = 480 };
+        .sideWidth = 480,
+        .onOpened =
+            [corrections](WorkSheet &sheet) {
+                sheet.lines().setBuffered(true);
+                QObject::connect(&sheet.lines(), &Dataset::opened, &sheet, [corrections] {
+                    corrections->log.clear();
+                    corrections->removed = 0;
+                });
+            } };
 }
 
 } // namespace
 
 WorkSheetKind batchCorrection(Session &session, const QString &)
 {
-    const QString complaint = u"修改批次数量汇总和货位数量不一致,请重新修改后再保存！"_s;
-    WorkSheetKind kind = correction(u"Store_pihao_pici"_s, complaint);
+    const auto corrections = std::make_shared<Corrections>(u"修改批次数量汇总和货位数量不一致,请重新修改后再保存！"_s);
+    WorkSheetKind kind = correction(u"Store_pihao_pici"_s, corrections);
     kind.name = u"TFrmupdate_pihao_pici"_s;
     kind.title = u"进货批次表"_s;
     kind.rows
@@ -162,21 +205,20 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
     kind.order = u"t.pihao, t.GuidPiCi"_s;
     kind.layout = { KeptLayout::Lists, u"pici_pcsp"_s, u"批次表"_s };
     kind.onNewLine = [](WorkSheet &sheet) {
-        sheet.lines().set({ { u"GuidPiCi"_s, NewGuid() }, { u"gebjj"_s, SideList::of(sheet).rows().value(u"chbdj") },
-            { u"pici_dwID"_s, u"DWI00010000"_s }, { u"shl"_s, 0 }, { u"dangqzht"_s, u"合格"_s },
-            { u"rq"_s, sheet.session().today() } });
+        const QString batch = NewGuid();
+        sheet.lines().set({ { u"GuidPiCi"_s, batch }, { u"pici_from"_s, batch },
+            { u"gebjj"_s, SideList::of(sheet).rows().value(u"chbdj") }, { u"pici_dwID"_s, u"DWI00010000"_s },
+            { u"shl"_s, 0 }, { u"dangqzht"_s, u"合格"_s }, { u"rq"_s, sheet.session().today() } });
     };
-    kind.commands = [complaint](WorkSheet &sheet) -> QList<Command> {
-        const auto save = [&sheet, complaint] {
-            sheet.settle();
-            mustAddUp(sheet, complaint);
-            sheet.save();
+    kind.commands = [corrections](WorkSheet &sheet) -> QList<Command> {
+        const auto save = [&sheet, corrections] {
+            store(sheet, *corrections);
             tell(&sheet, u"批次数量修改保存成功保存！"_s, Sign::Info);
         };
         return { { .caption = u"增加(&A)"_s, .work = [&sheet] { addBatch(sheet); } },
             { .caption = u"编辑(&E)"_s, .work = [&sheet] { sheet.grid().editCell(); } },
             { .caption = u"保存(&S)"_s, .work = save, .isMain = true },
-            { .caption = u"删除"_s, .work = [&sheet] { removeBatch(sheet); } },
+            { .caption = u"删除"_s, .work = [&sheet, corrections] { removeBatch(sheet, *corrections); } },
             { .caption = u"刷新(&R)"_s, .work = [&sheet] { refresh(sheet); }, .startsGroup = true },
             { .caption = u"退出(&Q)"_s, .name = u"close"_s } };
     };
@@ -196,7 +238,9 @@ WorkSheetKind batchCorrection(Session &session, const QString &)
 
 WorkSheetKind batchNumberCorrection(Session &session, const QString &)
 {
-    WorkSheetKind kind = correction(u"sphwph"_s, u"货位数量与批次数量不一致,请修改批次数量与货位数量保持一致"_s);
+    const auto corrections
+        = std::make_shared<Corrections>(u"货位数量与批次数量不一致,请修改批次数量与货位数量保持一致"_s);
+    WorkSheetKind kind = correction(u"sphwph"_s, corrections);
     kind.name = u"TKuCun_PiCi_Xiugai"_s;
     kind.title = u"商品批次数量"_s;
     const QString locations = u"select huowname from huoweizl where beactive = '是' order by hwbh"_s;
@@ -214,15 +258,15 @@ WorkSheetKind batchNumberCorrection(Session &session, const QString &)
     kind.onNewLine = [](WorkSheet &sheet) {
         sheet.lines().set({ { u"shl"_s, 0 }, { u"pihao"_s, u""_s }, { u"dangqzht"_s, u"合格"_s } });
     };
-    kind.commands = [](WorkSheet &sheet) -> QList<Command> {
-        const auto save = [&sheet] {
-            sheet.settle();
+    kind.commands = [corrections](WorkSheet &sheet) -> QList<Command> {
+        const auto save = [&sheet, corrections] {
+            store(sheet, *corrections);
             tell(&sheet, u"保存完成"_s, Sign::Info);
         };
         return { { .caption = u"增加批号(&A)"_s, .name = u"add"_s },
             { .caption = u"保存(&S)"_s, .work = save, .isMain = true },
             { .caption = u"删除批号"_s,
-                .work = [&sheet] { removeBatch(sheet); },
+                .work = [&sheet, corrections] { removeBatch(sheet, *corrections); },
                 .shortcut = QKeySequence(u"Ctrl+Del"_s) },
             { .caption = u"清除批次数量为零的批号"_s,
                 .work = [&sheet] { removeEmptyBatches(sheet); },

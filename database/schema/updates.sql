@@ -42,3 +42,6 @@ update ywmxk set counted_at = extract(epoch from cast(LastModifyDateTime as time
 insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk on conflict do nothing;
 update spkfjc f set chbdj = g.jj
 from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and not exists (select from splsk s where s.spid = f.spid);
+
+-- Batches that somebody has added by hand come from themselves.
+update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';

@@ -266,13 +266,20 @@ void Dataset::applyChanges()
     settle();
     if (!d->writes() || !hasChanges())
         return;
+    const auto keepsKey = [this](int row) {
+        return std::all_of(d->key.cbegin(), d->key.cend(), [&](const QString &name) {
+            return d->stored.value(row).value(column(name)) == d->store.cells(row).value(column(name));
+        });
+    };
+    QList<int> rows = d->all; // those that get another key come last: they may meet others
+    std::stable_partition(rows.begin(), rows.end(), [&](int row) { return !d->stored.contains(row) || keepsKey(row); });
     QHash<int, Cells> written;
     int row = -1;
     try {
         d->database->transaction([&] {
             for (const Cells &gone : std::as_const(d->removed))
                 d->target().remove(gone);
-            for (const int each : std::as_const(d->all)) {
+            for (const int each : std::as_const(rows)) {
                 row = each;
                 if (d->added.contains(row))
                     written.insert(row, d->target().insert(d->store.cells(row)));

@@ -64,6 +64,9 @@ private slots:
             QTest::qWait(10);
         }
         picture(sheet.get(), module);
+        const QString batches = u"select sum(shl) from Store_pihao_pici where (hw, spid) = ('%1', '%2')"_s.arg(
+            sheet->key().value(u"hw").toString(), sheet->key().value(u"spid").toString());
+        QCOMPARE(sheets.value(batches).toDouble(), stock); // who counts or sells meanwhile sees none of it
 
         press(u"Alt+A"_s);
         type(u"N1"_s);
@@ -72,12 +75,12 @@ private slots:
         press(u"Return"_s);
         type(u"1"_s);
         press(u"Return"_s);
+        {
+            const Answer done(u"保存"_s);
+            press(u"Alt+S"_s);
+        }
         QCOMPARE(sheets.value(u"select sxrq from Store_pihao_pici where pihao = 'N1' limit 1"_s), u"2029-05-31"_s);
-        QCOMPARE(sheets
-                     .value(u"select sum(shl) from Store_pihao_pici where (hw, spid) = ('%1', '%2')"_s.arg(
-                         sheet->key().value(u"hw").toString(), sheet->key().value(u"spid").toString()))
-                     .toDouble(),
-            stock);
+        QCOMPARE(sheets.value(batches).toDouble(), stock);
         QCOMPARE(
             sheets
                 .value(
@@ -88,6 +91,32 @@ private slots:
         press(u"Down"_s);
         QTRY_COMPARE(sheet->key().value(u"spid").toString(), goods.rows().text(u"spid"));
         QCOMPARE(goods.rows().currentRow(), 1);
+        QVERIFY(sheet->close());
+    }
+
+    void soldMeanwhile()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        sheet->head().focusFirst();
+        type(place);
+        press(u"Return"_s);
+        QTRY_VERIFY(!sheet->lines().isEmpty());
+        const double first = sheet->lines().number(u"shl");
+        sheet->grid().setFocus();
+        sheet->grid().setCurrentField(u"shl"_s);
+        type(QString::number(first - 1));
+        press(u"Return, Alt+A"_s);
+        type(u"N2"_s);
+        press(u"Return, Return, Return"_s);
+        type(u"1"_s);
+        press(u"Return"_s);
+        sheets.shop.database().run(u"select move_stock('XSL', 1, p.spid, p.hw, chkshl => 1, GuidPiCi => p.GuidPiCi) "
+                                   "from Store_pihao_pici p where p.GuidPiCi = :GuidPiCi"_s,
+            { { u"GuidPiCi"_s, sheet->lines().valueAt(0, u"GuidPiCi") } });
+        const Answer told(u"刚刚有出入库"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(sheet->lines().number(u"shl"), first - 1);
+        QCOMPARE(sheets.value(u"select count(*) from Store_pihao_pici where pihao = 'N2'"_s), u"0"_s);
         QVERIFY(sheet->close());
     }
 
