@@ -15,6 +15,13 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht
 from Store_pihao_pici b;
 
+-- What has been delivered and is in no shipment yet.
+create or replace view unshipped_lines as
+select y.djbh, y.dj_sort from ywmxk y
+where y.djbh like 'XSA%' and y.is_chonghong = '否'
+  and not exists (select from wlglmx l where (l.djbh, l.dj_sort) = (y.djbh, y.dj_sort))
+  and not exists (select from wlglmx_yfh l where (l.djbh, l.dj_sort) = (y.djbh, y.dj_sort));
+
 -- Whose account purchases (yfye) and sales (yshye) are on, by what their numbers begin with.
 create or replace view trades as
 select distinct djbs, case partner when 'supplier' then 'yfye' else 'yshye' end as side
@@ -119,6 +126,7 @@ select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'c
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.
 create or replace view usable_goods as select spid from spkfk where beactive = '是';
+create or replace view ordered_goods as select spid from spkfk where beactive = '是' and coalesce(isno_chail, '') <> '是'; -- loose units come out of packs
 create or replace view usable_partners as select dwbh from mchk where beactive = '是';
 create or replace view usable_places as select hw, hwbh, huowname, fdbs from huoweizl where beactive = '是';
 create or replace view usable_cards as select CardID from Base_Info_Card where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';

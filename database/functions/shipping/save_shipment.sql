@@ -1,4 +1,4 @@
--- Makes a shipment of the lines that were laid together for it. A document is in one shipment only.
+-- Makes a shipment of the lines that were laid together for it. What was taken out again can go with another one.
 create or replace function save_shipment(lshh text, fhrq text, thfs text, qidian text, PlateNumber text, sjName text, PhoneNumber text, fhy text,
                                          beizhu text) returns void
 language plpgsql as $$
@@ -11,7 +11,10 @@ begin
         return; -- the answer was lost
     end if;
     perform from cwk c where c.djbh = any (documents) order by c.djbh for update;
-    select string_agg(c.djbh, '、' order by c.djbh) into taken from cwk c where c.djbh = any (documents) and c.yifahuo = '是';
+    select string_agg(distinct w.djbh, '、' order by w.djbh) into taken
+    from wlgl_add_dj w
+    where w.lshh = save_shipment.lshh
+      and (w.djbh, w.dj_sort) in (select l.djbh, l.dj_sort from wlglmx l union all select l.djbh, l.dj_sort from wlglmx_yfh l);
     if taken is not null then
         perform refuse(3, format('单据 %s 已在另一张发货单里，请删除它的明细', taken));
     end if;
@@ -19,6 +22,6 @@ begin
     values (lshh, fhrq, thfs, qidian, PlateNumber, sjName, PhoneNumber, fhy, beizhu);
     perform copy_rows('wlgl_add_dj', 'wlglmx', 'lshh', lshh);
     perform refuse_reversed(lshh, '请删除它的明细');
-    update cwk c set yifahuo = '是' where c.djbh = any (documents);
+    perform mark_shipped(documents);
     delete from wlgl_add_dj w where w.lshh = save_shipment.lshh;
 end $$;

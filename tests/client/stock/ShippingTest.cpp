@@ -17,6 +17,14 @@ private:
     {
         return sheets.value(u"select string_agg(yifahuo, '' order by djbh) from cwk where djbs = 'XSA'"_s);
     }
+    // Of three articles.
+    QString deliver()
+    {
+        return sheets.value(u"select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), "
+                            u"jsonb_agg(jsonb_build_object("
+                            u"'spid', p.spid, 'shl', 1, 'hshj', 20, 'hw', p.hw, 'guidpici', p.GuidPiCi))) "
+                            u"from (select * from Store_pihao_pici where shl > 10 order by GuidPiCi limit 3) p"_s);
+    }
     // Ticks the first deliveries that are offered.
     void make(int deliveries, const QString &driver)
     {
@@ -95,12 +103,7 @@ private slots:
     void reversed()
     {
         Database &database = sheets.shop.database();
-        const QString number
-            = sheets.value(u"select save('220', jsonb_build_object('dwbh', (select max(dwbh) from mchk)), "
-                           u"jsonb_agg(jsonb_build_object("
-                           u"'spid', p.spid, 'shl', 1, 'hshj', 20, 'hw', p.hw, 'guidpici', p.GuidPiCi))) "
-                           u"from (select * from Store_pihao_pici where shl > 10 order by GuidPiCi limit 3) p"_s);
-        const Values delivery{ { u"number"_s, number } };
+        const Values delivery{ { u"number"_s, deliver() } };
         const auto reverse
             = [&](int line) { database.run(u"select red_reverse(:number, array[%1])"_s.arg(line), delivery); };
         const auto add = [&] { database.run(u"select add_to_shipment('R', 'PC', :number)"_s, delivery); };
@@ -116,6 +119,29 @@ private slots:
         reverse(3);
         QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"select send_shipment('R')"_s));
         database.run(u"select drop_shipment('R')"_s);
+        database.run(u"delete from cwk where djbh = :number"_s, delivery);
+    }
+
+    // What doesn't fit on the vehicle goes with the next one.
+    void restFollows()
+    {
+        Database &database = sheets.shop.database();
+        const Values delivery{ { u"number"_s, deliver() } };
+        const auto ship = [&](const QString &shipment, const QString &without) {
+            Values values = delivery;
+            values.set(u"shipment"_s, shipment);
+            database.run(u"select add_to_shipment(:shipment, 'PC', :number)"_s, values);
+            database.run(u"delete from wlgl_add_dj where dj_sort in (%1)"_s.arg(without));
+            database.run(u"select save_shipment(:shipment, '', '', '', '', '', '', '', '')"_s, values);
+            const QString lines = u"select string_agg(dj_sort::text, ' ' order by dj_sort) || c.yifahuo "
+                                  "from wlglmx l join cwk c using (djbh) where lshh = '%1' group by c.yifahuo"_s;
+            return sheets.value(lines.arg(shipment));
+        };
+        QCOMPARE(ship(u"R1"_s, u"2"_s), u"1 3否"_s);
+        QCOMPARE(ship(u"R2"_s, u"0"_s), u"2是"_s);
+        database.run(u"select drop_shipment('R1')"_s);
+        QCOMPARE(ship(u"R3"_s, u"0"_s), u"1 3是"_s);
+        database.run(u"select drop_shipment('R2'), drop_shipment('R3')"_s);
         database.run(u"delete from cwk where djbh = :number"_s, delivery);
     }
 
