@@ -193,9 +193,28 @@ void countNow(WorkSheet &sheet)
     count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty());
 }
 
+// What the posting leaves alone can't be counted on this sheet any more.
+void mayPost(WorkSheet &sheet)
+{
+    const Rows found = sheet.session().database().run(uR"(
+        select count(*) filter (where m.IsNo_PanDian <> '是') as uncounted,
+               string_agg(distinct m.spmch, '、') filter (where m.IsNo_PanDian = '是' and u.spid is null) as off
+        from Base_PanDian_New_mx m left join usable_goods u using (spid) where m.djbh = :djbh)"_s,
+        sheet.known());
+    QStringList left;
+    if (const int uncounted = found.first().integer(u"uncounted"); uncounted > 0)
+        left += u"还有 %1 行没有盘点"_s.arg(uncounted);
+    if (const QString off = found.first().text(u"off"); !off.isEmpty())
+        left += u"%1已停用"_s.arg(off);
+    if (!left.isEmpty()
+        && !ask(&sheet, left.join(u"，"_s) + u"，这些商品的库存不变。记账后这张盘点表不能再录入，确定要记账吗？"_s))
+        throw Refused();
+}
+
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each.
 void postPortions(WorkSheet &sheet)
 {
+    mayPost(sheet);
     Progress progress(&sheet, u"正在记账，请稍候..."_s);
     for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
         waiting = sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt();
@@ -250,8 +269,8 @@ WorkSheetKind countSheet(const QString &table)
         .head = { { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 2, .readOnly = true },
             { .name = u"rq"_s, .caption = u"日期"_s, .kind = FieldSpec::Date, .width = 2 },
             { .name = u"huowname"_s, .caption = u"盘点货位"_s, .width = 2, .readOnly = true },
-            { .name = u"bm"_s, .caption = u"部门"_s, .kind = FieldSpec::Choice, .width = 2 },
-            { .name = u"bgy"_s, .caption = u"保管员"_s, .kind = FieldSpec::Choice, .width = 2 },
+            { .name = u"bm"_s, .caption = u"部门"_s, .kind = FieldSpec::Choice, .width = 2, .listedOnly = true },
+            { .name = u"bgy"_s, .caption = u"保管员"_s, .kind = FieldSpec::Choice, .width = 2, .listedOnly = true },
             { .name = u"all_kucun"_s,
                 .caption = u"全部库存数量"_s,
                 .kind = FieldSpec::Check,

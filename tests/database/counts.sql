@@ -94,10 +94,10 @@ select count_line(:'last', batch, 5) from unnest(array['C1', 'C2']) batch;
 select post_differences(:'last', 1), post_count(:'first'), post_count(:'last');
 select count_line(:'early', batch, 6) from unnest(array['C5', 'C8', 'right']) batch;
 select count_line(:'late', batch, 5) from unnest(array['C5', 'C8', 'right']) batch;
-update spkfk set beactive = '否' where spid = 'SPC8';        -- its line comes last
-select refused(format('select post_differences(%L, 1)', :'early'), '6', '停用');
+update spkfk set beactive = '否' where spid = 'SPC8';        -- the others don't wait for it
+select expect('two of four wait', post_differences(:'early', 1), 2);
 update spkfk set beactive = '是' where spid = 'SPC8';
-select post_differences(:'early', 1), post_count(:'late'), post_differences(:'early', 1), post_count(:'early');
+select post_count(:'late'), post_differences(:'early', 1), post_count(:'early');
 select new_sheet('morning') as morning \gset
 select count_line(:'morning', 'C1', 3), count_line(:'morning', 'C2', 3);
 select save('323', '{"hw": "HWI00000001"}', jsonb_agg(jsonb_build_object('spid', spid, 'hw', hw, 'guidpici', GuidPiCi, 'pihao', pihao, 'shpshl', 5 - n, 'pdbz', '是')))

@@ -17,7 +17,6 @@ declare
     part numeric;
 begin
     perform lock_for_posting(djbh, spids => goods);
-    perform refuse_unusable(array(select c.spid from counted_lines(djbh) c where c.dj_sn = any (waiting))); -- not halfway
     perform follow_books(djbh, goods); -- they can have moved until now
     for line in select * from counted_lines(djbh) c where c.dj_sn = any (portion) and c.psshl <> 0 loop
         open := line.psshl;

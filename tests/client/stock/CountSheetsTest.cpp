@@ -213,6 +213,12 @@ private slots:
         }
         QCOMPARE(sheet->lines().count(), 4);
         picture(sheet.get(), u"count-posting"_s);
+        {
+            const Answer half(u"还有 17 行没有盘点"_s, u"Escape"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(sheets.value(u"select count(*) from splsk where djbs = 'CPD'"_s), u"0"_s);
+        const Answer half(u"还有 17 行没有盘点"_s, u"Y"_s);
         const Answer next(u"单据记账退出"_s, u"Tab, Tab, Return"_s);
         press(u"Alt+S"_s);
         QCOMPARE(sheets.value(u"select is_zx from Base_PanDian_New_hz"_s), u"是"_s);
