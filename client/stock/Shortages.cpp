@@ -15,15 +15,25 @@ namespace {
 
 const KeptLayout linesLayout{ KeptLayout::Lists, u"temp_StockoutRegisterDetail"_s, u"缺货登记明细临时表"_s };
 
-// Packs say the quantity, unless it comes to as many already: of 25 pieces, 2.08 packs of 12 would make 24.96. What
-// looks wrong is told, and stored all the same.
-void countPacks(WorkSheet &sheet)
+// Packs that are typed say the quantity. Once there is one, another size of the pack doesn't change it.
+void countPacks(WorkSheet &sheet, const QString &typed)
 {
     Dataset &line = sheet.lines();
-    const double packs = line.number(u"zhongbaoshl"), pack = line.number(u"zhongbaozhuang");
-    if (packs >= 1 && rounded(line.number(u"bhshl") / pack, 2) != packs)
-        line.set(u"bhshl", packs * pack);
-    const double wanted = line.number(u"bhshl");
+    const double packs = line.number(u"zhongbaoshl"), pack = line.number(u"zhongbaozhuang"),
+                 wanted = line.number(u"bhshl");
+    if (typed == u"bhshl")
+        line.set(u"zhongbaoshl", 0);
+    else if (typed == u"zhongbaozhuang" && wanted != 0)
+        line.set(u"zhongbaoshl", pack > 0 ? rounded(wanted / pack, 2) : 0);
+    else if ((typed == u"zhongbaozhuang" || typed == u"zhongbaoshl") && packs * pack > 0)
+        line.set(u"bhshl", rounded(packs * pack, 2));
+}
+
+// What looks wrong is told, and stored all the same.
+void judge(WorkSheet &sheet)
+{
+    Dataset &line = sheet.lines();
+    const double wanted = line.number(u"bhshl"), pack = line.number(u"zhongbaozhuang");
     line.set(u"bhje", rounded(wanted * line.number(u"hshjj"), 2));
     const auto warn = [&sheet](const QString &text) { tellSoon(&sheet, text, nullptr, Sign::Error); };
     if (wanted == 0)
@@ -109,8 +119,18 @@ WorkSheetKind shortages(Session &session, const QString &)
         .owner = WorkSheetKind::Owner::Sheet,
         .closing = WorkSheetKind::Closing::Drops,
         .note = u"注意：可以手工录入单个品种，也可以按架位号导入商品"_s,
-        .head = { { .name = u"bm"_s, .caption = u"部门"_s, .kind = FieldSpec::Choice, .width = 3, .required = true },
-            { .name = u"ywy"_s, .caption = u"业务员"_s, .kind = FieldSpec::Choice, .width = 3, .required = true },
+        .head = { { .name = u"bm"_s,
+                      .caption = u"部门"_s,
+                      .kind = FieldSpec::Choice,
+                      .width = 3,
+                      .required = true,
+                      .listedOnly = true },
+            { .name = u"ywy"_s,
+                .caption = u"业务员"_s,
+                .kind = FieldSpec::Choice,
+                .width = 3,
+                .required = true,
+                .listedOnly = true },
             { .name = u"rq"_s, .caption = u"日期"_s, .kind = FieldSpec::Date, .width = 3 },
             { .name = u"djbh"_s, .caption = u"单据编号"_s, .width = 3, .readOnly = true },
             { .name = u"jwhCode"_s, .caption = u"架位号"_s, .kind = FieldSpec::Lookup, .width = 3 },
@@ -147,12 +167,8 @@ WorkSheetKind shortages(Session &session, const QString &)
         .question = u"确定要记账吗？"_s,
         .done = u"单据记账保存完成"_s,
         .onNewLine = [](WorkSheet &sheet) { sheet.lines().set(u"bhshl", 0); },
-        .onTyped =
-            [](WorkSheet &sheet, const QString &column) {
-                if (column == u"bhshl") // it replaces the packs
-                    sheet.lines().set(u"zhongbaoshl", 0);
-            },
-        .beforeLine = countPacks,
+        .onTyped = countPacks,
+        .beforeLine = judge,
         .beforePost = warnOfNothing,
         .commands = [](WorkSheet &sheet) -> QList<Command> {
             return { { .caption = u"单据记账(&W)"_s, .name = u"post"_s, .isMain = true },

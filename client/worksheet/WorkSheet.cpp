@@ -34,10 +34,9 @@ static QString firstStep(const WorkSheetKind &kind, const QList<Command> &comman
     for (const SheetFinder &finder : kind.finders)
         if (finder.adds.rows || finder.work)
             return u"在“%1”里输入，按回车添加"_s.arg(captionOf(finder.caption).text.trimmed());
-    for (const Command &command : commands)
-        if (!command.isMain)
-            return u"请先点“%1”"_s.arg(captionOf(command.caption).text);
-    return {};
+    const auto step = std::find_if(commands.cbegin(), commands.cend(),
+        [&](const Command &command) { return kind.mayAppend ? command.name == u"add" : !command.isMain; });
+    return step == commands.cend() ? QString() : u"请先点“%1”"_s.arg(captionOf(step->caption).text);
 }
 
 RowReader storedList(Session &session, const QString &hook)

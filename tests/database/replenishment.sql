@@ -47,6 +47,15 @@ select SPSmart_AutoOrderGoods(:'warning', '测试');
 select expect('list', (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
               'SPH00000001900.00 SPH00000002900.00');
 
+-- What can't be sold is no stock, and loose units come out of packs.
+update Store_pihao_pici set dangqzht = '锁定' where spid = 'SPH00000002';
+update spkfk set kcxx = 900, kcsx = 900 where isno_chail = '是';
+select djbh_new as locked from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2020-01-01', '测试') \gset
+select expect('locked', (select string_agg(spid || ' ' || kcshl, ',' order by spid) from SmartStockUpDownWarnDetail where djbh = :'locked' and spid <> 'SPH00000001'),
+              'SPH00000002 0');
+update Store_pihao_pici set dangqzht = '合格' where spid = 'SPH00000002';
+update spkfk set kcxx = 0, kcsx = 0 where isno_chail = '是';
+
 -- A goods that was on its way, and isn't after all, stands there twice. What is reported then is ordered once.
 insert into SmartQuoteGoodsSumList (spid, bhshl, OrderGoodsState) values ('SPH00000003', 1, '1未订货'), ('SPH00000003', 1, '1未订货');
 select quote_goods('again', 'SPH00000003', 5);
@@ -57,15 +66,17 @@ delete from SmartQuoteGoodsSumList where spid = 'SPH00000003';
 select SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsImport('PC2', 'ALL');
 select refused('select SPSmart_PleaseGoodsBillTally(''PC1'', '''', '''', ''总店'', '''', '''')', '6', '本店');
 select quote_goods('late', 'SPH00000002', 3);
+update temp_PleaseGoodsDetail set bhshl = bhshl - 5 where clientid = 'PC1' and spid = 'SPH00000001'; -- the other store has no more
 select SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
-select expect('reported meanwhile', (select string_agg(spid || trim_scale(bhshl), ' ') from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货'), 'SPH000000023');
+select expect('not requested', (select string_agg(spid || ' ' || trim_scale(bhshl), ', ' order by spid) from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货'),
+              'SPH00000001 5, SPH00000002 3');
 delete from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货';
 select expect('seen by both stores', (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
 select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
 create function listed() returns text
 language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid) from SmartQuoteGoodsSumList $$;
 select withdraw_requisition(djbh) from SmartPleaseGoodsMaster;
-select expect('to be ordered again', listed(), (select string_agg(right(spid, 1) || ' ' || trim_scale(900 - kcshl) || '1未订货', ',' order by spid)
+select expect('to be ordered again', listed(), (select string_agg(right(spid, 1) || ' ' || trim_scale(900 - kcshl - case right(spid, 1) when '1' then 5 else 0 end) || '1未订货', ',' order by spid)
                                                from spkfjc where spid in ('SPH00000001', 'SPH00000002')));
 update SmartQuoteGoodsSumList set OrderGoodsState = '2已在途', bhshl = 10;
 select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw', 'HWI00000001'), jsonb_build_array(

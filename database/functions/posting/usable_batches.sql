@@ -10,5 +10,5 @@ language sql stable as $$
                else b.hw in (select h.hw from usable_places h where coalesce(h.fdbs, '') in ('', own_branch())) end
       and (b.pihao = usable_batches.pihao or coalesce(usable_batches.pihao, '') = '' and use <> 'count')
       and (use not in ('till', 'sale')
-           or b.hw <> 'HWI00001001' and coalesce(b.dangqzht, '') in ('', '合格') and not expired(b.sxrq));
+           or batch_state(b.hw, b.dangqzht, b.sxrq) = '合格');
 $$;

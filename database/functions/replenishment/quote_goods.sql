@@ -23,6 +23,6 @@ begin
     select g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, g.gsp_yshshx, g.hshjj, coalesce(f.kcshl, 0), g.kcxx, g.kcsx,
            quote_goods.bhshl, quote_goods.beizhu, coalesce(nullif(quote_goods.dwmch, ''), supplier.dwmch, ''),
            coalesce(nullif(quote_goods.zhjhdanwbh, ''), supplier.danwbh, ''), '1未订货'
-    from spkfk g left join spkfjc f on f.spid = g.spid where g.spid = quote_goods.spid;
+    from spkfk g left join sellable_stock(quote_goods.spid) f on true where g.spid = quote_goods.spid;
     return false;
 end $$;

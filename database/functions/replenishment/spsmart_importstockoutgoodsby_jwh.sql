@@ -12,10 +12,10 @@ begin
     select SPSmart_ImportStockOutGoodsBy_jwh.GuidLock, last_line + row_number() over (order by g.spbh), new_guid(), g.spid, g.spbh, g.zjm, g.sptm,
            g.spmch, g.shpgg, g.dw, g.shengccj, g.hshjj, g.zhongbaozhuang, n.missing, coalesce(round(n.missing / nullif(g.zhongbaozhuang, 0), 2), 0),
            round(n.missing * g.hshjj, 2)
-    from spkfk g
-    left join spkfjc f on f.spid = g.spid
+    from spkfk g join ordered_goods using (spid)
+    left join sellable_stock() f on f.spid = g.spid
     cross join lateral (select g.kcsx - greatest(coalesce(f.kcshl, 0), 0) as missing) n
-    where g.beactive = '是' and n.missing > 0
+    where n.missing > 0
       and (coalesce(SPSmart_ImportStockOutGoodsBy_jwh.jwhCode, '') = ''
            or exists (select from jwh_vs_spid v join Base_Info_jwh j on j.jwhID = v.jwhID
                       where v.spid = g.spid and j.jwhCode = SPSmart_ImportStockOutGoodsBy_jwh.jwhCode))

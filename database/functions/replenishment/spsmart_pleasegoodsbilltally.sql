@@ -7,7 +7,7 @@ declare
     store Chain_Info_FenDian;
     own constant Chain_Info_FenDian := (select f from Chain_Info_FenDian f where f.IsNo_BenDian = '是' limit 1);
     gone text;
-    since jsonb;
+    rest jsonb;
 begin
     perform pg_advisory_xact_lock(hashtext('quote list'));
     if call_once(call_id) is not null then
@@ -44,10 +44,9 @@ begin
                                               where s.spid = d.spid and h.fdbs = store.fdbs order by s.hwshl desc limit 1), '')
     from SmartPleaseGoodsDetail d where d.djbh = number;
 
-    -- What was reported since the list was taken still has to be ordered.
-    select jsonb_object_agg(t.spid, q.shl - t.shl) into since
-    from (select l.spid, sum(l.listed) as shl from temp_PleaseGoodsDetail l
-          where l.clientid = SPSmart_PleaseGoodsBillTally.clientid and l.bhshl > 0 group by l.spid) t
+    -- What is on the list beyond that, or was reported since, still has to be ordered.
+    select jsonb_object_agg(t.spid, q.shl - t.shl) into rest
+    from (select l.spid, sum(l.bhshl) as shl from SmartPleaseGoodsDetail l where l.djbh = number group by l.spid) t
     join (select l.spid, sum(l.bhshl) as shl from SmartQuoteGoodsSumList l where l.OrderGoodsState = '1未订货' group by l.spid) q using (spid)
     where q.shl > t.shl;
     update SmartQuoteGoodsSumList q set OrderGoodsState = '2已在途', bhshl = d.shl, djbh = number
@@ -55,6 +54,6 @@ begin
     where q.RowID = (select min(o.RowID) from SmartQuoteGoodsSumList o where o.spid = d.spid and o.OrderGoodsState = '1未订货');
     delete from SmartQuoteGoodsSumList q using SmartPleaseGoodsDetail d
     where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货'; -- some stood there twice
-    perform quote_goods(number || ' ' || s.key, s.key, cast(s.value as numeric)) from jsonb_each_text(since) s;
+    perform quote_goods(number || ' ' || s.key, s.key, cast(s.value as numeric)) from jsonb_each_text(rest) s;
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid;
 end $$;

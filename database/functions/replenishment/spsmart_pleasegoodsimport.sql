@@ -5,8 +5,8 @@ declare
     taken integer;
 begin
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsImport.clientid;
-    insert into temp_PleaseGoodsDetail (clientid, spmch, spid, spbh, shpgg, dw, shengccj, bhshl, listed, beizhu)
-    select SPSmart_PleaseGoodsImport.clientid, q.spmch, q.spid, q.spbh, q.shpgg, q.dw, q.shengccj, q.bhshl, q.bhshl, q.beizhu
+    insert into temp_PleaseGoodsDetail (clientid, spmch, spid, spbh, shpgg, dw, shengccj, bhshl, beizhu)
+    select SPSmart_PleaseGoodsImport.clientid, q.spmch, q.spid, q.spbh, q.shpgg, q.dw, q.shengccj, q.bhshl, q.beizhu
     from SmartQuoteGoodsSumList q
     where q.OrderGoodsState = '1未订货' and (FlCode = 'ALL' or FlCode = 'WFL' and q.gsp_yshshx = '' or q.gsp_yshshx = FlCode);
     get diagnostics taken = row_count;

@@ -16,10 +16,10 @@ begin
     select new_guid(), djbh_new, g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, n.held, g.kcxx, g.kcsx,
            coalesce(s.dwmch, ''), coalesce(s.danwbh, ''), n.listed,
            case when n.held < g.kcxx then greatest(greatest(coalesce(k.sold, 0), g.kcxx) - n.held - n.listed, 0) else 0 end
-    from spkfk g
-    left join spkfjc f on f.spid = g.spid
+    from spkfk g join ordered_goods using (spid)
+    left join sellable_stock() f on f.spid = g.spid
     cross join lateral (select coalesce(f.kcshl, 0) as held, quoted_quantity(g.spid) as listed) n
     left join (select l.spid, sum(l.chkshl) as sold from splsk l where left(l.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye') and l.rq between first_day and last_day group by l.spid) k on k.spid = g.spid
     cross join lateral last_purchase(g.spid) s
-    where g.beactive = '是' and (n.held < g.kcxx or g.kcsx > 0 and n.held > g.kcsx);
+    where n.held < g.kcxx or g.kcsx > 0 and n.held > g.kcsx;
 end $$;

@@ -4,8 +4,7 @@
 create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
-        select b.*, case when b.hw = 'HWI00001001' then '不合格品' when expired(b.sxrq) then '已过期'
-                         else coalesce(nullif(b.dangqzht, ''), '合格') end as state
+        select b.*, batch_state(b.hw, b.dangqzht, b.sxrq) as state
         from batches_left b join usable_places h on h.hw = b.hw
         where b.spid = till_batches.spid and coalesce(h.fdbs, '') in ('', own_branch())
           and starts_with(b.pihao, till_batches.pihao)),

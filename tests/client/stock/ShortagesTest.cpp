@@ -63,6 +63,25 @@ private slots:
         sheet->close(); // there is nothing to ask about
     }
 
+    void packs()
+    {
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
+        press(u"Alt+A"_s);
+        typeLine(u"20"_s);
+        Dataset &line = sheet->lines();
+        line.first();
+        const auto typed = [&](const QString &column, const QString &number) {
+            line.enter(column, number);
+            return line.text(u"bhshl") + u" = "_s + line.text(u"zhongbaoshl") + u" x "_s + line.text(u"zhongbaozhuang");
+        };
+        QCOMPARE(typed(u"zhongbaozhuang"_s, u"8"_s), u"20 = 2.5 x 8"_s);
+        QCOMPARE(typed(u"zhongbaoshl"_s, u"3"_s), u"24 = 3 x 8"_s);
+        QCOMPARE(typed(u"bhshl"_s, u"16"_s), u"16 = 0 x 8"_s);
+        line.settle();
+        const Answer dropped(u"缺货登记单还有1行没有保存"_s, u"Tab, Return"_s);
+        QVERIFY(sheet->close());
+    }
+
     void leftWithHalfAName()
     {
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"frmSmartStockOutGoodsList"_s);
