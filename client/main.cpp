@@ -56,11 +56,10 @@ QString lockPath(const QString &title)
 // As long as the server can't be reached, the user may correct where it is.
 std::unique_ptr<ShopDatabase> openShop(IniFile &ini, SystemLog &log)
 {
+    keepSecret(ini);
     for (;;) {
         try {
-            auto shop = std::make_unique<ShopDatabase>(ini);
-            keepSecret(ini);
-            return shop;
+            return std::make_unique<ShopDatabase>(ini);
         } catch (const ConnectionLost &lost) {
             if (serverOf(ini).host.isEmpty())
                 throw;

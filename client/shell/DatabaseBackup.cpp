@@ -1,6 +1,7 @@
 #include "client/shell/DatabaseBackup.h"
 
 #include "client/shell/Session.h"
+#include "platform/data/ServerProof.h"
 #include "platform/widgets/Progress.h"
 
 #include <QDateTime>
@@ -42,6 +43,7 @@ QString backUp(const Connection &connection, const QString &folder, const std::f
     QProcess dump; // its end kills the program
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(u"PGPASSWORD"_s, connection.password); // arguments can be read by everybody
+    environment.insert(u"PGCHANNELBINDING"_s, QString::fromLatin1(channelBinding(connection)));
     dump.setProcessEnvironment(environment);
     dump.start(dumpProgram(),
         { u"--format=custom"_s, u"--no-password"_s, u"--host"_s, connection.host, u"--port"_s,

@@ -1,5 +1,6 @@
 #include "platform/data/Database.h"
 
+#include "platform/data/ServerProof.h"
 #include "platform/data/Statement.h"
 
 #include <QDate>
@@ -18,12 +19,6 @@ namespace {
 QString field(const pg_result *result, int code) { return QString::fromUtf8(PQresultErrorField(result, code)); }
 
 const auto notSaved = u"与数据库服务器的连接已断开，本次操作没有保存，请再试一次。"_s;
-
-// Nothing leaves this computer.
-bool isLocal(const QString &host)
-{
-    return host.isEmpty() || host.startsWith(u'/') || host == u"localhost" || host == u"127.0.0.1" || host == u"::1";
-}
 
 // What a person can do something about. Anything else is told with the server's own words.
 QString explained(const QString &state, const QString &said)
@@ -95,6 +90,13 @@ private:
     Database &m_database;
 };
 
+const char *channelBinding(const Connection &server)
+{
+    const bool isLocal = server.host.isEmpty() || server.host.startsWith(u'/')
+        || QStringList{ u"localhost"_s, u"127.0.0.1"_s, u"::1"_s }.contains(server.host);
+    return isLocal ? "prefer" : "require";
+}
+
 Database::Database(const Connection &connection)
     : m_connection(connection)
     , m_server(nullptr, PQfinish)
@@ -110,17 +112,15 @@ void Database::connect()
     const QByteArray host = text(m_connection.host), port = QByteArray::number(m_connection.port),
                      name = text(m_connection.database), user = text(m_connection.user),
                      password = text(m_connection.password);
-    // Another computer proves that it knows the password, and never gets to read it.
-    const bool mustProve = !isLocal(m_connection.host) && PQlibVersion() >= 160000;
-    const char *keys[]
-        = { "host", "port", "dbname", "user", "password", "client_encoding", "connect_timeout", "keepalives_idle",
-              "tcp_user_timeout", "application_name", "options", mustProve ? "require_auth" : nullptr, nullptr };
+    const char *keys[] = { "host", "port", "dbname", "user", "password", "channel_binding", "client_encoding",
+        "connect_timeout", "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
     // The server, too, notices when the client's machine is gone, and frees what it held.
-    const char *values[] = { host, port, name, user, password, "UTF8", "8", "30", "30000", "client",
+    const char *values[] = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "30", "30000",
+        "client",
         "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=5 "
         "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min "
         "-c client_connection_check_interval=10s",
-        "scram-sha-256", nullptr };
+        nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
@@ -131,10 +131,14 @@ void Database::connect()
             throw starting;
         }
         const QString said = QString::fromUtf8(PQerrorMessage(server())).trimmed();
-        static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s);
-        const QRegularExpressionMatch refused = refusal.match(said);
-        throw ConnectionLost(refused.hasMatch()
-                ? u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1))
+        static const QRegularExpression refusal(u"(?:FATAL|致命错误):\\s*(.*)"_s),
+            noProof(u"channel binding|通道绑定"_s);
+        if (const QRegularExpressionMatch refused = refusal.match(said); refused.hasMatch())
+            throw ConnectionLost(
+                u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1)), said);
+        throw ConnectionLost(noProof.match(said).hasMatch()
+                ? u"为了不泄露密码，没有登录数据库服务器。请在服务器的 postgresql.conf 里设置 ssl = on，"
+                  "在 pg_hba.conf 里设置 hostssl 和 scram-sha-256。"_s
                 : u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s,
             said);
     }
