@@ -459,7 +459,7 @@ create table if not exists Base_Info_YiShi (
     YshID text primary key,
     YshCode text default '',
     YshName text default '',
-    koul numeric default 100,  -- percent, 100 = no discount
+    koul rate default 100,  -- percent, 100 = no discount
     beactive text default '是',
     zjm text default '',
     yishj text default '否',

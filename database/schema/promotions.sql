@@ -18,7 +18,7 @@ create table if not exists Base_Info_Card (
     LastModifyUser text default '',
     CardName text default '',
     CardType text default '',
-    koul numeric default 100,  -- percent, 100 = no discount
+    koul rate default 100,  -- percent, 100 = no discount
     MemberLevel text default '',  -- name, @, the price column of spkfk
     mima text default '',  -- enciphered
     AskPassword text default '否',

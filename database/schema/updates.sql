@@ -45,3 +45,7 @@ from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and
 
 -- Batches that somebody has added by hand come from themselves.
 update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
+
+-- Nobody has ever meant to give goods away: a rate outside its limits was a slip.
+update Base_Info_Card set koul = 100 where koul not between 1 and 100;
+update Base_Info_YiShi set koul = 100 where koul not between 1 and 100;

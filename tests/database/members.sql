@@ -31,6 +31,18 @@ select expect('top-up', row((card('7WWW00003')).ye, (card('7WWW00003')).ljCashMo
 select expect('its drawer', (select sktid from drawer_cash where djbh = 'LCZ00019999'), 'LSA');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019999'', ''7WWW00003'', 300, 0, '''', '''')', '3', '另一笔金额');
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019997'', ''7WWW00003'', 100.555, 0, '''', '''')', '1', '两位小数');
+
+-- What was given doesn't become cash, whichever way it goes: with another entry, or into goods and back.
+create function top_up(cash numeric, gift numeric) returns void language sql as
+    $$ select SBP_ls_Card_ChongZhi(next_number('LCZ'), '7WWW00003', cash, gift, '', '因故') $$;
+select card_cash(CardID) as paid from Base_Info_Card where CardCode = '7WWW00003' \gset
+select top_up(0.01, 1000);
+select refused(format('select top_up(%s, 0)', -:paid - 1), '5', '自己付的还有 ' || :paid + 0.01);
+select move_card(CardID, 'XSL1', '消费', -ye), move_card(CardID, 'XSQ1', '消费', ye) from Base_Info_Card where CardCode = '7WWW00003';
+select expect('paid', card_cash(CardID), :paid + 0.01) from Base_Info_Card where CardCode = '7WWW00003';
+select top_up(-:paid - 0.01, -1000);
+
+select refused(format('update Base_Info_Card set koul = %s', rate), '1', '折扣率 ' || rate) from (values (0), (0.88), (101)) r(rate);
 update Base_Info_Card set IsNo_blocked = '是' where CardCode = '7WWW00003';
 select refused('select SBP_ls_Card_ChongZhi(''LCZ00019998'', ''7WWW00003'', 10, 0, '''', '''')', '6', '7WWW00003');
 -- Nor does it pay, which is said before any other money moves.

@@ -158,7 +158,7 @@ void BillHead::checkCard()
     if (code.isEmpty())
         return;
     const Rows cards
-        = m_session.database().run(u"select CardID, koul, MemberLevel from Base_Info_Card "
+        = m_session.database().run(u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
                                    "where CardCode = :code and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
             { { u"code"_s, code } });
     if (cards.isEmpty())
@@ -246,7 +246,7 @@ void BillHead::checkDoctor()
     if (name.isEmpty())
         return;
     const Rows doctors = m_session.database().run(
-        u"select koul from Base_Info_YiShi where beactive = '是' and YshName = :name limit 1"_s,
+        u"select coalesce(koul, 100) as koul from Base_Info_YiShi where beactive = '是' and YshName = :name limit 1"_s,
         { { u"name"_s, name } });
     if (!doctors.isEmpty())
         m_buyer.doctorRate = doctors.first().number(u"koul");

@@ -31,6 +31,9 @@ begin
     if money < 0 and card.ye + money < 0 then
         perform refuse(5, format('会员卡 %s 余额 %s 元，不够支付 %s 元，请充值或换一种付款方式', card.CardCode, card.ye, -money));
     end if;
+    if lx = '充值' and CashMoney < 0 and -CashMoney > card_cash(card.CardID) then
+        perform refuse(5, format('会员卡 %s 上顾客自己付的还有 %s 元，赠送的金额不能退成现金', card.CardCode, card_cash(card.CardID)));
+    end if;
     if points < 0 and card.jifen + points < 0 and lx <> '积分' then
         perform refuse(5, format('会员卡 %s 有 %s 积分，不够扣减 %s 积分', card.CardCode, card.jifen, -points));
     end if;
