@@ -214,6 +214,12 @@ private slots:
                  u"update S_Info_ZhiYuan set beactive = '清' where ZhyID = 'admin'"_s })
             QVERIFY_THROWS_EXCEPTION(Refused, shop.database().run(removal));
         shop.database().run(u"insert into S_JueSe_UserList (jsID, ZhyID) values ('admin', 'ZHY2')"_s);
+        const QString first = u"delete from S_JueSe_UserList where jsID = 'admin' and ZhyID = 'admin'"_s;
+        const QString password = one(u"select pass as value from S_Info_ZhiYuan where ZhyID = 'ZHY2'"_s);
+        shop.database().run(u"update S_Info_ZhiYuan set pass = '' where ZhyID = 'ZHY2'"_s); // who can't log in
+        QVERIFY_THROWS_EXCEPTION(Refused, shop.database().run(first));
+        shop.database().run(
+            u"update S_Info_ZhiYuan set pass = :pass where ZhyID = 'ZHY2'"_s, { { u"pass"_s, password } });
         shop.database().run(u"delete from S_JueSe_UserList where jsID = 'admin' and ZhyID = 'ZHY2'"_s);
     }
 
