@@ -4,8 +4,10 @@
 #include <QJsonDocument>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -48,6 +50,12 @@ WebAnswer askWeb(
     const std::unique_ptr<QNetworkReply> reply(network.post(request, &body));
     QEventLoop wait;
     QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
+    // Nobody waits longer or has a use for more, and an answer without end would fill the memory.
+    QTimer::singleShot(120s, reply.get(), &QNetworkReply::abort);
+    QObject::connect(reply.get(), &QNetworkReply::downloadProgress, reply.get(), [&reply](qint64 received) {
+        if (received > 16'000'000)
+            reply->abort();
+    });
     wait.exec();
     if (reply->error() != QNetworkReply::NoError)
         return { .problem = u"服务没有应答，请检查网络和服务地址"_s };

@@ -10,14 +10,13 @@ QString dataFolder()
 {
     const QString program = QCoreApplication::applicationDirPath(), settings = u"/Software_Set.ini"_s;
     const QString own = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/pharmacy"_s;
-    if (!QFile::exists(program + settings)) {
-        QDir().mkpath(own);
-        return own;
-    }
-    if (QFileInfo(program).isWritable())
+    const bool isBesideProgram = QFile::exists(program + settings);
+    if (isBesideProgram && QFileInfo(program).isWritable())
         return program;
     QDir().mkpath(own);
-    if (!QFile::exists(own + settings))
+    // Receipts, saved bills and the way to the database concern nobody else on this computer.
+    QFile::setPermissions(own, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    if (isBesideProgram && !QFile::exists(own + settings))
         QFile::copy(program + settings, own + settings);
     return own;
 }

@@ -77,8 +77,8 @@ QString commaLine(const QStringList &cells)
 QString tabLine(const QStringList &cells)
 {
     QStringList written;
-    for (QString each : cells)
-        written.append(each.replace(QRegularExpression(u"[\t\r\n]+"_s), u" "_s));
+    for (const QString &each : cells)
+        written.append(harmless(each).replace(QRegularExpression(u"[\t\r\n]+"_s), u" "_s));
     return written.join(u'\t') + u"\r\n"_s;
 }
 

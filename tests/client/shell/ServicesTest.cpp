@@ -5,10 +5,12 @@
 #include "client/shell/Secrets.h"
 #include "client/shell/Session.h"
 #include "client/shell/Speech.h"
+#include "client/shell/WebService.h"
 #include "platform/data/IniFile.h"
 #include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
+#include "tests/support/WebStandIn.h"
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -144,6 +146,13 @@ private slots:
         }
         QTest::qWait(50);
         QCOMPARE(heard.size(), 2);
+    }
+
+    void anAnswerWithoutEnd()
+    {
+        WebStandIn web;
+        web.answer = [](const QString &, const QJsonObject &) { return QByteArray(50'000'000, ' ') + "{}"; };
+        QVERIFY(!askWeb(web.address() + u"/x"_s, {}).problem.isEmpty());
     }
 
     // The sound is a file that the service has made; nobody else takes it away.

@@ -68,7 +68,7 @@ private slots:
 
     void writesTexts()
     {
-        QCOMPARE(exported(u"a.txt"_s, ExportFormat::Text).split(u"\r\n"_s).at(1), u"0001\t=1+1\ta,\"b\" <c>\t2.50"_s);
+        QCOMPARE(exported(u"a.txt"_s, ExportFormat::Text).split(u"\r\n"_s).at(1), u"0001\t'=1+1\ta,\"b\" <c>\t2.50"_s);
     }
 
     void writesPages()
