@@ -47,7 +47,8 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     auto *const save = new QPushButton(u"保存(&S)"_s);
     save->setProperty("mainCommand", true);
     save->setFixedSize(120, look::confirmButton);
-    connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->save(); }); });
+    connect(save, &QPushButton::clicked, commands().add({ .caption = u"保存"_s, .work = [this] { this->save(); } }),
+        &QAction::trigger);
     fields().onEnd = [save] { save->setFocus(); };
     fields().onKey = [this, save](Field &field, const QKeyEvent &key) {
         const bool isCard = field.name() == u"CardCode";

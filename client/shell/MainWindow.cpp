@@ -426,8 +426,21 @@ bool TClientMainFrm::RunModule(const ModuleCall &call, const QString &type, cons
         throw Refused(u"没有找到"_s + name + u"模块！\n“"_s + call.caption + u"”现在还不能使用。"_s);
     QWidget *const window = module->make(m_session, call);
     window->setWindowTitle(call.caption);
+    if (hasInMenu(m_session, call.function))
+        window->setProperty("function", call.function);
     place(window, module->opens, key);
     return true;
+}
+
+// What she may do can have changed since she opened the window.
+void TClientMainFrm::checkCommand(const QWidget *window) const
+{
+    while (window && !window->property("function").isValid())
+        window = window->parentWidget();
+    if (!window || m_session.database().isBusy())
+        return;
+    checkStillAllowed(m_session);
+    checkInMenu(m_session, window->property("function").toString());
 }
 
 void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/shell/Modules.h"
+#include "platform/widgets/CommandCheck.h"
 
 #include <QElapsedTimer>
 #include <QWidget>
@@ -13,7 +14,7 @@ class SystemLog;
 class Tree;
 
 // The frame of the client: the menu that the user's roles permit, the opened windows as tabs, the status bar.
-class TClientMainFrm : public QWidget, public Workplace
+class TClientMainFrm : public QWidget, public Workplace, public CommandCheck
 {
 public:
     TClientMainFrm(Session &session, const Modules &modules, SystemLog &log, const QString &title);
@@ -22,6 +23,7 @@ public:
     void openModule(const QString &name, const QString &caption, const QString &parameter = {}) override;
     bool closeOthers(QWidget *asking) override;
     void startAgain() override;
+    void checkCommand(const QWidget *window) const override;
 
 protected:
     void closeEvent(QCloseEvent *event) override;

@@ -1,5 +1,6 @@
 #include "platform/widgets/Commands.h"
 
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/LookPaint.h"
 
@@ -53,11 +54,15 @@ protected:
     }
 };
 
-template <class Entries> Entries wayOutLast(Entries entries)
+bool leadsOut(const QAction &action)
 {
     static const QRegularExpression leaving(u"^(退 ?出|关 ?闭|返 ?回)"_s);
-    std::stable_partition(entries.begin(), entries.end(),
-        [](const auto &entry) { return !entry.action->text().contains(leaving); });
+    return action.text().contains(leaving);
+}
+
+template <class Entries> Entries wayOutLast(Entries entries)
+{
+    std::stable_partition(entries.begin(), entries.end(), [](const auto &entry) { return !leadsOut(*entry.action); });
     return entries;
 }
 
@@ -128,8 +133,11 @@ void Commands::start(QAction *action, const Command &command)
 {
     guarded(m_window, [&] {
         if (action->menu())
-            openMenu(action);
-        else if (command.work)
+            return openMenu(action);
+        for (const QWidget *frame = leadsOut(*action) ? nullptr : m_window; frame; frame = frame->parentWidget())
+            if (const auto *const check = dynamic_cast<const CommandCheck *>(frame))
+                check->checkCommand(m_window);
+        if (command.work)
             command.work();
         else if (run && !command.name.isEmpty())
             run(command.name);

@@ -62,6 +62,9 @@ void Receipts::print(const SoldBill &bill, bool inBatch)
 
 void Receipts::printLast()
 {
+    const QString screen = m_key.endsWith(slipProfile.type) ? u"Ls_pos_huajia813"_s : u"Ls_Pos"_s;
+    if (!m_session.mayDo(screen, u"20008"_s))
+        throw Refused(u"对不起，您没有“重复打印最后一张小票”的权限!"_s);
     if (!m_settings.printsByTemplate)
         return printLastReceipt(m_settings);
     const SoldBill bill = lastBill(m_session, m_settings, m_key.right(3));

@@ -267,7 +267,7 @@ bool BillScreen::mayTypeQuantity(const QString &key)
 // Goods come back in the refund window. With a supervisor's leave a till takes them too.
 bool BillScreen::mayReturn()
 {
-    if (m_mayReturn)
+    if (m_mayReturn || mayDo(u"20003"_s))
         return true;
     tell(this, u"对不起,你没有退货权限,请输入提示高级口令通过!"_s);
     m_mayReturn = m_counter.supervisorAllows();
@@ -291,8 +291,11 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
     }
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
-    if (column == u"dj" && number != m_lines.rows().number(u"dj"))
+    if (column == u"dj" && number != m_lines.rows().number(u"dj")) {
+        if (!mayDo(u"20001"_s))
+            throw Refused(u"对不起，您没有“改价”的权限!"_s);
         m_lines.takePrice(number);
+    }
     return typed;
 }
 

@@ -81,7 +81,6 @@ void BillScreen::Setup_GongNeng()
     for (const BillCommand &command : m_kind.commands)
         if (!command.right.isEmpty())
             m_commands.setAllowed(command.name, codes.contains(command.right));
-    m_mayReturn = codes.contains(u"20003"_s);
     const bool mayChangePrice = codes.contains(u"20001"_s);
     m_grid->changeColumn(u"dj", [=](GridColumn &column) { column.editable = mayChangePrice; });
     if (Field *const price = m_lineFields->field(u"dj"))

@@ -145,7 +145,7 @@ void BillScreen::showEvent(QShowEvent *event)
 
 void BillScreen::finish()
 {
-    if (!m_commands.action(u"TB205")->isEnabled())
+    if (!mayDo(u"20009"_s))
         throw Refused(u"对不起，你没有收款权限"_s);
     const bool isReady = attempt([this] {
         takeTyped();
@@ -167,7 +167,7 @@ void BillScreen::finish()
     }
     showResults(*results);
     if (m_settings.asksSupervisorForEachReturn)
-        m_mayReturn = mayDo(u"20003"_s);
+        m_mayReturn = false;
 
     const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
     begin();
