@@ -2,6 +2,7 @@
 
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -104,6 +105,7 @@ void TPublicInfo::addCommands()
 
 Report TPublicInfo::report()
 {
+    setProperty("paperOnly", !mayExport(m_session));
     Report report(m_session, ReportCode{ m_table.name(), u"基础信息"_s });
     report.addRows(m_table.name(), *m_grid, m_table.caption());
     return report;
@@ -155,7 +157,7 @@ void TPublicInfo::makeBottom()
 
 void TPublicInfo::fillMenu()
 {
-    const auto write = [this] { exportGrid(*m_grid, m_table.caption()); };
+    const auto write = [this] { exportGrid(m_session, *m_grid, m_table.caption()); };
     m_menu.add({ { .caption = u"导出数据(Grid)方法一"_s,
                      .name = u"export"_s,
                      .work = write,

@@ -160,7 +160,8 @@ void TInfo_shpchlsz::fillGrid()
         column.colour = Qt::yellow;
     });
     m_menu.add({ { .caption = u"删除商品"_s, .work = [this] { removePair(); } },
-        { .caption = u"导出数据到Execel"_s, .work = [this] { exportGrid(*DBGridEh1, u"整零商品对应明细表"_s); } } });
+        { .caption = u"导出数据到Execel"_s,
+            .work = [this] { exportGrid(m_session, *DBGridEh1, u"整零商品对应明细表"_s); } } });
 }
 
 void TInfo_shpchlsz::list(const QString &mnemonic)

@@ -148,7 +148,7 @@ void HeadsAndLines::addCommands()
 
 void HeadsAndLines::run(const QString &command)
 {
-    if (command == u"preview" || command == u"design" || command == u"export")
+    if (command == u"preview" || command == u"design")
         setProperty("paperOnly", !mayExport(m_session));
     if (command == u"remove") {
         remove();
@@ -175,7 +175,7 @@ void HeadsAndLines::run(const QString &command)
                      : storeLayout(*m_heads, m_session, m_kind.headLayout);
     } else if (command == u"export") {
         settle();
-        exportGrid(*m_lines, m_kind.title);
+        exportGrid(m_session, *m_lines, m_kind.title);
     } else if (command == u"close") {
         close();
     }

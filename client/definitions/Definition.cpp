@@ -1,5 +1,6 @@
 #include "client/definitions/Definition.h"
 
+#include "client/definitions/WithheldColumns.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
@@ -107,8 +108,9 @@ QList<GridColumn> Definition::columns() const
     QList<GridColumn> columns{ { .field = u"dj_sort"_s, .title = u"行号"_s, .width = 40 } };
     const QString partner = rule().text(u"partner");
     const bool sells = partner == u"customer"_s, buys = partner == u"supplier"_s;
+    const QStringList withheld = withheldColumns(m_session, *this);
     for (const Rows::Row row : m_lines) {
-        if (row.text(u"isactive") != u"Y"_s)
+        if (row.text(u"isactive") != u"Y"_s || withheld.contains(row.text(u"fieldname")))
             continue;
         const int width = row.text(u"gridwidth").toInt();
         GridColumn column{ .field = row.text(u"fieldname"),

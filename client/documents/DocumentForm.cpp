@@ -1,5 +1,6 @@
 #include "client/documents/DocumentForm.h"
 
+#include "client/definitions/WithheldColumns.h"
 #include "client/documents/DeviceStrip.h"
 #include "client/documents/ShownTotals.h"
 #include "client/documents/Signatures.h"
@@ -58,7 +59,7 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     setContent(DBGridEh1);
     if (DeviceScan::isUsed(m_document))
         add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
-    add(m_totals = new TotalsPanel(shownTotals(m_definition)));
+    add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
     m_document.onTotals = [this] { m_totals->show(m_document.totals()); };
     m_document.onTotals();
     followTyping();
@@ -172,6 +173,7 @@ void Tdj_design_frm::makeLines()
     DBGridEh1 = new Grid;
     DBGridEh1->setObjectName(u"DBGridEh1"_s);
     DBGridEh1->setColumns(m_definition.columns());
+    DBGridEh1->setProperty("withheld", withheldColumns(m_session, m_definition));
     DBGridEh1->setFrozen(1);
     DBGridEh1->setFooter(false); // the totals stand below
     DBGridEh1->setMayAppend(m_definition.mayAppend());
@@ -427,5 +429,5 @@ void Tdj_design_frm::makePopupMenu()
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
-    addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(*DBGridEh1, m_definition.title()); });
+    addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(m_session, *DBGridEh1, m_definition.title()); });
 }

@@ -1,5 +1,6 @@
 #include "client/documents/DocumentPrint.h"
 
+#include "client/definitions/WithheldColumns.h"
 #include "client/documents/SavedDocuments.h"
 #include "client/shell/Session.h"
 
@@ -53,7 +54,9 @@ Report documentReport(Session &session, const PrintedDocument &document, Templat
         report.data.setRows(u"mx"_s, RowSource::of(document.keptLike(u"%冷%"_s)), document.definition.title());
     else if (document.lines)
         report.addRows(u"mx"_s, *document.lines, document.definition.title());
+    const QStringList withheld = withheldColumns(session, document.definition);
     for (const PrintedDocument::Word &word : document.head)
-        report.data.setVariable(category, word.name.toLower() + u'#' + word.caption.toLower(), word.text);
+        if (!withheld.contains(word.name, Qt::CaseInsensitive))
+            report.data.setVariable(category, word.name.toLower() + u'#' + word.caption.toLower(), word.text);
     return report;
 }

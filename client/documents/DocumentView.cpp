@@ -1,5 +1,6 @@
 #include "client/documents/DocumentView.h"
 
+#include "client/definitions/WithheldColumns.h"
 #include "client/documents/HeadWords.h"
 #include "client/documents/ShownTotals.h"
 #include "client/shell/Session.h"
@@ -29,12 +30,13 @@ DocumentView::DocumentView(Session &session, const QString &type)
     m_grid = new Grid;
     m_grid->setObjectName(u"DBGridEh1"_s);
     m_grid->setColumns(definition().columns());
+    m_grid->setProperty("withheld", withheldColumns(m_session, definition()));
     m_grid->setFrozen(1);
     m_grid->setFooter(false); // the totals stand below
     m_grid->setReadOnly(true);
     m_grid->setDataset(&m_lines);
     setContent(m_grid);
-    add(m_totals = new TotalsPanel(shownTotals(definition())));
+    add(m_totals = new TotalsPanel(shownTotals(m_session, definition())));
     setFocusProxy(m_grid);
 }
 

@@ -3,6 +3,7 @@
 #include "client/documents/LineDates.h"
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
@@ -368,11 +369,11 @@ void LineEntry::checkCost()
         { .yesIsDefault = true, .sign = Sign::Warning, .title = u"成本拦截提示"_s });
     if (!stops)
         refuseAt(u"hshj"_s, u"对不起，低于成本价，你不能销售此商品"_s);
+    const QString told = maySeeCost(m_document.session()) ? u",成本价为："_s + QString::number(cost) : QString();
     if (*stops)
-        refuseAt(u"hshj"_s, u"当前售价已经低于成本价,不能销售,成本价为："_s + QString::number(cost));
+        refuseAt(u"hshj"_s, u"当前售价已经低于成本价,不能销售"_s + told);
     settle(matter);
-    m_clerk.tell(
-        u"当前售价已经低于成本价,但可以销售,成本价为："_s + QString::number(cost), Sign::Info, u"系统拦截提示！"_s);
+    m_clerk.tell(u"当前售价已经低于成本价,但可以销售"_s + told, Sign::Info, u"系统拦截提示！"_s);
 }
 
 void LineEntry::GSP_ShangPin_Check()

@@ -26,7 +26,7 @@ static QString typeOf(Session &session, const QString &number)
     const QString type = SavedDocuments::typeOf(session, number);
     if (type.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
-    if (tellsCost(session, type) && withheldPrices(session).contains(u"hshjj") && !hasInMenu(session, type))
+    if (tellsCost(session, type) && !maySeeCost(session) && !hasInMenu(session, type))
         throw Refused(u"这张单据有进价，您没有查看进价的权限!"_s);
     return type;
 }
@@ -76,7 +76,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
         showFiles(this, m_session, { FiledObject::Goods, line.text(u"spid"), line.text(u"spmch"), true });
     });
     offer(u"商品资质文件上传管理"_s, [this] { showBatchFiles(this, m_session, m_view->lines()); });
-    offer(u"数据导出"_s, [this, grid] { exportGrid(*grid, m_view->definition().title()); });
+    offer(u"数据导出"_s, [this, grid] { exportGrid(m_session, *grid, m_view->definition().title()); });
     grid->onDoubleClick = [this](const QString &) {
         OpenBillRedisplay(this, m_view->lines().text(u"xgdjbh"));
         return true;

@@ -50,7 +50,7 @@ void TFrmRemindsCenter::addPage(const QString &title, const QString &message, Da
         return isDay && rows.valueAt(row, u"DaoQiTianShu").toInt() < soon ? QColor(Qt::red) : QColor();
     };
     auto *const menu = new Commands(grid);
-    menu->add({ .caption = u"数据导出Excel"_s, .work = [grid, title] { exportGrid(*grid, title); } });
+    menu->add({ .caption = u"数据导出Excel"_s, .work = [=, this] { exportGrid(m_session, *grid, title); } });
 
     QLabel *const note = look::makeLabel(message, look::Text::Note);
     note->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);

@@ -1,7 +1,6 @@
 #include "client/query/GoodsLedger.h"
 
 #include "client/query/QueryWindow.h"
-#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -39,12 +38,7 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
                      .run(u"select spid, spbh, spmch, shpchd, shpgg, dw from spkfk where spid = :spid"_s,
                          { { u"spid"_s, spid } })
                      .first()
-                     .values(),
-        .onOpened = [](QueryWindow &window) {
-            const bool may = mayExport(window.session());
-            window.commands().setAllowed(u"export", may);
-            window.setProperty("paperOnly", !may);
-        } };
+                     .values() };
 }
 
 void showGoodsLedger(QWidget *at, Session &session, const QString &spid)

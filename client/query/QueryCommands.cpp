@@ -5,6 +5,7 @@
 #include "client/shell/Calculator.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Modules.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/widgets/Grid.h"
@@ -28,6 +29,8 @@ static QString titleOf(const QueryKind &kind, int page)
 
 void QueryWindow::obey(const QString &command)
 {
+    if (command == u"export" || command == u"preview" || command == u"design")
+        setProperty("paperOnly", !mayExport(m_session, m_kind.exportRight));
     if (command == u"query") {
         run();
         grid().view()->setFocus();
@@ -40,7 +43,7 @@ void QueryWindow::obey(const QString &command)
     } else if (command == u"summary") {
         summarize(this, m_session, grid(), listInUse().question, m_kind.exportRight);
     } else if (command == u"export") {
-        exportGrid(grid(), titleOf(m_kind, m_pages->currentIndex()));
+        exportGrid(m_session, grid(), titleOf(m_kind, m_pages->currentIndex()));
     } else if (command == u"preview") {
         report(false).preview(this);
     } else if (command == u"design") {

@@ -2,6 +2,7 @@
 
 #include "client/definitions/LookUp.h"
 #include "client/definitions/PickDialog.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
 #include "platform/widgets/FinderStrip.h"
@@ -100,9 +101,7 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     setWindowTitle(m_kind.title);
     commands().run = [this](const QString &command) { obey(command); };
     setCommands(m_kind.commands);
-    const bool mayExport = m_kind.exportRight.isEmpty() || session.mayDo(m_kind.exportRight, u"30001"_s);
-    commands().setAllowed(u"export", mayExport);
-    setProperty("paperOnly", !mayExport);
+    commands().setAllowed(u"export", mayExport(session, m_kind.exportRight));
     if (!m_kind.boxes.isEmpty())
         makeBoxes();
 

@@ -1,5 +1,6 @@
 #include "client/shell/GridRows.h"
 
+#include "client/shell/Rights.h"
 #include "platform/reports/ExportFile.h"
 #include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Grid.h"
@@ -66,9 +67,9 @@ RowSource rowsOf(const Grid &grid)
     return rows;
 }
 
-void exportGrid(Grid &grid, const QString &name)
+void exportGrid(const Session &session, Grid &grid, const QString &name)
 {
-    if (isForPaperOnly(&grid))
+    if (isForPaperOnly(&grid) || !mayExport(session))
         throw Refused(u"您没有导出数据的权限!"_s);
     const std::optional<ExportFile> file = askForExportFile(&grid, name);
     if (!file)

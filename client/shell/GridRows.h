@@ -3,10 +3,11 @@
 #include "platform/reports/RowSource.h"
 
 class Grid;
+class Session;
 
 // The rows of a grid for reports and exports, in the order and with the titles, formats and sums that it shows; behind
 // them, hidden, the other columns that its rows have. They are read when something is printed.
 RowSource rowsOf(const Grid &grid);
 
-// Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF.
-void exportGrid(Grid &grid, const QString &name = QStringLiteral("文件1"));
+// Lets the user write what the grid shows into a file: Excel, HTML, XML, text, CSV or PDF. Refuses who may not export.
+void exportGrid(const Session &session, Grid &grid, const QString &name = QStringLiteral("文件1"));

@@ -2,7 +2,6 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
-#include "client/shell/Rights.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 
@@ -41,12 +40,8 @@ TFrmCommSelectDataSetRecord::TFrmCommSelectDataSetRecord(QWidget *at, Session &s
                                const QList<GridColumn> &) { storeLayout(grid(), session, layout); } })
 {
     auto *const write = new QAction(u"导出数据"_s, &grid());
-    connect(write, &QAction::triggered, this, [this, &session, title] {
-        guarded(this, [&] {
-            setProperty("paperOnly", !mayExport(session));
-            exportGrid(grid(), title);
-        });
-    });
+    connect(write, &QAction::triggered, this,
+        [this, &session, title] { guarded(this, [&] { exportGrid(session, grid(), title); }); });
     grid().addAction(write);
 }
 

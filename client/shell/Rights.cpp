@@ -48,9 +48,11 @@ QStringList withheldRates(const Session &session, const QString &table)
     return columns;
 }
 
-bool mayExport(const Session &session)
+bool mayExport(const Session &session, const QString &query)
 {
     const QString right = u"30001"_s;
+    if (!query.isEmpty())
+        return session.mayDo(query, right);
     for (const Rows queries = session.database().run(u"select distinct gnbh from S_Info_gnbhVSCaoZuo "
                                                      "join S_Info_CaoZuo using (CaoZuoID) where CaoZuoCode = :right"_s,
              { { u"right"_s, right } });
@@ -65,7 +67,7 @@ QStringList withheldPrices(const Session &session)
     static const QStringList withoutTax{ u"jj"_s };
     static const QStringList cost = u"hshjj zhjj zdjj zgjj gebjj rkdj rkje chkje chbdj chbje nchbdj ychbdj bqxscbje "
                                     "hwjcer hwje yhwje hwsj kcje jcje jzje zrjcje jrjcje zhmje shpje psje "
-                                    "shqjzdj shqjzhje bqrj cgje ckcb jcdj ml mll maolv xsml"_s.split(u' ');
+                                    "shqjzdj shqjzhje bqrj cgje ckcb jcdj ml mll maolv xsml bhje syje"_s.split(u' ');
     QStringList withheld;
     for (const Rows codes = session.database().run(uR"(
             select distinct c.CaoZuoCode as code from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
@@ -78,9 +80,11 @@ QStringList withheldPrices(const Session &session)
     return withheld;
 }
 
+bool maySeeCost(const Session &session) { return !withheldPrices(session).contains(u"hshjj"); }
+
 void checkMaySeeCost(const Session &session)
 {
-    if (withheldPrices(session).contains(u"hshjj"))
+    if (!maySeeCost(session))
         throw Refused(u"您没有查看进价的权限!"_s);
 }
 

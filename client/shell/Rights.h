@@ -16,11 +16,12 @@ bool mayBackUp(const Session &session);
 // The columns of a table of members or doctors that take something off every later bill, for those who may neither
 // discount a bill nor let others do it.
 QStringList withheldRates(const Session &session, const QString &table);
-// Into files, from windows that no function of the menu owns: for those who may export some query.
-bool mayExport(const Session &session);
+// Into files: those who may export this query, or for windows that are none, some query.
+bool mayExport(const Session &session, const QString &query = {});
 // Columns that tell what goods have cost, for those from whom 隐藏进价 and 隐藏含税进价 keep it. No list shows or
 // prints them.
 QStringList withheldPrices(const Session &session);
+bool maySeeCost(const Session &session); // for sentences
 void checkMaySeeCost(const Session &session); // for windows that show nothing else
 
 // Changes who may do what, in one transaction. Whoever isn't an administrator gives nobody, also not herself, a right

@@ -3,6 +3,7 @@
 #include "client/chooser/Chooser.h"
 #include "client/chooser/HeadsAndLines.h"
 #include "client/shell/BillBackups.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/stock/ShelfList.h"
 #include "client/worksheet/WorkSheet.h"
@@ -233,7 +234,8 @@ QString progress(WorkSheet &sheet)
     const Rows::Row row = found.first();
     const auto figure = [&row](int column) { return row.value(column).toString(); };
     const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
-    sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(money(2), money(3)));
+    if (maySeeCost(sheet.session()))
+        sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(money(2), money(3)));
     return figure(1) == u"0" ? u"已盘 %1 行"_s.arg(figure(0)) : u"已盘 %1 行，还有 %2 行"_s.arg(figure(0), figure(1));
 }
 

@@ -3,6 +3,7 @@
 #include "client/chooser/Chooser.h"
 #include "client/definitions/Definition.h"
 #include "client/shell/Modules.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/stock/CountSheets.h"
 #include "client/worksheet/WorkSheet.h"
@@ -56,8 +57,10 @@ QString totals(WorkSheet &sheet)
             sheet.known());
     const Rows::Row row = found.first();
     const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
-    return u"已盘 %1 行　账面金额 %2　实盘金额 %3　差异金额 %4"_s.arg(
-        row.value(0).toString(), money(1), money(2), money(3));
+    const QString counted = u"已盘 %1 行"_s.arg(row.value(0).toString());
+    return maySeeCost(sheet.session())
+        ? counted + u"　账面金额 %1　实盘金额 %2　差异金额 %3"_s.arg(money(1), money(2), money(3))
+        : counted;
 }
 
 // Lines that nobody has counted go with the posting.

@@ -796,7 +796,7 @@ void WorkSheet::run(const QString &command)
         if (!m_kind.removed.isEmpty())
             tell(this, m_kind.removed, Sign::Info);
     } else if (command == u"export") {
-        exportGrid(*m_grid, m_kind.title);
+        exportGrid(m_session, *m_grid, m_kind.title);
     } else if (command == u"layout") {
         storeLayout(*m_grid, m_session, m_kind.layout);
     } else if (command == u"preview") {

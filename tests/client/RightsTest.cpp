@@ -22,6 +22,9 @@
 #include <QAction>
 #include <QClipboard>
 #include <QDir>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QThread>
 #include <QToolButton>
 
 // A cashier who may take money and a rebate, and nothing else, tries the ways that lead around it.
@@ -177,6 +180,41 @@ private slots:
         });
         press(u"F12"_s);
         till->lines().removeAll();
+    }
+
+    // What is taken from her is gone in the windows that are open, too.
+    void takenAway()
+    {
+        const auto takeAway = [this](const QString &from, const QString &function) {
+            shop.database().run(from, { { u"function"_s, function } });
+        };
+        mayAlso(u"20001"_s, u"Ls_Pos"_s);
+        open();
+        scan(u"01020001"_s);
+        takeAway(u"delete from S_PermissionList_gnbh_CaoZuo where gnbh = :function"_s, u"Ls_Pos"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, till->lines().rows().enter(u"dj"_s, 1));
+        QVERIFY_THROWS_EXCEPTION(Refused, till->finish());
+        QVERIFY_THROWS_EXCEPTION(Refused, till->receipts().printLast());
+        till->lines().removeAll();
+        till.reset();
+        for (const QString &operation : { u"20004"_s, u"20009"_s })
+            mayAlso(operation, u"Ls_Pos"_s);
+
+        const QString topUp = u"FrmCardValueManage"_s;
+        mayOpen(topUp);
+        TClientMainFrm window(session, modules, log, u"main"_s);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(window.open(topUp));
+        takeAway(
+            u"delete from S_PermissionMenu p using S_MainMenu m where m.ID = p.ID and m.gnbh = :function"_s, topUp);
+        bool isTold = false;
+        const Answer refused(u"您没有这个功能的权限了"_s, [&] {
+            isTold = true;
+            press(u"Return"_s);
+        });
+        press(u"Alt+S"_s);
+        QTRY_VERIFY(isTold); // a button shows that it is pressed
     }
 
     // The shop's data is kept when she closes, but she doesn't say where.
@@ -340,6 +378,9 @@ private slots:
                 fields += u"document"_s;
             } catch (const Refused &) {
             }
+            for (const GridColumn &column : Definition(session, u"430"_s).columns()) // goes back at its cost
+                if (column.field == u"dj")
+                    fields += u"return"_s;
             const Rows sold = shop.database().run(u"select 'A' as spbh, 7 as chbdj"_s);
             Report receipt(session, ReportCode{ .code = u"receipt"_s, .type = {} });
             receipt.data.setRows(u"mx"_s, RowSource::of(sold));
@@ -349,9 +390,9 @@ private slots:
                 fields += u"paper"_s;
             return fields.join(u' ');
         };
-        QCOMPARE(seen(), u"hshjj jj rkdj ml document paper"_s);
+        QCOMPARE(seen(), u"hshjj jj rkdj ml document return paper"_s);
         mayAlso(u"10009"_s, u"FrmInfo_ShangPinspkfk"_s);
-        QCOMPARE(seen(), u"hshjj rkdj ml document paper"_s);
+        QCOMPARE(seen(), u"hshjj rkdj ml document return paper"_s);
         mayAlso(u"10010"_s, u"FrmInfo_ShangPinspkfk"_s);
         QCOMPARE(seen(), u""_s);
     }
@@ -384,6 +425,38 @@ private slots:
         QCOMPARE(mayKeep(), std::pair(false, false));
         mayAlso(u"30001"_s, u"CaXun_Design_FrmKC_JXQ"_s);
         QCOMPARE(mayKeep(), std::pair(true, true));
+    }
+
+    // Whoever answers at the address of the server and asks for the password in clear gets none.
+    void impostor()
+    {
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress(u"127.0.0.2"_s))); // counts as another computer
+        QByteArray heard;
+        connect(&server, &QTcpServer::newConnection, this, [&] {
+            QTcpSocket *const caller = server.nextPendingConnection();
+            connect(caller, &QTcpSocket::readyRead, this, [&heard, caller] {
+                const QByteArray said = caller->readAll();
+                heard += said;
+                caller->write(said.size() == 8 ? QByteArray("N") : QByteArray("R\0\0\0\x08\0\0\0\x03", 9)); // no TLS
+            });
+        });
+        QString told;
+        const std::unique_ptr<QThread> client(QThread::create([&told, port = server.serverPort()] {
+            try {
+                Database({ .host = u"127.0.0.2"_s,
+                    .port = port,
+                    .database = u"shop"_s,
+                    .user = u"shop"_s,
+                    .password = u"geheim"_s });
+            } catch (const ConnectionLost &lost) {
+                told = lost.text;
+            }
+        }));
+        client->start();
+        QTRY_VERIFY(client->isFinished());
+        QVERIFY(!heard.isEmpty() && !heard.contains("geheim"));
+        QVERIFY2(told.contains(u"ssl = on"), qPrintable(told));
     }
 
     // The kept password goes to the server and the user that it was typed for.

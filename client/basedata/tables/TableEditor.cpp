@@ -3,6 +3,7 @@
 #include "client/basedata/tables/QuickEntry.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Report.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -54,7 +55,7 @@ void TInfo_BaseData_Frm::fillGrid()
         enterQuickly();
         return true;
     };
-    m_menu.add({ .caption = u"数据导出"_s, .work = [this] { exportGrid(*m_grid, m_table.caption()); } });
+    m_menu.add({ .caption = u"数据导出"_s, .work = [this] { exportGrid(m_session, *m_grid, m_table.caption()); } });
 }
 
 void TInfo_BaseData_Frm::addCommands()
@@ -158,8 +159,9 @@ void TInfo_BaseData_Frm::storeWidths()
     tell(this, u"保存网格字段宽度成功！"_s, Sign::Info);
 }
 
-Report TInfo_BaseData_Frm::report() const
+Report TInfo_BaseData_Frm::report()
 {
+    setProperty("paperOnly", !mayExport(m_session));
     Report report(m_session, ReportFolder{ u"print_report/BaseInfo_Report"_s, m_table.name() });
     report.addRows(m_table.name(), *m_grid, m_table.caption());
     return report;

@@ -27,7 +27,7 @@ private:
     void enterQuickly();
     void remove();
     void storeWidths();
-    Report report() const;
+    Report report();
 
     Session &m_session;
     SimpleTable m_table;

@@ -86,7 +86,7 @@ QueryKind closingReports(Session &session, const QString &closing)
         { { u"closing"_s, closing } });
     const QString month = known.first().text(u"month");
     // By this name partners have a balance, too.
-    const QStringList withheld = withheldPrices(session).contains(u"jcje") ? QStringList{ u"bqye"_s } : QStringList();
+    const QStringList withheld = maySeeCost(session) ? QStringList() : QStringList{ u"bqye"_s };
     const QString figures = uR"(
         select g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, k.*
         from %1 k join spkfk g on g.spid = k.spid where %2 order by g.spbh)"_s;

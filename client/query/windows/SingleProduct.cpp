@@ -5,8 +5,7 @@ using namespace Qt::StringLiterals;
 
 QueryKind singleProduct(Session &session)
 {
-    const QStringList paid
-        = withheldPrices(session).contains(u"hshjj") ? QStringList{ u"hshj"_s, u"hsje"_s } : QStringList();
+    const QStringList paid = maySeeCost(session) ? QStringList() : QStringList{ u"hshj"_s, u"hsje"_s };
     const auto told = [](const QString &name, const QString &caption, int width) {
         return QueryBox{ .field = { .name = name, .caption = caption, .width = width, .readOnly = true } };
     };

@@ -3,6 +3,7 @@
 #include "client/definitions/Definition.h"
 #include "client/retail/bill/FirstTemplates.h"
 #include "client/retail/bill/OpenBillNote.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
@@ -200,7 +201,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         .department = departmentOf(session, text(devices, u"默认值", u"部门")),
         .blocksBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价拦截", no),
         .warnsBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价提示", yes),
-        .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no),
+        .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no) && maySeeCost(session),
         .blocksPrescription = !profile.endsAsSlip && isYes(ini, shown, u"零售拦截处方药", yes),
         .printPromptDefault = text(ini, shown, u"打印前提示默认按钮", u"不打印"_s),
         .printsHerbsInBatch = isYes(ini, shown, u"零售中药购买多副是否控制打印", no),

@@ -3,7 +3,6 @@
 #include "client/retail/checkout/Receipts.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
-#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
@@ -48,8 +47,7 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
     const QString sold = u"零售销售明细流水"_s;
     Grid *const lines = makeGrid(m_lines, { KeptLayout::Lists, u"retmxls"_s, sold });
     m_lineMenu = std::make_unique<Commands>(lines);
-    if (mayExport(session))
-        m_lineMenu->add({ .caption = u"导出数据"_s, .work = [=] { exportGrid(*lines, sold); } });
+    m_lineMenu->add({ .caption = u"导出数据"_s, .work = [=, this] { exportGrid(m_session, *lines, sold); } });
     parts->addWidget(lines);
     parts->setSizes({ look::titleRow + 3 * look::gridRow, look::titleRow + 5 * look::gridRow, 10000 });
     parts->setStretchFactor(2, 1);

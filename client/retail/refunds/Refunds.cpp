@@ -129,7 +129,7 @@ void TFrmLs_pos_refund::makeLists()
     m_grid->setFooter(true);
     m_grid->setEmptyText(u"还没有选择退货商品"_s);
     m_lineMenu.add({ { .caption = u"导出数据(Grid)方法一"_s,
-                         .work = [this] { exportGrid(*m_grid, windowTitle()); },
+                         .work = [this] { exportGrid(m_session, *m_grid, windowTitle()); },
                          .shortcut = QKeySequence(Qt::Key_F6) },
         { .caption = u"删除明细"_s, .work = [this] { removeLine(); } } });
     lst_djbh = new Grid;

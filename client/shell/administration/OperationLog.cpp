@@ -18,7 +18,7 @@ TFrmSystemOperationLog::TFrmSystemOperationLog(Session &session)
 {
     auto *const grid = new Grid;
     setCommands({ { .caption = u"查询(&A)"_s, .work = [this] { read(); }, .isMain = true },
-        { .caption = u"导出数据(&E)"_s, .work = [grid] { exportGrid(*grid, u"系统操作日志"_s); } },
+        { .caption = u"导出数据(&E)"_s, .work = [&session, grid] { exportGrid(session, *grid, u"系统操作日志"_s); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
     QHBoxLayout &days = addStrip();

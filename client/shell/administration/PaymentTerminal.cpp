@@ -143,8 +143,8 @@ QWidget *TFrmshouqianba_Options::makeList()
     grid->setMultiSelect(true);
     grid->setDataset(&m_terminals);
     auto *const commands = new Commands(grid);
-    grid->addAction(commands->add(
-        { .caption = u"导出数据(Grid)方法一(F6)"_s, .work = [grid] { exportGrid(*grid, u"收钱吧支付设置"_s); } }));
+    grid->addAction(commands->add({ .caption = u"导出数据(Grid)方法一(F6)"_s,
+        .work = [this, grid] { exportGrid(m_session, *grid, u"收钱吧支付设置"_s); } }));
     applyLayout(*grid, m_session,
         { KeptLayout::Lists, u"S_ConfigPay_shouqianba"_s, u"收钱吧支付设置"_s, { u"shouqianba_terminal_key"_s } });
     return grid;

@@ -46,6 +46,7 @@ private slots:
     {
         QStandardPaths::setTestModeEnabled(true);
         applyLook(*qApp);
+        session.setUser({ .id = u"admin"_s }); // who may export
         goods.open(u"select spid, spbh, spmch, shpgg, dw, shengccj, lshj from spkfk order by spbh limit 60"_s);
         grid->setDataset(&goods);
         applyLayout(*grid, session, { KeptLayout::Schemes, u"nothing"_s });
@@ -155,7 +156,7 @@ private slots:
             press(u"Return"_s);
         });
         const Answer told(u"数据导出成功"_s, u"Esc"_s);
-        exportGrid(*grid);
+        exportGrid(session, *grid);
         QVERIFY(QFileInfo(folder.filePath(written)).size() > 1000);
     }
 
@@ -173,13 +174,13 @@ private slots:
             const Answer file(u"存为文件"_s, choose);
             const Answer kept(u"文件已存在"_s);
             const Answer left(u"存为文件"_s, u"Esc"_s);
-            exportGrid(*grid);
+            exportGrid(session, *grid);
         }
         QCOMPARE(readFile(old), "old");
         const Answer file(u"存为文件"_s, choose);
         const Answer replaced(u"文件已存在"_s, u"Alt+Y"_s);
         const Answer told(u"数据导出成功"_s, u"Esc"_s);
-        exportGrid(*grid);
+        exportGrid(session, *grid);
         QVERIFY(QFileInfo(old).size() > 1000);
     }
 };
