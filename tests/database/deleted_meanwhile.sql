@@ -56,6 +56,7 @@ cross join at_once(case when delivery_first then sent else changed end, case whe
 where told not like 'done, %' || words || '%';
 
 \o /dev/null
+update S_Info_ZhiYuan set pass = 'x' where LoginName = 'zrn';
 insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan where LoginName = 'zrn';
 \o
 select 'administrators', told
