@@ -14,5 +14,5 @@ end $$;
 
 create or replace trigger keep_administrator after update or delete on S_JueSe_UserList
 for each statement execute function keep_administrator();
-create or replace trigger keep_administrator after update of beactive, isno_czy, LoginName, pass or delete on S_Info_ZhiYuan
+create or replace trigger keep_administrator after update of beactive, isno_czy, LoginName or delete on S_Info_ZhiYuan
 for each statement execute function keep_administrator();
