@@ -68,6 +68,9 @@ select red_reverse(correction) from corrected;
 select after('the old price again'), expect('the old price ' || method, worth(goods), '30.00 60.00, cost 10.00') from corrected;
 select correct(receipt, 5, 11.3, 13.56) from corrected;
 select after('half of them dearer'), expect('half of them dearer ' || method, worth(goods), '33.00 66.00, cost 11.00') from corrected;
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 3, 0)), correct(receipt, 5, 11.3, 13.56),
+       save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', line(goods, 3, 0, '{"hw": "HWI00000002"}')) from corrected;
+select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
 
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;

@@ -19,7 +19,7 @@ declare
     price numeric;
     value numeric;
 begin
-    select g.jingd, g.hshjj into goods from spkfk g where g.spid = move_stock.spid;
+    select g.jingd, g.hshjj, g.chbjs into goods from spkfk g where g.spid = move_stock.spid;
     if not found then
         perform refuse(2, format('没有内码为“%s”的商品，请重新选择商品', move_stock.spid));
     end if;
@@ -67,6 +67,11 @@ begin
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
+    if change > 0 and batch <> '' and costed_singly(goods.chbjs) then        -- others of the batch may have got another price since
+        update Store_pihao_pici b
+        set gebjj = round((greatest(lot.shl - change, 0) * lot.gebjj + received - cost) / (greatest(lot.shl - change, 0) + change), 5)
+        where b.GuidPiCi = batch;
+    end if;
     cost := place.hwje + received - value;        -- with it what earlier issues got wrong
 
     update hwsp p set hwshl = place.hwshl + change, hwje = value, chbdj = price

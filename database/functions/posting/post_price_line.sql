@@ -10,6 +10,7 @@ declare
     batch constant text := line ->> 'guidpici';
     amount constant numeric := line_number(line, rule.jefld);
     source constant ywmxk := origin_line(line ->> 'xgrowguid');
+    delivery constant text := coalesce((select b.pici_from from Store_pihao_pici b where b.GuidPiCi = batch), batch);
     delivered numeric;
     lots Store_pihao_pici[];
     here numeric;
@@ -20,9 +21,7 @@ begin
         perform move_stock(number, sn, goods, place, xshe => amount, GuidPiCi => batch, about => about);
         return line || jsonb_build_object('ml', amount, 'chbje', 0);
     end if;
-    lots := array(select b from Store_pihao_pici b
-                  where b.spid = goods and b.shl > 0
-                    and b.pici_from = coalesce((select o.pici_from from Store_pihao_pici o where o.GuidPiCi = batch), batch)
+    lots := array(select b from Store_pihao_pici b where b.spid = goods and b.pici_from = delivery and b.shl > 0
                   order by b.GuidPiCi = batch desc, b.GuidPiCi);
     select sum(b.shl) into here from unnest(lots) b;
     if here > 0 then
@@ -38,6 +37,6 @@ begin
         perform share_value(lots, kept, about);
     end if;
     update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here, 5), 0)
-    where b.GuidPiCi in (select l.GuidPiCi from unnest(lots) l);
+    where b.spid = goods and b.pici_from = delivery and here > 0;
     return line || jsonb_build_object('chbje', amount, 'bukccb', amount - entry.cost, 'ml', 0);
 end $$;

@@ -10,7 +10,7 @@ begin
     if goods.jingd = '联营' then
         return goods.hshjj;
     end if;
-    if GuidPiCi <> '' and coalesce(nullif(goods.chbjs, ''), setting('成本管理', '缺省成本核算方法', '加权移动')) = '个别计价' then
+    if GuidPiCi <> '' and costed_singly(goods.chbjs) then
         select b.gebjj into cost from Store_pihao_pici b where b.GuidPiCi = unit_cost.GuidPiCi;
     end if;
     if cost is null then
