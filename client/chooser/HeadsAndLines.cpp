@@ -408,6 +408,8 @@ void HeadsAndLines::remove()
     const ChooserKind::Removal &removal = m_kind.removal;
     QStringList keys, names;
     for (const Values &head : heads) {
+        if (removal.check)
+            removal.check(head);
         keys += head.value(m_kind.key).toString().trimmed();
         names += head.value(removal.named.isEmpty() ? m_kind.key : removal.named).toString().trimmed();
     }

@@ -8,6 +8,7 @@
 #include "client/documents/Pull.h"
 #include "client/documents/SavedDocuments.h"
 #include "client/documents/commands/Commands.h"
+#include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -49,6 +50,16 @@ struct SourceScheme
     Rows rows;
 };
 
+// It is listed to be taken: only who could also have entered it may delete it.
+ChooserKind::Removal removalOfSource(Session &session)
+{
+    ChooserKind::Removal removal = removalOfSaved(session);
+    removal.check = [&session](const Values &head) {
+        checkInMenu(session, SavedDocuments::typeOf(session, head.value(u"djbh").toString()));
+    };
+    return removal;
+}
+
 ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QString &code)
 {
     ChooserKind kind{ .name = u"Tdj_tiqu_frm"_s,
@@ -56,11 +67,10 @@ ChooserKind listOf(OpenDocument &document, const SourceScheme &scheme, const QSt
         .heads = rowsFor(document, scheme.text(u"sql_text")),
         .headLayout = { KeptLayout::OwnColumns, u"dj_tiqu_hz_"_s + code, {}, { u"dwbh"_s, u"hw"_s } },
         .none = u"没有单子可以选择！"_s };
-    if (const QString statements = scheme.text(u"delete_sql"); !statements.isEmpty())
-        kind.removal = { .caption = u"删除作废单据"_s,
-            .question = u"确定要删除作废单据吗？"_s,
-            .statements = statements.split(u"->>"_s, Qt::SkipEmptyParts),
-            .done = u"删除成功!"_s };
+    if (const QString statements = scheme.text(u"delete_sql"); !statements.isEmpty()) {
+        kind.removal = removalOfSource(document.session());
+        kind.removal.statements = statements.split(u"->>"_s, Qt::SkipEmptyParts);
+    }
     return kind;
 }
 
@@ -233,7 +243,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
                 if (const QString failed = failedIn(session, number); !failed.isEmpty())
                     clerk.tell(u"检验不合格的没有提取："_s + failed);
             } };
-    kind.removal = removalOfSaved(session);
+    kind.removal = removalOfSource(session);
     offerLines(
         kind, document,
         [&](const Values &known) { return sources.openLines(known.value(u"djbh").toString(), quantity); },
