@@ -2,6 +2,7 @@
 
 #include "client/definitions/WithheldColumns.h"
 #include "client/documents/SavedDocuments.h"
+#include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 
 using namespace Qt::StringLiterals;
@@ -18,12 +19,26 @@ ReportCode codeOf(const Definition &definition, Templates templates)
         .nameUnlike = templates == Templates::Ordinary ? coldChain : QString() };
 }
 
+// Those that are kept cold, with the columns that the window shows: the sheet goes to the customer.
+RowSource coldLines(const Grid *grid)
+{
+    RowSource lines = grid ? rowsOf(*grid) : RowSource();
+    const int condition = lines.column(u"yp_zhucang");
+    QList<int> cold;
+    for (int row = 0; condition >= 0 && row < lines.count(); ++row)
+        if (lines.value(row, condition).toString().contains(u'冷'))
+            cold += row;
+    lines.count = [cold] { return int(cold.size()); };
+    lines.value = [cold, all = lines.value](int row, int column) { return all(cold.at(row), column); };
+    return lines;
+}
+
 } // namespace
 
 PrintedDocument printed(OpenDocument &document, const Grid *lines)
 {
     Database &database = document.session().database();
-    PrintedDocument printed{ .definition = document.definition(), .head = {}, .lines = lines, .keptLike = {} };
+    PrintedDocument printed{ .definition = document.definition(), .head = {}, .lines = lines };
     const Rows head = database.run(
         u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from tmp_dj_mast where gzid = :gzid "
         "order by gzid, fieldname"_s,
@@ -34,24 +49,23 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines)
     texts = inBoxes(texts); // a save has put the stored words there
     for (const Rows::Row value : head)
         printed.head += { value.text(u"name"), value.text(u"caption"), texts.value(value.text(u"name")).toString() };
-    printed.keptLike = [&document, &database](const QString &condition) -> Rows {
-        if (!document.lines().has(u"yp_zhucang"))
-            return {};
-        return database.run(
-            u"select * from %1 where yp_zhucang like :condition and gzid = :gzid order by gzid, dj_sn"_s.arg(
-                document.definition().workTable()),
-            { { u"condition"_s, condition }, { u"gzid"_s, document.gzid() } });
-    };
     return printed;
 }
 
-bool hasColdLines(const PrintedDocument &document) { return !document.keptLike(u"冷%"_s).isEmpty(); }
+bool hasColdLines(const Grid *grid)
+{
+    const RowSource lines = coldLines(grid);
+    for (int row = 0; row < lines.count(); ++row) // 避免冷冻 alone needs no cold chain
+        if (lines.value(row, lines.column(u"yp_zhucang")).toString().startsWith(u'冷'))
+            return true;
+    return false;
+}
 
 Report documentReport(Session &session, const PrintedDocument &document, Templates templates)
 {
     Report report(session, codeOf(document.definition, templates));
     if (templates == Templates::ColdChain)
-        report.data.setRows(u"mx"_s, RowSource::of(document.keptLike(u"%冷%"_s)), document.definition.title());
+        report.data.setRows(u"mx"_s, coldLines(document.lines), document.definition.title());
     else if (document.lines)
         report.addRows(u"mx"_s, *document.lines, document.definition.title());
     const QStringList withheld = withheldColumns(session, document.definition);

@@ -16,7 +16,6 @@ struct PrintedDocument
     const Definition &definition;
     QList<Word> head;
     const Grid *lines; // null for a document without any
-    std::function<Rows(const QString &condition)> keptLike; // lines by how their goods are to be stored
 };
 
 PrintedDocument printed(OpenDocument &document, const Grid *lines);
@@ -25,4 +24,4 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines);
 enum class Templates { All, Ordinary, ColdChain };
 
 Report documentReport(Session &session, const PrintedDocument &document, Templates templates);
-bool hasColdLines(const PrintedDocument &document); // those whose storage condition begins with 冷
+bool hasColdLines(const Grid *lines); // those whose storage condition begins with 冷

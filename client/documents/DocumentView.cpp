@@ -56,11 +56,9 @@ void DocumentView::show(const QString &number)
 
 PrintedDocument DocumentView::printed() const
 {
-    PrintedDocument printed{ .definition = definition(), .head = {}, .lines = m_grid, .keptLike = {} };
+    PrintedDocument printed{ .definition = definition(), .head = {}, .lines = m_grid };
     for (const Values::Value &value : m_head)
         if (const QString caption = headCaption(definition(), value.name); !caption.isEmpty())
             printed.head += { value.name, caption, value.value.toString().trimmed() };
-    const QString number = m_head.value(u"djbh").toString();
-    printed.keptLike = [this, number](const QString &condition) { return m_saved.lines(number, condition); };
     return printed;
 }

@@ -34,7 +34,7 @@ void Tdj_exit_frm::goOn(WhatNext choice, const QString &caption)
 
 void Tdj_exit_frm::printColdChain()
 {
-    if (!hasColdLines(printed(m_document, m_lines)))
+    if (!hasColdLines(m_lines))
         throw Refused(u"此单无冷链商品,不能打印冷链单"_s);
     documentReport(m_document.session(), printed(m_document, m_lines), Templates::ColdChain).preview(this);
 }

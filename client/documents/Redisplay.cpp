@@ -86,7 +86,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
 void TCaXun_recur_Frm::print(Templates templates)
 {
     const PrintedDocument printed = m_view->printed();
-    if (templates == Templates::ColdChain && !hasColdLines(printed))
+    if (templates == Templates::ColdChain && !hasColdLines(m_view->grid()))
         throw Refused(u"此单无冷链商品,不能打印冷链单"_s);
     Report report = documentReport(m_session, printed, templates);
     const Rows settled

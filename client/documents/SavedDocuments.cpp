@@ -45,14 +45,6 @@ Rows SavedDocuments::lines(const QString &number) const
     return StatementValues(m_session).with(u"djbh"_s, number).run(m_lines);
 }
 
-Rows SavedDocuments::lines(const QString &number, const QString &yp_zhucang) const
-{
-    return StatementValues(m_session)
-        .with(u"djbh"_s, number)
-        .with(u"condition"_s, yp_zhucang)
-        .run(u"select s.* from (%1) s where to_jsonb(s) ->> 'yp_zhucang' like :condition "_s.arg(m_lines));
-}
-
 Values SavedDocuments::totals(const QString &number) const
 {
     return totalsOf(m_session.database(), m_definition, u"(%1) s"_s.arg(m_lines), { { u"djbh"_s, number } });

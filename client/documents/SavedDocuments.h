@@ -15,7 +15,6 @@ public:
     const Definition &definition() const { return m_definition; }
     Values head(const QString &number) const;
     Rows lines(const QString &number) const;
-    Rows lines(const QString &number, const QString &yp_zhucang) const; // of goods that are to be stored so
     Values totals(const QString &number) const;
     // What later documents can still take: the quantity stands in the column in which the taking type has it.
     Rows openLines(const QString &number, const QString &quantity) const;

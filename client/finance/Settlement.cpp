@@ -392,7 +392,7 @@ Values Tdj_xsjsd_frm::partners() const
 
 Report Tdj_xsjsd_frm::report()
 {
-    PrintedDocument settlement{ .definition = m_definition, .head = {}, .lines = m_paymentGrid, .keptLike = {} };
+    PrintedDocument settlement{ .definition = m_definition, .head = {}, .lines = m_paymentGrid };
     const Values partners = this->partners();
     for (const Field *const box : m_form->fields().fields())
         settlement.head += { box->name(), box->caption(),

@@ -20,6 +20,15 @@ namespace {
 
 const QString templateFiles = u"打印文件 (*.frf)"_s;
 
+// Under its name a template stays in the list where it was made: cold-chain sheets are told by how theirs begin.
+QString listedName(const ReportCode &list, const QString &typed)
+{
+    const QString beginning = QString(list.nameLike).remove(u'%'), others = QString(list.nameUnlike).remove(u'%');
+    if (!others.isEmpty() && typed.startsWith(others))
+        throw Refused(u"名称以“%1”开头的是冷链单，请另起名称!"_s.arg(others));
+    return typed.startsWith(beginning) ? typed : beginning + typed;
+}
+
 QByteArray checkedTemplate(const QString &file)
 {
     const std::optional<QByteArray> text = readFile(file);
@@ -84,13 +93,14 @@ void TFrmReportSelect::requireRow() const
 
 QString TFrmReportSelect::askName()
 {
-    const std::optional<QString> name = askText(this, u"添加报表"_s, u"报表名称:"_s, {}, [](const QString &name) {
+    const std::optional<QString> name = askText(this, u"添加报表"_s, u"报表名称:"_s, {}, [this](const QString &name) {
         if (name.isEmpty())
             throw Refused(u"报表名称不允许为空，请正确填写报表名称!"_s);
+        listedName(m_code, name);
     });
     if (!name)
         throw Refused();
-    return *name;
+    return listedName(m_code, *name);
 }
 
 void TFrmReportSelect::add(const QString &name, const QByteArray &text, const QString &fileName)
@@ -139,7 +149,7 @@ void TFrmReportSelect::importFile()
     const QString file = askFileToOpen(this, u"报表导入"_s, templateFiles);
     if (file.isEmpty())
         return;
-    const QString name = QFileInfo(file).baseName(); // up to the first point
+    const QString name = listedName(m_code, QFileInfo(file).baseName()); // up to the first point
     add(name, checkedTemplate(file), name + u".frf"_s);
 }
 

@@ -6,6 +6,8 @@ create temp table page (line serial, file text, text text);
 update page set file = 'approval' where file is null;
 \copy page (text) from 'case.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'case' where file is null;
+\copy page (text) from 'cold.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
+update page set file = 'cold' where file is null;
 \copy page (text) from 'count.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')
 update page set file = 'count' where file is null;
 \copy page (text) from 'counted.frf' with (format csv, delimiter E'\t', quote E'\b', null '\N')

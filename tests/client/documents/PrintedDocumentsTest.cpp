@@ -113,6 +113,27 @@ private slots:
             definition.hasLines() ? QString::number(document.lines().count()) : document.text(u"djbh"));
     }
 
+    // The cold-chain sheet has the columns of the document, not what the goods have cost.
+    void printsColdLines()
+    {
+        const Definition definition(session, u"220"_s);
+        OpenDocument document(session, definition);
+        document.Load_tmp_dj_mast();
+        addLines(document);
+        Dataset &lines = document.lines();
+        lines.eachRow(
+            [&] { lines.set(u"yp_zhucang", lines.currentRow() == 3 ? u"冷藏(2-8℃)"_s : u"常温(10-30℃)"_s); });
+        lines.settle();
+        Grid grid;
+        grid.setDataset(&lines);
+        grid.setColumns(definition.columns());
+        const Report report = documentReport(session, printed(document, &grid), Templates::ColdChain);
+        const RowSource &cold = report.data.sources.constFirst().rows;
+        QCOMPARE(cold.count(), 1);
+        QCOMPARE(cold.value(0, cold.column(u"spbh")), lines.valueAt(3, u"spbh"));
+        QCOMPARE(cold.listed().column(u"chbje"), -1);
+    }
+
     // A save puts the stored word in the place of the ticks; the sheet still says which box was ticked.
     void printsTicksOfSavedPartner()
     {

@@ -118,6 +118,25 @@ private slots:
         report.design(&window);
     }
 
+    // A new one is seen in the list where it was made.
+    void namesTemplatesAsTheirList()
+    {
+        Report report(session, ReportCode{ u"XSA"_s, u"单据报表"_s, u"冷链运输%"_s });
+        report.addRows(u"goods"_s, *grid, u"冷链单"_s);
+        const Answer managed(u"报表选择"_s, [] {
+            {
+                const Answer named(u"添加报表"_s, [] {
+                    type(u"横版"_s);
+                    press(u"Return"_s);
+                });
+                press(u"Alt+A"_s);
+            }
+            press(u"Esc"_s);
+        });
+        report.design(&window);
+        QCOMPARE(templatesOf(u"XSA"_s), u"XSA_冷链运输横版.frf"_s);
+    }
+
     // What the designer saves is what prints next.
     void designsAFile()
     {
