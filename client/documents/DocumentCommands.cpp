@@ -61,7 +61,7 @@ void Tdj_design_frm::goToGap()
             showHead(field->name());
         return;
     }
-    QStringList typed{ u"pihao"_s }; // and where Enter stops
+    QStringList typed{ m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s), u"pihao"_s }; // and where Enter stops
     for (const Rows::Row column : m_definition.lines())
         typed += column.text(u"nextfldname");
     Dataset &lines = m_document.lines();
@@ -120,6 +120,7 @@ void Tdj_design_frm::startAnew()
     m_document.deletedata();
     m_definition.readSwitches();
     m_document.Load_tmp_dj_mast_newkp();
+    m_head->fields().bind(m_document.head()); // what was still being typed has gone with the old one
     if (DBGridEh1)
         DBGridEh1->setMayAppend(m_definition.mayAppend());
     if (m_head->field(u"isjs"))
@@ -179,7 +180,10 @@ Report Tdj_design_frm::report(Templates templates)
     return documentReport(m_session, printed(m_document, DBGridEh1), templates);
 }
 
-void Tdj_design_frm::dj_NetPrintReport_Preview() { report(Templates::All).preview(this); }
+void Tdj_design_frm::dj_NetPrintReport_Preview()
+{
+    report(hasColdLines(DBGridEh1) ? Templates::All : Templates::Ordinary).preview(this);
+}
 
 void Tdj_design_frm::dj_NetPrintReport_Design() { report(Templates::All).design(this); }
 

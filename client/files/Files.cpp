@@ -80,7 +80,8 @@ public:
         setObjectName(u"TFrmInfoFile_ShangPin"_s);
         setEdges(0);
         resize(980, 560);
-        content()->addWidget(look::makeLabel(u"  %1  %2"_s.arg(object.id, object.name), look::Text::Value));
+        const QString batch = object.id.section(u'&', 1); // nobody knows the other ids
+        content()->addWidget(look::makeLabel(u"  %1  %2"_s.arg(object.name, batch), look::Text::Value));
         auto *const both = new QSplitter;
         both->addWidget(m_list);
         both->addWidget(m_picture);

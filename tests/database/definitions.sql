@@ -74,5 +74,6 @@ where b.djlx is null or d.djlx is null;
 
 -- Columns without a caption.
 select distinct lower(name) from (
-    select FieldName as name from S_GridColumnFieldWidthSet_Base union select fieldname from mxtable) c
+    select FieldName as name from S_GridColumnFieldWidthSet_Base union select fieldname from mxtable
+    union select fieldname from kbxtable where lx in ('B', 'L', 'C', 'S') and fieldwidth > 0) c
 where not exists (select from fldlist f where lower(f.fdname) = lower(c.name));

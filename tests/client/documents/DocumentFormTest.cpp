@@ -405,6 +405,52 @@ private slots:
         press(u"F8"_s);
     }
 
+    // A draft goes on with the next article. What is discarded is gone, also what still stood in its box.
+    void putAsideAndDiscarded()
+    {
+        Tdj_design_frm form(session, u"120"_s);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        type(u"01010001"_s);
+        press(u"Return, Return, Return"_s);
+        type(u"HW002"_s);
+        press(u"Return, Return, Return, Return"_s); // department, invoice, remark
+        press(u"Space, Return"_s); // paid at once, from which book
+        type(u"101"_s);
+        press(u"Return"_s);
+        QTest::qWait(10);
+        QCOMPARE(form.document().text(u"jsfsbh"), u"101"_s);
+        Dataset &lines = form.document().lines();
+        lines.append();
+        for (const auto &[column, text] :
+            { std::pair{ u"spbh"_s, u"01010001"_s }, { u"pihao"_s, u"D1"_s }, { u"baozhiqi"_s, u"2026-1-1"_s },
+                { u"sxrq"_s, u"203012"_s }, { u"shl"_s, u"6"_s }, { u"hshj"_s, u"8"_s } })
+            lines.enter(column, text);
+        lines.post();
+        const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
+        {
+            const Answer name(u"草稿"_s), kept(u"草稿保存能完成"_s);
+            command(u"savecaogao"_s);
+        }
+        const auto discard = [&] {
+            const Answer sure(u"确定要删除当前单据吗"_s, u"Y"_s);
+            command(u"Mdel_dj"_s);
+        };
+        discard();
+        {
+            const Answer drafts(u"提取草稿"_s), taken(u"提取草稿成功"_s);
+            command(u"restcaogao"_s);
+        }
+        QCOMPARE(lines.count(), 2);
+        QCOMPARE(static_cast<Grid *>(form.findChild<QWidget *>(u"DBGridEh1"_s))->currentField(), u"spbh"_s);
+        discard();
+        QTest::qWait(10);
+        type(u"020"_s);
+        command(u"Mdel_dj"_s);
+        QCOMPARE(form.findChild<QLineEdit *>(u"danwbh"_s)->text(), QString());
+    }
+
     // A change that is closed away is lost, so she is asked; then others can change the document at once.
     void closedWhileChanging()
     {
