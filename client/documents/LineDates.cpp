@@ -17,9 +17,16 @@ struct Parts
     QString year, month, day;
 };
 
-// By the length alone; separators may be anything.
+// Parted by any signs, else by the length alone.
 std::optional<Parts> partsOf(const QString &typed, DateForm form)
 {
+    static const QRegularExpression signs(u"[^0-9A-Za-z]+"_s);
+    const QStringList parted = typed.split(signs, Qt::SkipEmptyParts);
+    if (parted.size() == 3 || (parted.size() == 2 && form == DateForm::Month)) {
+        const auto twoDigits = [&](int part) { return parted.value(part).rightJustified(2, u'0'); };
+        return Parts{ (parted.first().size() == 2 ? century : QString()) + parted.first(), twoDigits(1),
+            parted.size() == 3 ? twoDigits(2) : QString() };
+    }
     switch (typed.size()) {
     case 4:
         if (form == DateForm::Month)
@@ -29,14 +36,8 @@ std::optional<Parts> partsOf(const QString &typed, DateForm form)
         if (form == DateForm::Month && typed.startsWith(century))
             return Parts{ typed.first(4), typed.sliced(4), {} };
         return Parts{ century + typed.first(2), typed.sliced(2, 2), typed.sliced(4) };
-    case 7:
-        if (form == DateForm::Month)
-            return Parts{ typed.first(4), typed.sliced(5), {} };
-        break;
     case 8:
         return Parts{ typed.first(4), typed.sliced(4, 2), typed.sliced(6) };
-    case 10:
-        return Parts{ typed.first(4), typed.sliced(5, 2), typed.sliced(8) };
     default:
         break;
     }
@@ -64,7 +65,7 @@ LineDate lineDate(const QString &typed, DateForm form, const QString &word)
 {
     const std::optional<Parts> parts = partsOf(typed, form);
     if (!parts)
-        throw Refused(word + u"格式错误"_s);
+        throw Refused(word + u"格式错误，例如：2026-12-31"_s);
     const int year = numberIn(parts->year, word);
     checkMonth(parts->month, word);
     const int day = parts->day.isEmpty() ? 1 : numberIn(parts->day, word);

@@ -3,7 +3,7 @@
 #include <QDate>
 #include <QString>
 
-// Dates that people type into lines and that labels carry: 2612, 202612, 2026-12, 20261231, 261231, 2026/12/31.
+// Dates that people type into lines and that labels carry: 2612, 202612, 2026-12, 20261231, 261231, 2026/7/1.
 enum class DateForm {
     Day, // 6 digits are yymmdd; the text becomes yyyy-mm-dd
     Month, // 4 digits are a month, 6 when they begin with 20; the text becomes yyyy-mm, or yyyy-mm-dd when it has a day

@@ -14,6 +14,7 @@ namespace {
 struct LineNeed
 {
     QString column, whenSwitchedOn, wrong, text; // `wrong`: the value that isn't allowed
+    QString question = {}; // herbs, devices and food may do without; a medicine with its approval never
 };
 
 const QList<LineNeed> &lineNeeds()
@@ -21,8 +22,9 @@ const QList<LineNeed> &lineNeeds()
     static const QList<LineNeed> needs{
         { u"hw"_s, {}, {}, u"货位不能为空，请检查!"_s },
         { u"pihao"_s, u"是否拦截批号"_s, {}, u"批号不能为空，请检查!"_s },
-        { u"baozhiqi"_s, u"是否拦截生产日期"_s, {}, u"生产日期不能为空，请检查,只提示不拦截!"_s },
-        { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查，只提示不拦截!"_s },
+        { u"baozhiqi"_s, u"是否拦截生产日期"_s, {}, u"生产日期不能为空，请检查!"_s,
+            u"生产日期不能为空，请检查,只提示不拦截!"_s },
+        { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查!"_s, u"有效期不能为空，请检查，只提示不拦截!"_s },
         { u"gsp_check"_s, {}, u"未检"_s, u"检验标志有<未检>商品,请重新检验：在“检验结果”里按 F4 或双击选择"_s },
     };
     return needs;
@@ -154,15 +156,21 @@ void SaveRoute::checkLines()
             || m_session.ini().value(u"界面控制", need.whenSwitchedOn, u"是"_s) == u"是";
         if (!isOn || !m_document.lines().has(need.column) || !m_document.lines().has(whereTyped(need.column)))
             continue;
-        const Rows wrong = m_database.run(
-            u"select dj_sn from %1 where gzid = :gzid and coalesce(%2, '') = :wrong order by dj_sn limit 1"_s.arg(
-                m_definition.workTable(), need.column),
+        const Rows wrong = m_database.run(uR"(
+            select l.dj_sn, goods_label(l.spid) as goods, coalesce(g.pizhwh like '%国药准字%', false) as is_medicine
+            from %1 l left join spkfk g on g.spid = l.spid
+            where l.gzid = :gzid and coalesce(l.%2, '') = :wrong order by is_medicine desc, l.dj_sn limit 1)"_s.arg(
+                                              m_definition.workTable(), need.column),
             ofDocument({ { u"wrong"_s, need.wrong } }));
         if (wrong.isEmpty())
             continue;
+        const bool mayLack = !need.question.isEmpty() && !wrong.first().value(u"is_medicine").toBool();
+        if (mayLack
+            && m_clerk.ask(need.question + u'\n' + wrong.first().text(u"goods") + u"\n确定要保存吗？"_s, {}) == true)
+            continue;
         m_document.lines().locate({ { u"dj_sn"_s, wrong.first().value(u"dj_sn") } });
         m_clerk.showColumn(whereTyped(need.column));
-        throw Refused(need.text);
+        throw mayLack ? Refused() : Refused(need.text);
     }
 }
 

@@ -119,7 +119,9 @@ private slots:
         row(DateForm::Day, u"250630"_s, u"2025-06-30"_s);
         row(DateForm::Day, u"20250630"_s, u"2025-06-30"_s);
         row(DateForm::Day, u"2025/06/30"_s, u"2025-06-30"_s);
-        row(DateForm::Day, u"2025-6-30"_s, u"有效期格式错误"_s);
+        row(DateForm::Day, u"2025-6-3"_s, u"2025-06-03"_s);
+        row(DateForm::Day, u"25年6月30日"_s, u"2025-06-30"_s);
+        row(DateForm::Day, u"2025-06"_s, u"有效期格式错误，例如：2026-12-31"_s);
         row(DateForm::Day, u"2025063x"_s, u"有效期里有非法字符，请重新输入"_s);
         row(DateForm::Day, u"20250632"_s, u"有效期日错误，不能大于31，请重新输入"_s);
         row(DateForm::Day, u"2025-02-30"_s, u"有效期没有这一天，请重新输入"_s);
@@ -129,6 +131,7 @@ private slots:
         row(DateForm::Month, u"280101"_s, u"2028-01-01"_s);
         row(DateForm::Month, u"20280230"_s, u"有效期没有这一天，请重新输入"_s);
         row(DateForm::Month, u"2025.12"_s, u"2025-12"_s);
+        row(DateForm::Month, u"2025.6"_s, u"2025-06"_s);
         row(DateForm::Month, u"20251231"_s, u"2025-12-31"_s);
         row(DateForm::Month, u"202513"_s, u"有效期月份错误，不能大于12，请重新输入"_s);
         row(DateForm::Month, u"202500"_s, u"有效期月份错误，不能大于12，请重新输入"_s);

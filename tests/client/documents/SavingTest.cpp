@@ -188,8 +188,8 @@ private slots:
                                       << u"sjsz"_s;
         QTest::newRow("year") << u"rq=2060-01-01"_s << QString() << u"rq"_s;
         QTest::newRow("batch") << lines + u"pihao = ''"_s << u"批号不能为空，请检查!"_s << u"pihao"_s;
-        QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查,只提示不拦截!"_s
-                              << u"baozhiqi"_s;
+        QTest::newRow("made") << lines + u"baozhiqi = null"_s << u"生产日期不能为空，请检查!"_s << u"baozhiqi"_s;
+        QTest::newRow("herb") << lines + u"baozhiqi = null, spid = 'SPH00000259'"_s << QString() << u"baozhiqi"_s;
         QTest::newRow("place") << lines + u"hw = ''"_s << u"货位不能为空，请检查!"_s << u"huowname"_s;
         QTest::newRow("no lines") << u"delete from tmp_dj_JHA120"_s << u"明细表里没有记录，请填写商品后再结账"_s
                                   << QString();
@@ -382,6 +382,11 @@ private slots:
         again.command(u"kpdanjuxg"_s);
         inspect(again, u"合格"_s);
         QCOMPARE(offered(), u"60"_s);
+        KeyedDocument entry(session, u"120"_s);
+        entry.command(u"kpdanjuget"_s);
+        const Dataset &lines = entry.document.lines();
+        QCOMPARE(lines.number(u"lshje"), 60 * lines.number(u"lshj"));
+        entry.document.deletedata();
     }
 
     // Only one person changes a document; what a lost window has locked is free again.
