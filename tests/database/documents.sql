@@ -77,7 +77,7 @@ select after('sales return');
 select expect('return', (select shl || ' ' || je || ' ' || ml from ywmxk where djbh = :'returned'), '-5 -100.00 -50.00');
 select expect('owed after the return', (select yshye from mchk where dwbh = :'customer'), 791.00);
 select expect('batch B', (select shl from Store_pihao_pici where pihao = 'B' and spid = :'goods'), 5.00);
-select refused(format('select red_reverse(%L)', :'sale'), '3', '后续单据');
+select refused(format('select red_reverse(%L)', :'sale'), '3', '已被后续单据 ' || :'return_slip');
 select red_reverse(:'returned');
 select after('return reversed');
 select refused(format('select red_reverse(%L)', :'returned'), '1', '');
@@ -94,6 +94,8 @@ select after('purchase return reversed');
 -- Prices agreed afterwards: 45 of the 60 of batch A are still here.
 select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 12.43, 'je', 60, 'hsje', 67.8, 'hw', :'hall', 'xgdjbh', :'purchase', 'recnum', 1,
                           'guidpici', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')) as correction \gset
+select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'),
+                      jsonb_build_array(:'correction'::jsonb || '{"nhshj": 11.3}')), '1', '新价和原价相同');
 select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)) as dearer \gset
 select after('supplier price');
 select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
@@ -161,6 +163,9 @@ select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_
 select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
               '120.15 120.15 120.15 120.15');
 select after('move');
+select expect('where 12 and 13 pieces lie that came in as those of the store', (select string_agg(h.hw, ' ' order by n)
+    from Store_pihao_pici b, generate_series(12, 13) n, batch_now(b.GuidPiCi, n) h where (b.spid, b.hw, b.pihao) = (:'goods', :'store', 'A')),
+    concat(:'store', ' ', :'hall'));
 select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
 select refused(format('select save(%L, %L, %L)', '316', jsonb_build_object('hw', :'store'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 1, 'hw', :'hall', 'pihao', 'A'))), '1', '明细里有不在');
 select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));

@@ -33,6 +33,8 @@ begin
         end if;
         if rule.movement = 'cost' then
             perform check_costs(lines);
+        elsif rule.movement = 'price' and not exists (select from unnest(lines) l where line_number(l, 'nhshj') <> line_number(l, 'yhshj')) then
+            perform refuse(1, '新价和原价相同，请先填写新价');
         end if;
         if rule.failed = 'refused' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
             perform refuse(6, (select goods_label(l ->> 'spid') from unnest(lines) l where l ->> 'gsp_check' = '不合格' limit 1)

@@ -12,11 +12,7 @@ begin
     if not exists (select from taken_from(refuse_taken.djbh) t where t.quantity <> 0) then
         return;
     end if;
-    select max(l.djbh) into later from (
-        select l.djbh from jxddmx l where l.xgdjbh = refuse_taken.djbh
-        union all select l.djbh from gsp_jxdjmx l where l.xgdjbh = refuse_taken.djbh
-        union all select l.djbh from jxdjmx l where l.xgdjbh = refuse_taken.djbh
-        union all select l.djbh from ywmxk l where l.xgdjbh = refuse_taken.djbh and l.is_chonghong <> '是') l;
+    later := later_document(djbh);
     rule := rule_of(later);     -- some types can't be taken back
     perform refuse(3, format('单据 %s 已被后续单据 %s 提取，不能修改，%s', refuse_taken.djbh, later,
         case when rule.movement = 'none' or exists (select from menutab t where t.djlx = rule.djlx and t.functionname = 'jxdjchongh')

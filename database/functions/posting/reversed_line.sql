@@ -5,16 +5,18 @@ create or replace function reversed_line(djbh text, line jsonb) returns jsonb
 language plpgsql as $$
 declare
     posted ywmxk;
-    place constant text := format('单据 %s 第 %s 行（%s）', djbh, line ->> 'dj_sort', goods_label(line ->> 'spid'));
+    place text;
+    later text;
 begin
     select * into posted from ywmxk l
-    where l.djbh = reversed_line.djbh and l.spid = line ->> 'spid' and l.RowGuid = line ->> 'chonghrowguid'
-      and coalesce(l.is_chonghong, '否') <> '是';
-    if not found then
+    where l.djbh = reversed_line.djbh and l.spid = line ->> 'spid' and l.RowGuid = line ->> 'chonghrowguid';
+    place := format('单据 %s 第 %s 行（%s）', djbh, posted.dj_sort, goods_label(line ->> 'spid'));
+    if posted.djbh is null or posted.is_chonghong = '是' then
         perform refuse(3, place || '已经冲红，请重新选择冲红明细');
     end if;
-    if posted.yiwchsl <> 0 or exists (select from ywmxk l where (l.xgdjbh, l.xgRowGuid) = (posted.djbh, posted.RowGuid) and l.is_chonghong <> '是') then
-        perform refuse(3, place || '已被后续单据提取，请先冲红或删除后续单据');
+    later := later_document(djbh, posted.RowGuid);
+    if later is not null or posted.yiwchsl <> 0 then
+        perform refuse(3, place || format('已被后续单据 %s 提取，请先冲红或删除它', later));
     end if;
     if (line_number(line, 'shl'), line_number(line, 'je'), line_number(line, 'hsje')) <> (-posted.shl, -posted.je, -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');

@@ -30,7 +30,7 @@ private:
     static QString sample(const Rows::Row &field)
     {
         static const QHash<QString, QString> texts{ { u"pihao"_s, u"P2612"_s }, { u"baozhiqi"_s, u"260101"_s },
-            { u"sxrq"_s, u"203012"_s }, { u"nchbdj"_s, u"7"_s }, { u"nhshj"_s, u"12"_s } };
+            { u"sxrq"_s, u"203012"_s }, { u"nchbdj"_s, u"7"_s } };
         const bool isDate = field.text(u"ondblfunc") == u"getdate";
         return texts.value(field.text(u"fieldname"),
             isDate                                  ? u"2030-12-31"_s
@@ -51,7 +51,7 @@ private:
         }
     }
 
-    // What is still empty in the current line.
+    // What is still empty in the current line, and another price.
     void fillLine(KeyedDocument &keyed)
     {
         Dataset &lines = keyed.document.lines();
@@ -62,6 +62,8 @@ private:
             if (column.text(u"canedit") == u"Y" && isEmpty && !isNeither)
                 keyed.typeCell(name, hook.isEmpty() || hook.startsWith(u"get") ? sample(column) : QString());
         }
+        if (lines.has(u"nhshj"))
+            keyed.typeCell(u"nhshj"_s, QString::number(lines.number(u"yhshj") + 1));
         lines.post();
     }
 
