@@ -53,7 +53,6 @@ bool isSure(WorkSheet &sheet, const QString &question, bool losesNothing = false
 
 void generate(WorkSheet &sheet)
 {
-    const QString today = sheet.session().today(), month = today.left(7);
     Dialog dialog(&sheet, u"生成当月工资表"_s);
     QList<FieldSpec> specs = head;
     specs.removeIf([](const FieldSpec &field) { return field.name == u"djbh"; });
@@ -63,8 +62,15 @@ void generate(WorkSheet &sheet)
     }
     auto *const form = new FieldForm(specs, FieldForm::Dialog);
     FieldGroup &fields = form->fields();
-    fields.setValues({ { u"PaySheetMonth"_s, month }, { u"PaySheetName"_s, month + u"月工资表"_s },
-        { u"StartDate"_s, firstOfMonth(today) }, { u"EndDate"_s, lastOfMonth(today) } });
+    const auto nameAfter = [&fields](const QString &month) {
+        fields.setValues({ { u"PaySheetMonth"_s, month }, { u"PaySheetName"_s, month + u"月工资表"_s },
+            { u"StartDate"_s, firstOfMonth(month + u"-01"_s) }, { u"EndDate"_s, lastOfMonth(month + u"-01"_s) } });
+    };
+    nameAfter(sheet.session().today().left(7));
+    fields.onLeave = [nameAfter](const Field &field, bool hasChanged) {
+        if (hasChanged && field.name() == u"PaySheetMonth" && QDate::fromString(field.text(), u"yyyy-MM"_s).isValid())
+            nameAfter(field.text());
+    };
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确 定(&Z)"_s, [&] {
         fields.collect();
@@ -77,18 +83,17 @@ void generate(WorkSheet &sheet)
     dialog.addCancel(u"取 消(&X)"_s);
     dialog.keepTyped(fields);
     dialog.resize(720, 320);
+    fields.focusFirst();
     dialog.exec();
 }
 
-// Sheets of this month only.
 void extract(WorkSheet &sheet)
 {
     Session &session = sheet.session();
     Dataset saved(session.database());
-    saved.open(u"select * from DAT_ZhiYuan_PaySheetMaster where PaySheetMonth = :month order by djbh"_s,
-        { { u"month"_s, session.today().left(7) } });
+    saved.open(u"select * from DAT_ZhiYuan_PaySheetMaster order by PaySheetMonth desc, djbh desc"_s);
     if (saved.isEmpty())
-        throw Refused(u"本月还没有保存的工资表"_s);
+        throw Refused(u"还没有保存的工资表"_s);
     if (!pickRecord(&sheet, session, saved, u"DAT_ZhiYuan_PaySheetMaster"_s, u"员工工资表主表"_s) || !sheet.mayDrop())
         return;
     sheet.call(u"SPZhiYuan_PaySheetEdit"_s, { { u"djbh"_s, saved.text(u"djbh") } });

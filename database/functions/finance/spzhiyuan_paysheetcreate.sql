@@ -5,8 +5,6 @@ language plpgsql as $$
 begin
     if PaySheetMonth !~ '^\d{4}-(0[1-9]|1[0-2])$' then
         perform refuse(1, '工资表月份填写有误，应为 yyyy-mm');
-    elsif picked_day(StartDate) > picked_day(EndDate) then
-        perform refuse(1, '工资计算开始日期不能晚于结束日期');
     end if;
     delete from temp_ZhiYuan_PaySheetMaster m where m.clientid = SPZhiYuan_PaySheetCreate.clientid;
     delete from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetCreate.clientid;

@@ -7,7 +7,7 @@ begin
     if not exists (select from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid) then
         perform refuse(1, '工资表里没有职员，请先生成或提取工资表');
     end if;
-    perform sum_pay(clientid);
+    perform SPZhiYuan_PaySheetSum(clientid); -- its days may have changed since
     perform from temp_ZhiYuan_PaySheetMaster m where m.clientid = SPZhiYuan_PaySheetSave.clientid for update;
     -- The lines know whether it has been stored, the head may come from a window that was open before.
     select coalesce(nullif(max(d.djbh), ''), next_number('GZB')) into djbh_new

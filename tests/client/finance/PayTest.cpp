@@ -91,6 +91,37 @@ private slots:
             u"SPZhiYuan_PaySheetEdit"_s, { { u"clientid"_s, u"other"_s }, { u"djbh"_s, number } });
         QCOMPARE(value(u"select count(*) from temp_ZhiYuan_PaySheetDetail where clientid = 'other'"_s), u"1"_s);
     }
+
+    // November's sheet, made later: it pays for the days that it names, and is found again.
+    void earlierMonth()
+    {
+        value(u"insert into splsk (plh, ywy, rq, xshje) select 'Z2', ZhyName, '2026-11-30', 100 from DAT_ZhiYuan_Pay returning 1"_s);
+        const auto sheet = shop.open(u"FrmInfo_ZhiYuan_PaySheet"_s);
+        {
+            const Answer made(u"生成当月工资表"_s, [] {
+                type(u"2026-11"_s);
+                press(u"Return"_s);
+                picture(QApplication::activeModalWidget(), u"pay-november"_s);
+                press(u"Alt+Z"_s);
+                QTest::qWait(150);
+            });
+            press(u"Alt+A"_s);
+        }
+        QCOMPARE(sheet->head().text(u"PaySheetName"), u"2026-11月工资表"_s);
+        QCOMPARE(sheet->lines().number(u"SaleMoney"), 100.0);
+        sheet->head().focus(*sheet->head().field(u"EndDate"));
+        type(u"2026-11-29"_s);
+        const Answer sure(u"确定要保存工资表吗？"_s);
+        press(u"Alt+S"_s);
+        QCOMPARE(value(u"select EndDate || ' ' || SaleMoney::integer from DAT_ZhiYuan_PaySheetMaster "
+                       "join DAT_ZhiYuan_PaySheetDetail using (djbh) where PaySheetMonth = '2026-11'"_s),
+            u"2026-11-29 0"_s);
+        const Answer found(u"员工工资表主表"_s, u"Down, Return"_s);
+        sheet->close();
+        const auto again = shop.open(u"FrmInfo_ZhiYuan_PaySheet"_s);
+        press(u"Alt+E"_s);
+        QCOMPARE(again->head().text(u"PaySheetMonth"), u"2026-11"_s);
+    }
 };
 
 QTEST_MAIN(PayTest)
