@@ -64,7 +64,7 @@ SideListKind documents(Session &session)
             [&session](const Values &head) {
                 return session.database().run(uR"(
                 select djbh, rq, hsje, username, IssueInvoiceAmount, dwbh from cwk
-                where IsNo_IssueInvoice = '否' and dj_chonghong = '否' and dwbh <> '' and dwbh = :dwbh
+                where IssueInvoiceAmount <> hsje and dwbh <> '' and dwbh = :dwbh
                   and left(djbh, 3) in (select djbs from S_BillPosting
                                         where owed <> '' and sign = 1 and movement = case :direction when '采购' then 'receipt' else 'issue' end)
                   and rq between :start_rq and :end_rq

@@ -72,7 +72,7 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
                 from cwk a join mchk m using (dwbh)
                 where a.rq between :start_rq and :end_rq and a.djbh ~ :pattern and (:dwbh = '' or a.dwbh = :dwbh)
                   and not exists (select from temp_fapiao_hz h where h.clientid = :clientid and h.djbh = a.djbh)
-                  and case :state when '未开发票单据' then a.yikaifp = '否' when '已开发票单据' then a.yikaifp = '是' else true end
+                  and case :state when '未开发票单据' then a.is_fpwc = '否' when '已开发票单据' then a.yikaifp = '是' else true end
                   and a.ywy like :ywy || '%' and a.bm like :bm || '%'
                   and case when :remark = '' then true
                            when :comparison = '不等于' then a.beizhu <> :remark when :comparison = '大于' then a.beizhu > :remark
@@ -155,15 +155,23 @@ void takeTyped(WorkSheet &sheet, const QString &column)
     }
 }
 
+// One rate for all lines; an empty box brings back what the documents say.
 void changeTax(WorkSheet &sheet)
 {
     sheet.settle();
+    sheet.head().collect();
+    const QString rate = sheet.head().text(u"shlv");
+    if (!ask(&sheet,
+            rate.isEmpty() ? u"“税率”没有填写。要把全部明细恢复为单据上的税率吗？"_s
+                           : u"要把全部明细的税率改为 %1% 吗？"_s.arg(rate)))
+        return;
     Values values = mine(sheet);
-    values.set(u"rate"_s, sheet.head().text(u"shlv").toDouble());
-    sheet.session().database().run(
-        u"update temp_fapiao_mx set shlv = :rate, dj = net_of_tax(hshj, :rate, 11), je = net_of_tax(hsje, :rate), "
-        "she = hsje - net_of_tax(hsje, :rate) "
-        "where clientid = :clientid"_s,
+    values.set(u"rate"_s, rate);
+    sheet.session().database().run(uR"(
+        update temp_fapiao_mx m set shlv = t.rate, dj = net_of_tax(m.hshj, t.rate, 11), je = net_of_tax(m.hsje, t.rate),
+                                    she = m.hsje - net_of_tax(m.hsje, t.rate)
+        from ywmxk l, lateral (select coalesce(nullif(:rate, '')::numeric, l.shlv) as rate) t
+        where m.clientid = :clientid and (l.djbh, l.dj_sn) = (m.djbh, m.dj_sn))"_s,
         values);
     sheet.reload();
     showSums(sheet);
@@ -387,10 +395,10 @@ WorkSheetKind invoices(Session &session)
             { .name = u"shlv"_s, .caption = u"税率："_s, .kind = FieldSpec::Number, .width = 2 },
             { .name = u"counts"_s, .caption = u"自动跳号"_s, .kind = FieldSpec::Check, .width = 1 },
             { .name = u"dwbh"_s, .width = 0 } },
-        .initial = { { u"direction"_s, purchases }, { u"shlv"_s, u"17"_s }, { u"kaiprq"_s, today },
+        .initial = { { u"direction"_s, purchases }, { u"kaiprq"_s, today },
             { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
         .notMissed = { u"direction"_s, u"danwbh"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s,
-            u"counts"_s }, // for choosing documents
+            u"shlv"_s, u"counts"_s }, // for choosing documents, or used at once
         .table = u"temp_fapiao_mx"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
         .order = u"t.djbh, t.dj_sn"_s,

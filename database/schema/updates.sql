@@ -49,3 +49,9 @@ update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
 -- Nobody has ever meant to give goods away: a rate outside its limits was a slip.
 update Base_Info_Card set koul = 100 where koul not between 1 and 100;
 update Base_Info_YiShi set koul = 100 where koul not between 1 and 100;
+
+-- Goods that were taken back after their invoice need a negative one.
+update cwk c set is_fpwc = '否'
+where c.is_fpwc = '是' and c.is_chonghong = '是'
+  and exists (select from ywmxk l where l.djbh = c.djbh
+              group by coalesce(nullif(l.chonghRowGuid, ''), l.RowGuid) having sum(l.shl - l.yikfapsl) <> 0);

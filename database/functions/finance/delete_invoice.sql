@@ -11,7 +11,6 @@ begin
     end if;
     with gone as (delete from fapiaodet d where d.fapiaoh = delete_invoice.fapiaoh and d.djbh = any (documents) returning d.*)
     update ywmxk r set yikfapsl = r.yikfapsl - gone.shl from gone where (gone.djbh, gone.dj_sn) = (r.djbh, r.dj_sn);
-    update cwk c set yikaifp = case when exists (select from fapiaogl f where f.djbh = c.djbh) then '是' else '否' end, is_fpwc = '否'
-    where c.djbh = any (documents);
+    perform mark_invoiced(documents);
     perform write_log(username, '发票管理中心', format('删除%s项发票 %s', fx, fapiaoh), fdbs);
 end $$;

@@ -10,6 +10,8 @@ begin
         perform refuse(2, format('没有发票登记 %s，请重新查询', djbh));
     end if;
     with gone as (delete from DAT_InvoiceDetail d where d.djbh = delete_invoice_record.djbh returning d.*)
-    update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount - gone.je, IsNo_IssueInvoice = '否' from gone where gone.xgdjbh = c.djbh;
+    update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount - gone.je,
+                     IsNo_IssueInvoice = case when c.IssueInvoiceAmount - gone.je = c.hsje then '是' else '否' end
+    from gone where gone.xgdjbh = c.djbh;
     perform write_log(username, '发票登记中心', format('删除发票 %s（%s）', invoice.InvoiceNo, djbh), fdbs);
 end $$;

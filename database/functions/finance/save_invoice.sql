@@ -37,9 +37,7 @@ begin
     from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1;
     update ywmxk r set yikfapsl = r.yikfapsl + l.shl
     from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1 and (l.djbh, l.dj_sn) = (r.djbh, r.dj_sn);
-    update cwk c set yikaifp = '是',
-                     is_fpwc = case when exists (select from ywmxk r where r.djbh = c.djbh and r.yikfapsl <> r.shl) then '否' else '是' end
-    where c.djbh in (select l.djbh from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1);
+    perform mark_invoiced(array(select l.djbh from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1));
     delete from temp_fapiao_mx l where l.clientid = save_invoice.clientid;
     delete from temp_fapiao_hz h where h.clientid = save_invoice.clientid;
 end $$;

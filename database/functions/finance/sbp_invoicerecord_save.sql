@@ -31,8 +31,9 @@ begin
             perform refuse(1, format('单据 %s 不属于所选单位，请删除后再保存', line.djbh));
         end if;
         update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount + line.amount,
-                         IsNo_IssueInvoice = case when abs(c.IssueInvoiceAmount + line.amount) >= abs(c.hsje) then '是' else '否' end
-        where c.djbh = line.djbh and line.amount * sign(c.hsje) > 0 and abs(c.IssueInvoiceAmount + line.amount) <= abs(c.hsje);
+                         IsNo_IssueInvoice = case when c.IssueInvoiceAmount + line.amount = c.hsje then '是' else '否' end
+        where c.djbh = line.djbh and line.amount * (c.hsje - c.IssueInvoiceAmount) > 0
+          and abs(line.amount) <= abs(c.hsje - c.IssueInvoiceAmount); -- negative when goods were taken back after their invoice
         if not found then
             perform refuse(3, format('单据 %s 的未开票金额不足 %s 元，请重新添加', line.djbh, as_money(line.amount)));
         end if;
