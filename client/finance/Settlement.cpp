@@ -209,7 +209,7 @@ QWidget *Tdj_xsjsd_frm::makeLists()
     m_settledGrid->setColumns({ { u"djbh"_s, u"单据编号"_s, 112 }, { u"rq"_s, u"日期"_s, 90 },
         { u"dwmch"_s, u"单位名称"_s, 260 }, { u"spmch"_s, u"商品名称"_s, 150 }, { u"ywy"_s, u"业务员"_s, 70 },
         { u"bm"_s, u"部门"_s, 80 }, amount(u"hsje"_s, u"含税金额"_s), amount(u"yisfje"_s, u"已结算金额"_s),
-        amount(u"cysyfk"_s, u"结算金额"_s), amount(u"rest"_s, u"结后余额"_s) });
+        amount(u"cysyfk"_s, u"结算金额"_s), amount(u"koulje"_s, u"其中减免"_s), amount(u"rest"_s, u"结后余额"_s) });
     m_settledGrid->setDataset(&m_settled);
     m_settledGrid->setReadOnly(true);
     m_settledGrid->setFooter(true);
@@ -401,7 +401,8 @@ Report Tdj_xsjsd_frm::report()
     settlement.head += { u"dj_chonghong"_s, u"单据冲红"_s, u"否"_s };
     settlement.head += { u"cap_sjsz"_s, u"金额大写"_s, MoneyToChineseCapital(sum(u"sjsz")) };
     Report report = documentReport(m_session, settlement, Templates::Ordinary);
-    report.addRows(u"settled"_s, *m_settledGrid, u"本次结算的单据"_s);
+    const Rows settled = m_session.database().call(u"settled_documents"_s, { { u"clientid"_s, m_owner } });
+    report.data.setRows(u"settled"_s, RowSource::of(settled), u"本次结算的单据"_s);
     return report;
 }
 

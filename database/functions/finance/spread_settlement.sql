@@ -1,6 +1,6 @@
 -- Spreads what the workstation settles over the lines of the ticked documents, and begins the line that says into which
--- account book the money goes. A document of which less than 1 would stay open is settled whole. What was taken back within
--- a document counts first, so that all of the money finds its lines.
+-- account book the money goes. A document of which less than 1 would stay open is settled whole, the rest is let off. What was
+-- taken back within a document counts first, so that all of the money finds its lines.
 create or replace function spread_settlement(clientid text, jsdjbh text, by_line boolean default false) returns void
 language plpgsql as $$
 declare
@@ -11,6 +11,9 @@ declare
 begin
     delete from tmp_jsmxk m where m.clientid = spread_settlement.clientid;
     delete from tmp_js_mxls l where l.clientid = spread_settlement.clientid;
+    update tmp_dj_jsmx t set cysyfk = t.hsje - t.yisfje, koulje = t.hsje - t.yisfje - t.sjsz
+    where t.clientid = spread_settlement.clientid and t.jieqing = 1
+      and sign(t.hsje - t.yisfje) * (t.hsje - t.yisfje - t.cysyfk) > 0 and abs(t.hsje - t.yisfje - t.cysyfk) < 1;
     insert into tmp_jsmxk (clientid, cysyfk, koulje, sjsz)
     select spread_settlement.clientid, coalesce(sum(t.cysyfk), 0), coalesce(sum(t.koulje), 0), coalesce(sum(t.sjsz), 0)
     from tmp_dj_jsmx t where t.clientid = spread_settlement.clientid and t.jieqing = 1;

@@ -264,6 +264,9 @@ private slots:
         settleElsewhere(returned, -40);
         value(u"select SBP_jsd_ch(next_number('XSJ'), '%1', 'XSJ')"_s.arg(part));
         settleElsewhere(second, 30);
+        QCOMPARE(value(u"select string_agg(distinct d.hsje::numeric(14, 2)::text, ',') from cwk s, settled_documents(s.djbh) d "
+                       "where s.djbs = 'XSJ' and d.djbh = '%1'"_s.arg(second)),
+            u"100.00"_s); // each paper says the same of it
         value(u"select add_to_invoice('PC9', '%1')"_s.arg(second));
         value(u"select save_invoice('PC9', 'FP77', '销', '%1')"_s.arg(shop.session.today()));
         QCOMPARE(owed(), before + 70);
@@ -446,6 +449,28 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // What was taken back after its invoice is offered once more, for a negative one.
+    void invoicedAndTakenBack()
+    {
+        const QString number = sell(4);
+        const auto invoice = [&](const QString &name) {
+            value(u"select add_to_invoice('PC9', '%1')"_s.arg(number));
+            value(u"select save_invoice('PC9', '%1', '销', '%2')"_s.arg(name, shop.session.today()));
+            value(
+                u"insert into temp_Invoice_Records (clientid, djbh, dwbh, NoIssueInvoiceAmount) "
+                "select 'PC9', djbh, dwbh, hsje - IssueInvoiceAmount from cwk where djbh = '%1' returning 1"_s.arg(number));
+            value(u"select SBP_InvoiceRecord_Save('PC9', '', '', '', '%1', '%2', '', '')"_s.arg(customer, name));
+            return value(
+                u"select yikaifp || is_fpwc || IsNo_IssueInvoice || IssueInvoiceAmount::integer from cwk where djbh = '%1'"_s.arg(
+                    number));
+        };
+        QCOMPARE(invoice(u"FP78"_s), u"是是是80"_s);
+        value(u"select red_reverse('%1')"_s.arg(number));
+        QCOMPARE(value(u"select is_fpwc || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(number)), u"否否"_s);
+        QCOMPARE(invoice(u"FP79"_s), u"是是是0"_s);
+        QCOMPARE(value(u"select sum(kaipze)::integer from fapiaogl where djbh = '%1'"_s.arg(number)), u"0"_s);
+    }
+
     // A book without money that postings need stays all the same.
     void neededBook()
     {
@@ -489,6 +514,10 @@ private slots:
             value(
                 u"select string_agg(jiesje::numeric(14, 2)::text, ',' order by recnum) from tmp_js_mxls where clientid = 'other'"_s),
             shares);
+        QCOMPARE(value(u"select cysyfk - (select sum(jiesje) from tmp_js_mxls where clientid = 'other') from tmp_jsmxk "
+                       "where clientid = 'other'"_s) // what the window says is what is booked
+                     .toDouble(),
+            0.0);
         database.run(u"delete from tmp_dj_jsmx where clientid = 'other'"_s);
     }
 };
