@@ -101,8 +101,7 @@ void Tdj_design_frm::showSaved(const QString &number)
     const Rows paid = m_session.database().run(
         u"select cast(nullif(fieldvalue, '') as numeric) as sjsz from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s,
         { { u"gzid"_s, m_document.gzid() } });
-    m_document.head().set({ { u"djbh"_s, m_document.chonghong_djbh.isEmpty() ? number : m_document.chonghong_djbh },
-        { u"sjsz"_s, asMoney(paid.first().number(u"sjsz")) } });
+    m_document.head().set({ { u"djbh"_s, number }, { u"sjsz"_s, asMoney(paid.first().number(u"sjsz")) } });
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
         m_document.down_hsje_hz();

@@ -11,13 +11,19 @@ SavedDocuments::SavedDocuments(Session &session, const QString &type)
     , m_definition(session, type)
 {
     const Rows rows = session.database().run(
-        u"select b.headtb, d.rv_hz_sql, d.rv_mx_sql from djlxfa d join S_BillPosting b using (djlx) where d.djlx = :type"_s,
+        u"select b.headtb, lower(b.linetb) = 'ywmxk' as posted, d.rv_hz_sql, d.rv_mx_sql from djlxfa d join S_BillPosting b using (djlx) where d.djlx = :type"_s,
         { { u"type"_s, type } });
     m_table = rows.first().text(u"headtb").toLower();
     m_head = rows.first().text(u"rv_hz_sql");
     m_lines = rows.first().text(u"rv_mx_sql");
     if (m_head.isEmpty())
         throw Refused(u"“%1”没有定义再现语句"_s.arg(m_definition.title()));
+    if (!rows.first().value(u"posted").toBool())
+        return;
+    // Of these a reversal is shown, too: further lines of the document that it takes back.
+    for (QString *const statement : { &m_head, &m_lines })
+        statement->replace(u":djbh"_s, u"reversed_document( :djbh )"_s);
+    m_lines = u"select s.* from (%1) s where :djbh in (s.djbh, s.chonghdjbh) "_s.arg(m_lines);
 }
 
 Values inBoxes(Values head)
@@ -37,7 +43,21 @@ QString SavedDocuments::typeOf(Session &session, const QString &number)
 Values SavedDocuments::head(const QString &number) const
 {
     const Rows rows = StatementValues(m_session).with(u"djbh"_s, number).run(m_head);
-    return rows.isEmpty() ? Values() : inBoxes(rows.first().values());
+    if (rows.isEmpty())
+        return {};
+    Values head = inBoxes(rows.first().values());
+    const QString stored = head.value(u"djbh").toString();
+    head.set(u"chonghdjbh"_s, stored == number ? QString() : stored);
+    if (stored != number)
+        head.set({ { u"djbh"_s, number }, { u"dj_chonghong"_s, u"是"_s },
+            { u"rq"_s,
+                m_session.database()
+                    .run(u"select min(s.rq) as rq from ywmxk l join splsk s using (djbh, dj_sn) "
+                         "where l.chonghdjbh = :number"_s,
+                        { { u"number"_s, number } })
+                    .first()
+                    .text(u"rq") } });
+    return head;
 }
 
 Rows SavedDocuments::lines(const QString &number) const

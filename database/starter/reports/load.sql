@@ -114,7 +114,7 @@ select p.code, c.titles, c."row", c.sums, h.boxes, h.height,
        case when w.field <> '' then format(e'text box=0,6,%s,6 frame=all text="金额大写：[%s]"', p.width, w.field) else '' end as words,
        case when w.field <> '' then 12 else 6 end as sumsheight,
        case when c."row" ~ 'spmch' then $$ if="[spmch] <> ''"$$ else '' end as begun,
-       case when b.headtb = 'cwk' then $$[如果(dj_chonghong = '是', '（冲红）', '')]$$ else '' end as reversed
+       case when b.headtb = 'cwk' then $$[如果(dj_chonghong = '是', '（冲红' & chonghdjbh & '）', '')]$$ else '' end as reversed
 from paper p
 join (select code, string_agg(pg_temp.cell(c, title, 'align=center'), e'\n' order by place) as titles,
              string_agg(pg_temp.cell(c, text, look), e'\n' order by place) as "row",

@@ -152,8 +152,12 @@ private:
         KeyedDocument keyed(session, type);
         keyed.command(u"jxdjchongh"_s);
         QCOMPARE(keyed.document.chonghong_djbh, number);
-        keyed.save();
+        const QString reversal = keyed.save();
         checkBooks();
+        TCaXun_recur_Frm both(session, number), again(session, reversal); // to be printed once more
+        QCOMPARE(again.view().head().value(u"djbh").toString(), reversal);
+        QCOMPARE(again.view().head().value(u"chonghdjbh").toString(), number);
+        QCOMPARE(both.view().lines().count(), 2 * again.view().lines().count());
         QCOMPARE(run(u"select dj_chonghong from cwk where djbh = :number"_s, { { u"number"_s, number } })
                      .first()
                      .text(u"dj_chonghong"),
