@@ -6,6 +6,7 @@
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
 #include "shared/parcel/CodePage.h"
 #include "shared/parcel/Files.h"
@@ -75,16 +76,32 @@ void recordRun(
     });
 }
 
-Report reportOf(Session &session, const Dataset &tenders)
+Report reportOf(Session &session, const Grid &tenders)
 {
     Report report(session, ReportFolder{ folderName, u"xse810duizhang"_s });
-    report.data.setRows(u"tenders"_s, RowSource::of(tenders), u"收款对账单"_s);
+    report.addRows(u"tenders"_s, tenders, u"收款对账单"_s);
     return report;
+}
+
+// Below the day that they are from: others wait for their closing, too.
+QByteArray byDay(const QString &templateFile, const Dataset &tenders)
+{
+    QMap<QString, QList<Values>> days;
+    for (int row = 0; row < tenders.count(); ++row) {
+        Values tender;
+        for (const Dataset::Column &column : tenders.columns())
+            tender.set(column.name, tenders.valueAt(row, column.name));
+        days[tenders.textAt(row, u"rq")] += tender;
+    }
+    QByteArray text;
+    for (auto day = days.cbegin(); day != days.cend(); ++day)
+        text += day.key().toLatin1() + "\r\n" + receiptBand(templateFile, Band::EachLine, RowSource::of(day.value()));
+    return text;
 }
 
 } // namespace
 
-void printReconciliation(QWidget *at, Session &session, const Dataset &tenders)
+void printReconciliation(QWidget *at, Session &session, const Grid &tenders)
 {
     tell(at, u"开始打印收款对账单"_s, Sign::Info);
     const QString folder = folderOfTemplates();
@@ -98,7 +115,7 @@ void printReconciliation(QWidget *at, Session &session, const Dataset &tenders)
         const RowSource run = RowSource::of(recorded);
         const QString receipt = folder + u"/对账单最后一张小票.txt"_s;
         const QByteArray text = receiptBand(folder + u'/' + headFile, Band::Once, run)
-            + receiptBand(folder + u'/' + tendersFile, Band::EachLine, RowSource::of(tenders))
+            + byDay(folder + u'/' + tendersFile, *tenders.dataset())
             + receiptBand(folder + u'/' + footFile, Band::Once, run);
         if (!writeFile(receipt, text))
             throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(receipt));
@@ -106,7 +123,7 @@ void printReconciliation(QWidget *at, Session &session, const Dataset &tenders)
     });
 }
 
-void designReconciliation(QWidget *at, Session &session, const Dataset &tenders)
+void designReconciliation(QWidget *at, Session &session, const Grid &tenders)
 {
     folderOfTemplates();
     recordRun(session);

@@ -83,8 +83,8 @@ QueryKind retailMonitor(Session &session)
         .runsAtOnce = true,
         .onCommand = [](QueryWindow &window, const QString &command) {
             if (command == u"print")
-                printReconciliation(&window, window.session(), window.rows(1));
+                printReconciliation(&window, window.session(), window.grid(1));
             else
-                designReconciliation(&window, window.session(), window.rows(1));
+                designReconciliation(&window, window.session(), window.grid(1));
         } };
 }

@@ -50,7 +50,7 @@ formatN('%8g',[dj])+' x '+formatN('%-6g',[shl])+formatN('%15.2f',[sshje])
     { u"付款方式分类汇总.txt"_s, uR"(formatS('%-16.16s',[jsfsmch])+formatN('%16.2f',[sshje])
 )"_s },
     { u"小票尾.txt"_s, uR"('--------------------------------'
-'应收金额'+formatN('%24.2f',[ysje])
+'原价合计'+formatN('%24.2f',[ysje])
 '实收金额'+formatN('%24.2f',[sshje])
 '顾客付款'+formatN('%24.2f',[shkje])
 '找零'+formatN('%28.2f',[zhaol])

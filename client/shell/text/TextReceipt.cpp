@@ -17,6 +17,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int paperWidth = 32;
+
 // Files come from other programs in GBK, and from people's editors in UTF-8.
 QStringList linesOf(const QByteArray &bytes)
 {
@@ -153,15 +155,25 @@ QByteArray lineText(const QString &line, const Record &record)
     return text + "\r\n";
 }
 
+QByteArray deduction(const QString &name, double amount)
+{
+    const QByteArray words = toCodePage(name);
+    return amount == 0 ? QByteArray()
+                       : words + QByteArray::number(-amount, 'f', 2).rightJustified(paperWidth - words.size()) + "\r\n";
+}
+
 QByteArray onceText(const QStringList &lines, const Record &record)
 {
     const double saved = rounded(record.number(u"ysje") - record.number(u"sshje"));
     QByteArray text;
     for (const QString &line : lines) {
         const QByteArray printed = lineText(line, record);
+        const bool isReceived = fromCodePage(printed).contains(u"实收金额"_s);
+        if (isReceived) // what the lines come to less than that
+            text += deduction(u"整单优惠"_s, record.number(u"yhje")) + deduction(u"抹零"_s, record.number(u"moling"));
         text += printed;
-        if (saved > 0 && fromCodePage(printed).contains(u"实收金额"_s))
-            text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.0"_s) + u"元"_s) + "\r\n";
+        if (saved > 0 && isReceived)
+            text += toCodePage(u"本次为您节省："_s + formatted(saved, u"0.00"_s) + u"元"_s) + "\r\n";
     }
     return text;
 }

@@ -99,7 +99,7 @@ private slots:
             const Answer begins(u"开始打印收款对账单"_s);
             monitor.commands().action(u"print")->trigger();
             const QString receipt = fromCodePage(readFile(printer).value());
-            QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(u"乌兰图雅花 现金"_s)
+            QVERIFY2(receipt.contains(u"单号："_s + run) && receipt.contains(session.today() + u"\r\n乌兰图雅花 现金"_s)
                     && receipt.contains(u"19.40"_s),
                 qPrintable(receipt));
         }

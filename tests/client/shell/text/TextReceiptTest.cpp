@@ -19,12 +19,12 @@ private:
     QTemporaryDir folder;
     const ReceiptRows bill{
         .head = RowSource::of(QList<Values>{ { { u"djbh"_s, u"XS001"_s }, { u"ysje"_s, 12.5 }, { u"sshje"_s, 10.0 },
-            { u"spmch"_s, u"阿莫西林"_s }, { u"total"_s, 1234.5 } } }),
+            { u"yhje"_s, 2.0 }, { u"spmch"_s, u"阿莫西林"_s }, { u"total"_s, 1234.5 } } }),
         .tenders = RowSource::of(QList<Values>{ { { u"jsfsmch"_s, u"现金"_s }, { u"sshje"_s, 10.0 } },
             { { u"jsfsmch"_s, u"会员卡"_s }, { u"sshje"_s, 0.0 } } }),
         .lines
         = RowSource::of(QList<Values>{ { { u"spmch"_s, u"阿莫西林胶囊"_s }, { u"shl"_s, 2 }, { u"sshje"_s, 8.0 } },
-            { { u"spmch"_s, u"创口贴"_s }, { u"shl"_s, 1 }, { u"sshje"_s, 2.0 } } }),
+            { { u"spmch"_s, u"创口贴"_s }, { u"shl"_s, 1 }, { u"sshje"_s, 4.0 } } }),
     };
 
     void write(const QString &name, const QString &text)
@@ -96,10 +96,11 @@ private slots:
 阿莫西林胶囊
    x2                       8.00
 创口贴
-   x1                       2.00
+   x1                       4.00
 现金                       10.00
+整单优惠                   -2.00
 实收金额                   10.00
-本次为您节省：2.5元
+本次为您节省：2.50元
 壹拾元整
 )"_s;
         QCOMPARE(read(u"最后一张小票.txt"_s).remove(u'\r'), expected);
@@ -113,7 +114,7 @@ private slots:
 
         QFile::remove(folder.filePath(u"付款方式分类汇总.txt"_s));
         QVERIFY_THROWS_EXCEPTION(Refused, PrintPosReceipt(folder.path(), u"broken.txt"_s, bill));
-        QVERIFY(read(u"broken.txt"_s).endsWith(u"2.00\r\n"_s)); // up to the missing one
+        QVERIFY(read(u"broken.txt"_s).endsWith(u"4.00\r\n"_s)); // up to the missing one
     }
 
     // A new till prints at once, and its lines fit the paper.
