@@ -14,7 +14,9 @@ begin
         perform reversed_line(head ->> 'chonghdjbh', l) from unnest(lines) l;
     end if;
     perform check_document(rule, head, lines);
-    strresult := 'OK';
+    strresult := case lower(rule.headtb) when 'gsp_bhgyp_shenpi'
+                      then '保存后，这些药品仍在库存里，还可能被卖出。审批完成后，请在“报损单”里提取审批单，库存才会减去它们'
+                      else 'OK' end;
     for verdict in select * from partner_verdict(head ->> 'dwbh') where rule.partner <> '' order by code desc loop
         if verdict.code = 1 and head ->> 'dj_chonghong' <> '是' then
             perform refuse(6, verdict.message);

@@ -5,7 +5,7 @@ create or replace function mark_source(xgdjbh text, taken jsonb default '[]') re
 language plpgsql as $$
 declare
     source constant S_BillPosting := rule_of(xgdjbh);
-    finished boolean := true;
+    finished boolean := coalesce((select sum(t.shl) from jsonb_to_recordset(taken) t(shl numeric)), 0) >= 0;
     marked integer;
 begin
     if source.djlx is null then

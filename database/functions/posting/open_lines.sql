@@ -7,6 +7,8 @@ declare
     stored constant S_BillPosting := rule_of(djbh);
 begin
     if coalesce(stored.linetb, '') = '' then
+        return query select a.djbh, cast(a.shl as numeric), a.spid, '' from GSP_bhgyp_shenpi a -- one line, the approval itself
+                     where a.djbh = open_lines.djbh and a.is_zx = '否';
         return;
     end if;
     for line, quantity, spid, dwbh in execute format(

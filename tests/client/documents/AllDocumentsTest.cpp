@@ -216,7 +216,7 @@ private slots:
               "421 422<kpdanjuget 430 431<kpdanjuget 432<dj_tiqu_TQ_MTB 433<kpdanjuget 432 433<kpdanjuget "
               "600 602<dj_select_QY_GPK 610<dj_select_QY_GPP 611<dj_select_QY_GPQ "
               "603 616<dj_select_YP_GAA 617<dj_select_YP_GAB 618<dj_select_YP_GAC "
-              "620 621<dj_select_YP_GBF 622<dj_select_YP_GBC 812 888 889"_s;
+              "620 621<dj_select_YP_GBF 622<dj_select_YP_GBC 316<dj_tiqu_TQ_GBC 812 888 889"_s;
         for (const QString &road : roads.split(u' '))
             QTest::addRow("%s", qPrintable(road)) << road.section(u'<', 0, 0) << road.section(u'<', 1);
         const Rows forgotten = run(uR"(
