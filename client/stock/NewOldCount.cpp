@@ -116,7 +116,7 @@ NewOldCount::NewOldCount(Session &session, const QString &type)
         { u"pihao"_s, u"批号"_s, 80 }, { u"sxrq"_s, u"有效期至"_s, 92 },
         { .field = u"zhmshl"_s, .title = u"账面数量"_s, .width = 76, .footer = Footer::Sum },
         { .field = u"zhmje"_s, .title = u"账面金额"_s, .width = 84, .format = u"0.00"_s, .footer = Footer::Sum },
-        { u"shpchd"_s, u"产地"_s, 80 }, { u"lshj"_s, u"零售价"_s, 70, u"0.00"_s },
+        { u"shpchd"_s, u"产地"_s, 80 }, { u"lshj"_s, u"零售价"_s, 70, u"0.00##"_s },
         { .field = u"lshje"_s, .title = u"零售金额"_s, .width = 84, .format = u"0.00"_s, .footer = Footer::Sum },
         { u"hshsj"_s, u"含税售价"_s, 70, u"0.00"_s },
         { .field = u"hsje"_s, .title = u"含税金额"_s, .width = 84, .format = u"0.00"_s, .footer = Footer::Sum } });

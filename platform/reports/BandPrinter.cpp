@@ -171,6 +171,7 @@ QFont fontOf(const ReportTemplate &design, const ReportItem &item)
     font.setFamilies(families);
     font.setPixelSize(std::max(1, qRound(points * 2540 / 72)));
     font.setHintingPreference(QFont::PreferNoHinting);
+    font.setStyleStrategy(QFont::PreferNoShaping); // shaped digits have glyphs that a PDF can't be searched for
     font.setBold(item.bold);
     font.setItalic(item.italic);
     font.setUnderline(item.underline);

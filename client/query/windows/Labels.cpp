@@ -158,7 +158,7 @@ WorkSheetKind priceLabels(Session &)
         .layout = { KeptLayout::OwnColumns, u"BiaoQian_mxls"_s },
         .columns = { { u"spbh"_s, u"商品编号"_s, 84 }, { u"sptm"_s, u"条码"_s, 120 },
             { u"spmch"_s, u"商品名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"dw"_s, u"单位"_s, 44 },
-            { u"shpchd"_s, u"产地"_s, 80 }, { u"lshj"_s, u"零售价"_s, 76, u"0.00"_s },
+            { u"shpchd"_s, u"产地"_s, 80 }, { u"lshj"_s, u"零售价"_s, 76, u"0.00##"_s },
             { u"huiytj"_s, u"会员价"_s, 76, u"0.00"_s }, toFill(u"shl"_s, u"数量"_s, 56),
             toFill(u"rq"_s, u"日期"_s, 92), toFill(u"pihao"_s, u"批号"_s, 90), toFill(u"sxrq"_s, u"有效期至"_s, 92) },
         .typed = { u"shl"_s },

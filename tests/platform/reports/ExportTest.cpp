@@ -1,10 +1,14 @@
 #include "platform/reports/Export.h"
 #include "platform/data/Errors.h"
+#include "platform/reports/BandPrinter.h"
 
 #include <QFile>
+#include <QGlyphRun>
 #include <QProcess>
+#include <QRawFont>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTextLayout>
 #include <QXmlStreamReader>
 
 using namespace Qt::StringLiterals;
@@ -122,6 +126,20 @@ private slots:
     }
 
     void writesPdf() { QVERIFY(exported(u"a.pdf"_s, ExportFormat::Pdf).startsWith(u"%PDF"_s)); }
+
+    // A PDF can be searched for signs that stand in it as the font has them, without other shapes of digits.
+    void numbersInPdf()
+    {
+        const QFont font = fontOf({}, {});
+        QTextLayout number(u"XSA00010007"_s, font);
+        number.beginLayout();
+        number.createLine();
+        number.endLayout();
+        QList<quint32> glyphs;
+        for (const QGlyphRun &run : number.glyphRuns())
+            glyphs += run.glyphIndexes();
+        QCOMPARE(glyphs, QRawFont::fromFont(font).glyphIndexesForString(number.text()));
+    }
 
     void keepsTheOldFileWhenItFails()
     {
