@@ -5,7 +5,7 @@ create table if not exists hwsp (
     hwshl numeric(14, 2) default 0,
     hwje numeric(14, 2) default 0,  -- value at cost
     xlh integer default 0,
-    zdshj numeric(14, 5) default 0,  -- lowest selling price
+    zdshj price default 0,  -- lowest selling price
     jwh text default '',
     primary key (hw, spid)
 );

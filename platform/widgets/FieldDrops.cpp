@@ -226,6 +226,9 @@ QStringList LookupField::row() const
     for (const QStringList &row : m_rows)
         if (row.value(0).compare(text(), Qt::CaseInsensitive) == 0)
             return row;
+    for (const QStringList &row : m_rows)
+        if (!text().isEmpty() && row.contains(text(), Qt::CaseInsensitive))
+            return row; // by its code
     return {};
 }
 

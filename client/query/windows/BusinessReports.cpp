@@ -21,6 +21,17 @@ const QString soldFrom = uR"(
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
 
+// What was there before, what came and went since, and what is there now.
+const QString flowOf = uR"(
+    select g.spbh, g.spmch, g.shpgg, g.dw, s.shl - sum(k.rkshl) + sum(k.chkshl) as %2,
+           s.je - sum(k.rkje) + sum(k.chkje) as %3, sum(k.rkshl) as rkshl, sum(k.rkje) as rkje,
+           sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe, sum(k.ml) as ml,
+           s.shl as %4, s.je as %5, g.shpchd
+    from splsk k join spkfk g on g.spid = k.spid
+    join (select spid, sum(hwshl) as shl, sum(hwje) as je from hwsp join huoweizl using (hw) group by spid) s
+      on s.spid = k.spid
+    where %1 group by g.spid, s.shl, s.je order by g.spbh)"_s;
+
 const QList<BusinessReport> &reports()
 {
     static const QList<BusinessReport> reports{
@@ -29,16 +40,8 @@ const QList<BusinessReport> &reports()
             from splsk k join spkfk g on g.spid = k.spid
             where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s },
         { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today) },
-        { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, uR"(
-            select g.spbh, g.spmch, g.shpgg, g.dw, s.shl - sum(k.rkshl) + sum(k.chkshl) as zrjcsl,
-                   s.je - sum(k.rkje) + sum(k.chkje) as zrjcje, sum(k.rkshl) as rkshl, sum(k.rkje) as rkje,
-                   sum(k.chkshl) as chkshl, sum(k.chkje) as chkje, sum(k.xshe) as xshe, sum(k.ml) as ml,
-                   s.shl as jrjcshl, s.je as jrjcje, g.shpchd
-            from splsk k join spkfk g on g.spid = k.spid
-            join (select spid, sum(hwshl) as shl, sum(hwje) as je from hwsp join huoweizl using (hw) group by spid) s
-              on s.spid = k.spid
-            where k.rq = :today group by g.spid, s.shl, s.je order by g.spbh)"_s },
-        { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, soldFrom.arg(thisMonth) },
+        { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, flowOf.arg(today, u"zrjcsl", u"zrjcje", u"jrjcshl", u"jrjcje") },
+        { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, flowOf.arg(thisMonth, u"shqjzhshl", u"shqjzhje", u"jcshl", u"jcje") },
         { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth) },
     };
     return reports;

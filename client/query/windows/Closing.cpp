@@ -1,6 +1,7 @@
 #include "client/query/windows/Closing.h"
 
 #include "client/shell/Session.h"
+#include "client/shell/text/Month.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
 
@@ -67,13 +68,14 @@ void Tcw_ymjz_frm::closeBooks()
     const QString day = m_fields->text(u"jzrq");
     if (day.isEmpty())
         throw Refused(u"关帐日期不能为空!"_s);
-    if (!m_lastMonth.isEmpty()
-        && !ask(this,
-            u"关帐日期 %1 算作%2年%3月的结转，这个月月底就不能再结转了。\n要结转上个月，请把关帐日期改为 %4。仍要按 %1 结转吗？"_s
-                .arg(day, day.left(4), day.sliced(5, 2), m_lastMonth)))
-        throw Refused();
-    if (day > m_session.today()
-        && !ask(this, u"关帐日期 %1 还没有到，到那天为止都不能再结转。确定要结转吗？"_s.arg(day)))
+    QStringList question{ u"关帐日期 %1 算作%2年%3月的结转，结转后不能撤销。"_s.arg(day, day.left(4), day.sliced(5, 2)) };
+    if (day != lastOfMonth(day))
+        question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
+    if (!m_lastMonth.isEmpty())
+        question += u"要结转上个月，请把关帐日期改为 %1。"_s.arg(m_lastMonth);
+    if (day > m_session.today())
+        question += u"这一天还没有到，到那天为止都不能再结转。"_s;
+    if (!ask(this, question.join(u'\n') + u"\n确定要结转吗？"_s))
         throw Refused();
     const Progress progress(this, u"正在月末结转..."_s);
     m_session.database().call(u"ymjz_proc"_s,

@@ -21,9 +21,9 @@ static const QString ofGoods = uR"(
 QueryKind stockByLocation(Session &)
 {
     const QString money = u"0.00"_s;
-    const auto total = [&](const QString &field, const QString &title) {
+    const auto total = [](const QString &field, const QString &title, const QString &format = u"0.00"_s) {
         return GridColumn{
-            .field = field, .title = title, .width = 120, .format = money, .footer = GridColumn::Footer::Sum
+            .field = field, .title = title, .width = 120, .format = format, .footer = GridColumn::Footer::Sum
         };
     };
     return { .title = u"货位数量查询"_s,
@@ -36,7 +36,7 @@ QueryKind stockByLocation(Session &)
         .pages = { { .lists = { { .statement = ofLocations,
                                     .layout = { KeptLayout::OwnColumns, u"KuCun_HW"_s },
                                     .columns = { { u"hwbh"_s, u"货位编号"_s, 90 },
-                                        { u"huowname"_s, u"货位名称"_s, 160 }, total(u"jzsl"_s, u"结转数量"_s),
+                                        { u"huowname"_s, u"货位名称"_s, 160 }, total(u"jzsl"_s, u"结转数量"_s, u"0.##"_s),
                                         total(u"jzje"_s, u"结转金额"_s), total(u"jclsje"_s, u"结存零售金额"_s) },
                                     .height = 5,
                                     .key = { u"hw"_s } },
@@ -45,7 +45,7 @@ QueryKind stockByLocation(Session &)
                              .columns = { { u"spbh"_s, u"编号"_s, 84 }, { u"spmch"_s, u"名称"_s, 150 },
                                  { u"shpgg"_s, u"规格"_s, 96 }, { u"dw"_s, u"单位"_s, 44 },
                                  { u"shengccj"_s, u"生产企业"_s, 150 }, { u"shpchd"_s, u"产地"_s, 80 },
-                                 { u"hwshl"_s, u"货位数量"_s, 80, money }, { u"chbdj"_s, u"成本单价"_s, 80 },
+                                 { u"hwshl"_s, u"货位数量"_s, 80, u"0.##"_s }, { u"chbdj"_s, u"成本单价"_s, 80 },
                                  { u"hwje"_s, u"货位金额"_s, 90, money }, { u"lshj"_s, u"零售价"_s, 70 },
                                  { u"lshe"_s, u"零售金额"_s, 90, money },
                                  { .field = u"zdshj"_s, .title = u"最低售价限制"_s, .width = 100, .editable = true },

@@ -87,6 +87,10 @@ QueryKind totalStock(Session &session)
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
         .runsAtOnce = true,
         .report = { u"spkfjc"_s, u"基础信息"_s },
+        .beforeRun = // all goods again
+        [](QueryWindow &window) {
+            window.fields()->setValues({ { u"found"_s, QString() }, { u"jingd"_s, QString() } });
+        },
         .onCommand = [](QueryWindow &window, const QString &command) {
             if (command == u"find")
                 find(window, u"found"_s, u"spkfjc"_s);

@@ -6,6 +6,6 @@ language sql stable as $$
     select c.djbh, s.rq, d.danwbh, d.dwmch, y.pihao, y.sxrq, y.shl, y.hshj, y.hsje, y.ml, y.is_chonghong
     from splsk s join ywmxk y on (y.djbh, y.dj_sn) = (s.djbh, s.dj_sn) join cwk c on c.djbh = y.djbh left join mchk d on d.dwbh = c.dwbh
     where s.spid = document_lines_of.spid and left(s.djbh, 3) in (select b.djbs from S_BillPosting b where b.owed = side and b.movement <> 'price')
-      and BeginDate <> '' and s.rq >= left(BeginDate, 10)
+      and s.rq >= left(BeginDate, 10)
     order by s.rq desc, c.djbh desc, y.dj_sn;
 $$;

@@ -4,5 +4,5 @@ returns table (djbh text, rq text, zhy text, huowname text, pihao text, rkshl nu
 language sql stable as $$
     select k.djbh, k.rq, k.zhy, h.huowname, k.pihao, k.rkshl, k.rkje, k.chkshl, k.chkje, k.jcshl
     from splsk k left join huoweizl h on h.hw = k.hw
-    where k.spid = SPQuery_spdpfx_spcrk.spid and BeginDate <> '' and k.rq >= left(BeginDate, 10) order by k.plh;
+    where k.spid = SPQuery_spdpfx_spcrk.spid and k.rq >= left(BeginDate, 10) order by k.plh;
 $$;

@@ -497,10 +497,11 @@ private slots:
         type(session.today());
         press(u"Return"_s);
         type(u"月底"_s);
+        const Answer sure(u"结转后不能撤销"_s, u"Alt+Y"_s);
         press(u"Alt+Z"_s);
         QVERIFY2(steps().endsWith(u"开始结转-->>\n结转完成!"), qUtf8Printable(steps()));
         {
-            const Answer twice(u"已经结转，不能重复结转"_s);
+            const Answer again(u"结转后不能撤销"_s, u"Alt+Y"_s), twice(u"已经结转，不能重复结转"_s);
             press(u"Alt+Z"_s);
         }
         QVERIFY(steps().endsWith(u"开始结转-->>"));
