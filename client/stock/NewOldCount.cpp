@@ -199,7 +199,15 @@ void NewOldCount::save()
 Report NewOldCount::report() const
 {
     Report report(m_session, ReportFolder{ u"print_report/PanDian_Report"_s, u"PanDian_ZHunBei"_s });
-    report.addRows(u"mx"_s, *m_grid, m_definition.title());
+    QStringList note;
+    for (const FieldSpec &box : m_definition.fields(u"BCL"))
+        if (const QString text = m_head.text(box.name); !text.isEmpty())
+            note += box.caption + u'：' + text;
+    report.addRows(u"mx"_s, *m_grid, m_definition.title(), note.join(u"　"_s));
+    RowSource &rows = report.data.sources.last().rows; // with room to write
+    rows.value = [value = rows.value, counted = int(rows.columns.size())](
+                     int row, int column) { return column == counted ? QVariant() : value(row, column); };
+    rows.columns += { .name = u"shpshl"_s, .title = u"实盘数量"_s, .width = 80 };
     for (const Values::Value &each : m_head.values())
         report.data.setVariable(u"单据变量"_s, each.name + u'#' + each.name, each.value.toString().trimmed());
     return report;

@@ -758,7 +758,11 @@ Report WorkSheet::report() const
     Report report = m_kind.reportFolder.folder.isEmpty()
         ? Report(m_session, ReportCode{ m_kind.reportCode, m_kind.reportType })
         : Report(m_session, m_kind.reportFolder);
-    report.addRows(u"mx"_s, *m_grid, m_kind.title);
+    QStringList note; // a plain list says what it is of
+    for (const FieldSpec &field : m_kind.head)
+        if (const QString text = m_head->fields().text(field.name); field.width > 0 && !text.isEmpty())
+            note += captionOf(field.caption).text + u'：' + text;
+    report.addRows(u"mx"_s, *m_grid, m_kind.title, note.join(u"　"_s));
     const Values values = known();
     for (const QString &each : m_kind.printed)
         report.data.setVariable(u"单据变量"_s, each, values.value(each.section(u'#', 0, 0)));

@@ -40,6 +40,15 @@ private:
         return std::unique_ptr<QWidget>(sheets.modules.find(module)->make(sheets.session, call));
     }
 
+    static void print(const QString &name)
+    {
+        const Answer printed(u"打印预览"_s, [&] {
+            picture(QApplication::activeModalWidget(), name);
+            press(u"Alt+Q"_s);
+        });
+        press(u"Alt+P"_s);
+    }
+
 private slots:
     void made()
     {
@@ -68,6 +77,7 @@ private slots:
         press(u"Del, Return"_s);
         QTest::qWait(10);
         picture(window.get(), u"old-count"_s);
+        print(u"old-count-paper"_s);
         const Answer saved(u"盘点数据保存完成！"_s);
         press(u"Alt+S"_s);
         QCOMPARE(
@@ -101,6 +111,7 @@ private slots:
         QVERIFY(qobject_cast<QLineEdit *>(QApplication::focusWidget())); // for the next scan
         press(u"Alt+R"_s);
         picture(&sheet, u"old-count-entry"_s);
+        print(u"old-count-result"_s);
         QCOMPARE(sheets.value(u"select psshl from pdmx where pdbz = '是'"_s).toDouble(), 1.0);
 
         sheet.lines().locate({ { u"spbh"_s, code } });
