@@ -344,6 +344,11 @@ private slots:
         const auto command = [&form](const QString &name) { form.findChild<QAction *>(name)->trigger(); };
         {
             const Answer orders(u"提取采购订单"_s, [] {
+                {
+                    const Answer told(u"您没有这个功能的权限"_s); // to enter orders, so neither to delete them
+                    QApplication::activeModalWidget()->findChild<QAction *>(u"remove"_s)->trigger();
+                    QTest::qWait(10);
+                }
                 press(u"Tab, Down, Space"_s); // not the second one
                 QTest::qWait(10);
                 picture(QApplication::activeModalWidget(), u"document-pull"_s);
