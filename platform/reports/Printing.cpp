@@ -1,12 +1,15 @@
 #include "platform/reports/Printing.h"
 
 #include "platform/data/Errors.h"
+#include "platform/reports/BandPrinter.h"
 #include "platform/reports/PagePainter.h"
 
+#include <QBuffer>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QRawFont>
 #include <QSaveFile>
 
 using namespace Qt::StringLiterals;
@@ -47,6 +50,35 @@ void paintPages(Device &device, const PrintedReport &report, int from, int to, c
     painter.end();
 }
 
+// Qt names each glyph after the first sign that has it: who looks for 胶囊 in the file would have to type 㬵囊. Of several
+// signs it is the one that is printed.
+void nameGlyphs(QByteArray &pdf, const PrintedReport &report)
+{
+    const QRawFont font = QRawFont::fromFont(fontOf(*report.design, {}));
+    const auto glyphOf = [&font](char16_t sign) { return font.glyphIndexesForString(QString(QChar(sign))).value(0); };
+    QHash<quint32, char16_t> printed;
+    QSet<char16_t> known;
+    for (const PrintedPage &page : report.pages)
+        for (const PrintedItem &item : page.items)
+            for (const QChar sign : item.text)
+                if (!known.contains(sign.unicode())) {
+                    known += sign.unicode();
+                    printed.insert(glyphOf(sign.unicode()), sign.unicode());
+                }
+    for (qsizetype at = pdf.indexOf("beginbfrange"); at >= 0; at = pdf.indexOf("beginbfrange", at)) {
+        const qsizetype end = pdf.indexOf("endbfrange", at);
+        for (at = pdf.indexOf('\n', at) + 1; at > 0 && at < end; at = pdf.indexOf('\n', at) + 1) {
+            const bool isOne = pdf.sliced(at + 1, 4) == pdf.sliced(at + 8, 4); // <first> <last> <sign>, or [<sign> <sign>]
+            const qsizetype next = pdf.indexOf('\n', at);
+            for (qsizetype sign = pdf.indexOf('<', at + 13); sign > 0 && sign < next; sign = pdf.indexOf('<', sign + 1)) {
+                const char16_t named = pdf.sliced(sign + 1, 4).toUShort(nullptr, 16);
+                if ((isOne || pdf.at(at + 14) == '[') && !known.contains(named))
+                    pdf.replace(sign + 1, 4, QByteArray::number(printed.value(glyphOf(named), named), 16).rightJustified(4, '0'));
+            }
+        }
+    }
+}
+
 } // namespace
 
 void writePdf(const PrintedReport &report, const QString &file, const OnStep &onStep)
@@ -54,12 +86,16 @@ void writePdf(const PrintedReport &report, const QString &file, const OnStep &on
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))
         throw Refused(u"文件“%1”不能写入。请检查它是否正被别的程序打开，或换一个位置保存。"_s.arg(file));
+    QBuffer pdf;
+    pdf.open(QIODevice::WriteOnly);
     {
-        QPdfWriter writer(&out);
+        QPdfWriter writer(&pdf);
         writer.setResolution(1200);
         writer.setTitle(report.design->title);
         paintPages(writer, report, 0, int(report.pages.size()) - 1, onStep);
     }
+    nameGlyphs(pdf.buffer(), report);
+    out.write(pdf.data());
     if (!out.commit())
         throw Refused(u"文件“%1”没有写完：%2"_s.arg(file, out.errorString()));
 }

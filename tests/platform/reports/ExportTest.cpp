@@ -127,9 +127,15 @@ private slots:
 
     void writesPdf() { QVERIFY(exported(u"a.pdf"_s, ExportFormat::Pdf).startsWith(u"%PDF"_s)); }
 
-    // A PDF can be searched for signs that stand in it as the font has them, without other shapes of digits.
-    void numbersInPdf()
+    // People search a PDF for 胶囊 and for numbers: no other sign with the same look, no digits of another shape.
+    void wordsInPdf()
     {
+        exportRows(folder.filePath(u"words.pdf"_s), ExportFormat::Pdf, rows, u"胶囊"_s);
+        QFile file(folder.filePath(u"words.pdf"_s));
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        const QByteArray pdf = file.readAll().toUpper();
+        QVERIFY(pdf.contains("<80F6>") && !pdf.contains("<3B35>"));
+
         const QFont font = fontOf({}, {});
         QTextLayout number(u"XSA00010007"_s, font);
         number.beginLayout();
