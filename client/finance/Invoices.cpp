@@ -398,7 +398,7 @@ WorkSheetKind invoices(Session &session)
         .initial = { { u"direction"_s, purchases }, { u"kaiprq"_s, today },
             { u"start_rq"_s, firstOfMonth(today) }, { u"end_rq"_s, lastOfMonth(today) } },
         .notMissed = { u"direction"_s, u"danwbh"_s, u"dwmch"_s, u"start_rq"_s, u"end_rq"_s,
-            u"shlv"_s, u"counts"_s }, // for choosing documents, or used at once
+            u"counts"_s }, // for choosing documents
         .table = u"temp_fapiao_mx"_s,
         .lineKey = { u"clientid"_s, u"djbh"_s, u"dj_sn"_s },
         .order = u"t.djbh, t.dj_sn"_s,
