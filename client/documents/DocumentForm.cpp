@@ -1,6 +1,5 @@
 #include "client/documents/DocumentForm.h"
 
-#include "client/definitions/WithheldColumns.h"
 #include "client/documents/DeviceStrip.h"
 #include "client/documents/ShownTotals.h"
 #include "client/documents/Signatures.h"
@@ -173,7 +172,6 @@ void Tdj_design_frm::makeLines()
     DBGridEh1 = new Grid;
     DBGridEh1->setObjectName(u"DBGridEh1"_s);
     DBGridEh1->setColumns(m_definition.columns());
-    DBGridEh1->setProperty("withheld", withheldColumns(m_session, m_definition));
     DBGridEh1->setFrozen(1);
     DBGridEh1->setFooter(false); // the totals stand below
     DBGridEh1->setMayAppend(m_definition.mayAppend());

@@ -4,6 +4,7 @@
 #include "client/documents/SavedDocuments.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "client/shell/WithheldValues.h"
 
 using namespace Qt::StringLiterals;
 
@@ -68,9 +69,8 @@ Report documentReport(Session &session, const PrintedDocument &document, Templat
         report.data.setRows(u"mx"_s, coldLines(document.lines), document.definition.title());
     else if (document.lines)
         report.addRows(u"mx"_s, *document.lines, document.definition.title());
-    const QStringList withheld = withheldColumns(session, document.definition);
     for (const PrintedDocument::Word &word : document.head)
-        if (!withheld.contains(word.name, Qt::CaseInsensitive))
-            report.data.setVariable(category, word.name.toLower() + u'#' + word.caption.toLower(), word.text);
+        report.data.setVariable(category, word.name.toLower() + u'#' + word.caption.toLower(), word.text);
+    withhold(report.data, withheldColumns(session, document.definition));
     return report;
 }

@@ -1,6 +1,5 @@
 #include "client/documents/DocumentView.h"
 
-#include "client/definitions/WithheldColumns.h"
 #include "client/documents/HeadWords.h"
 #include "client/documents/ShownTotals.h"
 #include "client/shell/Session.h"
@@ -30,7 +29,6 @@ DocumentView::DocumentView(Session &session, const QString &type)
     m_grid = new Grid;
     m_grid->setObjectName(u"DBGridEh1"_s);
     m_grid->setColumns(definition().columns());
-    m_grid->setProperty("withheld", withheldColumns(m_session, definition()));
     m_grid->setFrozen(1);
     m_grid->setFooter(false); // the totals stand below
     m_grid->setReadOnly(true);

@@ -3,6 +3,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "client/shell/WithheldValues.h"
 #include "platform/data/DataFolder.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
@@ -76,23 +77,7 @@ void Report::nameColumns()
                 column.title = captions.value(column.name.toLower());
 }
 
-// A template may ask for any column that there is.
-void Report::withholdPrices()
-{
-    const QStringList withheld = withheldPrices(m_session);
-    if (withheld.isEmpty())
-        return;
-    for (ReportData::NamedRows &source : data.sources) {
-        for (RowSource::Column &column : source.rows.columns)
-            column.hidden |= withheld.contains(column.name, Qt::CaseInsensitive);
-        source.rows.value = [withheld, columns = source.rows.columns, value = source.rows.value](int row, int column) {
-            return withheld.contains(columns.at(column).name, Qt::CaseInsensitive) ? QVariant() : value(row, column);
-        };
-    }
-    for (ReportData::Variable &variable : data.variables)
-        if (withheld.contains(variable.name, Qt::CaseInsensitive))
-            variable.value = QVariant();
-}
+void Report::withholdPrices() { withhold(data, withheldPrices(m_session)); }
 
 void Report::design(QWidget *at)
 {
