@@ -100,11 +100,12 @@ Node aggregate(Function function, int source, const Node &each)
             greatest = filled == 0 ? *number : std::max(greatest, *number);
             ++filled;
         }
-        *kept = { place.rows, place.from, place.to,
-            function == Function::Sum           ? sum
-                : function == Function::Average ? sum / std::max(filled, 1)
-                : function == Function::Least   ? least
-                                                : greatest };
+        const double answer = function == Function::Sum ? sum
+            : function == Function::Average             ? sum / std::max(filled, 1)
+            : function == Function::Least               ? least
+                                                        : greatest;
+        const bool isBlank = filled == 0 && place.to > place.from; // as all that it would add up
+        *kept = { place.rows, place.from, place.to, isBlank ? QVariant() : QVariant(answer) };
         return kept->answer;
     };
 }
