@@ -66,7 +66,8 @@ SettlementTally::SettlementTally(QWidget *at, Session &session, const QString &o
     , m_session(session)
     , m_owner(owner)
     , m_byLine(byLine)
-    , m_hint(byLine ? u"没有勾选结清的明细不结算"_s : u"分期付款先点击结清，再修改结算金额；余下不足 1 元的，一并减免结清"_s)
+    , m_hint(byLine ? u"没有勾选结清的明细不结算"_s
+                    : u"分期付款先点击结清，再修改结算金额；余下不足 1 元的，一并减免结清"_s)
     , m_rows(session.database())
     , m_grid(new Grid)
     , m_totals(new TotalsPanel(totals()))

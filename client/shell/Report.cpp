@@ -87,7 +87,8 @@ void Report::design(QWidget *at)
         return;
     ReportTemplate design = ReportTemplate::parse(chosen->text);
     if (design.title.isEmpty())
-        design.title = data.sources.isEmpty() ? QFileInfo(chosen->name).completeBaseName() : data.sources.constFirst().title;
+        design.title
+            = data.sources.isEmpty() ? QFileInfo(chosen->name).completeBaseName() : data.sources.constFirst().title;
     designReport(at, design, data, { .save = chosen->save, .saveAs = [at, name = chosen->name](const QByteArray &text) {
                                         exportTemplate(at, text, name);
                                     } });

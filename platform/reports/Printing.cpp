@@ -50,8 +50,8 @@ void paintPages(Device &device, const PrintedReport &report, int from, int to, c
     painter.end();
 }
 
-// Qt names each glyph after the first sign that has it: who looks for 胶囊 in the file would have to type 㬵囊. Of several
-// signs it is the one that is printed.
+// Qt names each glyph after the first sign that has it: who looks for 胶囊 in the file would have to type 㬵囊. Of
+// several signs it is the one that is printed.
 void nameGlyphs(QByteArray &pdf, const PrintedReport &report)
 {
     const QRawFont font = QRawFont::fromFont(fontOf(*report.design, {}));
@@ -68,12 +68,15 @@ void nameGlyphs(QByteArray &pdf, const PrintedReport &report)
     for (qsizetype at = pdf.indexOf("beginbfrange"); at >= 0; at = pdf.indexOf("beginbfrange", at)) {
         const qsizetype end = pdf.indexOf("endbfrange", at);
         for (at = pdf.indexOf('\n', at) + 1; at > 0 && at < end; at = pdf.indexOf('\n', at) + 1) {
-            const bool isOne = pdf.sliced(at + 1, 4) == pdf.sliced(at + 8, 4); // <first> <last> <sign>, or [<sign> <sign>]
+            const bool isOne
+                = pdf.sliced(at + 1, 4) == pdf.sliced(at + 8, 4); // <first> <last> <sign>, or [<sign> <sign>]
             const qsizetype next = pdf.indexOf('\n', at);
-            for (qsizetype sign = pdf.indexOf('<', at + 13); sign > 0 && sign < next; sign = pdf.indexOf('<', sign + 1)) {
+            for (qsizetype sign = pdf.indexOf('<', at + 13); sign > 0 && sign < next;
+                 sign = pdf.indexOf('<', sign + 1)) {
                 const char16_t named = pdf.sliced(sign + 1, 4).toUShort(nullptr, 16);
                 if ((isOne || pdf.at(at + 14) == '[') && !known.contains(named))
-                    pdf.replace(sign + 1, 4, QByteArray::number(printed.value(glyphOf(named), named), 16).rightJustified(4, '0'));
+                    pdf.replace(sign + 1, 4,
+                        QByteArray::number(printed.value(glyphOf(named), named), 16).rightJustified(4, '0'));
             }
         }
     }

@@ -68,7 +68,8 @@ void Tcw_ymjz_frm::closeBooks()
     const QString day = m_fields->text(u"jzrq");
     if (day.isEmpty())
         throw Refused(u"关帐日期不能为空!"_s);
-    QStringList question{ u"关帐日期 %1 算作%2年%3月的结转，结转后不能撤销。"_s.arg(day, day.left(4), day.sliced(5, 2)) };
+    QStringList question{ u"关帐日期 %1 算作%2年%3月的结转，结转后不能撤销。"_s.arg(
+        day, day.left(4), day.sliced(5, 2)) };
     if (day != lastOfMonth(day))
         question += u"%1 还不是月底，到这个月月底就不能再结转了。"_s.arg(day);
     if (!m_lastMonth.isEmpty())

@@ -91,14 +91,15 @@ QueryKind totalStock(Session &session)
         [](QueryWindow &window) {
             window.fields()->setValues({ { u"found"_s, QString() }, { u"jingd"_s, QString() } });
         },
-        .onCommand = [](QueryWindow &window, const QString &command) {
-            if (command == u"find")
-                find(window, u"found"_s, u"spkfjc"_s);
-            else if (command == u"consigned")
-                find(window, u"jingd"_s, u"spkfjc_jingd"_s);
-            else if (command == u"sales")
-                countSales(window);
-            else if (!window.rows(0).isEmpty())
-                showPurchases(window);
-        } };
+        .onCommand =
+            [](QueryWindow &window, const QString &command) {
+                if (command == u"find")
+                    find(window, u"found"_s, u"spkfjc"_s);
+                else if (command == u"consigned")
+                    find(window, u"jingd"_s, u"spkfjc_jingd"_s);
+                else if (command == u"sales")
+                    countSales(window);
+                else if (!window.rows(0).isEmpty())
+                    showPurchases(window);
+            } };
 }

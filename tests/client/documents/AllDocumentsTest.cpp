@@ -127,7 +127,8 @@ private:
     // With the books in order, and nothing left of the source.
     QString saved(KeyedDocument &keyed)
     {
-        const bool takes = keyed.definition.prefix() != u"JHB" && keyed.definition.prefix() != u"XSB"; // but for a price
+        const bool takes
+            = keyed.definition.prefix() != u"JHB" && keyed.definition.prefix() != u"XSB"; // but for a price
         const bool hasSource = takes && keyed.definition.hasLines() && keyed.document.lines().has(u"xgdjbh");
         const Values source{ { u"taken"_s, hasSource ? keyed.document.lines().text(u"xgdjbh") : QString() } };
         const QString number = keyed.save();

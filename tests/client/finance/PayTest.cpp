@@ -95,7 +95,8 @@ private slots:
     // November's sheet, made later: it pays for the days that it names, and is found again.
     void earlierMonth()
     {
-        value(u"insert into splsk (plh, ywy, rq, xshje) select 'Z2', ZhyName, '2026-11-30', 100 from DAT_ZhiYuan_Pay returning 1"_s);
+        value(
+            u"insert into splsk (plh, ywy, rq, xshje) select 'Z2', ZhyName, '2026-11-30', 100 from DAT_ZhiYuan_Pay returning 1"_s);
         const auto sheet = shop.open(u"FrmInfo_ZhiYuan_PaySheet"_s);
         {
             const Answer made(u"生成当月工资表"_s, [] {

@@ -264,7 +264,8 @@ private slots:
         settleElsewhere(returned, -40);
         value(u"select SBP_jsd_ch(next_number('XSJ'), '%1', 'XSJ')"_s.arg(part));
         settleElsewhere(second, 30);
-        QCOMPARE(value(u"select string_agg(distinct d.hsje::numeric(14, 2)::text, ',') from cwk s, settled_documents(s.djbh) d "
+        QCOMPARE(value(u"select string_agg(distinct d.hsje::numeric(14, 2)::text, ',') from cwk s, "
+                       u"settled_documents(s.djbh) d "
                        "where s.djbs = 'XSJ' and d.djbh = '%1'"_s.arg(second)),
             u"100.00"_s); // each paper says the same of it
         value(u"select add_to_invoice('PC9', '%1')"_s.arg(second));
@@ -456,13 +457,13 @@ private slots:
         const auto invoice = [&](const QString &name) {
             value(u"select add_to_invoice('PC9', '%1')"_s.arg(number));
             value(u"select save_invoice('PC9', '%1', '销', '%2')"_s.arg(name, shop.session.today()));
-            value(
-                u"insert into temp_Invoice_Records (clientid, djbh, dwbh, NoIssueInvoiceAmount) "
-                "select 'PC9', djbh, dwbh, hsje - IssueInvoiceAmount from cwk where djbh = '%1' returning 1"_s.arg(number));
+            value(u"insert into temp_Invoice_Records (clientid, djbh, dwbh, NoIssueInvoiceAmount) "
+                  "select 'PC9', djbh, dwbh, hsje - IssueInvoiceAmount from cwk where djbh = '%1' returning 1"_s.arg(
+                      number));
             value(u"select SBP_InvoiceRecord_Save('PC9', '', '', '', '%1', '%2', '', '')"_s.arg(customer, name));
             return value(
-                u"select yikaifp || is_fpwc || IsNo_IssueInvoice || IssueInvoiceAmount::integer from cwk where djbh = '%1'"_s.arg(
-                    number));
+                u"select yikaifp || is_fpwc || IsNo_IssueInvoice || IssueInvoiceAmount::integer from cwk where djbh = '%1'"_s
+                    .arg(number));
         };
         QCOMPARE(invoice(u"FP78"_s), u"是是是80"_s);
         value(u"select red_reverse('%1')"_s.arg(number));
