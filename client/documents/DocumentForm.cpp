@@ -37,7 +37,6 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
-    acceptScans(this); // goods are entered here, too
     m_document.Load_tmp_dj_mast();
     m_clerk.toHead = [this](const QString &box) { showHead(box); };
     m_clerk.toColumn = [this](const QString &column) {
@@ -56,6 +55,9 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     makeLines();
     makePopupMenu();
     setContent(DBGridEh1);
+    takeGoodsScans(
+        this, session, [this](const QString &code) { addScanned(code); },
+        [this] { return m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty(); });
     if (DeviceScan::isUsed(m_document))
         add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
     add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
@@ -90,16 +92,18 @@ void Tdj_design_frm::makeHead()
         if (changed)
             m_headEntry.Edtexit(field.name());
     };
-    group.onKey = [this](Field &field, const QKeyEvent &key) { return takeScan(field, key); };
     group.onDoubleClick = [this](Field &field) {
         QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
         if (dynamic_cast<DateField *>(&field))
             QApplication::sendEvent(field.widget(), &opensList);
         openList(field);
     };
-    for (Field *const field : group.fields())
+    for (Field *const field : group.fields()) {
         if (auto *const picked = dynamic_cast<PickField *>(field))
             picked->onOpen = [this, field] { openList(*field); };
+        if (!m_definition.head(field->name()).text(u"onexitfunc").isEmpty())
+            acceptScans(field->widget()); // and looks up what they stand for
+    }
     group.onEnd = [this] { goToLines(); };
     if (Field *const isjs = group.field(u"isjs")) {
         isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
@@ -179,6 +183,9 @@ void Tdj_design_frm::makeLines()
     DBGridEh1->onEnter = [this](const QString &column) { return DBGridEh1KeyPress(column); };
     DBGridEh1->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
     DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
+    acceptScans(DBGridEh1, [this](const QString &) {
+        return DBGridEh1->currentField() == u"spbh" && m_document.lines().text(u"spbh").isEmpty();
+    });
 }
 
 // The totals count the line that is being typed, once all that follows from a cell is there.
@@ -255,30 +262,10 @@ void Tdj_design_frm::goToLines()
     });
 }
 
-// A box of the head gets back what stood there, unless it takes codes itself.
-bool Tdj_design_frm::takeScan(Field &field, const QKeyEvent &key)
-{
-    const QString name = field.name();
-    if (!mayScan() || !m_definition.head(name).text(u"onexitfunc").isEmpty())
-        return false;
-    const auto [code, before] = goodsScan(m_session, field, key);
-    if (code.isEmpty())
-        return false;
-    field.setText(before.isEmpty() ? m_document.text(name) : before);
-    m_document.head().set(name, field.text());
-    DBGridEh1->setFocus();
-    addScanned(code);
-    return true;
-}
-
-bool Tdj_design_frm::mayScan() const
-{
-    return DBGridEh1 && m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty();
-}
-
 // Later, when the field or cell that the code was scanned into has closed.
 void Tdj_design_frm::addScanned(const QString &code)
 {
+    DBGridEh1->setFocus();
     QTimer::singleShot(0, this, [this, code] {
         guarded(this, [&, this] {
             m_document.lines().append();
@@ -320,11 +307,6 @@ bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
     }
     if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
         return keepsWholeLine();
-    if (column != u"spbh" && mayScan())
-        if (const QString code = takeGoodsScan(m_session, *DBGridEh1, key); !code.isEmpty()) {
-            addScanned(code);
-            return true;
-        }
     const QString text = key.text();
     if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;

@@ -39,8 +39,6 @@ private:
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
-    bool takeScan(Field &field, const QKeyEvent &key);
-    bool mayScan() const;
     void addScanned(const QString &code);
     void goToGap();
     bool DBGridEh1KeyPress(const QString &column); // Enter

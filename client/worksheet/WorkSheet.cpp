@@ -13,6 +13,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/LookPaint.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QCloseEvent>
 #include <QHBoxLayout>
@@ -158,8 +159,6 @@ void WorkSheet::makeHead()
             (m_finder ? m_finder : m_grid)->setFocus();
     };
     head().onKey = [this](Field &field, const QKeyEvent &key) {
-        if (takeScan(field, key))
-            return true;
         const qsizetype next = m_kind.headTyped.indexOf(field.name()) + 1;
         if (next == 0 || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
             return false;
@@ -177,6 +176,7 @@ void WorkSheet::makeFinders(Page &right)
     for (const SheetFinder &finder : m_kind.finders) {
         QLabel *const label = look::makeLabel(finder.caption);
         auto *const box = new QLineEdit;
+        acceptScans(box);
         box->setFixedWidth(160);
         label->setBuddy(box);
         row.addWidget(label);
@@ -274,7 +274,13 @@ void WorkSheet::prepareGrid()
     m_grid->setMayAppend(m_kind.mayAppend);
     m_grid->setFooter(true);
     m_grid->onEnter = [this](const QString &field) { return moveOn(field); };
-    m_grid->onKey = [this](const QString &field, const QKeyEvent *key) { return takeScan(field, *key); };
+    if (m_finder)
+        takeGoodsScans(
+            this, m_session, [this](const QString &code) { findScanned(code); }, [] { return true; });
+    acceptScans(m_grid, [this](const QString &) { // a cell that still lacks its goods
+        const QString field = m_grid->currentField();
+        return m_kind.cells.contains(field) && m_lines.text(field).isEmpty();
+    });
     applyLayout(*m_grid, m_session, m_kind.layout);
     if (m_kind.needed.isEmpty())
         return setFocusProxy(m_finder ? m_finder : m_grid);
@@ -613,29 +619,7 @@ void WorkSheet::goToTyped()
             return m_grid->setCurrentField(column);
 }
 
-// The next article is scanned while a cell is still open: it belongs to the finder, or into a new line.
-bool WorkSheet::takeScan(const QString &field, const QKeyEvent &key)
-{
-    const QString code = m_finder && !m_kind.cells.contains(field) ? takeGoodsScan(m_session, *m_grid, key) : QString();
-    if (!code.isEmpty())
-        findScanned(code);
-    return !code.isEmpty();
-}
-
-// A box of the head gets back what stood there.
-bool WorkSheet::takeScan(Field &field, const QKeyEvent &key)
-{
-    if (!field.isModified())
-        m_beforeKeys = field.text();
-    const auto [code, before] = m_finder ? goodsScan(m_session, field, key) : GoodsScan();
-    if (code.isEmpty())
-        return false;
-    field.restate(before.isEmpty() ? m_beforeKeys : before);
-    field.setModified(!before.isEmpty());
-    findScanned(code);
-    return true;
-}
-
+// It belongs to the finder, or into a new line.
 void WorkSheet::findScanned(const QString &code)
 {
     QTimer::singleShot(0, this, [this, code] {

@@ -68,8 +68,6 @@ private:
     bool choose(const SheetSource &source, const QString &typed, bool asNewLine);
     bool lookUp(const QString &column, const QString &typed);
     void goToTyped();
-    bool takeScan(const QString &field, const QKeyEvent &key);
-    bool takeScan(Field &field, const QKeyEvent &key);
     void findScanned(const QString &code);
     bool moveOn(const QString &field);
     void drawKey();
@@ -92,7 +90,6 @@ private:
     QString m_call; // the same until its answer has come
     bool m_hasChanged = false; // since it was opened
     QString m_day; // of the head
-    QString m_beforeKeys; // what its box held before it was typed into
     bool m_isSearched = false; // a finder hides some
     bool m_hasLookedUp = false;
 };

@@ -120,16 +120,23 @@ void FieldGroup::fill(Field &field, Shown how)
 
 void FieldGroup::write(Field &field)
 {
+    const QString typed = field.text();
     try {
         field.tidy();
         if (m_data && m_data->has(field.name())) {
-            m_data->enter(field.name(), valueOf(field));
+            const QString value = valueOf(field);
+            field.setModified(false); // the first row, which may begin with it, asks for all that is still typed
+            m_data->enter(field.name(), value);
+            field.setModified(true); // or it would keep the form in which it was typed
             fill(field, Again);
         } else if (dynamic_cast<NumberField *>(&field)) {
             field.restate(field.text()); // 5 yuan become 5.00
         }
         field.setModified(false);
     } catch (...) { // also when the server is away: what was typed isn't stored
+        if (field.text() != typed)
+            field.restate(typed);
+        field.setModified(true);
         field.setRefused(true);
         throw;
     }

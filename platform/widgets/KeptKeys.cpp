@@ -62,6 +62,8 @@ void KeptKeys::typeFirst(const QString &text)
     sending->m_keys += later;
 }
 
+bool KeptKeys::isTyping() { return sending; }
+
 bool KeptKeys::eventFilter(QObject *object, QEvent *event)
 {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;

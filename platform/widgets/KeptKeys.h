@@ -21,6 +21,7 @@ public:
     static void type(const QString &text);
     // The same before all that is still on its way: the beginning of it went to a window that has closed.
     static void typeFirst(const QString &text);
+    static bool isTyping();
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

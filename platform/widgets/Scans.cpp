@@ -1,8 +1,11 @@
 #include "platform/widgets/Scans.h"
 
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
 
+#include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
@@ -19,6 +22,7 @@ constexpr int betweenKeys = 50; // milliseconds; nobody types a whole code that 
 constexpr int beforeEnter = 200; // after a whole code
 constexpr qsizetype shortestCode = 6;
 constexpr qsizetype shortestBarcode = 12; // that is told from a telephone number
+constexpr qsizetype barcodes[] = { 14, 13, 12, 8 }; // how long they are
 constexpr int betweenLooks = 100; // whether another dialog still stands over the till
 
 struct Taker
@@ -26,6 +30,7 @@ struct Taker
     QPointer<QWidget> window;
     std::function<void(const QString &)> take;
     std::function<bool(const QString &)> knows;
+    bool wantsUnknown; // to say so
 };
 
 struct Kept
@@ -57,26 +62,50 @@ bool standsOverTaker(const QDialog *box)
 using Wants = std::function<bool(const QString &)>;
 constexpr auto accepting = "acceptsScans";
 
+bool knows(const Taker &taker, const QString &code)
+{
+    bool isKnown = false;
+    return taker.knows && guarded(taker.window, [&] { isKnown = taker.knows(code); }) && isKnown;
+}
+
 bool isOfGoods(const QString &code)
 {
     const bool isBarcode = code.size() >= shortestBarcode && code.size() <= longestBarcode
         && std::all_of(code.cbegin(), code.cend(), [](QChar letter) { return letter.isDigit(); });
-    bool isKnown = false;
-    for (const Taker &each : std::as_const(takers))
-        if (each.window && each.window->isVisible() && each.knows && !isBarcode && !isKnown)
-            guarded(each.window, [&] { isKnown = each.knows(code); });
-    return isBarcode || isKnown;
+    const QList<Taker> all = takers; // asking may open a message
+    return std::any_of(all.cbegin(), all.cend(), [&](const Taker &each) {
+        return each.window && each.window->isVisible() && ((each.wantsUnknown && isBarcode) || knows(each, code));
+    });
+}
+
+// What the field with the focus says, or else a part of the window around it. An empty function takes all codes.
+std::optional<Wants> said(const QWidget *focus)
+{
+    for (const QWidget *each = focus; each; each = each->isWindow() ? nullptr : each->parentWidget())
+        if (const QVariant wants = each->property(accepting); wants.isValid())
+            return wants.value<Wants>();
+    return {};
+}
+
+bool acceptsAll(const QWidget *focus)
+{
+    const std::optional<Wants> wants = said(focus);
+    return wants && !*wants;
+}
+
+QLineEdit *lineIn(QWidget *focus)
+{
+    auto *const list = qobject_cast<QComboBox *>(focus);
+    return list ? list->lineEdit() : qobject_cast<QLineEdit *>(focus);
 }
 
 // What somebody types at once, a password or a telephone number, is as fast in the hands of a program.
 bool wants(const QDialog *box, const QString &code)
 {
     QWidget *const focus = box->focusWidget();
-    for (const QWidget *each = focus; each; each = each == box ? nullptr : each->parentWidget())
-        if (const QVariant said = each->property(accepting); said.isValid())
-            return said.value<Wants>()(code);
-    const bool isText
-        = qobject_cast<QLineEdit *>(focus) || qobject_cast<QComboBox *>(focus) || qobject_cast<QPlainTextEdit *>(focus);
+    if (const std::optional<Wants> wanted = said(focus))
+        return !*wanted || (*wanted)(code);
+    const bool isText = lineIn(focus) || qobject_cast<QPlainTextEdit *>(focus);
     return isText && box->objectName() != u"message" && !isOfGoods(code);
 }
 
@@ -84,10 +113,12 @@ bool wants(const QDialog *box, const QString &code)
 const Taker *takerNow()
 {
     const QWidget *const dialog = QApplication::activeModalWidget();
+    const Taker *found = nullptr;
     for (const Taker &each : std::as_const(takers))
-        if (each.window && each.window->isVisible() && (!dialog || dialog == each.window->window()))
-            return &each;
-    return nullptr;
+        if (each.window && each.window->isVisible() && (!dialog || dialog == each.window->window())
+            && (!found || each.window->isActiveWindow()))
+            found = &each;
+    return found;
 }
 
 void deliver();
@@ -125,6 +156,8 @@ void deliver()
             lookAgain();
         return;
     }
+    if (found && KeptKeys::isTyping()) // the code before, into a line
+        return lookAgain();
     const QString code = next->code;
     waiting.erase(next);
     isTaking = true;
@@ -142,6 +175,12 @@ void deliver()
 void deliverSoon()
 {
     QTimer::singleShot(0, qApp, [] { QTimer::singleShot(0, qApp, deliver); });
+}
+
+bool isOfCode(const QKeyEvent &key)
+{
+    return !key.text().isEmpty() && key.text().at(0).isPrint() && !key.text().at(0).isSpace()
+        && !(key.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
 }
 
 class ScanFilter : public QObject
@@ -168,7 +207,8 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::Hide && object == m_box && !m_typed.isEmpty()) { // the rest comes to the window below
+        if (event->type() == QEvent::Hide && object == m_box
+            && !m_typed.isEmpty()) { // the rest comes to the window below
             const QString typed = m_typed;
             forget();
             KeptKeys::typeFirst(typed);
@@ -178,6 +218,10 @@ protected:
         const auto *const key = static_cast<QKeyEvent *>(event);
         if (key->key() == Qt::Key_Shift)
             return false; // belongs to the next letter of a code
+        if (acceptsAll(m_box->focusWidget())) {
+            giveToBox();
+            return false;
+        }
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
             if (m_typed.size() < shortestCode || wants(m_box, m_typed)) {
                 giveToBox();
@@ -187,9 +231,7 @@ protected:
             forget();
             return true;
         }
-        const bool isOfCode = !key->text().isEmpty() && key->text().at(0).isPrint() && !key->text().at(0).isSpace()
-            && !(key->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-        if (!isOfCode) {
+        if (!isOfCode(*key)) {
             giveToBox();
             return false;
         }
@@ -233,8 +275,122 @@ private:
     bool m_isGiving = false;
 };
 
+// --- in the taker's own window ---
+
+// The letters since any other key, where they went, and what stood there.
+struct Typed
+{
+    QPointer<QWidget> place;
+    QString before;
+    bool wasModified = false;
+    QString text;
+};
+Typed typed;
+
+QString cellIn(const QWidget *place)
+{
+    const auto *const cells = qobject_cast<const QAbstractItemView *>(place);
+    return cells ? cells->currentIndex().data(Qt::EditRole).toString() : QString();
+}
+
+QString cellAround(const QWidget *editor)
+{
+    const QWidget *const viewport = editor->parentWidget();
+    return viewport ? cellIn(viewport->parentWidget()) : QString();
+}
+
+QString textIn(QWidget *place)
+{
+    if (const QLineEdit *const line = lineIn(place))
+        return line->text();
+    const Field *const field = Field::of(place);
+    return field ? field->text() : cellIn(place); // which a letter opens
+}
+
+bool isModified(QWidget *place)
+{
+    const QLineEdit *const line = lineIn(place);
+    const Field *const field = Field::of(place);
+    return field ? field->isModified() : line && line->isModified();
+}
+
+// What was refused is marked, to be typed anew.
+bool isToBeReplaced(QWidget *place)
+{
+    const QLineEdit *const line = lineIn(place);
+    return line && !line->text().isEmpty() && line->selectedText() == line->text() && isModified(place);
+}
+
+// Where the code begins. Before it somebody may have typed a number, or a word.
+std::optional<qsizetype> codeIn(const Taker &taker, const QString &text)
+{
+    if (knows(taker, text))
+        return 0;
+    for (const qsizetype length : barcodes)
+        if (length < text.size() && knows(taker, text.last(length)))
+            return text.size() - length;
+    return {};
+}
+
+// The code leaves the field again; what was typed before it stays.
+void takeOut(QWidget *place, const QString &code, bool isAfterText)
+{
+    QString text = textIn(place);
+    const qsizetype start = isAfterText ? text.lastIndexOf(code) : -1; // a short field may not have room for it
+    text = start < 0 ? typed.before : text.remove(start, code.size());
+    const bool modified = start >= 0 || typed.wasModified;
+    if (Field *const field = Field::of(place)) {
+        field->restate(text);
+        field->setModified(modified);
+    } else if (QLineEdit *const line = lineIn(place)) {
+        line->setText(text);
+        line->setModified(modified);
+    }
+}
+
+// With its Enter a code is the taker's, whatever has the focus: a number, a remark, a button.
+bool endsCode(const Taker &taker, QWidget *focus)
+{
+    const QString text = std::exchange(typed.text, {});
+    const std::optional<Wants> wanted = said(focus);
+    if (text.size() < shortestCode || (wanted && (!*wanted || (*wanted)(text))))
+        return false;
+    const std::optional<qsizetype> start = codeIn(taker, text);
+    if (!start && !qobject_cast<QAbstractButton *>(focus))
+        return false;
+    const QString code = text.sliced(start.value_or(0));
+    takeOut(focus, code, start.value_or(0) > 0);
+    waiting += { nullptr, true, code };
+    deliverSoon();
+    return true;
+}
+
+bool takesKey(const QObject *window, const QKeyEvent &key)
+{
+    const Taker *const taker = takerNow();
+    if (!taker || taker->window->window()->windowHandle() != window || QApplication::activePopupWidget())
+        return false;
+    QWidget *const focus = QApplication::focusWidget();
+    if (typed.place != focus && !(typed.place && typed.place->isAncestorOf(focus))) // a cell that has opened
+        typed.text.clear();
+    if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)
+        return endsCode(Taker(*taker), focus);
+    if (key.key() == Qt::Key_Shift)
+        return false;
+    if (!isOfCode(key)) {
+        typed.text.clear();
+        return false;
+    }
+    if (typed.text.isEmpty()) {
+        const bool isWrong = isToBeReplaced(focus);
+        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), {} };
+    }
+    typed.text += key.text();
+    return false;
+}
+
 // Dialogs don't know what they stand over.
-class DialogWatch : public QObject
+class TakerWatch : public QObject
 {
 public:
     using QObject::QObject;
@@ -242,6 +398,8 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
+        if (event->type() == QEvent::KeyPress && object->isWindowType())
+            return takesKey(object, *static_cast<const QKeyEvent *>(event));
         auto *const dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
         if (!dialog || !dialog->isModal() || dialog->objectName() == u"progress" || boxes.contains(dialog)
             || hasTaker(dialog))
@@ -259,17 +417,28 @@ protected:
 
 } // namespace
 
-void takeScans(QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
+static void add(const Taker &taker)
 {
-    static auto *const watch = new DialogWatch(qApp);
+    static auto *const watch = new TakerWatch(qApp);
     qApp->installEventFilter(watch); // once, however often
     takers.removeIf([](const Taker &each) { return !each.window; });
-    takers.append({ window, std::move(take), std::move(knows) });
+    takers.append(taker);
+}
+
+void takeScans(QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
+{
+    add({ window, std::move(take), std::move(knows), true });
+}
+
+void takeKnownScans(
+    QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
+{
+    add({ window, std::move(take), std::move(knows), false });
 }
 
 void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)
 {
-    field->setProperty(accepting, QVariant::fromValue(wants ? std::move(wants) : [](const QString &) { return true; }));
+    field->setProperty(accepting, QVariant::fromValue(std::move(wants)));
 }
 
 void keepScansFrom(QDialog *box) { new ScanFilter(box); }

@@ -15,14 +15,18 @@ class QWidget;
 //     takeScans(this, [this](const QString &code) { enterGoods(code); }, [this](const QString &code) { return
 //     has(code); });
 //
-// Then every dialog above it keeps them for it, and no name, password or amount gets one: barcodes, and what it
-// `knows`. In any other window nothing needs to be done: what a message has kept is typed into the field that has the
-// focus afterwards.
+// What it `knows` is taken out of the field that it was scanned into, and presses no button; a number that somebody has
+// typed right before it stays. Every dialog above the window keeps such codes for it, and all other barcodes too: no
+// name, password or amount gets one. In any other window nothing needs to be done: what a message has kept is typed
+// into the field that has the focus afterwards.
 void takeScans(QWidget *window, std::function<void(const QString &code)> take,
     std::function<bool(const QString &code)> knows = {});
+// The same where numbers of papers are scanned, too: only what it knows.
+void takeKnownScans(
+    QWidget *window, std::function<void(const QString &code)> take, std::function<bool(const QString &code)> knows);
 
-// A field of a dialog that may stand over a till, and is to get codes itself while it has the focus: all, or those that
-// it `wants`. Or a part of the dialog, with all its fields. Finders and filters do by themselves.
+// A field of such a window, or of a dialog that may stand over it, that is to get codes itself while it has the focus:
+// all, or those that it `wants`. Or a part of the window, with all its fields. Finders and filters do by themselves.
 void acceptScans(QWidget *field, std::function<bool(const QString &code)> wants = {});
 
 constexpr qsizetype longestBarcode = 14; // of an article; what a phone shows is longer

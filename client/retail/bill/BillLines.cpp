@@ -106,8 +106,7 @@ void BillLines::start()
 
 void BillLines::store()
 {
-    if (m_rows.isEditing())
-        m_rows.settle();
+    m_rows.settle(); // with what still stands in a field or cell
     showChanges();
     const bool isStale = m_edition != editionOfOffers(m_session) && !m_rows.isEmpty() && !m_isAdding;
     if (isStale && !isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
@@ -320,6 +319,8 @@ void BillLines::checkQuantity()
     if (most > 0 && inBill() > most)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
+    if (!m_isPricingAnew && !m_head.row().text(u"chfdjbh").isEmpty())
+        checkPrescription();
     if (most > 0 || m_rows.text(u"jingd") == consignment || m_isPricingAnew)
         return;
 

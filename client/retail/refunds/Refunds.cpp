@@ -12,6 +12,7 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -51,6 +52,11 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     makeSale();
     makeLists();
     m_fields.onKey = [this](Field &field, const QKeyEvent &key) { return handleKey(field, key.key()); };
+    takeScans(this, [this](const QString &code) {
+        const bool isSlip = rb_xiaoph->isChecked();
+        m_fields.setText(isSlip ? u"slip" : u"goods", code);
+        isSlip ? findSale() : findGoods();
+    });
     m_display.show(u"初始", u"0.00"_s);
 
     const Values here{ { u"clientid"_s, session.clientId() } };

@@ -17,26 +17,12 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 bool isCard(const QString &field) { return field.compare(u"cardcode"_s, Qt::CaseInsensitive) == 0; }
-
-bool isScanned(const QString &text)
-{
-    static const QRegularExpression barcode(u"^\\s*\\d{8,}\\s*$"_s);
-    return barcode.match(text).hasMatch();
-}
-
-// The next article was scanned before the number was whole: 15.6999006001361.
-bool endsInCode(const QString &number)
-{
-    static const QRegularExpression code(u"\\.\\d{8,}$"_s);
-    return code.match(number).hasMatch();
-}
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
@@ -100,9 +86,10 @@ bool BillScreen::beginLine()
     if (m_lines.isChecking()) // a dialog has just given the focus back
         return false;
     const bool isBegun = attempt([this] {
-        Dataset &rows = m_lines.rows();
-        if (rows.state() != Dataset::State::Insert || rows.isTouched())
-            m_lines.start();
+        m_lineFields->collect();
+        const Dataset &rows = m_lines.rows();
+        if (rows.state() != Dataset::State::Insert || !rows.text(u"spid").isEmpty())
+            m_lines.start(); // else its quantity may have been typed first
     });
     if (isBegun && !m_waiting.isEmpty())
         m_next.start(0);
@@ -184,7 +171,8 @@ void BillScreen::enterGoods(const QString &typed)
     const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == consignment;
     if (!isWell && rows.state() == Dataset::State::Insert && !hasGoods) // nothing that could be put right in its fields
         rows.cancel();
-    if (rows.state() == Dataset::State::Browse && (isWell || m_lineFields->field(u"spbh")->widget()->hasFocus()))
+    const bool isAtGoods = window()->focusWidget() == m_lineFields->field(u"spbh")->widget(); // else its quantity comes
+    if (rows.state() == Dataset::State::Browse && isAtGoods)
         beginLine();
     else if (rows.state() == Dataset::State::Insert && rows.text(u"spid").isEmpty()) // a list was left without a choice
         m_next.start(0);
@@ -248,7 +236,13 @@ void BillScreen::focusLastQuantity()
     m_lines.dropUnfinished();
     if (m_lines.rows().isEmpty())
         return;
-    m_lines.rows().last();
+    Dataset &rows = m_lines.rows();
+    int last = -1; // as they were entered: the list may be sorted, and a gift follows its goods
+    for (int row = 0; row < rows.count(); ++row)
+        if (rows.valueAt(row, u"youxj").toInt() != Gift
+            && (last < 0 || rows.valueAt(row, u"plh").toInt() > rows.valueAt(last, u"plh").toInt()))
+            last = row;
+    rows.moveTo(last < 0 ? rows.count() - 1 : last);
     m_grid->setFocus();
     m_grid->setCurrentField(u"shl"_s);
     hint(u"可修改数量；在批号上按空格键另选批号"_s);
@@ -278,17 +272,12 @@ bool BillScreen::mayReturn()
 
 std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, const QVariant &typed)
 {
-    if (column == u"spbh") // only what is found goes into the line
-        return {};
-    if (isScanned(typed.toString())) { // over a quantity or price, which stays
-        QTimer::singleShot(0, this, [this, code = typed.toString()] { enterGoods(code); });
+    if (column == u"spbh") { // left without Enter; only what is found goes into the line
+        if (const QString code = typed.toString(); !code.isEmpty())
+            QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
         return {};
     }
     const double number = typed.toDouble();
-    if (endsInCode(typed.toString()) && number != m_lines.rows().number(column)) {
-        warnSoon(u"“%1”里混入了扫描的条码，请重新填写，商品请重新扫描"_s.arg(typed.toString()));
-        return {}; // as it was
-    }
     if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
         throw Refused(refundsElsewhere(m_session));
     if (column == u"dj" && number != m_lines.rows().number(u"dj")) {
@@ -352,19 +341,17 @@ void BillScreen::chooseHead(const QString &field)
 
 bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
 {
-    const QChar typed = key.text().isEmpty() ? QChar() : key.text().at(0);
-    if (field.name() == u"koul" && typed.isPrint() && !typed.isDigit() && typed != u'.')
+    const QChar letter = key.text().isEmpty() ? QChar() : key.text().at(0);
+    if (field.name() == u"koul" && letter.isPrint() && !letter.isDigit() && letter != u'.')
         throw Refused(u"请输入数字"_s);
     if (!isEnter(key))
         return false;
-    if (const QString code = field.text(); isArticle(code)) {
-        field.setText(m_head.row().text(field.name())); // as it was
-        takeScan(code);
-    } else if (code.isEmpty()
-        && !static_cast<QLineEdit *>(field.widget())->text().isEmpty()) { // blanks: the whole list
+    const QString typed = field.text();
+    const bool isBlank = typed.isEmpty() && !static_cast<QLineEdit *>(field.widget())->text().isEmpty();
+    if (isBlank) { // the whole list
         if (lookUpHead(field.name(), {}, true))
             focusGoods();
-    } else if (isCard(field.name()) || !code.isEmpty()) {
+    } else if (isCard(field.name()) || !typed.isEmpty()) {
         takeHead(field);
     } else {
         chooseHead(field.name());
@@ -375,18 +362,22 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
 // And nobody's card.
 bool BillScreen::isArticle(const QString &code) const
 {
-    return isScanned(code)
-        && !m_session.database()
+    return !m_session.database()
                 .run(u"select from spkfk where beactive = '是' and :code in (spbh, sptm) and not exists ("
-                     "select from Base_Info_Card where :code in (CardCode, PhoneNumber))"_s,
-                    { { u"code"_s, code.trimmed() } })
+                     "select from Base_Info_Card where :code in (CardCode, PhoneNumber)) limit 1"_s,
+                    { { u"code"_s, code } })
                 .isEmpty();
 }
 
+// What still stands in a field is this customer's, and comes first.
 void BillScreen::takeScan(const QString &code)
 {
-    focusGoods();
-    QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
+    if (m_waiting.isEmpty() && attempt([this] { m_headFields->collect(); }) && beginLine()) {
+        focusGoods();
+        enterGoods(code);
+    } else {
+        m_waiting += code;
+    }
 }
 
 // What was typed into a box of the head stands for somebody. Nothing of whoever stood there before stays.

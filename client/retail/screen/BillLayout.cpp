@@ -5,6 +5,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
+#include "platform/widgets/Scans.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
@@ -167,7 +168,9 @@ QWidget *BillScreen::makeLineFields()
             m_lines.dropUnfinished();
     };
     fields.onEnd = [this] { m_lineFields->focusFirst(); };
-    setFocusProxy(m_lineFields->field(u"spbh")->widget());
+    QWidget *const code = m_lineFields->field(u"spbh")->widget();
+    acceptScans(code);
+    setFocusProxy(code);
     return form;
 }
 

@@ -38,17 +38,8 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     , m_headFields(new FieldGroup(this))
 {
     setProperty("fillsWindow", true);
-    const auto take = [this](const QString &code) {
-        if (m_waiting.isEmpty())
-            enterGoods(code);
-        else
-            m_waiting += code;
-    };
-    takeScans(this, take, [&session](const QString &code) {
-        return !session.database()
-                    .run(u"select from spkfk where sptm = :code or spbh = :code limit 1"_s, { { u"code"_s, code } })
-                    .isEmpty();
-    });
+    takeScans(
+        this, [this](const QString &code) { takeScan(code); }, [this](const QString &code) { return isArticle(code); });
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });
     listen();
@@ -86,7 +77,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     addLineMenu();
     Setup_GongNeng();
 
-    m_lines.rows().takesScans = true; // the article is sold
+    m_lines.rows().takesScans = true; // the bill itself says what is wrong with a number
     m_lines.rows().onTyped
         = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
     connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {

@@ -43,7 +43,10 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
         m_fields->setText(u"xiaoph", code);
         find();
     };
-    takeScans(this, take, [this](const QString &code) { return !slipsEndingWith(code).isEmpty(); });
+    takeScans(this, take, [this](const QString &code) {
+        const Rows found = slipsEndingWith(code);
+        return found.count() == 1 && found.first().text(u"xiaoph").compare(code, Qt::CaseInsensitive) == 0;
+    });
     m_display.show(u"初始", u"0.00"_s);
     session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' "
                            "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s);

@@ -212,16 +212,30 @@ private slots:
             press(u"F12"_s);
         }
         QTRY_COMPARE(lines(), 1); // of the next bill
-        for (const QString &half : { u"2."_s, u"1"_s }) {
-            const Answer mixed(half == u"1" ? u"没有此商品"_s : u"里混入了扫描的条码"_s);
+        for (const QString &typed : { u"2."_s, u"3"_s }) { // into the quantity, right before the next article
+            const int before = lines();
             press(u"Up"_s);
-            type(half);
+            type(typed);
             scan(u"6999006001361"_s);
-            QTest::qWait(20);
+            QTRY_COMPARE(lines(), before + 1);
         }
-        till->focusGoods();
-        QCOMPARE(paid(), 6.8);
+        QCOMPARE(paid(), 2 * 6.8 + 3 * 16.8 + 16.8);
         payCash();
+    }
+
+    // Whoever types fast presses no Enter.
+    void typedWithoutEnter()
+    {
+        press(u"Tab"_s);
+        type(u"2"_s); // before there is a line
+        scan(u"01020001"_s);
+        type(u"01020003"_s);
+        press(u"Tab"_s);
+        type(u"3"_s);
+        payCash();
+        QCOMPARE(value(u"select string_agg(spbh || ' ' || shl, ', ' order by plh) from retmxls "
+                       "where lshh = (select max(lshh) from retmast)"_s),
+            u"01020001 2, 01020003 3"_s);
     }
 
     void scannedAfterAWrongCard()
