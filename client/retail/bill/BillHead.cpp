@@ -153,19 +153,21 @@ void BillHead::checkTeam()
 void BillHead::checkCard()
 {
     const QString code = m_row.text(u"CardCode");
-    const std::optional<double> doctorRate = m_buyer.doctorRate;
-    m_buyer = Buyer{ .doctorRate = doctorRate };
-    if (code.isEmpty())
+    Buyer buyer{ .doctorRate = m_buyer.doctorRate };
+    if (code.isEmpty()) {
+        m_buyer = buyer;
         return;
+    }
     const Rows cards
         = m_session.database().run(u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
                                    "where CardCode = :code and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
             { { u"code"_s, code } });
-    if (cards.isEmpty())
+    if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
-    m_buyer.cardId = cards.first().text(u"CardID");
-    m_buyer.rate = cards.first().number(u"koul");
-    m_buyer.level = cards.first().text(u"MemberLevel");
+    buyer.cardId = cards.first().text(u"CardID");
+    buyer.rate = cards.first().number(u"koul");
+    buyer.level = cards.first().text(u"MemberLevel");
+    m_buyer = buyer;
 }
 
 void BillHead::forgetCard()
@@ -212,13 +214,13 @@ bool BillHead::welcomeBack(const Values &head)
     return isValid;
 }
 
-bool BillHead::isPrescribed(const QString &spid) const
+bool BillHead::isPrescribed(const QString &spid, double quantity) const
 {
     const QString number = m_row.text(u"chfdjbh");
     return !number.isEmpty()
         && !m_session.database()
-                .run(u"select where is_prescribed(:number, :spid)"_s,
-                    { { u"number"_s, number }, { u"spid"_s, spid } })
+                .run(u"select where is_prescribed(:number, :spid, :quantity)"_s,
+                    { { u"number"_s, number }, { u"spid"_s, spid }, { u"quantity"_s, quantity } })
                 .isEmpty();
 }
 

@@ -42,7 +42,7 @@ public:
     void store(); // what is only known now, and what the fields say
 
     // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
-    bool isPrescribed(const QString &spid) const;
+    bool isPrescribed(const QString &spid, double quantity) const;
     void freePrescription(); // when nothing of it is on the bill any more
 
     int shift = 0; // guard_sn

@@ -20,15 +20,17 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
-// What came from elsewhere, where nobody had to ask.
+// What came from elsewhere, where nobody had to ask, and how much of it.
 void BillLines::checkPrescription()
 {
-    const QString spid = m_rows.text(u"spid");
-    if (m_settings.blocksPrescription && !m_head.isPrescribed(spid)
-        && !m_session.database()
-                .run(u"select from spkfk where spid = :spid and isno_pchfxs = '是'"_s, { { u"spid"_s, spid } })
-                .isEmpty())
-        throw Refused(onPrescription + nameOf({}));
+    const QString spid = m_rows.text(u"spid"), number = m_head.row().text(u"chfdjbh");
+    if (!m_settings.blocksPrescription || m_head.isPrescribed(spid, inBill())
+        || m_session.database()
+               .run(u"select from spkfk where spid = :spid and isno_pchfxs = '是'"_s, { { u"spid"_s, spid } })
+               .isEmpty())
+        return;
+    throw FieldRefused(u"shl"_s,
+        (m_head.isPrescribed(spid, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
 }
 
 bool BillLines::lookUp(const QString &field, const QString &typed)
@@ -53,7 +55,7 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
         return false;
     }
     const bool needsPrescription = chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s;
-    if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString())) {
+    if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString(), 0)) {
         if (m_settings.blocksPrescription)
             throw Withdrawn(onPrescription + nameOf(*chosen));
         m_counter.warn(onPrescription + nameOf(*chosen));

@@ -377,7 +377,8 @@ void TLs_Pos_ShouKuan::takeRebate()
         throw Refused(isPaymentCode(typed) ? paymentCodeRefused : u"优惠金额填写错误,请重新填写！"_s);
     }
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
-    if (rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
+    const bool isPossible = rebate <= m_tenders.paid(); // or nobody could allow it
+    if (isPossible && rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
         && !supervisorAllows(this, m_session, m_bill.function)) {
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);

@@ -338,12 +338,14 @@ void requirePrescription(QWidget *at, Session &session, const PayableBill &bill)
         const Rows missing = database.run(uR"(
             select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
             from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
-            where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid) order by l.plh limit 1)"_s,
+            where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
+                (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))) order by l.plh limit 1)"_s,
             { { u"lshh"_s, bill.lshh() } });
         if (missing.isEmpty())
             return true;
         if (const QString number = missing.first().text(u"number"); !number.isEmpty())
-            throw Refused(u"处方单 %1 里没有%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
+            throw Refused(
+                u"处方单 %1 没有开这么多%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
         tell(at, onPrescription + missing.first().text(u"goods"));
         return false;
     };

@@ -74,13 +74,16 @@ public:
         connect(store, &QPushButton::clicked, this,
             [=, this, &session] { guarded(this, [=, &session] { storeLayout(*grid, session, layout); }); });
         addAtRight(store);
-        QPushButton *const done = addConfirm(u"录入完成,保存数据"_s);
+        QPushButton *const done = addConfirm(u"录入完成,保存数据"_s, [this] {
+            if (!m_code->text().isEmpty() && !take())
+                throw Refused();
+        });
         done->setAutoDefault(false); // the Enter of the scanner belongs to the code
         done->setDefault(false);
         resize(980, 560);
         connect(m_code, &QLineEdit::returnPressed, this, [this] {
             guarded(
-                this, [this] { take(); }, m_code);
+                this, [this] { m_code->text().isEmpty() ? accept() : void(take()); }, m_code);
         });
         m_code->setFocus();
     }
@@ -94,20 +97,20 @@ protected:
 
 private:
     // A refused code is said beside its box: a message would swallow the next ones.
-    void take()
+    bool take()
     {
         const QString code = m_code->text();
         m_code->setText({});
-        if (code.isEmpty())
-            return accept();
         try {
             const QString known = m_asksPlatform && code.size() == 20 ? askPlatform(code) : QString();
             const Rows answer = m_session.database().call(
                 u"take_trace_code"_s, { { u"lshh"_s, m_lshh }, { u"code"_s, code }, { u"known"_s, known } });
             say(u"%1  %2"_s.arg(answer.first().value(0).toString(), code), false);
             m_lines.reopen();
+            return true;
         } catch (const Refused &refused) {
             say(refused.text + u"  "_s + code, true);
+            return false;
         }
     }
 

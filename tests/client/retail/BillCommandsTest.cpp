@@ -9,6 +9,7 @@
 #include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
 
+#include <QPushButton>
 #include <QThreadPool>
 
 // What a cashier does with a bill besides scanning it and taking cash.
@@ -259,6 +260,14 @@ private slots:
             press(u"F10"_s);
             QVERIFY_THROWS_EXCEPTION(Refused, takeElsewhere());
         }
+        {
+            const Answer tooMany(u"处方单 CFD1 没有开这么多"_s);
+            press(u"Up"_s);
+            type(u"3"_s);
+            press(u"Return"_s);
+            QTest::qWait(20);
+        }
+        type(u"2"_s);
         payCash();
         QCOMPARE(value(u"select is_zx from GSP_ChuFang_hz where djbh = 'CFD1'"_s), u"是"_s);
     }
@@ -276,11 +285,13 @@ private slots:
         };
         const auto scanPacks = [this] {
             const Answer codes(u"扫码核验数量"_s, [this] {
-                for (const QString &code : { u"81122330000000000001"_s, u"81122330000000000001"_s, u"4711"_s,
-                         u"81122330000000000002"_s, u"81122330000000000003"_s })
+                for (const QString &code : { u"81122330000000000001"_s, u"81122330000000000001"_s, u"4711"_s })
                     scan(code);
                 show(u"trace-codes"_s);
-                press(u"Return"_s);
+                type(u"81122330000000000002"_s); // without Enter
+                for (QPushButton *const button : QApplication::activeModalWidget()->findChildren<QPushButton *>())
+                    if (button->text().startsWith(u"录入完成"))
+                        return click(button, button->rect().center());
             });
             press(u"F11"_s);
         };
