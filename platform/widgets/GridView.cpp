@@ -139,6 +139,9 @@ public:
             list->setEditable(true);
             guarded(&m_view, [&] { list->addItems(column.choices()); });
             list->setCurrentIndex(-1);
+            connect(list, &QComboBox::highlighted, list, [list] { // what was chosen in the open list stays
+                list->setProperty("wasOpen", true);
+            });
             editor = list;
         } else {
             auto *field = new QLineEdit(parent);
@@ -468,7 +471,8 @@ bool GridView::handleEditorKey(QKeyEvent *event)
         return true;
     }
     const bool leaves = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    if (!leaves || event->modifiers() != Qt::NoModifier || qobject_cast<QComboBox *>(m_editor))
+    const bool goesThroughList = qobject_cast<QComboBox *>(m_editor) && !m_editor->property("wasOpen").toBool();
+    if (!leaves || event->modifiers() != Qt::NoModifier || goesThroughList)
         return false;
     closeCell();
     if (!m_editor)

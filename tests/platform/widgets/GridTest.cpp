@@ -520,6 +520,10 @@ void GridTest::choosesFromAList()
     QCOMPARE(m_data->text(u"name"), u"合格"_s);
     QCOMPARE(place(), u"0amount"_s);
     m_grid->setCurrentField(u"name"_s);
+    press(u"F4, Down, Return"_s);
+    press(u"Down"_s); // on to the next row
+    QCOMPARE(m_data->textAt(0, u"name"), u"不合格"_s);
+    QCOMPARE(place(), u"1name"_s);
     type(u"待验"_s);
     press(u"Tab"_s);
     QCOMPARE(m_data->text(u"name"), u"待验"_s);
