@@ -81,6 +81,14 @@ select expect('recalled lines', (select string_agg(plh || spmch || sshje, ' ' or
 select refused(format('select SBP_ls_GuaZhang(%L, %L, %L, %L, %L, %L, %L)', '810', 'XSL', :'bill', 'LSC', '', 'GZH00000001', 'WWW'), '3', 'GZH00000001 已经被提取');
 select pay(:'bill');
 
+-- A batch that expires while its bill waits gives way to another one, also when it was chosen.
+select open_bill() as bill \gset
+select scan(:'bill', '02040007', 1);
+update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'bill';
+update Store_pihao_pici set sxrq = to_char(current_date - 1, 'yyyy-mm-dd') where pihao = '251125';
+select pay(:'bill');
+select expect('batch', (select pihao from retmxls where lshh = :'bill'), '260729');
+
 -- A slip is priced at the station. Two cashiers open it; one is paid.
 select open_bill('813', 'LHJ') as slip \gset
 select scan(:'slip', '03010002', 30), scan(:'slip', '03010004', 20);

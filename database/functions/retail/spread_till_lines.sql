@@ -1,7 +1,7 @@
 -- Lines of an open bill whose batch holds too little take another one that holds enough, or else several, and become as many
 -- lines: what expires first before the others, and what no batch holds falls on the last one. Packs whose trace code is known
--- stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. Answers which batches now give
--- the goods; nothing when all is as it was.
+-- stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. One that has expired or was
+-- locked since holds nothing. Answers which batches now give the goods; nothing when all is as it was.
 create or replace function spread_till_lines(lshh text, spid text default null) returns text
 language plpgsql as $$
 declare
@@ -10,9 +10,10 @@ declare
     lot record;
     spread text[] := array[]::text[];
 begin
-    for line in select l.* from tmp_pos_mxls l left join batches_left b on b.GuidPiCi = l.GuidPiCi
+    for line in select l.* from tmp_pos_mxls l
+                left join batches_left b on b.GuidPiCi = l.GuidPiCi and batch_state(b.hw, b.dangqzht, b.sxrq) = '合格'
                 where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid) and l.shl > 0
-                  and (l.GuidPiCi = '' or l.is_xuanpihao <> '是')
+                  and (b.GuidPiCi is null or l.is_xuanpihao <> '是')
                   and (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
                 order by l.plh desc loop
         for lot in
