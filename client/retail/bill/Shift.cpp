@@ -34,23 +34,25 @@ void Shift::begin(const QString &djbh)
     m_session.database().hold(openHere.last());
 }
 
-// The till's last shift has no end when its client was killed: what it has sold till then counts. It may also still go
-// on, in the clinic beside the slip station.
+// A shift of the till has no end when its client was killed: what it has sold till then counts. It may also still go
+// on, in the clinic beside the slip station, or in another client of this computer.
 void Shift::endInterrupted(const QString &djbh)
 {
-    const Rows last
-        = m_session.database().run(u"select djbh, guard_sn, biaoshi from retskyls where left(djbh, 6) = left(:djbh, 6) "
-                                   "order by djbh desc, guard_sn desc limit 1"_s,
-            { { u"djbh"_s, djbh } });
-    if (last.isEmpty() || !last.first().text(u"biaoshi").isEmpty())
-        return;
-    const QString shift = name(last.first().text(u"djbh"), last.first().integer(u"guard_sn"));
-    if (openHere.contains(shift) || !m_session.database().hold(shift))
-        return;
-    m_djbh = last.first().text(u"djbh");
-    m_number = last.first().integer(u"guard_sn");
-    leave();
-    m_session.database().letGo(shift);
+    const Rows open = m_session.database().run(uR"(
+        select djbh, guard_sn
+        from (select distinct on (shkyid) * from retskyls
+              where left(djbh, 6) = left(:djbh, 6) order by shkyid, djbh desc, guard_sn desc) last_of_each
+        where coalesce(biaoshi, '') = '')"_s,
+        { { u"djbh"_s, djbh } });
+    for (const Rows::Row each : open) {
+        m_djbh = each.text(u"djbh");
+        m_number = each.integer(u"guard_sn");
+        const QString shift = name(m_djbh, m_number);
+        if (openHere.contains(shift) || !m_session.database().hold(shift))
+            continue;
+        leave();
+        m_session.database().letGo(shift);
+    }
 }
 
 // Money counts in the shift when it came.

@@ -345,7 +345,7 @@ void requirePrescription(QWidget *at, Session &session, const PayableBill &bill)
             return true;
         if (const QString number = missing.first().text(u"number"); !number.isEmpty())
             throw Refused(
-                u"处方单 %1 没有开这么多%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
+                u"处方单 %1 里没有这么多%2，请先修改划价单或处方单"_s.arg(number, missing.first().text(u"goods")));
         tell(at, onPrescription + missing.first().text(u"goods"));
         return false;
     };

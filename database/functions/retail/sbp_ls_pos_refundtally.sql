@@ -40,8 +40,9 @@ begin
         end if;
     end loop;
 
-    perform discard_till_bill(m.lshh) from tmp_pos_mast m
-    where (m.sktid, m.djlx) = (upper(SBP_ls_pos_RefundTally.ktid), '814') and not is_paid(m.lshh);
+    perform discard_till_bill(m.lshh) from tmp_pos_mast m        -- another cashier may pay hers in another client of the till
+    where (m.sktid, m.djlx, m.shkyid) = (upper(SBP_ls_pos_RefundTally.ktid), '814', SBP_ls_pos_RefundTally.ZhyID)
+      and not is_paid(m.lshh);
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill('814', 'XSQ', ktid, fdbs) b;
     perform copy_rows('retmxls', 'tmp_pos_mxls', 'lshh', sale.lshh,
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '', 'sale_xiaoph', sale.xiaoph));
