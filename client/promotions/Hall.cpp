@@ -33,9 +33,8 @@ const QString heads = uR"(
     order by h.youxj, h.cxfabh)"_s;
 
 const QString lines = uR"(
-    select m.plh, m.youxj, g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, m.cxjg, g.lshj, g.hshjj,
-           nullif(m.cxje, 0) as cxje, nullif(m.cxshl, 0) as cxshl, nullif(m.zengpshl, 0) as zengpshl,
-           m.cxksrq, m.cxkssj, m.cxjsrq, m.cxjssj, m.cxfabh, m.spid
+    select m.plh, m.youxj, g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, m.cxjg, g.lshj, g.hshjj, m.cxje, m.cxshl,
+           m.zengpshl, m.cxksrq, m.cxkssj, m.cxjsrq, m.cxjssj, m.cxfabh, m.spid
     from cuxfamx m join spkfk g on g.spid = m.spid where m.cxfabh = :cxfabh order by m.plh)"_s;
 
 const QList<GridColumn> headColumns{ { .field = u"zhuangtai"_s, .title = u"状态"_s, .width = 64 },
@@ -50,15 +49,17 @@ const QList<GridColumn> headColumns{ { .field = u"zhuangtai"_s, .title = u"状�
     { .field = u"rq"_s, .title = u"制单日期"_s, .width = 92 },
     { .field = u"beizhu"_s, .title = u"备注"_s, .width = 150 } };
 
+const QString orNothing = u"0.##;-0.##;"_s; // most kinds have no such number
+
 const QList<GridColumn> lineColumns{ { .field = u"plh"_s, .title = u"排列号"_s, .width = 56 },
     { .field = u"spbh"_s, .title = u"编号"_s, .width = 80 }, { .field = u"spmch"_s, .title = u"名称"_s, .width = 150 },
     { .field = u"shpgg"_s, .title = u"规格"_s, .width = 84 },
     { .field = u"shengccj"_s, .title = u"生产厂商"_s, .width = 120 },
     { .field = u"cxjg"_s, .title = u"促销价"_s, .width = 66, .editable = true },
     { .field = u"lshj"_s, .title = u"零售价"_s, .width = 66 }, { .field = u"hshjj"_s, .title = u"进价"_s, .width = 66 },
-    { .field = u"cxshl"_s, .title = u"促销数量"_s, .width = 68, .editable = true },
-    { .field = u"zengpshl"_s, .title = u"赠品数量"_s, .width = 68, .editable = true },
-    { .field = u"cxje"_s, .title = u"促销金额"_s, .width = 68, .editable = true },
+    { .field = u"cxshl"_s, .title = u"促销数量"_s, .width = 68, .format = orNothing, .editable = true },
+    { .field = u"zengpshl"_s, .title = u"赠品数量"_s, .width = 68, .format = orNothing, .editable = true },
+    { .field = u"cxje"_s, .title = u"促销金额"_s, .width = 68, .format = orNothing, .editable = true },
     { .field = u"cxksrq"_s, .title = u"开始日期"_s, .width = 92, .editable = true },
     { .field = u"cxjsrq"_s, .title = u"结束日期"_s, .width = 92, .editable = true },
     { .field = u"cxkssj"_s, .title = u"开始时间"_s, .width = 76 },
@@ -81,6 +82,15 @@ void keep(HeadsAndLines &hall)
         }
     });
     tell(&hall, u"促销方案保存成功"_s, Sign::Info);
+}
+
+void checkLine(Dataset &line)
+{
+    checkOffer(line);
+    const PromotionKind &kind = promotionKind(int(line.number(u"youxj")));
+    for (const auto &[column, complaint] : kind.notZero)
+        if (line.has(column) && !kind.takes(line.number(column)))
+            throw Refused(complaint);
 }
 
 void removeGoods(HeadsAndLines &hall)
@@ -136,7 +146,7 @@ HeadsAndLines *monitor(Session &session)
                 },
             .note = [](const Values &head, const Dataset &) { return head.value(u"cxfamch").toString(); },
             .typedInto = u"cuxfamx"_s,
-            .beforeLine = checkOffer });
+            .beforeLine = checkLine });
 }
 
 } // namespace

@@ -57,6 +57,8 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
                 attribute.text(u"domain"), attribute.value(u"attnotnull").toBool(), isKey });
         else if (isKey)
             throw DatabaseFault(u"语句中缺少主键列，不能保存："_s + name, table + u'.' + name);
+        else if (const int namesake = rows.column(name); namesake >= 0 && comesFrom(namesake, 0, 0))
+            m_workedOut.append(namesake);
     }
     if (std::none_of(m_fields.cbegin(), m_fields.cend(), [](const Field &field) { return field.key; }))
         throw DatabaseFault(u"这张表没有主键，不能保存："_s + table, table);
@@ -141,6 +143,10 @@ Cells TableWriter::insert(const Cells &row) const
 
 Cells TableWriter::update(const Cells &before, const Cells &row) const
 {
+    for (const int column : m_workedOut)
+        if (row.at(column) != before.at(column))
+            throw DatabaseFault(
+                u"这一列不是直接从表中读出的，不能保存："_s + m_result.at(column).section(u' ', 0, 0), m_table);
     QStringList changes, unchanged;
     Values values;
     for (const Field &field : m_fields) {

@@ -42,6 +42,7 @@ private:
     Database &m_database;
     QString m_table;
     QList<Field> m_fields;
+    QList<int> m_workedOut; // though named like a column of the table: what is typed there would be lost
     QStringList m_result; // the columns that it was made for, and where they come from
     bool m_isUnique = false; // the key tells all rows of the table apart
 };

@@ -3,6 +3,8 @@
 #include "client/promotions/kinds/PricedLine.h"
 #include "client/worksheet/WorkSheetKind.h"
 
+#include <cmath>
+
 // A kind of promotion: what it makes of a line at the till, and the sheet on which it is made. Each has a file of its
 // own here, and its place in the list of Kinds.cpp. SPRetail_PromotionManage stores them all.
 struct PromotionKind
@@ -32,7 +34,8 @@ struct PromotionKind
     bool startsAtListPrice = false;
     QString none; // told without goods
     QList<QPair<QString, QString>> notZero = {}; // columns, and what is told
-    bool isWhole = false; // the numbers of the head are
+    bool isWhole = false; // what stands there
+    bool takes(double number) const { return number > 0 && (!isWhole || number == std::floor(number)); }
     QList<GridColumn> columns = {}; // besides those of the goods
     KeptLayout layout; // in place of the columns
     QStringList typed = {}; // of a new line

@@ -7,8 +7,6 @@
 #include "client/worksheet/WorkSheet.h"
 #include "platform/widgets/Message.h"
 
-#include <cmath>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -31,14 +29,13 @@ void refuseZeros(WorkSheet &sheet, const PromotionKind &scheme)
 {
     for (const auto &[column, complaint] : scheme.notZero) {
         if (Field *const field = sheet.head().field(column)) {
-            const double number = field->text().toDouble();
-            if (number > 0 && (!scheme.isWhole || number == std::floor(number)))
+            if (scheme.takes(field->text().toDouble()))
                 continue;
             sheet.head().focus(*field);
             throw Refused(complaint);
         }
         for (int row = 0; row < sheet.lines().count(); ++row) {
-            if (sheet.lines().valueAt(row, column).toDouble() > 0)
+            if (scheme.takes(sheet.lines().valueAt(row, column).toDouble()))
                 continue;
             sheet.lines().moveTo(row);
             sheet.grid().setFocus();

@@ -1,3 +1,4 @@
+#include "client/chooser/HeadsAndLines.h"
 #include "client/promotions/Promotions.h"
 #include "client/worksheet/SheetPages.h"
 #include "client/worksheet/SideList.h"
@@ -189,6 +190,34 @@ private slots:
             hall->close();
         }
         QCOMPARE(value(u"select count(*) from temp_cuxfamx"_s), u"0"_s);
+    }
+
+    // The manager corrects in the list of all what the till then asks for.
+    void corrected()
+    {
+        const std::unique_ptr<QWidget> hall = open(u"Ls_cxfajkdt_frm"_s);
+        auto *const all = dynamic_cast<HeadsAndLines *>(static_cast<SheetPages &>(*hall).pages().widget(0));
+        QVERIFY(all->heads().dataset()->locate({ { u"youxj"_s, 7 } }));
+        QTRY_COMPARE(all->lines().dataset()->text(u"spbh"), u"01020011"_s);
+        all->lines().setReadOnly(false);
+        const auto correct = [&](const QString &column, const QString &number) {
+            all->lines().setFocus();
+            all->lines().setCurrentField(column);
+            press(u"F2"_s);
+            type(number);
+            press(u"Return"_s);
+            all->settle();
+        };
+        correct(u"cxshl"_s, u"3"_s);
+        correct(u"cxje"_s, u"6"_s);
+        QVERIFY_THROWS_EXCEPTION(Refused, correct(u"cxshl"_s, u"2.5"_s));
+        all->lines().dataset()->cancel();
+        hall->close();
+        toTheTill();
+        for (int box = 0; box < 3; ++box)
+            scan(u"01020011"_s);
+        QCOMPARE(paid(), 12.6 * 3 - 6);
+        payCash();
     }
 
     // The hall is open over midnight. What was made yesterday has ended, and hides nothing that is made for today.

@@ -288,6 +288,10 @@ void DatasetTest::joinWritesToItsTable()
     m_goods->post();
     QCOMPARE(stored(u"select code || name it from goods order by id"_s), u"0199新名"_s);
     QCOMPARE(stored(u"select string_agg(name, ' ' order by maker_id) it from makers"_s), u"安和 北岭"_s);
+
+    m_goods->open(u"select id, code, nullif(stock, 0) as stock from goods order by id"_s);
+    m_goods->set(u"stock", 7);
+    QVERIFY_THROWS_EXCEPTION(DatabaseFault, m_goods->post());
 }
 
 void DatasetTest::neverChangesTwoRows()
