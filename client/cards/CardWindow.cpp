@@ -1,6 +1,5 @@
 #include "client/cards/CardWindow.h"
 
-#include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "platform/widgets/Guard.h"
@@ -27,7 +26,7 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     if (!work.reportCode.isEmpty())
         all += QList<Command>{
             { .caption = u"打印设计(&P)"_s, .work = [this] { report().design(this); }, .startsGroup = true },
-            { .caption = u"打印预览(&V)"_s, .work = [this] { report().preview(this); } }
+            { .caption = u"打印预览(&V)"_s, .work = [this] { preview(); } }
         };
     setCommands(all);
 
@@ -72,10 +71,13 @@ CardWindow::CardWindow(Session &session, const CardWork &work)
     buttons.addWidget(save);
     buttons.addStretch();
     setFocusProxy(fields().field(u"CardCode")->widget());
-    keepTyped([this] {
-        return std::any_of(m_work.fields.cbegin(), m_work.fields.cend(),
-            [this](const FieldSpec &spec) { return fields().field(spec.name)->hasChanges(); });
-    });
+    keepTyped([this] { return hasTyped(); });
+}
+
+bool CardWindow::hasTyped()
+{
+    return std::any_of(m_work.fields.cbegin(), m_work.fields.cend(),
+        [this](const FieldSpec &spec) { return fields().field(spec.name)->hasChanges(); });
 }
 
 void CardWindow::refuse(QStringView field, const QString &text)
@@ -122,12 +124,22 @@ void CardWindow::save()
     }
     fields().setStored();
     showCard(m_session, fields());
+    m_receipt.emplace(report());
     if (m_work.onPosted)
         m_work.onPosted(*this);
-    else if (askWhatNext(this, report(), m_work.search.title) == WhatNext::Leave)
+    else if (askWhatNext(this, *m_receipt, m_work.search.title) == WhatNext::Leave)
         return leave();
     empty();
     fields().focus(*fields().field(u"CardCode"));
+}
+
+// Of what was posted last: nobody gets a receipt for what is only typed.
+void CardWindow::preview()
+{
+    fields().collect();
+    if (!m_receipt || hasTyped())
+        throw Refused(u"这张单据还没有保存，请保存后再打印！"_s);
+    m_receipt->preview(this);
 }
 
 Report CardWindow::report()

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "client/cards/MemberCard.h"
+#include "client/shell/Report.h"
 #include "platform/widgets/Page.h"
-
-class Report;
 
 // What a window does with one member's card.
 struct CardWork
@@ -40,10 +39,13 @@ public:
 private:
     void save();
     void empty(); // what was typed besides the card
+    bool hasTyped();
+    void preview();
     Report report();
 
     Session &m_session;
     const CardWork m_work;
     FieldForm *m_form;
     QString m_key, m_keyCard; // for postOnce()
+    std::optional<Report> m_receipt;
 };
