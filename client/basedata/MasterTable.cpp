@@ -25,9 +25,7 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
 {
     const Rows rows = session.database().run(uR"(
         select t.*, r.InfoCodeRuleName, r.IsNo_TreeView, r.IsNo_FlCode, r.IsNo_FlCodeAddFlName, r.FlfaCode, r.CodeHead, z.zdysqls,
-               (select string_agg(quote_ident(attname), ',' order by attnum) from pg_attribute
-                where attrelid = to_regclass(lower(t.tbname)) and attnum > 0 and not attisdropped
-                  and atttypid <> to_regtype('bytea')) as columns
+               listed_columns(t.tbname) as columns
         from (values (lower(:table))) wanted (name)
         left join tblist t on lower(t.tbname) = name
         left join S_InfoCodeRule r on lower(r.InfoCodeRuleName) = name
@@ -49,8 +47,6 @@ MasterTable::MasterTable(Session &session, const MasterListKind &kind)
     m_series = row.text(u"codeflag");
     m_search = row.text(u"zdysqls");
     m_columns = row.text(u"columns").split(u',');
-    for (const QString &secret : { u"pass"_s, u"mima"_s }) // no list shows passwords
-        m_columns.removeOne(secret);
     m_hasStates = kind.first != MasterListKind::First::All && m_columns.contains(u"beactive");
     if (!row.isYes(u"IsNo_TreeView"))
         return;

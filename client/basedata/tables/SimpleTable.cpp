@@ -12,7 +12,8 @@ SimpleTable::SimpleTable(Session &session, const QString &name)
     : m_session(session)
 {
     const Values table{ { u"table"_s, name } };
-    const Rows rows = session.database().run(u"select * from tblist where lower(tbname) = lower(:table)"_s, table);
+    const Rows rows = session.database().run(
+        u"select *, listed_columns(tbname) as columns from tblist where lower(tbname) = lower(:table)"_s, table);
     if (rows.isEmpty())
         throw Refused(u"表tblist里没有%1,请检查"_s.arg(name));
     const Rows::Row row = rows.first();
@@ -22,6 +23,7 @@ SimpleTable::SimpleTable(Session &session, const QString &name)
     m_code = row.text(u"codefld");
     m_nameColumn = row.text(u"namefld");
     m_series = row.text(u"codeflag");
+    m_listed = row.text(u"columns");
 
     // A column that means something else in this table has a caption of its own.
     const Rows columns = session.database().run(uR"(
@@ -51,8 +53,8 @@ void SimpleTable::openFound(Dataset &rows, const QStringList &columns, const QSt
     QStringList found;
     for (const QString &column : columns)
         found += u"coalesce(%1, '') ilike :part"_s.arg(quotedName(column));
-    rows.open(u"select * from %1 where beactive = '是' and (%2) order by %3"_s.arg(
-                  quotedName(m_name), found.join(u" or "_s), quotedName(m_code)),
+    rows.open(u"select %1 from %2 where beactive = '是' and (%3) order by %4"_s.arg(
+                  m_listed, quotedName(m_name), found.join(u" or "_s), quotedName(m_code)),
         { { u"part"_s, u'%' + likePart(part) + u'%' } });
 }
 

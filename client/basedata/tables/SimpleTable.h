@@ -40,5 +40,6 @@ private:
 
     Session &m_session;
     QString m_name, m_caption, m_key, m_code, m_nameColumn, m_series;
+    QString m_listed; // columns
     QList<Column> m_columns;
 };
