@@ -130,8 +130,9 @@ void LineEntry::takeCard()
     const QString code = m_document.text(u"cardcode");
     if (code.isEmpty())
         return;
-    const Rows cards = database().run(
-        u"select CardID from Base_Info_Card where CardCode = :code and beactive = '是'"_s, { { u"code"_s, code } });
+    const Rows cards
+        = database().run(u"select CardID from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
+            { { u"code"_s, code } });
     if (cards.isEmpty()) {
         m_clerk.showHead(u"cardcode"_s);
         throw Refused(u"会员卡号经检测是无效的，请重新确定会员卡号"_s);

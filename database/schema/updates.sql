@@ -50,6 +50,12 @@ update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
 update Base_Info_Card set koul = 100 where koul not between 1 and 100;
 update Base_Info_YiShi set koul = 100 where koul not between 1 and 100;
 
+-- Numbers of cards are found in capitals only.
+update Base_Info_Card c set CardCode = upper(trim(CardCode))
+where CardCode <> upper(trim(CardCode))
+  and not exists (select from Base_Info_Card o where upper(trim(o.CardCode)) = upper(trim(c.CardCode)) and o.CardID <> c.CardID);
+update Clinic_PatientcaseHistory_Master set CardCode = upper(trim(CardCode)) where CardCode <> upper(trim(CardCode));
+
 -- Goods that were taken back after their invoice need a negative one.
 update cwk c set is_fpwc = '否'
 where c.is_fpwc = '是' and c.is_chonghong = '是'

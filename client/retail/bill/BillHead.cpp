@@ -160,7 +160,7 @@ void BillHead::checkCard()
     }
     const Rows cards
         = m_session.database().run(u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
-                                   "where CardCode = :code and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+                                   "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
             { { u"code"_s, code } });
     if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);

@@ -184,7 +184,7 @@ Rows linesOf(Session &session, const QString &day, const QString &number)
 QString sumsAndMember(const Session &session, const Values &bill, const Dataset &lines)
 {
     const Rows card = session.database().run(
-        u"select CardCode, CardName, jifen, PhoneNumber from Base_Info_Card where CardCode = :code and :code <> ''"_s,
+        u"select CardCode, CardName, jifen, PhoneNumber from Base_Info_Card where CardCode = upper(:code) and :code <> ''"_s,
         { { u"code"_s, bill.value(u"CardCode") } });
     if (card.isEmpty())
         return sums(bill, lines);
@@ -200,7 +200,7 @@ void sellAgain(BillScreen &screen, const Chosen &bill)
     BillHead &head = screen.head();
     const Values before = head.row().values();
     const Rows card = screen.session().database().run(
-        u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = :code and beactive = '是'"_s,
+        u"select CardCode, CardName, jifen from Base_Info_Card where CardCode = upper(:code) and beactive = '是'"_s,
         { { u"code"_s, bill.head.value(u"CardCode") } });
     const bool takesCard = !head.buyer().isMember() && !card.isEmpty();
     Values customer = bill.head;
