@@ -8,39 +8,42 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-const QString columns = u"CardID, CardCode, CardName, CardType, PhoneNumber, ye, jifen, BenDianJiFen"_s;
-
-} // namespace
-
-bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search)
+// An empty one leaves nothing of the card before.
+static void show(FieldGroup &fields, const Values &card)
 {
-    const QString typed = fields.text(u"CardCode");
+    for (const QString &column :
+        { u"CardID"_s, u"CardName"_s, u"CardType"_s, u"PhoneNumber"_s, u"ye"_s, u"jifen"_s, u"BenDianJiFen"_s })
+        fields.setText(column, card.value(column).toString().trimmed());
+    if (!card.isEmpty())
+        fields.setText(u"CardCode", card.value(u"CardCode").toString().trimmed());
+}
+
+Values chooseCard(QWidget *at, Session &session, const QString &typed, const CardSearch &search)
+{
     Dataset found(session.database());
     found.open(uR"(
-        select %1 from Base_Info_Card
+        select * from Base_Info_Card
         where beactive = '是' and IsNo_blocked = '否'
           and (zjm ilike :part or CardCode = upper(:typed) or PhoneNumber like :part)
-        order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s.arg(columns),
+        order by CardCode = upper(:typed) desc, CardName, CardCode limit 500)"_s,
         { { u"typed"_s, typed }, { u"part"_s, u'%' + likePart(typed) + u'%' } });
     if (found.isEmpty())
         throw Refused(search.none);
-    if (!pickRecord(at, session, found, search.layout, search.title, typed))
-        return false;
-    fields.setValues(found.values());
-    return true;
+    return pickRecord(at, session, found, search.layout, search.title, typed) ? found.values() : Values();
+}
+
+bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search)
+{
+    const Values card = chooseCard(at, session, fields.text(u"CardCode"), search);
+    if (!card.isEmpty())
+        show(fields, card);
+    return !card.isEmpty();
 }
 
 void showCard(Session &session, FieldGroup &fields)
 {
     const Rows found = session.database().run(
-        u"select %1 from Base_Info_Card where CardCode = upper(:code) and CardCode <> '' order by beactive desc limit 1"_s
-            .arg(columns),
+        u"select * from Base_Info_Card where CardCode = upper(:code) and CardCode <> '' order by beactive desc limit 1"_s,
         { { u"code"_s, fields.text(u"CardCode") } });
-    if (!found.isEmpty())
-        return fields.setValues(found.first().values());
-    for (const QString &column : columns.split(u", "_s))
-        if (column != u"CardCode")
-            fields.setText(column, {});
+    show(fields, found.isEmpty() ? Values() : found.first().values());
 }

@@ -2,8 +2,6 @@
 
 #include "platform/data/Values.h"
 
-#include <QString>
-
 class FieldGroup;
 class QWidget;
 class Session;
@@ -16,8 +14,9 @@ struct CardSearch
     QString none = QStringLiteral("记录数为零,请重新查找");
 };
 
-// Looks for what stands as CardCode: a number, a part of the phone or of the mnemonic. False when the user leaves the
-// list.
+// Looks for a number, a part of the phone or of the mnemonic. Empty when the user leaves the list.
+Values chooseCard(QWidget *at, Session &session, const QString &typed, const CardSearch &search);
+// The same for what stands as CardCode; false when it stays.
 bool findCard(QWidget *at, Session &session, FieldGroup &fields, const CardSearch &search);
 // The card with the very number that stands there, as it is now; no field keeps what belongs to another one.
 void showCard(Session &session, FieldGroup &fields);

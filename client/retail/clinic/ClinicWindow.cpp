@@ -2,11 +2,11 @@
 
 #include "client/basedata/MemberCards.h"
 #include "client/basedata/RecordDialog.h"
+#include "client/cards/MemberCard.h"
 #include "client/retail/slips/SlipStation.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Modules.h"
-#include "client/shell/RecordPicker.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
@@ -100,17 +100,18 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
         if (bill.head().row().text(u"chfdjbh").isEmpty()) // a prescription was taken off again
             writeHead();
         bill.store();
-        const std::optional<QStringList> results = handOver(bill);
-        if (results && !prescribesForAnother())
-            m_owner = patient().text(u"CardCode");
-        return results;
+        return handOver(bill);
     };
     for (BillCommand &command : kind.commands) // the card stands at the left
         if (command.name == u"Action_hyk" || command.name == u"act_Chang_hyk")
             command.work = [this](BillScreen &) { patient().focus(*patient().field(u"CardCode")); };
         else if (command.name == u"Action_hykkslr")
             command.work = [this](BillScreen &) { enterCard(true); };
-    kind.onNext = [this](BillScreen &) { writeHead(); }; // one case may take several
+    kind.onNext = [this](BillScreen &) {
+        if (m_billed == patient().text(u"chfdjbh"))
+            m_owner = m_card.value(u"CardCode").toString();
+        writeHead(); // one case may take several
+    };
     kind.close = [this] { close(); };
     m_prescription = new BillScreen(session, kind);
     setProperty("fillsWindow", true);
@@ -141,6 +142,11 @@ QWidget *TFrmClinicDiagnose::makePatient()
     patient().onKey = [this](Field &field, QKeyEvent &key) {
         if (field.isReadOnly() && m_pages->currentWidget() == m_prescription && m_prescription->typeGoods(key))
             return true;
+        if (field.name() == u"CardCode" && key.key() == Qt::Key_Tab) { // also for who has none
+            patient().collect();
+            goOn();
+            return true;
+        }
         if (field.name() != u"CardCode" || (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter))
             return false;
         if (const QString code = field.text(); m_prescription->isArticle(code)) {
@@ -173,6 +179,8 @@ QWidget *TFrmClinicDiagnose::makePatient()
         cards->addWidget(button);
     }
     rows->addLayout(cards);
+    for (QPushButton *const button : side->findChildren<QPushButton *>()) // where the next scan would press it
+        setTabOrder(button, patient().field(u"CardCode")->widget());
     rows->addWidget(makeHistory(), 1);
     return side;
 }
@@ -217,16 +225,10 @@ QWidget *TFrmClinicDiagnose::makeCase()
 // False when the doctor has chosen nobody: then it stays the patient before.
 bool TFrmClinicDiagnose::findPatient()
 {
-    const QString typed = patient().text(u"CardCode");
-    Dataset cards(m_session.database());
-    cards.open(uR"(
-        select * from Base_Info_Card where beactive = '是' and IsNo_blocked = '否'
-        and (zjm ilike '%' || :typed || '%' or CardCode = upper(:typed) or PhoneNumber like '%' || :typed || '%') order by CardName)"_s,
-        { { u"typed"_s, typed } });
-    if (cards.isEmpty())
-        throw Refused(u"记录数为零,请重新查找"_s);
-    if (pickRecord(this, m_session, cards, u"Card_jifen_Manage"_s, u"会员卡积分管理"_s, typed))
-        return takePatient(cards.values());
+    const Values card
+        = chooseCard(this, m_session, patient().text(u"CardCode"), { u"Card_jifen_Manage"_s, u"会员卡积分管理"_s });
+    if (!card.isEmpty())
+        return takePatient(card);
     showPatient();
     return false;
 }
@@ -243,8 +245,9 @@ void TFrmClinicDiagnose::goOn()
 bool TFrmClinicDiagnose::takePatient(const Values &card)
 {
     const QString code = card.value(u"CardCode").toString(), before = m_card.value(u"CardCode").toString();
-    const bool isOfAnother
-        = m_owner.isEmpty() ? !before.isEmpty() && before != code && m_case->fields().hasChanges() : m_owner != code;
+    const bool isOfAnother = m_case->fields().hasChanges()
+        ? !before.isEmpty() && before != code // written without a patient, it is hers
+        : m_owner.value_or(code) != code;
     if (isOfAnother && !beginCase()) {
         showPatient();
         return false;
@@ -295,7 +298,7 @@ void TFrmClinicDiagnose::writeHead()
 {
     Dataset &head = m_prescription->head().row();
     if (!fillsPrescription())
-        head.set(u"chfdjbh", patient().text(u"chfdjbh"));
+        head.set(u"chfdjbh", m_billed = patient().text(u"chfdjbh"));
     head.set({ { u"CardCode"_s, m_card.value(u"CardCode").toString() },
         { u"CardName"_s, m_card.value(u"CardName").toString() }, { u"jifen"_s, m_card.value(u"jifen").toDouble() } });
 }
@@ -341,7 +344,7 @@ bool TFrmClinicDiagnose::beginCase()
     if (!mayLoseCase())
         return false;
     patient().setText(u"chfdjbh", nextNumber(m_session, u"CHF"_s));
-    m_owner.clear();
+    m_owner.reset();
     for (Field *const field : m_case->fields().fields())
         field->setText({});
     m_case->fields().setValues({ { u"FaBingShiJian"_s, m_session.today() }, { u"LiaoXiao"_s, u"治愈"_s },
@@ -406,7 +409,10 @@ void TFrmClinicDiagnose::printCase(bool designs)
 
 void TFrmClinicDiagnose::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(mayLoseCase());
-    if (event->isAccepted())
+    event->setAccepted(guarded(this, [this] {
+        m_prescription->refuseGoods();
+        if (!mayLoseCase())
+            throw Refused();
         m_prescription->putAway();
+    }));
 }

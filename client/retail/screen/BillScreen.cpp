@@ -266,11 +266,16 @@ void BillScreen::closeEvent(QCloseEvent *event)
     event->setAccepted(m_hasLeft);
 }
 
-bool BillScreen::mayLeave()
+void BillScreen::refuseGoods()
 {
     m_lines.dropUnfinished();
     if (!m_lines.rows().isEmpty())
         throw Refused(u"请将当前商品处理后再退出！可以结帐或删除"_s);
+}
+
+bool BillScreen::mayLeave()
+{
+    refuseGoods();
     const Leaving how = askHowToLeave(this);
     const bool handsOver = how == Leaving::HandOver;
     if (how == Leaving::Stay || (handsOver && !passwordTyped(this, m_session)))

@@ -59,7 +59,9 @@ public:
     void giveUpGoods(); // all of them
     void welcomeBack(const Values &head); // a bill that has waited: checked and priced again
     void leave();
-    void putAway(); // without a question, when the window around it closes
+    // When the window around it closes: nobody loses goods, and there is no question.
+    void refuseGoods();
+    void putAway();
 
 protected:
     bool hasLeft() const { return m_hasLeft; }

@@ -120,6 +120,44 @@ private slots:
         QCOMPARE(static_cast<CardWindow *>(window.get())->number(u"ye"), before + 30);
     }
 
+    // Paper tells of money that is on the card.
+    void receiptOfWhatIsBooked()
+    {
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        const auto preview = [&](const QString &opens) {
+            const Answer answer(opens, u"Esc"_s);
+            for (QAction *const action : window->findChildren<QAction *>())
+                if (action->text().startsWith(u"打印预览"_s))
+                    action->trigger();
+            QTest::qWait(0);
+        };
+        enter(u"7WWW00003"_s, u"20"_s);
+        preview(u"还没有保存"_s);
+        {
+            const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        preview(u"打印预览"_s);
+        enter(u"7WWW00005"_s, u"500"_s);
+        preview(u"还没有保存"_s);
+        static_cast<CardWindow *>(window.get())->fields().setStored();
+    }
+
+    // A number that was typed in small letters is found in capitals, and the other way round.
+    void smallLetters()
+    {
+        shop.database().run(
+            u"insert into Base_Info_Card (CardID, CardCode, CardName) values ('small', 'vip001', 'Wang')"_s);
+        const std::unique_ptr<QWidget> window = open(session, u"FrmCardValueManage"_s);
+        enter(u"Vip001"_s, u"20"_s);
+        {
+            const Answer next(u"储值卡充值管理"_s, u"Esc"_s);
+            press(u"Return"_s);
+        }
+        QCOMPARE(value(u"select concat_ws(' ', CardCode, ye) from Base_Info_Card where CardID = 'small'"_s),
+            u"VIP001 20.00"_s);
+    }
+
     void moneyThatIsRefused()
     {
         const QString before = card(u"ye"_s);

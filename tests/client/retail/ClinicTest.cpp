@@ -84,6 +84,12 @@ private slots:
             press(u"Ctrl+S"_s);
         }
         QCOMPARE(value(stored.arg(u"<>"_s)), u"6WWW00001 headache 38.5"_s);
+        {
+            const Answer stays(u"请将当前商品处理后再退出"_s);
+            QVERIFY(!clinic->close());
+            QTest::qWait(0);
+        }
+        clinic->prescription().giveUpGoods();
         QVERIFY(clinic->close());
     }
 
@@ -132,6 +138,36 @@ private slots:
         type(u"6WWW00001"_s);
         press(u"Return"_s);
         QVERIFY(caseNumber() != number);
+        clinic.reset();
+    }
+
+    // Whose goods wait keeps the number, and who has no card gets one of his own.
+    void numberOfEach()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        const auto prescribe = [&](const QString &card) {
+            clinic->setFocus();
+            press(u"Ctrl+A, Delete"_s);
+            type(card);
+            press(u"Tab"_s);
+            scan(u"01020011"_s);
+            return clinic->prescription().head().row().text(u"chfdjbh");
+        };
+        const auto putAside = [] {
+            const Answer remark(u"零售挂账备注"_s);
+            press(u"F10"_s);
+        };
+        QSet<QString> numbers{ prescribe(u"6WWW00001"_s) };
+        putAside();
+        numbers += prescribe(u"6WWW00002"_s);
+        putAside();
+        numbers += prescribe({});
+        putAside();
+        numbers += prescribe(u"6WWW00001"_s);
+        QCOMPARE(numbers.size(), 4);
+        clinic->prescription().giveUpGoods();
         clinic.reset();
     }
 
