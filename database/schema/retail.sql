@@ -43,7 +43,8 @@ create table if not exists tmp_pos_mast (
     copys numeric default 1,  -- doses of a herbal prescription
     fdbs text default '',
     lshh_hj text default '',  -- the slip that it settles or changes
-    xiaoph_old text default ''  -- the slip that it changes
+    xiaoph_old text default '',  -- the slip that it changes
+    cuxiao jsonb  -- what has priced a sale, for its refunds; nothing where nothing was on offer
 );
 comment on table tmp_pos_mast is 'Open bills of the tills';
 

@@ -1,5 +1,5 @@
 #include "client/definitions/Scheme.h"
-#include "client/promotions/kinds/PricedLine.h"
+#include "client/promotions/kinds/Tariff.h"
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
