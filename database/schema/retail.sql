@@ -180,9 +180,7 @@ create table if not exists pos_mxls (
     shfxmlx text default '',
     yhje numeric default 0,
     cxfabh text default '',
-    cxshl quantity default 0,  -- what earns a gift: so many pieces bring so many, or so much money brings one
-    zengpshl quantity default 0,
-    cxje numeric default 0,
+    is_gaijia text default '否',
     primary key (lshh, plh)
 );
 comment on table pos_mxls is 'Their lines';
