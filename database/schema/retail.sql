@@ -43,7 +43,8 @@ create table if not exists tmp_pos_mast (
     copys numeric default 1,  -- doses of a herbal prescription
     fdbs text default '',
     lshh_hj text default '',  -- the slip that it settles or changes
-    xiaoph_old text default ''  -- the slip that it changes
+    xiaoph_old text default '',  -- the slip that it changes
+    cuxiao jsonb  -- what has priced a sale, for its refunds; nothing where nothing was on offer
 );
 comment on table tmp_pos_mast is 'Open bills of the tills';
 
@@ -179,9 +180,7 @@ create table if not exists pos_mxls (
     shfxmlx text default '',
     yhje numeric default 0,
     cxfabh text default '',
-    cxshl quantity default 0,  -- what earns a gift: so many pieces bring so many, or so much money brings one
-    zengpshl quantity default 0,
-    cxje numeric default 0,
+    is_gaijia text default '否',
     primary key (lshh, plh)
 );
 comment on table pos_mxls is 'Their lines';

@@ -95,16 +95,16 @@ order by o.CreateDateTime;
 
 -- Retail bills that were paid, whether or not their goods have left the stock.
 create or replace view sold_bills as
-select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from retmast
+select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje, cuxiao from retmast
 union all
-select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje from pos_mast;
+select lshh, djbh, djlx, xiaoph, rq, cardid, moling, yhje, sshje, cuxiao from pos_mast;
 
 create or replace view sold_lines as
-select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, is_gaijia,
        sale_xiaoph, sale_plh, chbje, she, ml, pihao
 from retmxls
 union all
-select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, cxshl, zengpshl, cxje,
+select lshh, rq, plh, spid, spbh, spmch, shpgg, shl, dj, lshj, ysje, sshje, je, yhje, youxj, cxfabh, is_gaijia,
        sale_xiaoph, sale_plh, chbje, she, ml, pihao
 from pos_mxls;
 

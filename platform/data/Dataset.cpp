@@ -219,6 +219,45 @@ void Dataset::take(const Rows &rows, const Place &place)
         afterOpen();
 }
 
+void Dataset::follow(const Rows &now)
+{
+    cancel();
+    QList<int> sent;
+    for (const Column &column : columns())
+        sent += now.column(column.name);
+    const auto cells = [&](int row) {
+        Cells cells;
+        for (const int column : std::as_const(sent))
+            cells += column < 0 ? QByteArray() : now.raw(row, column).toByteArray();
+        return cells;
+    };
+    while (d->all.size() > now.count()) {
+        const int row = d->all.takeLast(), at = int(d->shown.indexOf(row));
+        if (at >= 0) {
+            beginRemoveRows({}, at, at);
+            d->shown.removeAt(at);
+            endRemoveRows();
+        }
+        d->store.remove(row);
+    }
+    for (int i = 0; i < d->all.size(); ++i)
+        d->store.replace(d->all.at(i), cells(i));
+    if (!isEmpty())
+        emit dataChanged(index(0, 0), index(count() - 1, columnCount() - 1));
+    while (d->all.size() < now.count()) {
+        beginInsertRows({}, count(), count());
+        d->all += d->store.append(cells(int(d->all.size())));
+        d->shown += d->all.last();
+        endInsertRows();
+    }
+    d->forgetChanges();
+    d->current = qBound(qMin(0, count() - 1), d->current, count() - 1);
+    if (d->shown != d->arranged())
+        arrange();
+    announceRow();
+    emit opened();
+}
+
 void Dataset::close()
 {
     beginResetModel();

@@ -34,6 +34,8 @@ public:
     void open(const Rows &rows);
     void reopen(); // the last statement again; an unstored row is dropped
     void refresh(); // stores what is pending, reads again, and the same row stays current
+    // The same rows as they are by now, in the same order: views stay where they are.
+    void follow(const Rows &now);
     void close();
     bool isOpen() const;
     // A copy without a database: structure and rows.

@@ -190,9 +190,8 @@ select give_back(:'xiaoph', 1, 1) as refund \gset
 select pay(:'refund');
 select expect('goods', :cash - book('现金'), 16.80);
 
--- Two bought, one given: who brings back what he has paid keeps no gift. A rebate comes off the goods that it was given for, and
+-- Two bought, one given. A rebate comes off the goods that it was given for, and
 -- of a sale that comes back whole nothing stays in the books.
-insert into cuxfamx (cxfabh, plh, spid, youxj, cxshl, zengpshl) select 'CX1', 1, spid, 3, 2, 1 from spkfk where spbh = '01020001';
 update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
 select open_bill() as bill \gset
 select scan(:'bill', '01020001', 2), scan(:'bill', '01020001'), scan(:'bill', '01050001');
@@ -200,8 +199,6 @@ update tmp_pos_mxls set dj = 0, ysje = 0, youxj = 98 where lshh = :'bill' and pl
 update tmp_pos_mxls set is_tjsp = '是' where lshh = :'bill' and plh = 3;
 select price_till_line(:'bill'), pay(:'bill', rebate => 3.05);
 select xiaoph, djbh, book('现金') as cash from retmast where lshh = :'bill' \gset
-delete from cuxfamx;
-select refused(format('select give_back(%L, 1, 1)', :'xiaoph'), '6', '把它也退回 1 个');
 select give_back(:'xiaoph', 3) as refund \gset
 select pay(:'refund');
 select expect('special price', :cash - book('现金'), 18.60);
@@ -210,20 +207,6 @@ select pay(:'refund');
 select expect('the rest', :cash - book('现金'), 49.15);
 select expect('books', (select row(sum(s.xshe), sum(s.ml), sum(s.chkshl))::text from splsk s
                         join retmxls l on l.djbh = s.djbh and l.plh = s.dj_sn where :'xiaoph' in (l.xiaoph, l.sale_xiaoph)), '(0.00,0.00,0.00)');
-
--- Half of a bundle comes back: the other half costs what it would have cost alone, until it comes, too.
-insert into cuxfamx (cxfabh, plh, spid, youxj, cxshl) select 'KB1', row_number() over (), spid, 4, 1 from spkfk where spbh in ('01020001', '01050001');
-select open_bill() as bill \gset
-select scan(:'bill', '01020001'), scan(:'bill', '01050001');
-update tmp_pos_mxls set dj = dj - 5, youxj = 4, cxfabh = 'KB1' where lshh = :'bill';
-select price_till_line(:'bill'), pay(:'bill');
-select xiaoph, book('现金') as cash from retmast where lshh = :'bill' \gset
-select give_back(:'xiaoph', 2) as refund \gset
-select pay(:'refund');
-select expect('half a bundle', :cash - book('现金'), 8.60);
-select give_back(:'xiaoph', 1) as refund \gset
-select pay(:'refund');
-select expect('the other half', :cash - book('现金'), 25.40);
 
 -- Two bills of a member with what he gets for less once a day, both made before one was paid.
 update gsetup set shurz = '是' where shezmc = '启用会员限购商品';

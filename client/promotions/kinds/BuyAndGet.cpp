@@ -1,29 +1,25 @@
 #include "client/promotions/kinds/Parts.h"
+#include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 
 using namespace Qt::StringLiterals;
 using namespace parts;
 
 // Who buys so many gets some more of the same for nothing.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
-    if (offer.quantity <= 0 || line.paid + line.quantity < offer.quantity)
+    if (offer.quantity <= 0 || taken.pieces < offer.quantity)
         return;
-    line.hint = u"此商品正在执行买赠促销"_s;
-    line.takeOffer(offer, u"买赠促销价"_s);
-    line.kind = BuyAndGet;
-}
-
-static double gifts(const Promotion &offer, double paid)
-{
-    return offer.quantity > 0 && paid >= offer.quantity ? paid / offer.quantity : 0;
+    const double times = taken.pieces / offer.quantity;
+    tariff.gifts = rounded((taken.givesPartsOfGifts ? times : std::floor(times)) * offer.gift);
+    tariff.hint = u"此商品正在执行买赠促销,买%1送%2"_s.arg(formatted(taken.pieces), formatted(tariff.gifts));
+    tariff.take(offer.price, BuyAndGet, u"买赠促销价"_s);
 }
 
 PromotionKind buyAndGet()
 {
     return { .kind = BuyAndGet,
         .price = price,
-        .countsOthers = true,
-        .gifts = gifts,
         .mayBeChanged = true,
         .series = u"CMZ"_s,
         .page = u"买赠"_s,

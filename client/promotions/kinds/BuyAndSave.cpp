@@ -1,29 +1,28 @@
 #include "client/promotions/kinds/Parts.h"
-#include "platform/data/Rounding.h"
 
 using namespace Qt::StringLiterals;
 using namespace parts;
 
 // Of five boxes where two save something, four cost less: those that come first.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
     const qint64 needed = qint64(offer.quantity);
     if (needed <= 0)
         return;
-    line.hint = u"此商品正在执行促销买X盒立减Y元"_s;
-    const double complete = std::max<qint64>(qint64(line.others + line.quantity) / needed * needed, 0);
-    const auto savingOf = [complete](double pieces) { return std::clamp(pieces, 0.0, complete); };
-    const double saving = savingOf(line.before + line.quantity) - savingOf(line.before); // less where goods come back
-    const double reduced = std::max(offer.price - offer.amount / offer.quantity, 0.0);
-    line.take(
-        saving != 0 ? line.mixed(saving, rounded(reduced, 5), line.price) : line.price, BuyAndSave, u"买X盒立减Y元"_s);
+    const QString text = u"买X盒立减Y元"_s;
+    tariff.hint = u"此商品正在执行促销买X盒立减Y元"_s;
+    if (const qint64 complete = qint64(taken.pieces) / needed * needed; complete > 0)
+        tariff.takeFirst(complete, std::max(offer.price - offer.amount / offer.quantity, 0.0), BuyAndSave, text);
+    for (Tariff::Step &step : tariff.steps) {
+        step.kind = BuyAndSave;
+        step.text = text;
+    }
 }
 
 PromotionKind buyAndSave()
 {
     return { .kind = BuyAndSave,
         .price = price,
-        .countsOthers = true,
         .series = u"CLJ"_s,
         .page = u"买多立减"_s,
         .save = u"保存(&S)"_s,

@@ -4,22 +4,22 @@
 using namespace Qt::StringLiterals;
 using namespace parts;
 
-// The second costs half, and the fourth. When they come back in the same bill, they bring no more.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
+// The second costs half, and the fourth.
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
-    if (std::abs(line.quantity) < 1)
+    if (std::abs(taken.loose()) < 1)
         return;
-    line.hint = u"此商品正在执行促销买多逢偶数半价"_s;
-    const auto secondsOf = [](double pieces) { return qint64(std::max(pieces, 0.0)) / 2; };
-    const double seconds = double(secondsOf(line.before + line.quantity) - secondsOf(line.before));
-    line.take(line.mixed(seconds, rounded(offer.price / 2), offer.price), EverySecondHalf, u"偶数半价"_s);
+    const QString text = u"偶数半价"_s;
+    tariff.hint = u"此商品正在执行促销买多逢偶数半价"_s;
+    tariff.take(offer.price, EverySecondHalf, text);
+    for (int piece = int(taken.loose()); piece > 0; --piece)
+        tariff.takeFirst(piece, piece % 2 ? offer.price : rounded(offer.price / 2), EverySecondHalf, text);
 }
 
 PromotionKind everySecondHalf()
 {
     return { .kind = EverySecondHalf,
         .price = price,
-        .countsOthers = true,
         .series = u"CBJ"_s,
         .page = u"买多逢偶数半价"_s,
         .save = u"保存(&S)"_s,

@@ -15,25 +15,24 @@ using namespace Qt::StringLiterals;
 using namespace parts;
 
 // The more boxes, the less each costs: the best of the article's grades that is reached.
-static void price(PricedLine &line, const Promotion &, const PriceFacts &facts)
+static void price(Tariff &tariff, const Promotion &, const Taken &taken)
 {
-    const double total = line.others + line.quantity;
-    for (const Promotion &offer : facts.offers.manyBoxes) {
-        if (offer.quantity > total)
-            continue;
-        line.take(rounded(line.listPrice * offer.rate / 100, 3), ManyBoxes,
-            u"满%1盒打%2折扣"_s.arg(formatted(total), formatted(offer.rate)));
-        line.hint = u"此商品正在执行促销"_s + line.kindText;
-        return;
-    }
-    line.take(facts.buyer.isMember() ? line.memberFallback() : line.listPrice, ListPrice, {});
+    const Promotion *reached = nullptr;
+    for (const Promotion &grade : taken.article.promotions)
+        if (grade.kind == ManyBoxes && grade.quantity <= taken.pieces
+            && (!reached || grade.quantity > reached->quantity))
+            reached = &grade;
+    if (!reached)
+        return tariff.take(taken.usualPrice);
+    const QString text = u"满%1盒打%2折扣"_s.arg(formatted(taken.pieces), formatted(reached->rate));
+    tariff.take(rounded(taken.article.listPrice * reached->rate / 100, 3), ManyBoxes, text);
+    tariff.hint = u"此商品正在执行促销"_s + text;
 }
 
 PromotionKind manyBoxes()
 {
     return { .kind = ManyBoxes,
         .price = price,
-        .countsOthers = true,
         .isWindow = true,
         .series = u"CZK"_s,
         .page = u"促销方案明细"_s,

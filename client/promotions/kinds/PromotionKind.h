@@ -1,21 +1,18 @@
 #pragma once
 
-#include "client/promotions/kinds/PricedLine.h"
+#include "client/promotions/kinds/Tariff.h"
 #include "client/worksheet/WorkSheetKind.h"
 
 #include <cmath>
 
-// A kind of promotion: what it makes of a line at the till, and the sheet on which it is made. Each has a file of its
+// A kind of promotion: what it makes of a price at the till, and the sheet on which it is made. Each has a file of its
 // own here, and its place in the list of Kinds.cpp. SPRetail_PromotionManage stores them all.
 struct PromotionKind
 {
     int kind; // youxj: of an article's promotions the lowest counts at the till
 
     // --- at the till ---
-    void (*price)(PricedLine &line, const Promotion &offer, const PriceFacts &facts) = nullptr;
-    bool countsOthers = false; // what else is on the bill, so its lines change with them
-    double (*gifts)(const Promotion &offer, double paid)
-        = nullptr; // pieces of the same for nothing, with their fraction
+    void (*price)(Tariff &tariff, const Promotion &offer, const Taken &taken) = nullptr;
     bool isReward = false; // for what is spent on other goods
     bool mayBeFree = false; // as long as the rest of the bill earns it
     bool mayBeChanged = false; // the cashier is asked, and types another price

@@ -5,16 +5,15 @@ using namespace Qt::StringLiterals;
 using namespace parts;
 
 // Cheaper, but only so many in one bill.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
-    const double total = line.others + line.quantity;
-    if (total > offer.quantity && line.isOfBundle) // nobody has asked for it at this price
+    if (const double asked = taken.pieces - taken.leftOver; asked > offer.quantity) {
+        tariff.refusal
+            = u"单次销售数量为:%1,不能大于限购数量，限购数量为：%2"_s.arg(formatted(asked), formatted(offer.quantity));
         return;
-    if (total > offer.quantity)
-        throw Withdrawn(
-            u"单次销售数量为:%1,不能大于限购数量，限购数量为：%2"_s.arg(formatted(total), formatted(offer.quantity)));
-    line.hint = u"此商品正在执行限量促销，限购数量为:"_s + formatted(offer.quantity);
-    line.takeOffer(offer, u"限量促销价"_s);
+    }
+    tariff.hint = u"此商品正在执行限量促销，限购数量为:"_s + formatted(offer.quantity);
+    tariff.takeFirst(offer.quantity, offer.price, QuantityLimited, u"限量促销价"_s);
 }
 
 PromotionKind quantityLimited()

@@ -7,31 +7,33 @@ using namespace Qt::StringLiterals;
 using namespace parts;
 
 // This article is the gift, at a price or for nothing: one for each time that so much is spent on the rest of the bill,
-// other pieces of it included. A new line gets all that are earned.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &)
+// other pieces of it included. An open line gets all that are earned.
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
-    if (offer.amount <= 0 || line.quantity <= 0)
+    if (offer.amount <= 0)
         return;
-    const double paid = std::max(line.alike - line.rewardsBefore, 0.0), all = line.alike + line.quantity;
-    const double earned = line.isQuantityKept // less when some come back
-        ? std::min(std::floor((line.spent + all * line.price) / (offer.amount + line.price)), all)
-        : std::floor((line.spent + paid * line.price) / offer.amount);
-    const double gifts = earned - line.rewardsBefore;
+    const double usual = tariff.steps.last().price;
+    const auto earned = [&](double pieces) {
+        return std::max(std::min(std::floor((taken.spent + pieces * usual) / (offer.amount + usual)), pieces), 0.0);
+    };
+    double gifts = earned(taken.pieces);
+    if (taken.isOpen) {
+        const double others = taken.pieces - taken.last, given = earned(others);
+        tariff.wanted = std::floor((taken.spent + (others - given) * usual) / offer.amount) - given;
+        if (tariff.wanted > 0)
+            gifts = given + tariff.wanted;
+    }
     if (gifts <= 0)
         return;
-    if (!line.isQuantityKept && !line.isPriceKept)
-        line.quantity = gifts;
-    line.rest = std::max(line.quantity - gifts, 0.0);
-    line.takeOffer(offer, u"满送促销价"_s);
-    line.hint = u"本次消费金额累计满:%1元,加:%2元,送 %3 %4个"_s.arg(
-        formatted(offer.amount), formatted(offer.price), offer.name, formatted(line.quantity - line.rest));
+    tariff.takeFirst(gifts, offer.price, SpendAndGet, u"满送促销价"_s);
+    tariff.hint = u"本次消费金额累计满:%1元,加:%2元,送 %3 %4个"_s.arg(
+        formatted(offer.amount), formatted(offer.price), offer.name, formatted(gifts));
 }
 
 PromotionKind spendAndGet()
 {
     return { .kind = SpendAndGet,
         .price = price,
-        .countsOthers = true,
         .isReward = true,
         .mayBeFree = true,
         .mayBeChanged = true,

@@ -5,12 +5,12 @@ using namespace Qt::StringLiterals;
 using namespace parts;
 
 // Cheaper from one moment to another.
-static void price(PricedLine &line, const Promotion &offer, const PriceFacts &facts)
+static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
-    if (facts.now < offer.from || facts.now > offer.until)
+    if (taken.time < offer.from || taken.time > offer.until)
         return;
-    line.hint = u"此商品正在执行限时促销..."_s;
-    line.takeOffer(offer, u"限时促销价"_s);
+    tariff.hint = u"此商品正在执行限时促销..."_s;
+    tariff.take(offer.price, TimeLimited, u"限时促销价"_s);
 }
 
 static void refuseNoPrice(WorkSheet &sheet, const QString &column)

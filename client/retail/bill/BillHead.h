@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/retail/bill/PriceRules.h"
+#include "client/retail/bill/BillPrice.h"
 #include "platform/data/Dataset.h"
 
 class Definition;

@@ -7,8 +7,6 @@
 #include "client/shell/Session.h"
 #include "platform/data/Rounding.h"
 
-#include <QScopedValueRollback>
-
 using namespace Qt::StringLiterals;
 
 // Finding goods and batches.
@@ -20,11 +18,11 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
-// What came from elsewhere, where nobody had to ask, and how much of it.
-void BillLines::checkPrescription()
+// Nobody sells more than a prescription names.
+void BillLines::checkPrescription(int row)
 {
-    const QString spid = m_rows.text(u"spid"), number = m_head.row().text(u"chfdjbh");
-    if (!m_settings.blocksPrescription || m_head.isPrescribed(spid, inBill())
+    const QString spid = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
+    if (!m_settings.blocksPrescription || m_head.isPrescribed(spid, inBill(row))
         || m_session.database()
                .run(u"select from spkfk where spid = :spid and isno_pchfxs = '是'"_s, { { u"spid"_s, spid } })
                .isEmpty())
@@ -35,19 +33,25 @@ void BillLines::checkPrescription()
 
 bool BillLines::lookUp(const QString &field, const QString &typed)
 {
-    if (!hasLookup(field))
+    const bool isBatch = field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0;
+    if (!hasLookup(field) || (isBatch && typed.isEmpty() && getsBatch(field)))
         return true;
+    const auto withdraw = [this](const QString &text, const QString &name) {
+        m_rows.cancel();
+        throw Withdrawn(text + name);
+    };
     const auto [scheme, found] = find(field, typed);
+    if (found.isEmpty() && isBatch && typed.isEmpty())
+        withdraw(u"没有此商品："_s, nameOf({}));
     if (found.isEmpty())
         throw FieldRefused(field, u"没有此商品："_s + (typed.isEmpty() ? m_rows.text(u"spbh") : typed));
 
-    const bool takesFirst = typed.isEmpty() && asksFunction(); // as the stored statement does
     std::optional<Values> chosen;
-    if (found.count() > 1 && !takesFirst)
+    if (found.count() > 1)
         chosen = m_counter.choose({ scheme, found, typed });
     else if (const Rows::Row only = found.first();
              found.has(u"CurrentState") && only.text(u"CurrentState") != u"合格"_s)
-        throw Withdrawn(u"此商品已经被锁定,不能销售,请联系质管部处理!\n"_s + nameOf(only.values()));
+        withdraw(u"此商品已经被锁定,不能销售,请联系质管部处理!\n"_s, nameOf(only.values()));
     else
         chosen = only.values();
     if (!chosen) {
@@ -57,13 +61,12 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     const bool needsPrescription = chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s;
     if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString(), 0)) {
         if (m_settings.blocksPrescription)
-            throw Withdrawn(onPrescription + nameOf(*chosen));
+            withdraw(onPrescription, nameOf(*chosen));
         m_counter.warn(onPrescription + nameOf(*chosen));
     }
     take(*chosen, field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0);
-    const bool isHers = !typed.isEmpty() || (found.count() > 1 && !takesFirst);
-    if (field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0)
-        m_rows.set(u"is_xuanpihao", isHers ? u"是"_s : u"否"_s);
+    if (isBatch)
+        m_rows.set(u"is_xuanpihao", !typed.isEmpty() || found.count() > 1 ? u"是"_s : u"否"_s);
     return true;
 }
 
@@ -82,15 +85,26 @@ QString BillLines::nameOf(const Values &found) const
     return text(u"spbh"_s) + u' ' + text(u"spmch"_s);
 }
 
-Found BillLines::find(const QString &field, const QString &typed)
+const Scheme &BillLines::listOf(const QString &field)
 {
     const QString hook = m_definition.head(field).text(u"onexitfunc");
     if (!m_lists.contains(hook)) // read once: scans can't wait
         m_lists.insert(hook, schemeOf(m_session.database(), hook));
-    const Scheme &list = m_lists[hook];
+    return m_lists[hook];
+}
+
+// Its first batch, when it is written. Only a list of the shop's own may take another one.
+bool BillLines::getsBatch(const QString &field)
+{
+    return asksFunction() || listOf(field).statement.contains(u"SPRetail_SelectInfo"_s, Qt::CaseInsensitive);
+}
+
+Found BillLines::find(const QString &field, const QString &typed)
+{
+    const Scheme &list = listOf(field);
     if (!asksFunction())
         return ::lookUp(m_session, list,
-            { .hook = hook,
+            { .hook = list.code,
                 .typed = typed,
                 .head = m_head.row().values(),
                 .line = m_rows.values(),
@@ -110,14 +124,15 @@ void BillLines::take(const Values &found, bool isGoods)
     m_rows.set(known);
     if (!isGoods)
         return;
-    const double price = found.value(priceColumn(m_rows.currentRow())).toDouble();
+    const QString article = m_rows.text(u"spid");
+    m_terms.know({ article }, m_head.buyer());
+    const double price = usualPrice(m_terms.terms().articles.value(article), m_head.buyer());
     m_rows.set({ { u"dj"_s, price }, { u"sshje"_s, rounded(price * m_rows.number(u"shl")) } });
 }
 
 void BillLines::add(const QList<Values> &goods, const Values &also)
 {
     store();
-    const QScopedValueRollback adding(m_isAdding, true);
     const QString before = keptLines();
     QString name;
     try {
@@ -126,14 +141,10 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             start();
             if (!lookUp(u"spbh"_s, each.value(u"spbh").toString().trimmed())) // what may not be sold stops here
                 throw Refused();
-            const QVariant listed = m_rows.value(u"lshj"); // today; a prescription says what it was
             take(each, false);
-            m_rows.set(u"lshj", listed);
             if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
                 throw Refused(); // the cashier has chosen none
             m_rows.set(also);
-            if (m_rows.integer(u"youxj") != Bundle) // members may pay less than what somebody has written down
-                m_rows.set(u"dj", m_rows.number(priceColumn(m_rows.currentRow())));
             store();
         }
     } catch (const Refused &refused) {

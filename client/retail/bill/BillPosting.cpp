@@ -1,7 +1,7 @@
 #include "client/retail/bill/BillPosting.h"
 
+#include "client/retail/bill/BillPrice.h"
 #include "client/retail/bill/PayableBill.h"
-#include "client/retail/bill/PriceRules.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"

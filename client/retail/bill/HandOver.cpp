@@ -37,17 +37,8 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     const Definition definition(session, slipProfile.type);
     BillHead head(session, settings, definition);
     head.take(lshh);
-    TillSettings whoPays = settings;
-    whoPays.blocksPrescription = false; // it is asked for next
-    BillLines lines(session, slipProfile, whoPays, definition, head, counter);
+    BillLines lines(session, slipProfile, settings, definition, head, counter);
     lines.open();
-    const bool isOld = !session
-                            .database() // the waiting slip itself has a new day when it was taken up again
-                            .run(u"select from pos_mast_hj where lshh = :slip and rq <> :today"_s,
-                                { { u"slip"_s, slip }, { u"today"_s, session.today() } })
-                            .isEmpty();
-    if (isOld)
-        lines.welcomeBack();
     try {
         lines.settlePrices();
     } catch (const Refused &changed) {

@@ -15,5 +15,12 @@ public:
     QString field;
 };
 
+// The line can't be sold so, and goes back to what it was before.
+class Withdrawn : public Refused
+{
+public:
+    using Refused::Refused;
+};
+
 const inline QString onPrescription
     = QStringLiteral("此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"); // and its name

@@ -1,5 +1,6 @@
 #include "client/retail/refunds/RefundLines.h"
 
+#include "client/retail/refunds/SaleToRefund.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Commands.h"
@@ -62,30 +63,31 @@ private:
         const bool isMore = ticks.size() > std::exchange(m_ticked, ticks.size());
         if (!isMore)
             return;
-        const Rows gifts = m_session.database().run(uR"(
-            select l.rowguid
-            from jsonb_to_recordset(cast(:lines as jsonb)) l(rowguid text, xiaoph text, plh integer)
-            join (select t.xiaoph, jsonb_object_agg(t.plh, t.shl) as back
-                  from jsonb_to_recordset(cast(:ticked as jsonb)) t(xiaoph text, plh integer, shl numeric)
-                  group by t.xiaoph) s using (xiaoph)
-            join lateral unearned_gifts(s.xiaoph, s.back) g using (plh))"_s,
-            { { u"lines"_s, asJson([](const QString &) { return true; }) },
-                { u"ticked"_s, asJson([&](const QString &row) { return ticks.contains(row); }) } });
-        for (const Rows::Row gift : gifts)
-            ticks.insert(gift.text(u"rowguid"));
+        QMap<QString, SaleToRefund::Pieces> back; // by sale
+        for (int row = 0; row < m_rows.count(); ++row)
+            if (ticks.contains(m_rows.textAt(row, u"RowGuid")))
+                back[m_rows.textAt(row, u"xiaoph")][m_rows.valueAt(row, u"plh").toInt()]
+                    += m_rows.valueAt(row, u"shl").toDouble();
+        for (auto sale = back.cbegin(); sale != back.cend(); ++sale) {
+            const SaleToRefund::Pieces gifts = SaleToRefund(m_session, sale.key()).unearned(*sale);
+            for (int row = 0; row < m_rows.count(); ++row)
+                if (m_rows.textAt(row, u"xiaoph") == sale.key() && gifts.contains(m_rows.valueAt(row, u"plh").toInt()))
+                    ticks.insert(m_rows.textAt(row, u"RowGuid"));
+        }
         if (ticks.size() > m_ticked)
             m_grid->setTicks(ticks);
     }
 
-    QString asJson(const std::function<bool(const QString &row)> &isWanted) const
+    QString ticked() const
     {
         QJsonArray lines;
         for (int row = 0; row < m_rows.count(); ++row) {
+            if (!m_grid->ticks().contains(m_rows.textAt(row, u"RowGuid")))
+                continue;
             QJsonObject line;
             for (const Dataset::Column &column : m_rows.columns())
                 line.insert(column.name.toLower(), m_rows.textAt(row, column.name));
-            if (isWanted(m_rows.textAt(row, u"RowGuid")))
-                lines += line;
+            lines += line;
         }
         return QString::fromUtf8(QJsonDocument(lines).toJson(QJsonDocument::Compact));
     }
@@ -101,8 +103,7 @@ private:
             select r.* from jsonb_array_elements(cast(:lines as jsonb)) l,
                 jsonb_populate_record(null::temp_posRefundmxls, l || jsonb_build_object(
                     'rowguid', new_guid(), 'clientid', cast(:client as text))) r)"_s,
-            { { u"lines"_s, asJson([this](const QString &row) { return m_grid->ticks().contains(row); }) },
-                { u"client"_s, m_session.clientId() } });
+            { { u"lines"_s, ticked() }, { u"client"_s, m_session.clientId() } });
     }
 
     Session &m_session;

@@ -2,6 +2,7 @@
 
 #include "client/retail/checkout/CheckoutDialog.h"
 #include "client/retail/refunds/RefundLines.h"
+#include "client/retail/refunds/SaleToRefund.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/RecordPicker.h"
@@ -298,35 +299,24 @@ void TFrmLs_pos_refund::refund()
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
-    const QString lshh
-        = m_session.database().callDeclared(u"SBP_ls_pos_RefundTally"_s, known()).first().text(u"lshh_new");
-    tellHeldBack(lshh);
-    PayableBill bill(m_session.database(), lshh);
+    const OpenRefund made(m_session, known());
+    if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
+        tell(this,
+            u"留下的商品数量不够，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s.arg(
+                asMoney(made.heldBack)),
+            Sign::Info);
+    PayableBill bill(m_session.database(), made.lshh);
     bill.function = u"Ls_Pos"_s;
     bill.refundedSale = sale.first().text(u"djbh");
     if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
     guarded(this, [&, this] {
         Values done = known();
-        done.set({ { u"lshh"_s, lshh }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
+        done.set({ { u"lshh"_s, made.lshh }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
         m_session.database().callDeclared(u"SBP_ls_pos_RefundClear"_s, done);
         beginAnew();
     });
-    m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
-}
-
-// One of two at an offer goes back: the other one costs what it does alone.
-void TFrmLs_pos_refund::tellHeldBack(const QString &lshh)
-{
-    const Rows lost = m_session.database().run(uR"(
-        select savings_lost(sale_xiaoph, jsonb_object_agg(sale_plh, -shl)) - savings_lost(sale_xiaoph) as money
-        from tmp_pos_mxls where lshh = :lshh group by sale_xiaoph)"_s,
-        { { u"lshh"_s, lshh } });
-    if (const double money = lost.isEmpty() ? 0 : lost.first().number(u"money"); money > 0)
-        tell(this,
-            u"留下的商品数量不够，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s.arg(
-                asMoney(money)),
-            Sign::Info);
+    m_receipts.handOut(findBill(m_session, made.lshh), [this](const QString &text) { tell(this, text); });
 }
 
 void TFrmLs_pos_refund::designReceipt()

@@ -34,7 +34,6 @@ private:
     void removeLine();
     void refund();
     void beginAnew();
-    void tellHeldBack(const QString &lshh);
     void designReceipt();
     Values known() const; // the workstation, the till, who works here
 

@@ -168,8 +168,7 @@ void BillScreen::enterGoods(const QString &typed)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
         m_lines.store();
     });
-    const bool hasGoods = !rows.text(u"GuidPiCi").isEmpty() || rows.text(u"jingd") == consignment;
-    if (!isWell && rows.state() == Dataset::State::Insert && !hasGoods) // nothing that could be put right in its fields
+    if (!isWell && rows.state() == Dataset::State::Insert && rows.text(u"spid").isEmpty()) // nothing that could be put right in its fields
         rows.cancel();
     const bool isAtGoods = window()->focusWidget() == m_lineFields->field(u"spbh")->widget(); // else its quantity comes
     if (rows.state() == Dataset::State::Browse && isAtGoods)
@@ -438,7 +437,7 @@ void BillScreen::takeCard()
     const bool isRate = rate != 100;
     if (!ask(this, isRate ? u"请问是否刷新折扣卡<->%1价格？"_s.arg(shown) : u"请问是否刷新会员价？"_s,
             { .buttons = Question::OkCancel, .yesIsDefault = true }))
-        return;
+        return m_lines.keepPrices();
     if (isRate)
         hint(u"此时正在进行会员折扣卡打折,请注意..."_s);
     m_lines.priceAnew(!isRate);

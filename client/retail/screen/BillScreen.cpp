@@ -80,10 +80,7 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     m_lines.rows().takesScans = true; // the bill itself says what is wrong with a number
     m_lines.rows().onTyped
         = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
-    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] {
-        mxls_hz_sshje();
-        QTimer::singleShot(0, this, [this] { guarded(this, [this] { m_lines.showChanges(); }); });
-    });
+    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { mxls_hz_sshje(); });
     connect(&m_lines.rows(), &Dataset::opened, this, [this] { mxls_hz_sshje(); });
     connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });

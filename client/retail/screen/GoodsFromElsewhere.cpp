@@ -318,8 +318,7 @@ void addBundle(BillScreen &screen)
             .cancel = u"取 消(&X)"_s,
             .take = [&](const Chosen &chosen) {
                 const QString bundle = chosen.head.value(u"cxfabh").toString();
-                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, bundle),
-                    { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s }, { u"cxfabh"_s, bundle } });
+                screen.lines().add(storedGoods(session, u"ls_kunbangcx"_s, bundle), { { u"cxfabh"_s, bundle } });
             } });
 }
 

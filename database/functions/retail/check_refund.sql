@@ -9,6 +9,7 @@ declare
     -- When the refund was made; the cashier may have kept something.
     planned constant numeric := (select m.moling - sum(l.sshje - l.yhje) from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh
                                  where m.lshh = check_refund.lshh group by m.lshh);
+    seen constant numeric := (select cast(m.cuxiao ->> 'left' as numeric) from tmp_pos_mast m where m.lshh = check_refund.lshh); -- then
     bound_ways constant text[] := array[book_of('card'), book_of('points'), book_of('credit')];
     bound numeric;
     wrong text;
@@ -23,13 +24,11 @@ begin
     end if;
     if back > open then
         perform refuse(5, format('小票 %s 只剩 %s 元可退，不能退 %s 元', slip, as_money(open), as_money(back)));
-    elsif sent.order_sn is null and planned <> due then
-        perform refuse(6, format('小票 %s 刚才又退了其他商品，现在应退 %s 元，请取消收款后重新“退货记账”', slip, as_money(due)));
+    elsif sent.order_sn is null and (planned <> due or seen <> (select sum(f.shl) from refundable(slip) f)) then
+        perform refuse(6, format('小票 %s 刚才又退了其他商品%s，请取消收款后重新“退货记账”', slip,
+                                 case when seen is null then format('，现在应退 %s 元', as_money(due)) end));
     elsif back > due then
         perform refuse(1, format('退货商品共 %s 元，不能退 %s 元', as_money(due), as_money(back)));
-    end if;
-    if sent.order_sn is null then
-        perform check_gifts(lshh, slip);
     end if;
     select j.jsfsmch into wrong
     from tmp_pos_jels j left join owed_back(slip) o on (o.jsfsid, o.cardid) = (j.jsfsid, coalesce(j.cardid, ''))

@@ -1,5 +1,3 @@
 -- Whether an offer gives a line of an open bill away: it is listed at nothing, and nobody saves anything by it.
 create or replace function is_given(line tmp_pos_mxls) returns boolean
-language sql immutable as $$
-    select line.dj = 0 and (line.youxj in (4, 5) or (line.youxj = 98 and line.ysje = 0))
-$$;
+language sql immutable as $$ select line.dj = 0 and line.ysje = 0 $$;

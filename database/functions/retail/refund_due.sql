@@ -1,15 +1,21 @@
--- What an open refund of a sale pays back. It does without cents; what earlier parts have got too much by that is taken off, and
--- the last one brings all that is left. Goods that stay cost what they would alone, until they
--- come back, too.
+-- What an open refund of a sale pays back: what was paid less the price of what stays, without cents. What earlier parts have got too
+-- little by that comes with the last one, which brings all that is left. Where an offer has counted the pieces, who makes the refund
+-- says what those that stay cost, and how much less that is than before (cuxiao).
 create or replace function refund_due(lshh text, xiaoph text) returns numeric
 language sql stable as $$
-    select case when leaves_goods(refund_due.lshh, refund_due.xiaoph)
-                then least(greatest(round(g.worth - s.after + s.before - greatest(sum(b.moling) filter (where b.djlx = '814') + s.before, 0),
-                                          1), 0), sum(b.sshje))
-                else g.worth - sum(b.moling) end
-    from (select -sum(l.sshje - l.yhje) as worth, jsonb_object_agg(l.sale_plh, -l.shl) as back
-          from tmp_pos_mxls l where l.lshh = refund_due.lshh) g
-    cross join lateral (select savings_lost(refund_due.xiaoph) as before, savings_lost(refund_due.xiaoph, g.back) as after) s
-    cross join sale_and_refunds(refund_due.xiaoph) b
-    group by g.worth, s.before, s.after;
+    select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.paid) else p.paid end
+    from (select sum(b.sshje) as paid from sale_and_refunds(refund_due.xiaoph) b) p
+    cross join (
+        select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)), -sum(l.sshje)) + sum(l.yhje) as money
+        from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh where m.lshh = refund_due.lshh) g
+    cross join lateral (
+        select sum(r.shl) filter (where l.shl > 0) as pieces,
+               round(coalesce(cast(g.stays as numeric), sum(l.sshje * r.shl / l.shl)) - sum(l.yhje * r.shl / l.shl), 2) as worth
+        from sold_bills m
+        join sold_lines l on l.lshh = m.lshh
+        left join refundable(refund_due.xiaoph) f on f.plh = l.plh
+        cross join lateral (
+            select coalesce(f.shl, l.shl) + coalesce(sum(b.shl), 0) as shl from tmp_pos_mxls b
+            where (b.lshh, b.sale_plh) = (refund_due.lshh, l.plh)) r
+        where m.xiaoph = refund_due.xiaoph and m.djlx <> '814') s;
 $$;

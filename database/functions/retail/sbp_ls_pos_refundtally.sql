@@ -1,7 +1,8 @@
--- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on.
+-- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on. `rest` is what
+-- refund_due asks for, and how many pieces of the sale were there ("left") when it was reckoned.
 create or replace function SBP_ls_pos_RefundTally(
     clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
-    out djbh_new text, out lshh_new text)
+    rest jsonb default null, out djbh_new text, out lshh_new text)
 language plpgsql as $$
 declare
     sale retmast;
@@ -56,8 +57,7 @@ begin
     where l.lshh = lshh_new and l.plh = t.plh;
     delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl > 0;
     perform number_till_lines(lshh_new);
-    perform check_gifts(lshh_new, sale.xiaoph);
-
+    update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,
         xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, bzname = SBP_ls_pos_RefundTally.bzname,

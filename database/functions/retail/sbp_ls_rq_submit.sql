@@ -27,7 +27,6 @@ begin
     perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,
                       jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
-    perform keep_conditions(lshh);
     update pos_mxls l set je = n.je, she = l.sshje - n.je
     from (select t.plh, net_of_tax(t.sshje, t.shlv) as je from pos_mxls t
           where t.lshh = bill.lshh and t.sale_xiaoph = '') n

@@ -54,40 +54,6 @@ private slots:
         press(u"Ctrl+F12"_s);
     }
 
-    // Of two boxes at 6.80 one goes back: the other one costs what it always did.
-    void offerIsGone_data()
-    {
-        QTest::addColumn<int>("kind");
-        QTest::addColumn<QString>("offer"); // price, quantity, amount, rate
-        QTest::addColumn<double>("both");
-        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << 12.0;
-        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << 10.2;
-        QTest::newRow("two at 50 %") << 95 << u"6.8, 2, 0, 50"_s << 6.8;
-    }
-    void offerIsGone()
-    {
-        QFETCH(int, kind);
-        QFETCH(QString, offer);
-        QFETCH(double, both);
-        this->offer(kind, offer);
-        scan(u"01020003"_s);
-        scan(u"01020003"_s);
-        QCOMPARE(paid(), both);
-        {
-            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
-            press(u"Up, Up, Ctrl+Del"_s);
-        }
-        QCOMPARE(paid(), 6.8);
-        press(u"Up"_s);
-        type(u"2"_s);
-        press(u"Return"_s);
-        press(u"Up"_s);
-        type(u"1"_s);
-        press(u"Return"_s);
-        QCOMPARE(paid(), 6.8);
-        shop.database().run(u"delete from cuxfamx"_s);
-    }
-
     // This article costs 1 yuan for each 30 that are spent. The customer took some of it first.
     void rewardScannedEarly_data()
     {
@@ -131,29 +97,6 @@ private slots:
         QTest::qWait(20);
         QCOMPARE(paid(), 2 * 16.8 + 1);
         shop.database().run(u"delete from cuxfamx"_s);
-    }
-
-    // One a day is cheap for members. The customer puts the cheap one back.
-    void limitedOneIsGone()
-    {
-        setUp(u"启用会员限购商品"_s, u"是"_s);
-        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
-                            "select spid, '2000-01-01', '2099-12-31', 1, 3 from spkfk where spbh = '01020003'"_s);
-        press(u"F3"_s);
-        scan(u"6WWW00001"_s);
-        scan(u"01020003"_s);
-        {
-            const Answer tooMany(u"超出限购数量"_s);
-            scan(u"01020003"_s);
-            QTest::qWait(20);
-        }
-        QCOMPARE(paid(), 3 + 6.5);
-        {
-            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
-            press(u"Up, Up, Ctrl+Del"_s);
-        }
-        QCOMPARE(paid(), 3.0);
-        shop.database().run(u"delete from hyxgspmx"_s);
     }
 
     // One is allowed, five aren't; neither the law nor the offer asks how they came onto the bill.

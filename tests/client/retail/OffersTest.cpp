@@ -160,7 +160,7 @@ private slots:
     {
         offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
         scan(u"01020003"_s);
-        for (const auto &[doses, pieces] : { std::pair(3, 4.5), { 1, 1.0 } }) {
+        for (const auto &[doses, pieces] : { std::pair(3, 4.5), { 4, 6.0 }, { 1, 1.0 } }) {
             {
                 const Answer copies(u"填写购买份数"_s, [&, doses = doses] {
                     type(QString::number(doses));
@@ -220,7 +220,7 @@ private slots:
             typeThree();
             QTest::qWait(20);
         }
-        QCOMPARE(value(asLines), u"2 6, 1 6.50"_s);
+        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
         takeOut(0);
         QCOMPARE(paid(), 3.0);
         till->lines().removeAll();
@@ -234,7 +234,7 @@ private slots:
             scan(u"6WWW00001"_s);
             QTest::qWait(20);
         }
-        QCOMPARE(value(asLines), u"2 6, 1 6.50"_s);
+        QCOMPARE(value(asLines), u"2 6.00, 1 6.50"_s);
         payCash();
         QCOMPARE(number(u"select xsshl from hyxgspcs"_s), 2.0);
         QCOMPARE(faults(), QString());

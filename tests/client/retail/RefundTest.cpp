@@ -162,17 +162,20 @@ private slots:
         press(u"Alt+R"_s);
     }
 
-    // Of two at an offer one comes back, then the other. The one that stays costs what it would have cost alone.
+    // Of some at an offer one comes back, then the others. Those that stay cost what they would have cost alone.
     void offerIsLost_data()
     {
         QTest::addColumn<int>("kind");
-        QTest::addColumn<QString>("offer"); // price, quantity, amount, rate
+        QTest::addColumn<QString>("offers"); // price, quantity, amount, rate
+        QTest::addColumn<int>("pieces");
         QTest::addColumn<QString>("refunds");
         QTest::addColumn<QString>("card");
-        QTest::newRow("two save 1.60") << 7 << u"6.8, 2, 1.6, 100"_s << u"-5.2 -6.8"_s << QString();
-        QTest::newRow("second at half price") << 8 << u"6.8, 2, 0, 100"_s << u"-3.4 -6.8"_s << QString();
-        QTest::newRow("two at 70 %") << 95 << u"6.8, 2, 0, 70"_s << u"-2.7 -6.8"_s << QString();
-        QTest::newRow("two for a member") << 95 << u"6.8, 2, 0, 70"_s << u"-3 -6.5"_s << u"6WWW00001"_s;
+        QTest::newRow("two save 1.60") << 7 << u"(6.8, 2, 1.6, 100)"_s << 2 << u"-5.2 -6.8"_s << QString();
+        QTest::newRow("second at half price") << 8 << u"(6.8, 2, 0, 100)"_s << 2 << u"-3.4 -6.8"_s << QString();
+        QTest::newRow("two at 70 %") << 95 << u"(6.8, 2, 0, 70)"_s << 2 << u"-2.7 -6.8"_s << QString();
+        QTest::newRow("two for a member") << 95 << u"(6.8, 2, 0, 70)"_s << 2 << u"-3 -6.5"_s << u"6WWW00001"_s;
+        QTest::newRow("from five on at 80 %, from three on at 90 %")
+            << 95 << u"(6.8, 5, 0, 80), (6.8, 3, 0, 90)"_s << 5 << u"-2.7 -24.5"_s << QString();
     }
     void offerIsLost()
     {
@@ -180,10 +183,13 @@ private slots:
         setUp(u"启用商品促销"_s, u"是"_s);
         open();
         QFETCH(int, kind);
-        QFETCH(QString, offer);
-        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, cxkoul) "
-                            "select 'CX1', 1, spid, %1, %2 from spkfk where spbh = '01020003'"_s.arg(kind)
-                                .arg(offer));
+        QFETCH(QString, offers);
+        QFETCH(int, pieces);
+        shop.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, cxkoul) "
+            "select 'CX1', row_number() over (), spid, %1, o.* from spkfk, (values %2) o where spbh = '01020003'"_s
+                .arg(kind)
+                .arg(offers));
         QFETCH(QString, card);
         if (!card.isEmpty()) {
             press(u"F3"_s);
@@ -191,7 +197,7 @@ private slots:
         }
         scan(u"01020003"_s);
         press(u"Up"_s);
-        type(u"2"_s);
+        type(QString::number(pieces));
         press(u"Return"_s);
         payCash();
         shop.database().run(u"delete from cuxfamx"_s);
@@ -200,7 +206,7 @@ private slots:
             const Answer heldBack(u"不再享受原来的促销价"_s);
             bringBack(u"1"_s, { u"现金"_s });
         }
-        bringBack(u"1"_s, { u"现金"_s });
+        bringBack(QString::number(pieces - 1), { u"现金"_s });
         QTEST(value(u"select string_agg(sshje::text, ' ' order by lshh) from (select lshh, sshje from retmast "
                     "where djlx = '814' order by lshh desc limit 2) r"_s),
             "refunds");

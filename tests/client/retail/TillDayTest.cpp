@@ -414,7 +414,7 @@ private slots:
                             "where spbh in ('01020002', '01020003')"_s);
         const Scheme bundle = schemeOf(shop.database(), u"ls_kunbangcx"_s);
         till->lines().add(StatementValues(session).with(u"djbh"_s, u"KB1"_s).run(bundle.statement),
-            { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, u"捆绑促销价"_s } });
+            { { u"cxfabh"_s, u"KB1"_s } });
         QCOMPARE(lines(), 2);
         const double one = paid();
         QCOMPARE(one, number(u"select sum(lshj - 1) * 2 from spkfk where spbh in ('01020002', '01020003')"_s));

@@ -1,3 +1,4 @@
+#include "client/retail/refunds/SaleToRefund.h"
 #include "tests/client/world/Shop.h"
 
 namespace {
@@ -32,7 +33,7 @@ bool bringBack(Shop &shop, Dice &dice)
                           "values (new_guid(), :clientid, :xiaoph_old, :plh, :shl)"_s,
             known);
     }
-    refund.bill = till.database.callDeclared(u"SBP_ls_pos_RefundTally"_s, known).first().text(u"lshh_new");
+    refund.bill = OpenRefund(till.session, known).lshh;
     till.refund = refund;
     return true;
 }
@@ -54,8 +55,6 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
 {
     World &world = shop.world;
     Purchase &purchase = *std::ranges::find(world.purchases, refund.receipt, &Purchase::receipt);
-    // A fair share of what was paid, and in the end neither more nor less.
-    const qint64 lost = world.savingsLost(purchase);
     qint64 standing = 0;
     for (const Bought &each : std::as_const(purchase.goods))
         standing += each.price;
@@ -72,12 +71,12 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
-    const qint64 left = sumOf(purchase.paid), share = purchase.due * price / std::max<qint64>(purchase.price, 1);
-    const qint64 held = std::min(lost, purchase.heldBack);
-    check(u"paid back"_s, rest ? std::clamp<qint64>(share - world.savingsLost(purchase) + held, 0, left) : left, due,
-        rest ? 25 : 0);
-    purchase.heldBack += share - due;
-    check(u"what is kept without what it came with"_s, 0, world.keepsUnearned(purchase));
+    // What was paid less the price of what stays, and in the end neither more nor less.
+    const qint64 left = sumOf(purchase.paid), stays = World::worth(World::asGoods(purchase), purchase.tags, 0);
+    check(u"paid back"_s,
+        rest ? std::clamp<qint64>(left - stays * purchase.due / std::max<qint64>(purchase.price, 1), 0, left) : left,
+        due, rest ? 25 : 0);
+    check(u"what is kept without what it came with"_s, 0, World::keepsUnearned(purchase));
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();

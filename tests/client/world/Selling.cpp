@@ -1,5 +1,4 @@
 #include "client/definitions/Scheme.h"
-#include "client/promotions/kinds/PricedLine.h"
 #include "client/retail/bill/HandOver.h"
 #include "client/retail/bill/SoldBill.h"
 #include "tests/client/world/Shop.h"
@@ -55,8 +54,8 @@ bool takeBundle(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
     const Scheme scheme = schemeOf(till.database, u"ls_kunbangcx"_s);
-    till.lines.add(StatementValues(till.session).with(u"djbh"_s, u"KB"_s).run(scheme.statement),
-        { { u"youxj"_s, int(Bundle) }, { u"cxtype"_s, offer::bundle }, { u"cxfabh"_s, u"KB"_s } });
+    till.lines.add(
+        StatementValues(till.session).with(u"djbh"_s, u"KB"_s).run(scheme.statement), { { u"cxfabh"_s, u"KB"_s } });
     for (const InBundle &part : bundle) {
         till.basket[part.article] += part.pieces;
         till.bundled[part.article] += part.pieces;
@@ -114,7 +113,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
     const PriceTag tag = shop.world.tags.value(article);
-    if (tag.offer != Offer::None || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
+    if (shop.promoted.contains(article) || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
     const Agreed agreed{ .article = article,
         .pieces = hundredths(rows.number(u"shl")),
@@ -193,7 +192,9 @@ void sell(
         .goods = {},
         .price = worth,
         .due = due,
-        .paid = ways };
+        .paid = ways,
+        .tags = world.tags,
+        .isMember = !goods.card.isEmpty() };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
         const Bought bought{ .line = line.integer(u"plh"),
@@ -201,7 +202,9 @@ void sell(
             .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
             .pieces = hundredths(line.number(u"shl")),
             .price = hundredths(line.number(u"sshje")),
-            .offer = line.text(u"cxtype") };
+            .offer = line.text(u"cxtype"),
+            .isBundled = !line.text(u"cxfabh").isEmpty(),
+            .isAgreed = line.isYes(u"is_gaijia") };
         if (line.text(u"pihao").isEmpty())
             anywhere[bought.article] += bought.pieces;
         else
@@ -323,9 +326,19 @@ bool changeMind(Shop &shop, Dice &dice)
     return true;
 }
 
+// The manager thinks of something else for one of the articles that he promotes. Nobody is paying by phone.
+bool changeOffer(Shop &shop, Dice &dice)
+{
+    if (!shop.tills[0]->database.run(u"select from open_mobile_orders limit 1"_s).isEmpty())
+        return false;
+    const QString article = dice.oneOf(shop.promoted.keys());
+    shop.promise(article, dice.oneIn(3) ? Offer::None : dice.oneOf(shop.promoted.value(article)));
+    return true;
+}
+
 } // namespace
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
     { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
-    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind } };
+    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change an offer", 2, changeOffer } };

@@ -141,17 +141,8 @@ Shop::Shop()
     for (const Rows::Row each : goods)
         world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
     manager.setUp(u"启用商品促销"_s, u"是"_s);
-    for (const auto &[article, offer, scheme] : {
-             std::tuple(u"01020001"_s, Offer::ThreeSaveTwoYuan, u"7, 0, 3, 2, 0, 100"_s),
-             std::tuple(u"01020002"_s, Offer::EverySecondHalf, u"8, 0, 0, 0, 0, 100"_s),
-             std::tuple(u"01020003"_s, Offer::TenPercentFromThree, u"95, 0, 3, 0, 0, 90"_s),
-             std::tuple(u"01020011"_s, Offer::TwoBringOne, u"3, 0, 2, 0, 1, 100"_s),
-             std::tuple(u"01040003"_s, Offer::OneYuanForEachSixty, u"5, 1, 0, 60, 0, 100"_s),
-         }) {
-        world.tags[article].offer = offer;
-        own.shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
-                                "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(scheme, article));
-    }
+    for (auto each = promoted.cbegin(); each != promoted.cend(); ++each)
+        promise(each.key(), each->first());
     for (const InBundle &part : bundle)
         own.shop.database().run(
             u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
@@ -161,6 +152,19 @@ Shop::Shop()
     world.tags[u"01020005"_s].offer = Offer::TwoCheapForMembers;
     own.shop.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
                             "select spid, spbh, 30, 2, 10 from spkfk where spbh = '01020005'"_s);
+}
+
+void Shop::promise(const QString &article, Offer offer)
+{
+    const QMap<Offer, QString> schemes{ { Offer::ThreeSaveTwoYuan, u"7, 0, 3, 2, 0, 100"_s },
+        { Offer::EverySecondHalf, u"8, 0, 0, 0, 0, 100"_s }, { Offer::TenPercentFromThree, u"95, 0, 3, 0, 0, 90"_s },
+        { Offer::TwoBringOne, u"3, 0, 2, 0, 1, 100"_s }, { Offer::OneYuanForEachSixty, u"5, 1, 0, 60, 0, 100"_s } };
+    world.tags[article].offer = offer;
+    own.shop.database().run(u"delete from cuxfamx where cxfabh = 'CX%1'"_s.arg(article));
+    if (offer != Offer::None)
+        own.shop.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
+            "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(schemes.value(offer), article));
 }
 
 Things Shop::books()

@@ -77,6 +77,7 @@ public:
     qint64 inBooks(const QString &what) { return books().value(what); }
     qint64 onShelves(const QString &article) const; // for sale
     void openPacks();
+    void promise(const QString &article, Offer offer);
     void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
     QString difference();
@@ -86,6 +87,12 @@ public:
     Modules modules;
     Provider provider;
     World world;
+    const QMap<QString, QList<Offer>> promoted{ // by article: what the manager thinks of for it
+        { u"01020001"_s, { Offer::ThreeSaveTwoYuan, Offer::EverySecondHalf, Offer::TwoBringOne } },
+        { u"01020002"_s, { Offer::EverySecondHalf, Offer::TenPercentFromThree, Offer::ThreeSaveTwoYuan } },
+        { u"01020003"_s, { Offer::TenPercentFromThree, Offer::TwoBringOne, Offer::EverySecondHalf } },
+        { u"01020011"_s, { Offer::TwoBringOne } }, { u"01040003"_s, { Offer::OneYuanForEachSixty } }
+    };
     QMap<QString, std::function<void()>> unpaid; // bills, and what happens when they are paid
     std::array<std::unique_ptr<Till>, 2> tills;
     std::unique_ptr<Till> station; // where goods are priced, and others take the money

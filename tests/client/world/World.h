@@ -27,6 +27,60 @@ inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(
 
 constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
 
+// What the shop promises on a sign at the shelf.
+enum class Offer {
+    None,
+    ThreeSaveTwoYuan,
+    EverySecondHalf,
+    TenPercentFromThree,
+    TwoBringOne,
+    TwoCheapForMembers,
+    OneYuanForEachSixty
+};
+
+// And what it sells together, each at its price.
+struct InBundle
+{
+    QString article;
+    qint64 pieces = 0, price = 0; // of one
+};
+inline const QList<InBundle> bundle{ { u"01030001"_s, 100, 1000 }, { u"01030002"_s, 200, 1800 },
+    { u"01020011"_s, 100, 0 } };
+namespace offer {
+inline const QString cheap = u"[新]会员限购促销价"_s, bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s,
+                     gift = u"赠品0元"_s;
+}
+
+struct PriceTag
+{
+    qint64 price = 0, forMembers = 0;
+    Offer offer = Offer::None;
+
+    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
+    {
+        const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
+        if (pieces < 0) // back comes what they cost at most
+            return isMember && offer == Offer::TwoCheapForMembers ? pieces * cheap / 100 : all;
+        switch (offer) {
+        case Offer::ThreeSaveTwoYuan:
+            return all - whole / 3 * 200;
+        case Offer::EverySecondHalf:
+            return all - whole / 2 * each / 2;
+        case Offer::TenPercentFromThree:
+            return whole < 3 ? all : pieces * price * 9 / 1000;
+        case Offer::TwoCheapForMembers:
+            return all - std::min(pieces, cheapPieces) * (each - cheap) / 100;
+        case Offer::TwoBringOne:
+        case Offer::OneYuanForEachSixty: // see World::worth
+        case Offer::None:
+            break;
+        }
+        return all;
+    }
+    // Halves, too.
+    qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
+};
+
 // What a customer took home, as the receipt lists it.
 struct Bought
 {
@@ -35,6 +89,8 @@ struct Bought
     qint64 pieces = 0;
     qint64 price = 0; // of all of them
     QString offer = {}; // as the receipt names it
+    bool isBundled = false; // it came with a bundle, whole or not
+    bool isAgreed = false; // on its price
 
     bool isCheap() const { return price == pieces * cheap / 100; } // of an article with that offer
 };
@@ -46,7 +102,8 @@ struct Purchase
     qint64 price = 0, due = 0; // of all that was bought, and what he had to pay for it
     Things paid; // by way to pay, and not yet paid back
     qint64 points = 0; // earned and not taken back
-    qint64 heldBack = 0; // of what refunded goods had cost, since the others were too cheap without them
+    QMap<QString, PriceTag> tags = {}; // of that day
+    bool isMember = false; // he had shown a card before he paid
 };
 
 // A price that the cashier has made for some pieces.
@@ -139,59 +196,6 @@ struct Count
     QMap<QString, Seen> seen = {}; // by shelf
 };
 
-// What the shop promises on a sign at the shelf.
-enum class Offer {
-    None,
-    ThreeSaveTwoYuan,
-    EverySecondHalf,
-    TenPercentFromThree,
-    TwoBringOne,
-    TwoCheapForMembers,
-    OneYuanForEachSixty
-};
-
-// And what it sells together, each at its price.
-struct InBundle
-{
-    QString article;
-    qint64 pieces = 0, price = 0; // of one
-};
-inline const QList<InBundle> bundle{ { u"01030001"_s, 100, 1000 }, { u"01030002"_s, 200, 1800 },
-    { u"01020011"_s, 100, 0 } };
-namespace offer {
-inline const QString bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s, gift = u"赠品0元"_s;
-}
-
-struct PriceTag
-{
-    qint64 price = 0, forMembers = 0;
-    Offer offer = Offer::None;
-
-    qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
-    {
-        const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
-        if (pieces < 0) // back comes what they cost at most
-            return isMember && offer == Offer::TwoCheapForMembers ? pieces * cheap / 100 : all;
-        switch (offer) {
-        case Offer::ThreeSaveTwoYuan:
-            return all - whole / 3 * 200;
-        case Offer::EverySecondHalf:
-            return all - whole / 2 * each / 2;
-        case Offer::TenPercentFromThree:
-            return whole < 3 ? all : pieces * price * 9 / 1000;
-        case Offer::TwoCheapForMembers:
-            return all - std::min(pieces, cheapPieces) * (each - cheap) / 100;
-        case Offer::TwoBringOne:
-        case Offer::OneYuanForEachSixty: // see World::worth
-        case Offer::None:
-            break;
-        }
-        return all;
-    }
-    // Halves, too.
-    qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
-};
-
 // What there is, as people can see and count it. It knows nothing of the program.
 struct World
 {
@@ -262,45 +266,37 @@ struct World
         return pieces;
     }
     // Nobody keeps what only came with something else, once that is back.
-    bool keepsUnearned(const Purchase &purchase) const
+    static bool keepsUnearned(const Purchase &purchase)
     {
         const Things bundled = piecesOf(purchase, offer::bundle);
         for (const InBundle &part : bundle)
             if (part.price == 0 && bundled.value(part.article) > bundles(bundled, false) * part.pieces)
                 return true;
-        const Things gifts = piecesOf(purchase, offer::gift);
-        Things paid;
-        qint64 spent = 0;
-        for (const Bought &each : purchase.goods) {
-            paid[each.article] += each.price > 0 && each.offer != offer::bundle ? each.pieces : 0;
-            spent += each.offer == offer::reward ? 0 : each.price;
-        }
+        const Things gifts = piecesOf(purchase, offer::gift), rewards = piecesOf(purchase, offer::reward);
+        const PutAside rest = asGoods(purchase);
         for (auto gift = gifts.cbegin(); gift != gifts.cend(); ++gift)
-            if (gift.value() > tags.value(gift.key()).gifts(paid.value(gift.key())))
+            if (gift.value() > purchase.tags.value(gift.key()).gifts(withoutBundles(rest).value(gift.key())))
                 return true;
-        return sumOf(piecesOf(purchase, offer::reward)) / 100 * 6000 > spent + 5;
+        PutAside paid = rest;
+        for (auto reward = rewards.cbegin(); reward != rewards.cend(); ++reward)
+            paid.basket[reward.key()] -= reward.value();
+        return sumOf(rewards) / 100 * 6000 > worth(paid, purchase.tags, 0) + 5;
     }
-    // What goods that stay would have cost more alone: the offer on them counted the others.
-    qint64 savingsLost(const Purchase &purchase) const
+    // As they would lie on the counter. What was agreed on stays, and so does a price that members get only so often.
+    static PutAside asGoods(const Purchase &purchase)
     {
-        QMap<QString, std::pair<qint64, qint64>> kept; // pieces and price
-        const Things bundled = piecesOf(purchase, offer::bundle);
-        qint64 fromBundles = 0;
-        for (const InBundle &part : bundle)
-            if (const qint64 alone = bundled.value(part.article) - bundles(bundled, false) * part.pieces;
-                part.price > 0 && alone > 0)
-                fromBundles
-                    += tags.value(part.article).worth(alone, !purchase.card.isEmpty(), 0) - alone * part.price / 100;
-        for (const Bought &each : purchase.goods)
-            if (each.offer != offer::bundle)
-                kept[each.article] = { kept[each.article].first + each.pieces, kept[each.article].second + each.price };
-        qint64 lost = 0;
-        for (auto each = kept.cbegin(); each != kept.cend(); ++each) {
-            const PriceTag tag = tags.value(each.key());
-            if (tag.offer != Offer::None && tag.offer <= Offer::TenPercentFromThree)
-                lost += std::max<qint64>(tag.worth(each->first, !purchase.card.isEmpty(), 0) - each->second, 0);
+        PutAside goods{
+            .number = {}, .card = purchase.isMember ? purchase.card : QString(), .basket = {}, .agreed = {}
+        };
+        for (const Bought &each : purchase.goods) {
+            if (each.offer == offer::gift)
+                continue;
+            goods.basket[each.article] += each.pieces;
+            goods.bundled[each.article] += each.isBundled ? each.pieces : 0;
+            if (each.isAgreed || each.offer == offer::cheap)
+                goods.agreed += { each.article, each.pieces, each.price * 100 / each.pieces };
         }
-        return lost + fromBundles;
+        return goods;
     }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
@@ -383,9 +379,12 @@ struct World
     // The whole price of what lies on the counter, by article.
     qint64 worth(const PutAside &goods) const
     {
+        return worth(goods, tags, goods.card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(goods.card), 0));
+    }
+    static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, qint64 cheapPieces)
+    {
         Things basket = withoutBundles(goods);
         const bool isMember = !goods.card.isEmpty();
-        const qint64 cheapPieces = isMember ? 200 - std::max<qint64>(boughtCheap.value(goods.card), 0) : 0;
         qint64 sum = 0;
         for (const Agreed &each : goods.agreed) {
             basket[each.article] -= each.pieces;
@@ -394,7 +393,7 @@ struct World
         for (const InBundle &part : bundle)
             sum += bundles(goods.bundled) * part.pieces * part.price / 100;
         const auto isReward
-            = [this](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
+            = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key()))
                 sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces);

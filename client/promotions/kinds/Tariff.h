@@ -1,0 +1,123 @@
+#pragma once
+
+#include <QMap>
+#include <QStringList>
+#include <limits>
+#include <optional>
+
+// What a line's price comes from, as stored with it (youxj).
+enum PriceKind {
+    ListPrice = 0,
+    TimeLimited = 1,
+    QuantityLimited = 2,
+    BuyAndGet = 3,
+    Bundle = 4,
+    SpendAndGet = 5,
+    MemberPrice = 6,
+    BuyAndSave = 7,
+    EverySecondHalf = 8,
+    ManyBoxes = 95,
+    MemberLimit = 96,
+    DoctorPrice = 97,
+    Gift = 98,
+    SpecialPrice = 99,
+};
+
+// A promotion of an article; what quantity, amount and price mean depends on its kind.
+struct Promotion
+{
+    int kind = 0;
+    double price = 0;
+    double quantity = 0;
+    double amount = 0;
+    double gift = 0; // units for each `quantity` bought
+    double rate = 100; // percent
+    QString from = {}, until = {}; // yyyy-mm-ddHH:MM:SS
+    QString name = {};
+};
+
+// Members pay `price` for so many, on one day or within some.
+struct Limit
+{
+    int days = 0;
+    double quantity = 0;
+    double price = 0;
+    double bought = 0; // meanwhile, in other bills
+    QString lastBought = {};
+};
+
+struct BundlePart
+{
+    double pieces = 0; // in one bundle
+    double price = 0;
+};
+
+// An article as it is sold to one buyer today, and what is on offer for it.
+struct Article
+{
+    double listPrice = 0;
+    double memberPrice = 0; // 0: members pay the list price
+    double dayPrice = 0; // for members, when this is their day
+    bool joinsCardRate = false;
+    bool isSpecial = false;
+    bool isHerb = false;
+    QList<Promotion> promotions = {}; // the lowest kind first, of each kind the newest
+    std::optional<Limit> dayLimit = {}, daysLimit = {};
+    QMap<QString, QMap<QString, BundlePart>> bundles = {}; // all parts, by scheme and article
+};
+
+struct Buyer
+{
+    QString cardId = {}; // empty: no member
+    double rate = 100; // of the card, percent
+    QString level = {}; // of the member: name@column of the price
+    std::optional<double> doctorRate = {}; // of the doctor who prescribed herbs, percent
+
+    bool isMember() const { return !cardId.isEmpty(); }
+};
+
+// What a customer takes of one article, besides whole bundles and presents.
+struct Taken
+{
+    const Article &article;
+    const Buyer &buyer;
+    QString time; // yyyy-mm-ddHH:MM:SS
+    bool givesPartsOfGifts = true; // 3 bought where 2 bring 1: 1.5, else 1
+    double usualPrice = 0; // what this buyer pays when nothing is on offer
+    double pieces = 0;
+    double priced = 0; // of these by the cashier: this price stays
+    double leftOver = 0; // of these from bundles that aren't whole: nobody has asked for them at another price
+    double last = 0; // of these in the last line
+    bool isOpen = false; // nobody has said how many these are
+    double spent = 0; // on the rest of the bill
+
+    double loose() const { return pieces - priced; }
+};
+
+// What the pieces of an article cost, one after the other as they lie on the counter, and what is to be said of it.
+struct Tariff
+{
+    struct Step
+    {
+        double until; // so many pieces; the last step has no end
+        double price;
+        int kind = ListPrice;
+        QString text = {};
+    };
+    QList<Step> steps = {};
+    double gifts = 0; // further pieces, for nothing
+    double wanted = 0; // pieces of an open line
+    QString hint = {}; // for the line below the grid
+    QStringList warnings = {};
+    QString refusal = {}; // why it can't be taken so
+
+    void take(double price, int kind = ListPrice, const QString &text = {})
+    {
+        steps = { { std::numeric_limits<double>::infinity(), price, kind, text } };
+    }
+    void takeFirst(double pieces, double price, int kind, const QString &text) // the others cost what they did
+    {
+        steps.removeIf([pieces](const Step &step) { return step.until <= pieces; });
+        steps.prepend({ pieces, price, kind, text });
+    }
+};

@@ -1,0 +1,225 @@
+#include "client/retail/bill/BillLines.h"
+
+#include "client/promotions/kinds/PromotionKind.h"
+#include "client/retail/bill/Refusals.h"
+#include "client/shell/Session.h"
+#include "platform/data/Rounding.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+using namespace Qt::StringLiterals;
+
+// From the lines to the goods on the counter, and back.
+
+namespace {
+
+QString asText(const QJsonArray &array)
+{
+    return QString::fromUtf8(QJsonDocument(array).toJson(QJsonDocument::Compact));
+}
+
+constexpr int codeLength = 21; // of a trace code with its comma
+
+// What a line says of its price.
+QJsonObject lineOf(const Priced &part)
+{
+    return { { u"shl"_s, part.pieces }, { u"dj"_s, part.price }, { u"lshj"_s, part.listPrice },
+        { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text } };
+}
+
+// What an offer gives away is listed at nothing; see is_given().
+double listed(const Priced &part)
+{
+    return part.price == 0 && promotionKind(part.kind).mayBeFree ? 0 : part.listPrice * part.pieces;
+}
+
+QJsonObject with(QJsonObject line, const QJsonObject &changes)
+{
+    for (auto each = changes.begin(); each != changes.end(); ++each)
+        line[each.key()] = *each;
+    return line;
+}
+
+} // namespace
+
+QSet<QString> BillLines::OnCounter::articles() const
+{
+    QSet<QString> articles;
+    for (const Item &item : items)
+        articles += item.article;
+    return articles;
+}
+
+bool BillLines::isGiven(int row) const
+{
+    const bool isUnderWay = m_rows.isEditing() && row == m_rows.currentRow();
+    return !isUnderWay && m_rows.valueAt(row, u"youxj").toInt() == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0;
+}
+
+BillLines::OnCounter BillLines::goods() const
+{
+    OnCounter goods;
+    for (int row = 0; row < m_rows.count(); ++row) {
+        if (isGiven(row) || m_rows.textAt(row, u"spid").isEmpty())
+            continue;
+        const bool isNew = m_rows.state() == Dataset::State::Insert && row == m_rows.currentRow();
+        const double pieces = m_rows.valueAt(row, u"shl").toDouble();
+        Item item{ .article = m_rows.textAt(row, u"spid"),
+            .pieces = pieces,
+            .bundle = m_rows.textAt(row, u"cxfabh"),
+            .isOpen = isNew && pieces == 1 };
+        if (m_rows.textAt(row, u"is_gaijia") == u"是" || m_rows.valueAt(row, u"youxj").toInt() == Gift)
+            item.price = m_rows.valueAt(row, u"dj").toDouble();
+        goods.rows += row;
+        goods.items += item;
+    }
+    return goods;
+}
+
+void BillLines::leaveOut(OnCounter &goods, qsizetype item, const QString &why)
+{
+    goods.items[item].pieces = 0;
+    m_counter.warn(m_rows.textAt(goods.rows[item], u"spmch") + u" 现在不能这样销售，已从单据中去掉\n"_s + why);
+}
+
+void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
+{
+    goods.changed += asked;
+    if (m_terms.know(goods.articles(), m_head.buyer()))
+        goods.changed += goods.articles();
+    for (;;) {
+        goods.bill = priceOf(goods.items, m_terms.terms());
+        const QMap<QString, Tariff> &tariffs = goods.bill.tariffs;
+        const auto refused
+            = std::find_if(tariffs.begin(), tariffs.end(), [](const Tariff &each) { return !each.refusal.isEmpty(); });
+        if (refused == tariffs.end())
+            return;
+        if (asked.contains(refused.key()))
+            throw Withdrawn(refused->refusal);
+        qsizetype last = goods.items.size() - 1; // the shop has changed its mind
+        while (goods.items[last].article != refused.key() || goods.items[last].pieces == 0)
+            --last;
+        leaveOut(goods, last, refused->refusal);
+    }
+}
+
+void BillLines::say(const OnCounter &goods, const QSet<QString> &articles)
+{
+    for (const QString &article : articles) {
+        const Tariff tariff = goods.bill.tariffs.value(article);
+        if (!tariff.hint.isEmpty())
+            m_counter.hint(tariff.hint);
+        for (const QString &warning : tariff.warnings)
+            m_counter.warn(warning);
+    }
+}
+
+QJsonObject BillLines::lineAt(int row) const
+{
+    QJsonObject line;
+    for (const Dataset::Column &column : m_rows.columns())
+        if (column.name.compare(u"RowID", Qt::CaseInsensitive) != 0)
+            line[column.name.toLower()] = QJsonValue::fromVariant(m_rows.valueAt(row, column.name));
+    return line;
+}
+
+void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+{
+    QJsonArray changes = goods.changes;
+    QSet<QString> changed = goods.changed;
+    int last = 0;
+    for (int row = 0; row < m_rows.count(); ++row)
+        last = std::max(last, m_rows.valueAt(row, u"plh").toInt());
+    const auto differs = [this](int row, const QJsonObject &now) {
+        for (auto each = now.begin(); each != now.end(); ++each)
+            if (QJsonValue::fromVariant(m_rows.valueAt(row, each.key())) != *each)
+                return true;
+        return false;
+    };
+
+    QList<double> placed(goods.items.size()); // pieces of each item
+    for (const Priced &part : goods.bill.lines) {
+        const int row = goods.rows[part.item];
+        const double from = std::exchange(placed[part.item], rounded(placed[part.item] + part.pieces));
+        const bool isUnderWay = m_rows.isEditing() && row == m_rows.currentRow();
+        QJsonObject now = lineOf(part);
+        if (from == 0 && !isUnderWay && !differs(row, now))
+            continue;
+        if (from == 0 && !isUnderWay && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
+            m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
+        const auto codesUntil = [](double pieces) { return codeLength * qsizetype(std::ceil(pieces)); };
+        if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())
+            now[u"msfx_tracecode"] = m_rows.textAt(row, u"msfx_TraceCode")
+                                         .mid(codesUntil(from), codesUntil(placed[part.item]) - codesUntil(from));
+        now[u"ysje"] = listed(part);
+        now[u"plh"] = from == 0 ? m_rows.valueAt(row, u"plh").toInt() : ++last;
+        changes += from == 0 && !isUnderWay ? now : with(lineAt(row), now);
+        changed += goods.items[part.item].article;
+    }
+    for (qsizetype item = 0; item < placed.size(); ++item)
+        if (placed[item] == 0) {
+            changes += gone(goods.rows[item]);
+            changed += goods.items[item].article;
+        }
+    for (const QString &article : std::as_const(changed)) // gifts follow what is bought, up and down
+        renewGifts(goods, article, changes, last);
+
+    try {
+        m_written = m_session.database().run(
+            u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
+            "array(select jsonb_array_elements_text(cast(:asked as jsonb)))) w"_s,
+            { { u"lshh"_s, m_head.lshh() }, { u"changes"_s, asText(changes) },
+                { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } });
+    } catch (const Refused &refused) {
+        if (!m_rows.isEditing())
+            throw;
+        if (refused.code == u"2" || refused.code == u"6")
+            throw Withdrawn(refused.text + u'\n' + nameOf(m_rows.values()));
+        throw FieldRefused(u"shl"_s, refused.text);
+    }
+    const Rows::Row first = m_written.first();
+    if (const QString told = first.text(u"told"); !told.isEmpty() && !m_told.contains(told)) {
+        m_told += told;
+        m_counter.warn(told);
+    }
+    if (const QString spread = first.text(u"spread"); !spread.isEmpty())
+        m_counter.hint(u"一个批号数量不足，请按批号取货：%1"_s.arg(spread));
+    if (!m_rows.isEditing())
+        show();
+}
+
+QJsonObject BillLines::gone(int row) const
+{
+    return { { u"plh"_s, m_rows.valueAt(row, u"plh").toInt() }, { u"shl"_s, 0 } };
+}
+
+void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const
+{
+    double given = 0;
+    QJsonArray old;
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (isGiven(row) && m_rows.textAt(row, u"spid") == article) {
+            given += m_rows.valueAt(row, u"shl").toDouble();
+            old += gone(row);
+        }
+    const auto gift = std::ranges::find_if(
+        goods.bill.gifts, [&](const Priced &each) { return goods.items[each.item].article == article; });
+    const bool hasGift = gift != goods.bill.gifts.end();
+    if (rounded(given) == (hasGift ? gift->pieces : 0))
+        return;
+    for (const QJsonValue &each : std::as_const(old))
+        changes += each;
+    if (!hasGift)
+        return;
+    changes += with(with(lineAt(goods.rows[gift->item]), lineOf(*gift)),
+        { { u"plh"_s, ++last }, { u"ysje"_s, 0 }, { u"cxfabh"_s, QString() }, { u"msfx_tracecode"_s, QString() },
+            { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s } });
+}
+
+void BillLines::show()
+{
+    const int number = m_rows.integer(u"plh");
+    m_rows.follow(m_written);
+    m_rows.locate({ { u"plh"_s, number } });
+}

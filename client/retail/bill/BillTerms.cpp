@@ -1,0 +1,105 @@
+#include "client/retail/bill/BillTerms.h"
+
+#include "client/retail/bill/RetailProfile.h"
+#include "client/shell/Session.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// In the order of their fields.
+Article articleOf(const QJsonValue &said)
+{
+    const auto number = [](const QJsonValue &of, const QString &name) { return of[name].toDouble(); };
+    Article article{ number(said, u"list"_s), number(said, u"member"_s), number(said, u"day"_s),
+        said[u"joinsCardRate"].toBool(), said[u"isSpecial"].toBool(), said[u"isHerb"].toBool() };
+    for (const QJsonValue &each : said[u"promotions"].toArray())
+        article.promotions += { each[u"kind"].toInt(), number(each, u"price"_s), number(each, u"quantity"_s),
+            number(each, u"amount"_s), number(each, u"gift"_s), number(each, u"rate"_s), each[u"from"].toString(),
+            each[u"until"].toString(), each[u"name"].toString() };
+    for (const QJsonValue &each : said[u"limits"].toArray())
+        (each[u"cxts"].toInt() > 0 ? article.daysLimit : article.dayLimit) = Limit{ each[u"cxts"].toInt(),
+            number(each, u"quantity"_s), number(each, u"cxjg"_s), number(each, u"bought"_s), each[u"last"].toString() };
+    const QVariantMap bundles = said[u"bundles"].toObject().toVariantMap();
+    for (auto bundle = bundles.begin(); bundle != bundles.end(); ++bundle)
+        for (const QVariantMap parts = bundle->toMap(); const QString &part : parts.keys())
+            article.bundles[bundle.key()][part]
+                = { parts[part].toMap()[u"pieces"_s].toDouble(), parts[part].toMap()[u"price"_s].toDouble() };
+    return article;
+}
+
+} // namespace
+
+BillTerms::BillTerms(const Session &session, const RetailProfile &profile)
+    : m_session(session)
+    , m_said{ { u"givesPartsOfGifts"_s, profile.givesPartsOfGifts } }
+{
+}
+
+void BillTerms::begin()
+{
+    forget();
+    m_said.remove(u"time");
+}
+
+bool BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
+{
+    const QJsonObject who{ { u"card"_s, buyer.cardId }, { u"rate"_s, buyer.rate }, { u"level"_s, buyer.level },
+        { u"doctorRate"_s, buyer.doctorRate ? QJsonValue(*buyer.doctorRate) : QJsonValue() } };
+    const int edition // neither part goes back
+        = int(m_session.now().date().toJulianDay()) + m_session.database().notices(u"remembered"_s);
+    const bool hasChanged = std::exchange(m_edition, edition) != edition;
+    if (hasChanged || who != m_said[u"buyer"].toObject())
+        forget();
+    if (hasChanged || !m_said.contains(u"time"))
+        m_said[u"time"] = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s);
+    m_said[u"buyer"] = who;
+    m_said[u"lowestMemberPriceWins"] = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
+    QJsonObject known = m_said[u"articles"].toObject();
+    QJsonArray unknown;
+    for (const QString &article : articles)
+        if (!known.contains(article))
+            unknown += article;
+    if (!unknown.isEmpty()) {
+        const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
+        const Rows said
+            = m_session.database().run(u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
+                                       u"as jsonb))), :card, :level, "
+                                       ":day, :fdbs) as text) as said"_s,
+                { { u"articles"_s, QString::fromUtf8(QJsonDocument(unknown).toJson(QJsonDocument::Compact)) },
+                    { u"card"_s, buyer.cardId },
+                    { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
+                    { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id } });
+        const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
+        for (auto article = news.begin(); article != news.end(); ++article)
+            known[article.key()] = *article;
+        m_said[u"articles"] = known;
+    }
+    m_terms = read(m_said);
+    return hasChanged;
+}
+
+QString BillTerms::kept() const
+{
+    const QByteArray all = QJsonDocument(m_said).toJson(QJsonDocument::Compact);
+    return all.contains("\"promotions\"") || all.contains("\"bundles\"") ? QString::fromUtf8(all) : QString();
+}
+
+Terms BillTerms::read(const QJsonObject &said)
+{
+    const QJsonObject who = said[u"buyer"].toObject();
+    Terms terms{ .buyer
+        = { .cardId = who[u"card"].toString(), .rate = who[u"rate"].toDouble(), .level = who[u"level"].toString() },
+        .time = said[u"time"].toString(),
+        .lowestMemberPriceWins = said[u"lowestMemberPriceWins"].toBool(),
+        .givesPartsOfGifts = said[u"givesPartsOfGifts"].toBool() };
+    if (who[u"doctorRate"].isDouble())
+        terms.buyer.doctorRate = who[u"doctorRate"].toDouble();
+    const QJsonObject articles = said[u"articles"].toObject();
+    for (auto article = articles.begin(); article != articles.end(); ++article)
+        terms.articles[article.key()] = articleOf(*article);
+    return terms;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "client/retail/bill/BillPrice.h"
+
+#include <QJsonObject>
+
+struct RetailProfile;
+class Session;
+
+// What the prices of a bill hang on, read once for each article: until the shop changes something, another day begins
+// or somebody else buys. What runs when the bill begins holds for all of it.
+class BillTerms
+{
+public:
+    BillTerms(const Session &session, const RetailProfile &profile);
+
+    void begin(); // another bill
+    void forget() { m_said.remove(u"articles"); } // other bills may have used up what members get at a low price
+    // Asks for those that it doesn't know yet. True when the shop has changed something since the last time.
+    bool know(const QSet<QString> &articles, const Buyer &buyer);
+    const Terms &terms() const { return m_terms; }
+
+    QString kept() const; // with a sale, for its refunds; nothing when nothing was on offer
+    static Terms read(const QJsonObject &kept);
+
+private:
+    const Session &m_session;
+    QJsonObject m_said; // as the database says it, and kept()
+    Terms m_terms;
+    int m_edition = 0; // of the shop's offers
+};

@@ -1,0 +1,50 @@
+-- Writes what has changed in the lines of an open bill, by their numbers: a new one says all, one without pieces goes. Then each
+-- has a batch, its cost and its amounts. Answers all lines, what is to be told of the stock of the goods that are `asked` for, and
+-- which batches give what one alone doesn't hold. Refuses what the stock doesn't allow.
+create or replace function write_till_lines(lshh text, changes jsonb, asked text[] default '{}')
+returns table (line tmp_pos_mxls, told text, spread text)
+language plpgsql as $$
+declare
+    changed constant integer[] := array(select c.plh from jsonb_to_recordset(changes) c(plh integer));
+    each record;
+begin
+    insert into tmp_pos_mxls (lshh, plh) -- with the table's defaults
+    select write_till_lines.lshh, c.plh from unnest(changed) c(plh)
+    where not exists (select from tmp_pos_mxls l where (l.lshh, l.plh) = (write_till_lines.lshh, c.plh));
+    with now as (
+        delete from tmp_pos_mxls l using jsonb_array_elements(changes) c(change)
+        where (l.lshh, l.plh) = (write_till_lines.lshh, cast(c.change ->> 'plh' as integer))
+        returning jsonb_populate_record(l, jsonb_strip_nulls(c.change)) as line)
+    insert into tmp_pos_mxls select (n.line).* from now n where (n.line).shl <> 0;
+
+    for each in select l.RowID, b.* from tmp_pos_mxls l left join lateral (select * from till_batches(l.spid) limit 1) b on true
+                where l.lshh = write_till_lines.lshh and l.plh = any (changed) and concat(l.GuidPiCi, l.hw) = ''
+                  and coalesce(l.jingd, '') <> '联营' loop
+        if each.hw is null then
+            perform refuse(2, '没有此商品，不能销售');
+        elsif each.CurrentState <> '合格' then
+            perform refuse(6, '此商品已经被锁定,不能销售,请联系质管部处理!');
+        end if;
+        update tmp_pos_mxls l set (GuidPiCi, pihao, sxrq, hw) = (each.GuidPiCi, each.pihao, each.sxrq, each.hw) where l.RowID = each.RowID;
+    end loop;
+    update tmp_pos_mxls l set chbdj = unit_cost(l.spid, l.hw, l.GuidPiCi) where l.lshh = write_till_lines.lshh and l.plh = any (changed);
+    perform price_till_line(lshh, c) from unnest(changed) c;
+
+    for each in select v.*, trim(both E'\n' from v.message || E'\n' || v.detail) as text
+                from tmp_pos_mxls l
+                cross join lateral (select case when l.is_xuanpihao = '是' then l.GuidPiCi else '' end as GuidPiCi,
+                                           case when l.is_xuanpihao = '是' then l.hw else '' end as hw,
+                                           case when l.is_xuanpihao = '是' then l.pihao else '' end as pihao) lot -- else others may have the rest
+                cross join lateral SBP_ls_dj_field_verify(l.lshh, '', '', '', '', '', 'shl', l.spid, lot.GuidPiCi, l.plh, l.shl, l.dj,
+                                                          l.lshj, lot.hw, lot.pihao, '') v
+                where l.lshh = write_till_lines.lshh and l.spid = any (asked) and coalesce(l.jingd, '') <> '联营'
+                  and l.MaxSaleVolume = 0 and v.code < 2 order by v.code desc loop
+        if each.code = 1 then
+            perform refuse(5, each.text);
+        end if;
+        told := each.text;
+    end loop;
+    spread := spread_till_lines(lshh);
+    return query select l, write_till_lines.told, write_till_lines.spread from tmp_pos_mxls l
+                 where l.lshh = write_till_lines.lshh order by l.plh, l.RowID;
+end $$;
