@@ -61,3 +61,13 @@ update cwk c set is_fpwc = '否'
 where c.is_fpwc = '是' and c.is_chonghong = '是'
   and exists (select from ywmxk l where l.djbh = c.djbh
               group by coalesce(nullif(l.chonghRowGuid, ''), l.RowGuid) having sum(l.shl - l.yikfapsl) <> 0);
+
+-- Price officers had no codes, and an article's shelf stood in two places that didn't know each other.
+update Base_Info_wjy o set wjyCode = 'WJ' || to_char(n.place, 'fm000')
+from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n where n.wjyID = o.wjyID and o.wjyCode = '';
+insert into jwh_vs_spid (jwhID, spid)
+select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
+where g.jwh <> '' and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
+update spkfk g set jwh = s.jwhName
+from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
+where s.spid = g.spid and g.jwh = '';
