@@ -71,3 +71,26 @@ where g.jwh <> '' and not exists (select from jwh_vs_spid v where (v.jwhID, v.sp
 update spkfk g set jwh = s.jwhName
 from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
 where s.spid = g.spid and g.jwh = '';
+
+-- Codes that were made with another reading of a word: nobody found the goods by them.
+do $$
+declare
+    named text[];
+begin
+    foreach named slice 1 in array array[['spkfk', 'spid', 'spmch'], ['mchk', 'dwbh', 'dwmch'], ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
+        execute format($f$
+            update %1$I t set zjm = s.code
+            from (select k.%2$I as id, string_agg(case when lower(l.letter) = m.wrong then m.meant else l.letter end, '' order by c.place) as code
+                  from %1$I k
+                  cross join string_to_table(regexp_replace(k.%3$I, '\s', '', 'g'), null) with ordinality as c(word, place)
+                  cross join lateral (select substr(k.zjm, cast(c.place as integer), 1) as letter) l
+                  left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'), ('咯', 'g', 'l'),
+                                    ('弹', 'd', 't'), ('藏', 'c', 'z'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
+                       m(word, wrong, meant) on m.word = c.word
+                  where k.%3$I ~ '[咳长炔曾膀咯弹藏茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
+                    and length(k.zjm) = length(regexp_replace(k.%3$I, '\s', '', 'g'))
+                  group by k.%2$I) s
+            where t.%2$I = s.id and t.zjm <> s.code
+            $f$, named[1], named[2], named[3]);
+    end loop;
+end $$;
