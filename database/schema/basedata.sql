@@ -76,7 +76,7 @@ create table if not exists spkfk (
     jingd text default '',  -- 联营 = on consignment
     is_hysp text default '否',  -- 是 = members pay huiytj
     IsNo_Card_zhksp text default '是',  -- 是 = discount cards count
-    isno_pchfxs text default '否',  -- 是 = on prescription only
+    isno_pchfxs text default '',    -- 是 = on prescription only; see prescribe_by_class
     MaxSaleVolume quantity default 0,  -- 0 = no limit
     huiytj2 price default 0,  -- price for the second member level
     huiytj3 price default 0,  -- price for the third

@@ -94,3 +94,6 @@ begin
             $f$, named[1], named[2], named[3]);
     end loop;
 end $$;
+
+-- Prescription drugs for which nobody had said so were sold freely.
+update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
