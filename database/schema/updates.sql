@@ -72,6 +72,16 @@ update spkfk g set jwh = s.jwhName
 from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
 where s.spid = g.spid and g.jwh = '';
 
+-- 0.88 was meant as 88 %, and sold at less than one.
+update S_ConfigList set ChildItemInputValue = trim_scale(cast(ChildItemInputValue as numeric) * 100)
+where ChildItemName = '会员日全场折扣扣率' and ChildItemInputValue ~ '^0?\.[1-9]\d?$';
+update gsetup set shurz = trim_scale(cast(shurz as numeric) * 100)
+where shezmc in ('缺省税率', '零售价最低折扣率', '零售中药最低折扣率') and shurz ~ '^0?\.(0[1-9]|[1-9]\d?)$';
+
+-- Codes that anybody could read in the list of settings and in the log opened nothing: they are to be set anew.
+update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令' and ChildItemInputValue not like 'pbkdf2$%';
+update S_Logs set UserOperation = '系统信息/资料隐藏授权口令' where UserOperation like '系统信息/资料隐藏授权口令:%';
+
 -- Codes that were made with another reading of a word: nobody found the goods by them.
 do $$
 declare

@@ -52,10 +52,10 @@ template <typename Question> auto TFileTransfer::answerTo(Question question)
 
 std::optional<TFileTransfer::Node> TFileTransfer::locateNode()
 {
-    return answerTo([connection = UserConnection.data(),
-                        node = byProxy() ? UserConnection->UserNodeId() : TargetNodeId()] {
-        return connection->LocateNode(node);
-    });
+    return answerTo(
+        [connection = UserConnection.data(), node = byProxy() ? UserConnection->UserNodeId() : TargetNodeId()] {
+            return connection->LocateNode(node);
+        });
 }
 
 std::optional<TParcel> TFileTransfer::runTask(int id, const QList<TaskGoods> &goods, int timeout)

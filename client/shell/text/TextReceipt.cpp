@@ -53,8 +53,7 @@ struct Format
 
 Format formatOf(const QString &text)
 {
-    static const QRegularExpression placeholder(
-        u"(?<!%)(?:%%)*\\K%(-?)(\\d{0,3})(?:\\.(\\d{1,2}))?([a-zA-Z])"_s);
+    static const QRegularExpression placeholder(u"(?<!%)(?:%%)*\\K%(-?)(\\d{0,3})(?:\\.(\\d{1,2}))?([a-zA-Z])"_s);
     const auto plain = [](QString around) { return around.replace(u"%%"_s, u"%"_s); };
     const QRegularExpressionMatch match = placeholder.match(text);
     if (!match.hasMatch())
