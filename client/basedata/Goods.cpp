@@ -125,6 +125,7 @@ void forgetPacks(Session &session, const QString &spid)
 
 // --- commands ---
 
+// What a platform knows it by stays with the article that it is copied from.
 void addCopy(TPublicInfo &list)
 {
     if (list.rows().text(u"spid").isEmpty())
@@ -133,17 +134,16 @@ void addCopy(TPublicInfo &list)
     Dataset source(session.database());
     list.table().openOne(source, list.rows().text(u"spid"));
     list.addFilled([&](Dataset &row) {
-        row.copyRow(source, { u"spid"_s, u"spbh"_s });
+        row.copyRow(source,
+            { u"spid"_s, u"spbh"_s, u"cpbs"_s, u"msfx_ProductCode"_s, u"drug_ent_base_info_id"_s,
+                u"msfx_IsNo_HintTraceCode"_s });
         row.set({ { u"zjm"_s, GetPinyinInitials(source.text(u"spmch")) }, { u"chbjs"_s, costing(session) } });
     });
 }
 
 QList<Command> commands(TPublicInfo &list)
 {
-    const Approvals drugs{ .table = u"GSP_ShouYingYaoPin_Info"_s,
-        .layout = u"ShangPin_shouyingyp"_s,
-        .title = u"首营药品审批表"_s,
-        .condition = u"is_gsp = '否' and GSP_Agree_QS = '是'"_s };
+    const Approvals drugs{ u"GSP_ShouYingYaoPin_Info"_s, u"ShangPin_shouyingyp"_s, u"首营药品审批表"_s };
     return { { .caption = u"提取首营商品建档(F6)"_s,
                  .work = [&list, drugs] { addFromApproval(list, drugs); },
                  .startsGroup = true },
@@ -160,9 +160,9 @@ void showBranchPrices(TPublicInfo &list)
 
 void assignOfficers(TPublicInfo &list)
 {
-    list.session().database().call(u"base_mllgxwjy"_s);
+    const int given = list.session().database().call(u"base_mllgxwjy"_s).first().value(0).toInt();
     list.rows().refresh();
-    tell(&list, u"更新成功！"_s, Sign::Info);
+    tell(&list, u"更新成功！%1 个商品换了物价员"_s.arg(given), Sign::Info);
 }
 
 void addOriginSearch(TPublicInfo &list)

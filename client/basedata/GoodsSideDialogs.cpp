@@ -151,9 +151,10 @@ void TInfo_BaseShpzl_gaoji::addKind(const Kind &kind)
 void TInfo_BaseShpzl_gaoji::checkCode()
 {
     const QString code = m_session.setting(u"系统信息"_s, u"资料隐藏授权口令"_s);
-    if (code.isEmpty() || !passwordFits(code, RzEdit1->text())) {
+    if (!passwordFits(code, RzEdit1->text())) {
         RzEdit1->selectAll();
-        throw Refused(u"口令错误,请重新输入"_s);
+        throw Refused(code.isEmpty() ? u"口令错误：还没有设置口令，请先在系统设置里填写“资料隐藏授权口令”"_s
+                                     : u"口令错误,请重新输入"_s);
     }
     tell(this, u"口令正确,欢迎光临！"_s, Sign::Info);
     m_kinds->show();

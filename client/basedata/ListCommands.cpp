@@ -13,7 +13,8 @@ void addFromApproval(TPublicInfo &list, const Approvals &approvals)
     Database &database = list.session().database();
     const MasterTable &table = list.table();
     Dataset approved(database);
-    approved.open(u"select * from %1 where %2 order by djbh desc"_s.arg(approvals.table, approvals.condition));
+    approved.open(
+        u"select * from %1 where is_gsp = '否' and GSP_Agree_QS = '是' order by djbh desc"_s.arg(approvals.table));
     if (!pickRecord(&list, list.session(), approved, approvals.layout, approvals.title))
         return;
     list.addFilled(

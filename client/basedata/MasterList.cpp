@@ -11,7 +11,9 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Tree.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QShortcut>
@@ -73,6 +75,11 @@ void TPublicInfo::fillGrid()
     m_grid->setDataset(&m_rows);
     applyLayout(*m_grid, m_session, keptLayout());
     m_grid->changeColumn(m_table.keyColumn(), [](GridColumn &column) { column.visible = false; });
+    // The filter row looks through the rows that are there: who goes to it gets all.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, const QWidget *now) {
+        if (m_isPart && m_grid->isAncestorOf(now) && qobject_cast<QHeaderView *>(now->parentWidget()))
+            guarded(this, [this] { find(m_wanted->text()); });
+    });
     m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
 }
 
@@ -194,12 +201,14 @@ void TPublicInfo::showClass()
     guarded(this, [&] {
         m_table.openClass(m_rows, current);
         m_shownClass = current.id;
+        m_isPart = false;
     });
 }
 
 void TPublicInfo::showAll()
 {
     m_shownClass.clear();
+    m_isPart = false;
     m_table.openAll(m_rows);
 }
 
@@ -216,13 +225,15 @@ void TPublicInfo::find(const QString &text, int atMost)
 
 void TPublicInfo::showWhetherAll(int atMost)
 {
-    if (atMost > 0 && m_rows.count() == atMost)
+    m_isPart = atMost > 0 && m_rows.count() == atMost;
+    if (m_isPart)
         m_grid->setFooterNote(u"只显示前%1条，按回车显示全部"_s.arg(atMost));
 }
 
 void TPublicInfo::showWhere(const QString &condition, const Values &values)
 {
     m_shownClass.clear();
+    m_isPart = false;
     m_table.openWhere(m_rows, condition, values);
 }
 
@@ -301,6 +312,7 @@ void TPublicInfo::enter(const RecordEntry &entry)
             return;
     }
     m_shownClass.clear();
+    m_isPart = true;
     m_table.openOne(m_rows, id);
 }
 

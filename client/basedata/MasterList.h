@@ -62,6 +62,7 @@ private:
     QWidget *m_classes = nullptr;
     Tree *m_tree = nullptr;
     QString m_shownClass; // whose rows are listed; empty when they are chosen otherwise
+    bool m_isPart = false; // there are more than those listed
     Grid *m_grid;
     Commands m_menu;
     QHBoxLayout *m_bottom = nullptr;

@@ -230,9 +230,10 @@ void MasterTable::refuseRates(const Dataset &row) const
             u"select %1 from %2 where %3 = :id"_s.arg(quotedName(rate), quotedName(name()), quotedName(m_key)),
             { { u"id"_s, row.text(m_key) } });
         const QString now = row.text(rate);
-        const bool isNone = now.isEmpty() || (rate == u"koul" && row.number(rate) == 100);
+        const bool isNone = now.isEmpty() || (rate == u"koul" && row.number(rate) == 100)
+            || (rate == u"xsxde" && row.number(rate) == 0);
         if (stored.isEmpty() ? !isNone : now != stored.first().text(rate))
-            throw Refused(u"您没有打折权限，不能更改折扣率和会员等级!"_s);
+            throw Refused(u"您没有权限更改折扣率、会员等级或赊销限额!"_s);
     }
 }
 

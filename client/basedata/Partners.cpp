@@ -46,11 +46,9 @@ void onOpened(TPublicInfo &list)
 QList<Command> commands(TPublicInfo &list)
 {
     const Approvals suppliers{ u"GSP_ShouYingQiYe_Info"_s, u"DanWei_shouyingqy"_s, u"首营企业审批表"_s };
-    const Approvals customers{ u"GSP_KeHuZiZhi_Info"_s, u"DanWei_KeHuZiZhi"_s, u"客户资质审核表"_s };
     return { { .caption = u"提取首营企业建档(F6)"_s,
-                 .work = [&list, suppliers] { addFromApproval(list, suppliers); },
-                 .startsGroup = true },
-        { .caption = u"提取客户资质建档(F7)"_s, .work = [&list, customers] { addFromApproval(list, customers); } } };
+        .work = [&list, suppliers] { addFromApproval(list, suppliers); },
+        .startsGroup = true } };
 }
 
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)

@@ -25,7 +25,8 @@ void takeLogin(Session &session, const QString &id)
 // Another branch becomes head office in place of the own shop, as which every new one begins.
 bool takesOver(Session &session, const Dataset &row)
 {
-    return session.branch().isHeadOffice && row.isYes(u"IsNo_ZongDian") && !row.isYes(u"IsNo_BenDian");
+    return session.branch().isHeadOffice && row.isYes(u"IsNo_ZongDian") && !row.isYes(u"IsNo_BenDian")
+        && row.text(u"fdbs") != session.branch().id;
 }
 
 void askForHeadOffice(Session &session, const Dataset &row)
@@ -51,16 +52,16 @@ void checkBranch(Session &session, Dataset &row)
     const Rows answer = session.database().run(uR"(
         select exists (select from Chain_Info_FenDian where fdID <> :id and fdbs = :mark) as istaken,
             exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_BenDian = '是' and :own = '是') as hasown,
-            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是' and :main = '是') as hasmain)"_s,
-        { { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark }, { u"own"_s, row.text(u"IsNo_BenDian") },
-            { u"main"_s, row.text(u"IsNo_ZongDian") } });
+            exists (select from Chain_Info_FenDian where fdID <> :id and IsNo_ZongDian = '是') as hasmain)"_s,
+        { { u"id"_s, row.text(u"fdID") }, { u"mark"_s, mark }, { u"own"_s, row.text(u"IsNo_BenDian") } });
     const Rows::Row found = answer.first();
     if (found.value(u"istaken").toBool())
         throw Refused(u"分店标识 %1 已被另一家分店使用，请重新填写！"_s.arg(mark));
     if (found.value(u"hasown").toBool())
         throw Refused(u"连锁店信息表里本店不能大于1个"_s);
-    if (found.value(u"hasmain").toBool())
-        throw Refused(u"连锁店信息表里总店不能大于1个"_s);
+    if (found.value(u"hasmain").toBool() == row.isYes(u"IsNo_ZongDian"))
+        throw Refused(row.isYes(u"IsNo_ZongDian") ? u"连锁店信息表里总店不能大于1个"_s
+                                                  : u"总店只能由另一家接替：请在那一家填写“是否总店”"_s);
 }
 
 void addFromStaff(TPublicInfo &list)

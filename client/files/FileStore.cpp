@@ -33,11 +33,12 @@ QString nameIn(const QString &place)
     return place.section(separators, -1);
 }
 
-// Of a file in the shared folder; empty when there is none.
+// Of a file in the shared folder; empty when there is none. E:\picture and \\server\share, from older programs, are
+// none.
 QString pathOf(const Session &session, const QString &name)
 {
     const QString folder = session.setting(u"服务器图片管理"_s, u"图片存储路径"_s);
-    return folder.isEmpty() ? QString() : QDir::fromNativeSeparators(folder) + u"/file/"_s + name;
+    return QDir::isAbsolutePath(folder) ? folder + u"/file/"_s + name : QString();
 }
 
 QByteArray read(const QString &path)

@@ -30,7 +30,7 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
         { { u"level"_s, session.user().level } });
     m_certificates.open(u"select danwbh, dwmch, CertificateName, validuntil, DaoQiTianShu from GSP_danwei_zhengzhao_yj "
                         "order by danwbh, CertificateName"_s);
-    addPage(u"商品效期预警"_s, u"商品效期预警:180内天效期商品,联系质管部处理!"_s, m_goods, u"sxrq180"_s);
+    addPage(u"商品效期预警"_s, u"商品效期预警:180天内效期商品,联系质管部处理!"_s, m_goods, u"sxrq180"_s);
     addPage(u"往来单位资质预警"_s, u"往来单位资质效期预警:60天内近效期往来单位资质,联系质管部处理!"_s, m_certificates,
         u"danweizhengzhao60"_s);
     content()->addWidget(m_pages);

@@ -59,10 +59,12 @@ void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate
     }
     session.database().transaction([&] {
         days.store();
-        session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(koul));
+        if (rate.hasChanges()) // else a newer one stays
+            session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(koul));
         session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, koul } });
     });
     days.setStored();
+    rate.setText(session.setting(u"零售控制"_s, u"会员日全场折扣扣率"_s));
     rate.setStored();
     tell(at, u"会员日打折方案保存成功!"_s, Sign::Info);
 }
@@ -180,7 +182,7 @@ QWidget *memberDays(Session &session)
     strip.addSpacing(look::fieldGap);
     strip.addWidget(look::makeLabel(u"会员日全场扣率"_s));
     strip.addWidget(rate);
-    strip.addWidget(look::makeLabel(u"折"_s));
+    strip.addWidget(look::makeLabel(u"%"_s));
     strip.addSpacing(look::fieldGap);
     strip.addWidget(new SettingBox(session, u"会员日折扣价高于会员价使用会员价"_s));
     strip.addStretch();

@@ -295,7 +295,7 @@ void keepLayout(Grid &grid, Session &session, const KeptLayout &layout)
 void storeLayout(Grid &grid, Session &session, const KeptLayout &layout)
 {
     keepLayout(grid, session, layout);
-    tell(&grid, u"网格字体宽度颜色大小保存完成,方案号为:"_s + layout.name, Sign::Info);
+    tell(&grid, u"网格字体宽度颜色大小保存完成"_s, Sign::Info);
 }
 
 void ApplyFldListCaptions(Grid &grid, Session &session)

@@ -36,6 +36,8 @@ bool mayBackUp(const Session &session) { return hasInMenu(session, u"FrmSystemOp
 
 QStringList withheldRates(const Session &session, const QString &table)
 {
+    if (table.compare(u"mchk", Qt::CaseInsensitive) == 0)
+        return hasInMenu(session, u"FrmDanWei_yfk"_s) ? QStringList() : QStringList{ u"xsxde"_s };
     static const QHash<QString, QStringList> rates{ { u"base_info_card"_s, { u"koul"_s, u"MemberLevel"_s } },
         { u"base_info_yishi"_s, { u"koul"_s } } };
     const QStringList columns = rates.value(table.toLower());

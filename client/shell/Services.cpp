@@ -224,7 +224,13 @@ void placeService(const QString &service, const QString &place)
 
 QString simulationNote(const QString &service)
 {
-    return placeOf(service).isSimulated ? u"模拟服务：没有连接外部平台"_s : QString();
+    static const QHash<QString, QString> addresses{ { payments, u"支付服务地址"_s },
+        { u"VZ_DurUdurir"_s, u"追溯平台地址"_s }, { u"VZ_CloudGetInfo"_s, u"云资料地址"_s } };
+    if (!placeOf(service).isSimulated)
+        return {};
+    const QString address = addresses.value(service);
+    return u"模拟服务：没有连接外部平台"_s
+        + (address.isEmpty() ? QString() : u"，请先在系统设置里填写“%1”"_s.arg(address));
 }
 
 void setServiceLog(const std::function<void(const QString &line)> &log) { serviceLog() = log; }

@@ -140,6 +140,8 @@ public:
         m_form->setFixedHeight(7 * look::dialogStep + 3 * look::dialogEdge);
         setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { store(); }, .isMain = true },
             { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
+        addStrip().addWidget(
+            look::makeLabel(u"这里只保存接口资料：本软件现在不向外发送数据，自动同步也不起作用。"_s, look::Text::Note));
         add(m_form);
         setFocusProxy(m_form->field(u"appID")->widget());
         keepTyped(m_form->fields());

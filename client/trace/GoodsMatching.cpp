@@ -228,15 +228,21 @@ bool GoodsMatching::isShared(const QString &product) const
                 .isEmpty();
 }
 
+// A drug is one article: the one that it was matched with last.
 void GoodsMatching::storeMatch(const Values &values, bool isNew) const
 {
+    const NodeDatabase::Statement others{ uR"(
+        update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', msfx_IsNo_HintTraceCode = '否'
+        where spid <> :spid
+            and (msfx_ProductCode = :product or drug_ent_base_info_id = nullif(:drug_ent_base_info_id, '')))"_s,
+        values };
     const QString goods = uR"(
         update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,
             physic_type_desc = :physic_type_desc, prepn_type_desc = :prepn_type_desc, package_level = :package_level,
             drug_ent_base_info_id = :drug_ent_base_info_id, msfx_IsNo_HintTraceCode = '是'%1
         where spid = :spid)"_s;
     // Receipts that are being entered know it at once.
-    QList<NodeDatabase::Statement> shop{ { goods.arg(QString()), values },
+    QList<NodeDatabase::Statement> shop{ others, { goods.arg(QString()), values },
         { u"update tmp_dj_JHG112 set drug_ent_base_info_id = :drug_ent_base_info_id where spid = :spid"_s, values } };
     const QList<NodeDatabase::Statement> drug{ { u"delete from msfx_Goods where msfx_ProductCode = :product"_s,
                                                    values },
@@ -249,7 +255,7 @@ void GoodsMatching::storeMatch(const Values &values, bool isNew) const
     if (!m_shared.isRemote())
         return m_shop.run(shop + drug, u"执行更新语句失败User"_s);
     m_shop.run(shop, u"执行更新语句失败User"_s);
-    QList<NodeDatabase::Statement> shared{ { goods.arg(u", LastModifyDateTime = :now"_s), values } };
+    QList<NodeDatabase::Statement> shared{ others, { goods.arg(u", LastModifyDateTime = :now"_s), values } };
     m_shared.run(isNew ? shared + drug : shared, u"执行更新语句失败Root"_s);
 }
 

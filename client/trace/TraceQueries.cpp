@@ -108,7 +108,7 @@ QueryKind deliveries(Session &session)
 {
     return askedFor(session, u"查询本企业上游企业出库单据信息"_s, shippedToUs, uR"(
         select case when exists (select from spkfk g where g.drug_ent_base_info_id = l.drug_ent_base_info_id
-                                 and g.drug_ent_base_info_id <> '') then '是' else '否' end as IsNo_CheckCode, l.*
+                                 and g.drug_ent_base_info_id <> '' and g.beactive = '是') then '是' else '否' end as IsNo_CheckCode, l.*
         from msfx_lsyd_listupout l where l.clientid = :clientid order by l.bill_code)"_s,
         u"msfx_lsyd_listupout"_s, u"50"_s);
 }

@@ -18,6 +18,9 @@ begin
         ('counted', 'counted_digits', 'value >= 0 and value = round(value, 2)', '实盘数量 %s 不能小于零，最多两位小数'),
         ('amount', 'amount_digits', 'value = round(value, 2)', '金额 %s 最多两位小数'),
         ('price', 'price_sign', 'value >= 0', '单价 %s 不能小于零'),
+        ('unsigned', 'unsigned_sign', 'value >= 0', '%s 不能小于零'),
+        ('celsius', 'celsius_range', 'value between -90 and 60', '温度 %s ℃ 填写有误'),
+        ('humidity', 'humidity_range', 'value between 0 and 100', '相对湿度 %s%% 不在 0 到 100 之间'),
         ('rate', 'rate_range', 'value between 1 and 100', '折扣率 %s 不在 1 到 100 之间：100 不打折，88 是八八折') loop
         if to_regtype(kind) is null then
             execute format('create domain %I as numeric', kind);

@@ -76,7 +76,7 @@ create table if not exists spkfk (
     jingd text default '',  -- 联营 = on consignment
     is_hysp text default '否',  -- 是 = members pay huiytj
     IsNo_Card_zhksp text default '是',  -- 是 = discount cards count
-    isno_pchfxs text default '否',  -- 是 = on prescription only
+    isno_pchfxs text default '',    -- 是 = on prescription only; see prescribe_by_class
     MaxSaleVolume quantity default 0,  -- 0 = no limit
     huiytj2 price default 0,  -- price for the second member level
     huiytj3 price default 0,  -- price for the third
@@ -158,7 +158,7 @@ create table if not exists mchk (
     PublicCloudUploadState text default '',
     ywy text default '',
     ghxde numeric(14, 2) default 0,
-    xsxde numeric(14, 2) default 0,  -- credit limit, 0 = none
+    xsxde unsigned default 0,  -- credit limit, 0 = none
     cgyfkye numeric(14, 2) default 0,  -- paid in advance to the supplier
     xsyfkye numeric(14, 2) default 0,  -- paid in advance by the customer
     yshye numeric(14, 2) default 0,  -- owed by the customer
@@ -205,13 +205,6 @@ create table if not exists lsdtxb (
     zjm text default ''
 );
 comment on table lsdtxb is 'Counterparts of transfers inside the firm';
-
-create table if not exists GSP_KeHuZiZhi_Info (
-    djbh text primary key,
-    is_gsp text default '否',
-    dwmch text default ''
-);
-comment on table GSP_KeHuZiZhi_Info is 'Approved customer qualifications that wait to become partners';
 
 create table if not exists huoweizl (
     hw text primary key,
@@ -340,9 +333,21 @@ create table if not exists Info_banzu (
 comment on table Info_banzu is 'Teams at the tills';
 
 create table if not exists Base_Info_wjy (
-    wjy text primary key,
+    wjyID text default gen_random_uuid()::text primary key,
+    wjyCode text default '',
+    wjy text default '',
+    zjm text default '',
     from_mll numeric default 0,  -- margin in percent, from here
-    to_mll numeric default 0  -- to below this
+    to_mll numeric default 0,  -- to below this
+    beactive text default '是',
+    yishj text default '否',
+    fdbs text default '',
+    GuidLock text default '',
+    FlfaID text default '',
+    CreateDateTime timestamp(0) default localtimestamp,
+    CreateUser text default '',
+    LastModifyDateTime timestamp(0) default localtimestamp,
+    LastModifyUser text default ''
 );
 comment on table Base_Info_wjy is 'Price officers, each for a band of margins';
 

@@ -201,11 +201,11 @@ create table if not exists GSP_kfwsd (
     rq text default '',
     ShbName text default '',
     CheckTime text default '',
-    WenDu numeric default 0,
-    ShiDu numeric default 0,
+    WenDu celsius default 0,
+    ShiDu humidity default 0,
     CuoShi text default '',
-    WenDu_After numeric,  -- after the measure, if one was taken
-    ShiDu_After numeric,
+    WenDu_After celsius,  -- after the measure, if one was taken
+    ShiDu_After humidity,
     JiLuRen text default '',
     beizhu text default '',
     zjm text default ''

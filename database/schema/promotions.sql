@@ -135,7 +135,7 @@ create table if not exists Base_Info_Gift (
     GiftID text primary key,
     GiftCode text default '',
     GiftName text default '',
-    ExchangeJiFen numeric default 0,
+    ExchangeJiFen unsigned default 0,
     beactive text default '是',
     zjm text default '',
     yishj text default '否',

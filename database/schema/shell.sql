@@ -125,6 +125,17 @@ create table if not exists S_ConfigList (
 );
 comment on table S_ConfigList is 'More settings of the shop';
 
+create table if not exists setting_rule (
+    store text,             -- gsetup, S_ConfigList, or the client's file
+    section text,
+    name text,
+    usual text default '',
+    fits text default '',   -- a pattern for all its values; empty: any
+    says text default '',   -- what they are, for who sets it
+    primary key (store, section, name)
+);
+comment on table setting_rule is 'What a setting may be';
+
 create table if not exists S_ConfigMobilePay (
     PayName text,
     PayType text,

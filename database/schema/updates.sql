@@ -61,3 +61,49 @@ update cwk c set is_fpwc = '否'
 where c.is_fpwc = '是' and c.is_chonghong = '是'
   and exists (select from ywmxk l where l.djbh = c.djbh
               group by coalesce(nullif(l.chonghRowGuid, ''), l.RowGuid) having sum(l.shl - l.yikfapsl) <> 0);
+
+-- Price officers had no codes, and an article's shelf stood in two places that didn't know each other.
+update Base_Info_wjy o set wjyCode = 'WJ' || to_char(n.place, 'fm000')
+from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n where n.wjyID = o.wjyID and o.wjyCode = '';
+insert into jwh_vs_spid (jwhID, spid)
+select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
+where g.jwh <> '' and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
+update spkfk g set jwh = s.jwhName
+from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
+where s.spid = g.spid and g.jwh = '';
+
+-- 0.88 was meant as 88 %, and sold at less than one.
+update S_ConfigList set ChildItemInputValue = trim_scale(cast(ChildItemInputValue as numeric) * 100)
+where ChildItemName = '会员日全场折扣扣率' and ChildItemInputValue ~ '^0?\.[1-9]\d?$';
+update gsetup set shurz = trim_scale(cast(shurz as numeric) * 100)
+where shezmc in ('缺省税率', '零售价最低折扣率', '零售中药最低折扣率') and shurz ~ '^0?\.(0[1-9]|[1-9]\d?)$';
+
+-- Codes that anybody could read in the list of settings and in the log opened nothing: they are to be set anew.
+update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令' and ChildItemInputValue not like 'pbkdf2$%';
+update S_Logs set UserOperation = '系统信息/资料隐藏授权口令' where UserOperation like '系统信息/资料隐藏授权口令:%';
+
+-- Codes that were made with another reading of a word: nobody found the goods by them.
+do $$
+declare
+    named text[];
+begin
+    foreach named slice 1 in array array[['spkfk', 'spid', 'spmch'], ['mchk', 'dwbh', 'dwmch'], ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
+        execute format($f$
+            update %1$I t set zjm = s.code
+            from (select k.%2$I as id, string_agg(case when lower(l.letter) = m.wrong then m.meant else l.letter end, '' order by c.place) as code
+                  from %1$I k
+                  cross join string_to_table(regexp_replace(k.%3$I, '\s', '', 'g'), null) with ordinality as c(word, place)
+                  cross join lateral (select substr(k.zjm, cast(c.place as integer), 1) as letter) l
+                  left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'), ('咯', 'g', 'l'),
+                                    ('弹', 'd', 't'), ('藏', 'c', 'z'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
+                       m(word, wrong, meant) on m.word = c.word
+                  where k.%3$I ~ '[咳长炔曾膀咯弹藏茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
+                    and length(k.zjm) = length(regexp_replace(k.%3$I, '\s', '', 'g'))
+                  group by k.%2$I) s
+            where t.%2$I = s.id and t.zjm <> s.code
+            $f$, named[1], named[2], named[3]);
+    end loop;
+end $$;
+
+-- Prescription drugs for which nobody had said so were sold freely.
+update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';

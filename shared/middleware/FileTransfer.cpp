@@ -5,6 +5,7 @@
 
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <future>
 
 using namespace Qt::StringLiterals;
 
@@ -36,9 +37,25 @@ bool TFileTransfer::byProxy() const
     return UserConnection->RemotingProxy && !sameName(TargetNodeId(), UserConnection->UserNodeId());
 }
 
-std::optional<TFileTransfer::Node> TFileTransfer::locateNode() const
+// A node may take minutes to say nothing. Meanwhile the windows live, and may close.
+template <typename Question> auto TFileTransfer::answerTo(Question question)
 {
-    return UserConnection->LocateNode(byProxy() ? UserConnection->UserNodeId() : TargetNodeId());
+    const auto alive = m_alive;
+    m_busy = true;
+    auto answer = std::async(std::launch::async, std::move(question));
+    while (answer.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        SafeDelay(1);
+    if (*alive)
+        m_busy = false;
+    return answer.get();
+}
+
+std::optional<TFileTransfer::Node> TFileTransfer::locateNode()
+{
+    return answerTo(
+        [connection = UserConnection.data(), node = byProxy() ? UserConnection->UserNodeId() : TargetNodeId()] {
+            return connection->LocateNode(node);
+        });
 }
 
 std::optional<TParcel> TFileTransfer::runTask(int id, const QList<TaskGoods> &goods, int timeout)
@@ -50,7 +67,12 @@ std::optional<TParcel> TFileTransfer::runTask(int id, const QList<TaskGoods> &go
     TParcel parcel;
     UserConnection->PutAuthInfo(parcel, TargetNodeId);
     put(parcel, QList<TaskGoods>{ { u"TaskId"_s, id } } + goods);
-    const CommitResult result = CommitTask(*UserConnection, TargetNodeId, parcel, timeout);
+    const auto alive = m_alive;
+    const CommitResult result = answerTo([connection = UserConnection.data(), node = TargetNodeId(), &parcel, timeout] {
+        return CommitTask(*connection, node, parcel, timeout);
+    });
+    if (!*alive)
+        return {};
     if (!result)
         m_fault.set(taskCode(id, 4), u"Communication error on commit task."_s);
     else if (!parcel.LoadFromStream(result.reply) || parcel.isEmpty())
@@ -80,7 +102,10 @@ bool TFileTransfer::UploadFile(const QString &localFile, const QString &remoteFi
         return fail(OnUploadFail, u"0250102"_s, u"System not ready to transfer."_s);
     if (!QFileInfo(localFile).isFile())
         return fail(OnUploadFail, u"0250103"_s, u"Local file not found."_s);
+    const auto alive = m_alive;
     const auto node = locateNode();
+    if (!*alive)
+        return false;
     if (!node)
         return fail(OnUploadFail, u"0250207"_s, u"Locate target node failed."_s);
     auto file = std::make_unique<QFile>(localFile);
@@ -96,12 +121,11 @@ bool TFileTransfer::UploadFile(const QString &localFile, const QString &remoteFi
         const bool isLarge = size > std::numeric_limits<qint32>::max();
         const QVariant told = isLarge ? QVariant(size) : QVariant(int(size));
         if (!runTask(34, { { u"FileName"_s, remoteFile }, { u"FileSize"_s, told } }, TaskTimeout)) {
-            if (OnUploadFail)
+            if (*alive && OnUploadFail)
                 OnUploadFail();
             return false;
         }
     }
-    const auto alive = m_alive;
     if (size > 0) {
         const bool done = moveBlocks(true, *node, remoteFile, std::move(file), size, firstBlock);
         if (!*alive)
@@ -109,6 +133,8 @@ bool TFileTransfer::UploadFile(const QString &localFile, const QString &remoteFi
         // The node may have got lost: don't wait for it again for long.
         const QString error = m_fault.text();
         runTask(193, { { u"FileName"_s, remoteFile } }, done ? int(TaskTimeout) : 5);
+        if (!*alive)
+            return false;
         if (!done)
             return fail(OnUploadFail, u"0250106"_s, error);
     }
@@ -136,11 +162,16 @@ bool TFileTransfer::DownloadFile(const QString &remoteFile, const QString &local
         return fail(OnDownloadFail, u"0250201"_s, u"System busy."_s);
     if (!isReady())
         return fail(OnDownloadFail, u"0250202"_s, u"System not ready to transfer."_s);
+    const auto alive = m_alive;
     const auto node = locateNode();
+    if (!*alive)
+        return false;
     if (!node)
         return fail(OnDownloadFail, u"0250207"_s, u"Locate target node failed."_s);
     TaskTimeout = 45;
     const auto reply = runTask(33, { { u"FileName"_s, remoteFile } }, TaskTimeout);
+    if (!*alive)
+        return false;
     if (!reply)
         return fail(OnDownloadFail, u"0250203"_s, m_fault.text());
     const qint64 size = reply->integer(u"FileSize");
@@ -156,7 +187,6 @@ bool TFileTransfer::DownloadFile(const QString &remoteFile, const QString &local
         if (!file->open(QIODevice::ReadWrite | QIODevice::ExistingOnly | QIODevice::Unbuffered))
             return fail(OnDownloadFail, u"0250206"_s,
                 firstBlock == 0 ? u"Create local file failed."_s : u"Open local file failed."_s);
-        const auto alive = m_alive;
         const bool done = moveBlocks(false, *node, remoteFile, std::move(file), size, firstBlock);
         if (!*alive)
             return false;

@@ -40,7 +40,8 @@ private:
     bool fail(const std::function<void()> &tell, const QString &code, const QString &text);
     bool isReady() const;
     bool byProxy() const;
-    std::optional<Node> locateNode() const;
+    template <typename Question> auto answerTo(Question question);
+    std::optional<Node> locateNode();
     std::optional<TParcel> runTask(int id, const QList<TaskGoods> &goods, int timeout);
     int blocksOf(qint64 size); // chooses their size
     bool moveBlocks(bool upload, const Node &node, const QString &remoteFile, std::unique_ptr<QFile> file, qint64 size,

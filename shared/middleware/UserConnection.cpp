@@ -138,8 +138,12 @@ bool TUserConnection::connectToHost()
 
 bool TUserConnection::findUserNode()
 {
-    if (sameName(RootNodeId(), UserNodeId()))
-        UserNodeAddress = RootNodeAddress;
+    if (sameName(RootNodeId(), UserNodeId())) { // one server, by whichever address was given
+        if (isAddress(RootNodeAddress))
+            UserNodeAddress = RootNodeAddress;
+        else
+            RootNodeAddress = UserNodeAddress;
+    }
     if (isAddress(UserNodeAddress)) {
         ThisNodeDomain = UserNodeAddress;
         UserNodeIP = resolved(UserNodeAddress);

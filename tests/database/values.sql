@@ -28,7 +28,10 @@ insert into ways values
     ($$insert into temp_cuxfamx (cxfabh, cxjg) values ('X', -5)$$, '单价 -5 不能小于零'),
     ($$insert into temp_PleaseGoodsDetail (clientid, bhshl) values ('X', 0.125)$$, '数量 0.125 最多两位小数'),
     ($$insert into temp_StockoutRegisterDetail (GuidLock, bhshl) values ('X', 0.125)$$, '数量 0.125 最多两位小数'),
-    ($$insert into temp_ZhiYuan_PaySheetDetail (clientid, OtherAdd) values ('X', 0.125)$$, '金额 0.125 最多两位小数');
+    ($$insert into temp_ZhiYuan_PaySheetDetail (clientid, OtherAdd) values ('X', 0.125)$$, '金额 0.125 最多两位小数'),
+    ($$update S_ConfigList set ChildItemInputValue = '0.88' where ChildItemName = '会员日全场折扣扣率'$$, '会员日全场折扣扣率不能是 0.88'),
+    ($$update gsetup set shurz = '0.13' where shezmc = '缺省税率'$$, '缺省税率不能是 0.13'),
+    ($$update gsetup set shurz = '好' where shezmc = '启用商品促销'$$, '启用商品促销不能是 好');
 -- Documents of all kinds, as they are typed: the goods is named, or else the value.
 insert into ways
 select format($f$select save(%L, '{"dwbh": "%s", "dchw": "HWI00000001", "drhw": "HWI00000002"}', '[{"spid": "SPH00000001", "hw": "HWI00000001", %s}]')$f$,

@@ -154,6 +154,26 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
 
 } // namespace
 
+void takeSettingsOfComputer(const Session &session, const RetailProfile &profile, TillSettings &settings)
+{
+    const auto text
+        = [&](QStringView key, const QString &usual) { return session.ini().value(shown, key, usual).trimmed(); };
+    const auto isYes = [&](QStringView key, const QString &usual) { return text(key, usual) == u"是"_s; };
+    const QString yes = u"是"_s, no = u"否"_s;
+    settings.blocksBelowCost = isYes(u"零售收款零售价低于成本价拦截", no);
+    settings.warnsBelowCost = isYes(u"零售收款零售价低于成本价提示", yes);
+    settings.showsCost = isYes(u"零售收款零售价低于成本价显示成本价", no) && maySeeCost(session);
+    settings.blocksPrescription = !profile.endsAsSlip && isYes(u"零售拦截处方药", yes);
+    settings.printPromptDefault = text(u"打印前提示默认按钮", u"不打印"_s);
+    settings.printsHerbsInBatch = isYes(u"零售中药购买多副是否控制打印", no);
+    settings.defaultSeller = text(u"销售员", u"系统管理员"_s);
+    settings.keepsChosenSeller = isYes(u"零售收款增加商品后是否更新销售员", no);
+    settings.asksSupervisorForEachReturn = isYes(u"零售退货每单提示高级口令", yes);
+    settings.showsAllSellers = isYes(u"零售按F2选择销售员全部显示", no);
+    settings.postsStockAtOnce = isYes(u"零售收款后直接减库存", yes);
+    settings.runsOwnStep = isYes(u"零售收款后执行存储过程SBP_ls_rq_zdy", no);
+}
+
 TillSettings readTillSettings(Session &session, const RetailProfile &profile)
 {
     const QString folder = dataFolder() + u'/' + profile.settingsFolder, file = folder + u"/POSdevice.INI"_s;
@@ -165,52 +185,40 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     else
         setUp(session, profile, folder);
     const IniFile devices(file);
-    const auto text = [](const IniFile &ini, QStringView section, QStringView key, const QString &usual = {}) {
-        return ini.value(section, key, usual).trimmed();
+    const auto text = [&](QStringView section, QStringView key, const QString &usual = {}) {
+        return devices.value(section, key, usual).trimmed();
     };
-    const auto isYes = [&](const IniFile &ini, QStringView section, QStringView key, const QString &usual) {
-        return text(ini, section, key, usual) == u"是"_s;
+    const auto isYes = [&](QStringView section, QStringView key, const QString &usual) {
+        return text(section, key, usual) == u"是"_s;
     };
     const auto number = [&](QStringView section, QStringView key, double usual) {
         bool isNumber = false;
-        const double value = text(devices, section, key).toDouble(&isNumber);
+        const double value = text(section, key).toDouble(&isNumber);
         return isNumber ? value : usual;
     };
-    const IniFile &ini = session.ini();
     const QString yes = u"是"_s, no = u"否"_s;
 
-    const TillSettings settings{ .folder = folder,
-        .ktid = text(devices, till, u"款台标识", u"LSA"_s).toUpper(),
-        .shopName = text(devices, till, u"客户名称", u"药店零售POS系统"_s),
+    TillSettings settings{ .folder = folder,
+        .ktid = text(till, u"款台标识", u"LSA"_s).toUpper(),
+        .shopName = text(till, u"客户名称", u"药店零售POS系统"_s),
         .maxQuantity = number(work, u"最大数量保护", 5000),
         .maxPrice = number(work, u"最大单价保护", 5000),
-        .focusAfterCheckout = text(devices, work, u"收款后焦点去向", u"mx.spbh"_s),
-        .printerPort = text(devices, u"打印机", u"端口", u"LPT1"_s),
-        .printsReceipt = isYes(devices, work, u"打印小票", no),
-        .asksBeforePrinting = isYes(devices, work, u"打印前提示", yes),
-        .printsByTemplate = isYes(devices, work, u"使用万能打印", no),
-        .cashBoxType = text(devices, u"钱箱", u"设备类型"),
-        .cashBoxPort = text(devices, u"钱箱", u"端口", u"LPT1"_s),
-        .displayType = text(devices, u"顾客显示牌", u"设备类型"),
-        .displayPort = text(devices, u"顾客显示牌", u"端口", u"COM1"_s),
-        .submitsAtOnce = isYes(devices, work, u"自动提交", yes),
-        .enterPays = !isYes(devices, work, u"取消回车自动收款", no),
-        .account = text(devices, till, u"缺省记帐ID", u"FDID"_s),
-        .locationId = text(devices, u"默认值", u"货位ID"),
-        .location = text(devices, u"默认值", u"货位"),
-        .department = departmentOf(session, text(devices, u"默认值", u"部门")),
-        .blocksBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价拦截", no),
-        .warnsBelowCost = isYes(ini, shown, u"零售收款零售价低于成本价提示", yes),
-        .showsCost = isYes(ini, shown, u"零售收款零售价低于成本价显示成本价", no) && maySeeCost(session),
-        .blocksPrescription = !profile.endsAsSlip && isYes(ini, shown, u"零售拦截处方药", yes),
-        .printPromptDefault = text(ini, shown, u"打印前提示默认按钮", u"不打印"_s),
-        .printsHerbsInBatch = isYes(ini, shown, u"零售中药购买多副是否控制打印", no),
-        .defaultSeller = text(ini, shown, u"销售员", u"系统管理员"_s),
-        .keepsChosenSeller = isYes(ini, shown, u"零售收款增加商品后是否更新销售员", no),
-        .asksSupervisorForEachReturn = isYes(ini, shown, u"零售退货每单提示高级口令", yes),
-        .showsAllSellers = isYes(ini, shown, u"零售按F2选择销售员全部显示", no),
-        .postsStockAtOnce = isYes(ini, shown, u"零售收款后直接减库存", yes),
-        .runsOwnStep = isYes(ini, shown, u"零售收款后执行存储过程SBP_ls_rq_zdy", no) };
+        .focusAfterCheckout = text(work, u"收款后焦点去向", u"mx.spbh"_s),
+        .printerPort = text(u"打印机", u"端口", u"LPT1"_s),
+        .printsReceipt = isYes(work, u"打印小票", no),
+        .asksBeforePrinting = isYes(work, u"打印前提示", yes),
+        .printsByTemplate = isYes(work, u"使用万能打印", no),
+        .cashBoxType = text(u"钱箱", u"设备类型"),
+        .cashBoxPort = text(u"钱箱", u"端口", u"LPT1"_s),
+        .displayType = text(u"顾客显示牌", u"设备类型"),
+        .displayPort = text(u"顾客显示牌", u"端口", u"COM1"_s),
+        .submitsAtOnce = isYes(work, u"自动提交", yes),
+        .enterPays = !isYes(work, u"取消回车自动收款", no),
+        .account = text(till, u"缺省记帐ID", u"FDID"_s),
+        .locationId = text(u"默认值", u"货位ID"),
+        .location = text(u"默认值", u"货位"),
+        .department = departmentOf(session, text(u"默认值", u"部门")) };
+    takeSettingsOfComputer(session, profile, settings);
     if (settings.ktid.size() != 3)
         throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
     return settings;

@@ -4,7 +4,7 @@
 
 class Session;
 
-// How a screen for retail bills is set up at its workstation, read when it opens.
+// How a screen for retail bills is set up at its workstation: the devices when it opens, the rest before each bill.
 struct TillSettings
 {
     // --- POSdevice.INI in the folder of the screen ---
@@ -32,9 +32,9 @@ struct TillSettings
     bool warnsBelowCost = true;
     bool showsCost = false;
     bool blocksPrescription = true; // of drugs that need one
-    QString printPromptDefault;
+    QString printPromptDefault = {};
     bool printsHerbsInBatch = false;
-    QString defaultSeller;
+    QString defaultSeller = {};
     bool keepsChosenSeller = false; // new lines take the one last chosen
     bool asksSupervisorForEachReturn = true;
     bool showsAllSellers = false;
@@ -46,3 +46,4 @@ struct TillSettings
 
 // Refuses a till whose name isn't three letters long. A new till gets its files first.
 TillSettings readTillSettings(Session &session, const RetailProfile &profile);
+void takeSettingsOfComputer(const Session &session, const RetailProfile &profile, TillSettings &settings);

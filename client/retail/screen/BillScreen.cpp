@@ -223,6 +223,7 @@ void BillScreen::leavePayment()
 void BillScreen::begin()
 {
     m_waiting.clear();
+    takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     m_head.next();
     m_lines.open();
     m_note.keep(m_head.lshh());

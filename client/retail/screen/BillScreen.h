@@ -115,7 +115,7 @@ private:
 
     Session &m_session;
     const BillScreenKind m_kind;
-    const TillSettings m_settings;
+    TillSettings m_settings;
     const Definition m_definition;
     Counter m_counter;
     BillHead m_head;

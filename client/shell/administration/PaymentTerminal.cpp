@@ -262,5 +262,9 @@ void TFrmshouqianba_Options::btn2Click()
     m_answer = {};
     show(terminal);
     m_fields->setStored();
-    tell(this, u"设备激活成功,激活终端密钥已经保持到数据库里！"_s, Sign::Info);
+    const QString simulated = simulationNote(u"VZ_PayNew"_s);
+    tell(this,
+        simulated.isEmpty() ? u"设备激活成功,激活终端密钥已经保持到数据库里！"_s
+                            : u"模拟的设备激活成功，还不能收款。\n"_s + simulated,
+        simulated.isEmpty() ? Sign::Info : Sign::Warning);
 }

@@ -1,53 +1,41 @@
 #include "client/shell/administration/ShopSettings.h"
 
+#include "client/shell/Passwords.h"
 #include "client/shell/PaymentService.h"
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
+#include "platform/data/IniFile.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
 #include <QHBoxLayout>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLabel>
 #include <QLineEdit>
-#include <cmath>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-std::optional<QString> askChoice(QWidget *at, const QString &name, const QStringList &values, const QString &value)
+const QString ofThisComputer = u"界面控制"_s; // in Software_Set.ini
+
+// Keeps it open when the value is refused.
+void askChoice(QWidget *at, const QString &label, const QStringList &values, const QString &value,
+    const std::function<void(const QString &)> &keep)
 {
     Dialog dialog(at, u"修改设置"_s);
     auto *const field = new ChoiceField(u"value"_s);
     field->setValues(values);
     field->Field::setText(value);
     field->setMinimumSize(280, look::dialogField);
-    dialog.content()->addWidget(look::makeLabel(name));
+    dialog.content()->addWidget(look::makeLabel(label));
     dialog.content()->addWidget(field);
-    dialog.addConfirm(u"确定(&Z)"_s, [&] {
-        if (!values.contains(field->text()))
-            throw Refused(u"只能选择：%1"_s.arg(values.join(u"、"_s)));
-    });
+    dialog.addConfirm(u"确定(&Z)"_s, [&] { keep(field->text()); });
     dialog.addCancel();
-    if (dialog.exec() != QDialog::Accepted)
-        return std::nullopt;
-    return field->text();
-}
-
-// The usual value of a setting tells whether it is a number.
-void checkNumber(const QString &name, const QString &value, const QString &usual)
-{
-    bool isNumber = false, isValue = false;
-    usual.toDouble(&isNumber);
-    const double number = value.toDouble(&isValue);
-    if (!isNumber)
-        return;
-    if (!isValue || !std::isfinite(number) || number < 0)
-        throw Refused(u"%1只能填写数字，不能小于0!"_s.arg(name));
-    if (name.contains(u"折扣"_s) && number > 100)
-        throw Refused(u"%1不能大于100!"_s.arg(name));
+    dialog.exec();
 }
 
 } // namespace
@@ -64,8 +52,9 @@ ShopSettings::ShopSettings(Session &session)
     read();
     m_grid->setColumns({ { .field = u"section"_s, .title = u"类别"_s, .width = 150 },
         { .field = u"name"_s, .title = u"设置"_s, .width = 340 },
-        { .field = u"value"_s, .title = u"现在的值"_s, .width = 260 },
-        { .field = u"usual"_s, .title = u"缺省值"_s, .width = 200 } });
+        { .field = u"value"_s, .title = u"现在的值"_s, .width = 200 },
+        { .field = u"says"_s, .title = u"单位或可以填写的值"_s, .width = 300 },
+        { .field = u"usual"_s, .title = u"缺省值"_s, .width = 160 } });
     m_grid->setReadOnly(true);
     m_grid->setFooter(true);
     m_grid->setDataset(&m_settings);
@@ -80,22 +69,32 @@ ShopSettings::ShopSettings(Session &session)
     below.addWidget(label);
     below.addWidget(m_wanted);
     below.addStretch();
-    below.addWidget(look::makeLabel(u"修改后立即对所有电脑生效"_s, look::Text::Note));
+    below.addWidget(look::makeLabel(u"修改后立即对所有电脑生效；界面控制只对这台电脑"_s, look::Text::Note));
     setFocusProxy(m_grid);
 }
 
-// Accounts and keys have windows of their own, or none.
+// Accounts, keys and the interface to other firms have windows of their own, or none.
 void ShopSettings::read()
 {
+    QJsonObject own;
+    for (const Values::Value &each : m_session.ini().section(ofThisComputer))
+        own.insert(each.name, each.value.toString());
     m_settings.open(uR"(
-        select * from (
+        select section, name, case when value like 'pbkdf2$%' then '已设置' else value end as value, s.usual,
+               coalesce(r.says, '') as says, coalesce(r.fits, '') like 'pbkdf2%' as is_code
+        from (
             select shezdm as section, shezmc as name, shurz as value, quesz as usual from gsetup
             union all
-            select RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue from S_ConfigList) s
-        where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%'
+            select RootItemName, ChildItemName, ChildItemInputValue, ChildItemDefaultValue from S_ConfigList
+            union all
+            select section, name, coalesce(cast(:own as jsonb) ->> name, usual), usual
+            from setting_rule where section = :computer) s
+        left join setting_rule r using (section, name)
+        where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%' and section <> '对外接口'
             and section || ' ' || name ilike '%' || :wanted || '%'
         order by section, name)"_s,
-        { { u"wanted"_s, m_wanted->text().trimmed() } });
+        { { u"wanted"_s, m_wanted->text().trimmed() }, { u"computer"_s, ofThisComputer },
+            { u"own"_s, QString::fromUtf8(QJsonDocument(own).toJson(QJsonDocument::Compact)) } });
 }
 
 void ShopSettings::change()
@@ -103,18 +102,33 @@ void ShopSettings::change()
     if (m_settings.isEmpty())
         return;
     const QString section = m_settings.text(u"section"), name = m_settings.text(u"name"),
-                  before = m_settings.text(u"value");
-    const QStringList values = fieldValues(m_session, name);
-    const auto check = [&](const QString &typed) {
-        checkNumber(name, typed, m_settings.text(u"usual"));
-        if (const QString fault = faultOfPaymentAddress(typed); name == u"支付服务地址" && !fault.isEmpty())
-            throw Refused(fault);
+                  before = m_settings.text(u"value"), says = m_settings.text(u"says");
+    const auto keep = [&](const QString &typed) {
+        if (typed != before)
+            store(section, name, typed.isEmpty() ? m_settings.text(u"usual") : typed);
     };
-    const std::optional<QString> value
-        = values.isEmpty() ? askText(this, u"修改设置"_s, name, before, check) : askChoice(this, name, values, before);
-    if (!value || *value == before)
-        return;
-    m_session.changeSetting(section, name, *value);
-    m_session.log(windowTitle(), u"%1/%2: %3 → %4"_s.arg(section, name, before, *value));
-    m_settings.refresh();
+    const QString label = says.isEmpty() ? name : u"%1（%2）"_s.arg(name, says);
+    if (const QStringList values = fieldValues(m_session, name); !values.isEmpty())
+        askChoice(this, label, values, before, keep);
+    else
+        askText(this, u"修改设置"_s, label, before, keep);
+    read();
+    m_settings.locate({ { u"section"_s, section }, { u"name"_s, name } });
+}
+
+void ShopSettings::store(const QString &section, const QString &name, const QString &value)
+{
+    if (const QString fault = faultOfPaymentAddress(value); name == u"支付服务地址" && !fault.isEmpty())
+        throw Refused(fault);
+    const bool isCode = m_settings.value(u"is_code").toBool();
+    if (section == ofThisComputer) {
+        m_session.database().call(
+            u"check_setting"_s, { { u"section"_s, section }, { u"name"_s, name }, { u"value"_s, value } });
+        m_session.ini().set(section, name, value);
+        m_session.ini().save();
+    } else {
+        m_session.changeSetting(section, name, isCode && !value.isEmpty() ? storedPassword(value) : value);
+    }
+    m_session.log(windowTitle(),
+        isCode ? section + u'/' + name : u"%1/%2: %3 → %4"_s.arg(section, name, m_settings.text(u"value"), value));
 }

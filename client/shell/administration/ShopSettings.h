@@ -7,7 +7,7 @@ class Grid;
 class QLineEdit;
 class Session;
 
-// 系统设置: every setting of the shop with its value. One that has a list takes only what stands there.
+// 系统设置: every setting of the shop and of this computer, with what it may be.
 class ShopSettings : public Page
 {
 public:
@@ -16,6 +16,7 @@ public:
 private:
     void read();
     void change();
+    void store(const QString &section, const QString &name, const QString &value);
 
     Session &m_session;
     Dataset m_settings;

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString section = u"码上放心"_s, inUse = u"启用码上放心"_s;
-const QString ofHeadOffice = u"where fdid = 'FDIWWW00001000'"_s;
+const QString ofHeadOffice = u"where IsNo_ZongDian = '是'"_s;
 
 } // namespace
 

@@ -141,6 +141,7 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     for (const Rows::Row role : session.database().run(u"select jsName from S_Info_JueSe order by jsCode"_s))
         roles += role.text(u"jsName");
     m_role->setValues(roles);
+    m_role->setListedOnly(true);
     content()->addLayout(form);
     QPushButton *const btn_OK = addConfirm(u"确 定"_s, [this] { save(); });
     addCancel(u"取 消"_s);
@@ -193,6 +194,7 @@ void TFrmRights_User_Add::save()
         m_role->setFocus();
         throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
     }
+    m_role->tidy();
 
     const Rows roles
         = database.run(u"select jsID from S_Info_JueSe where jsName = :role "

@@ -53,12 +53,13 @@ struct Format
 
 Format formatOf(const QString &text)
 {
-    static const QRegularExpression placeholder(u"%(-?)(\\d{0,3})(?:\\.(\\d{1,2}))?([a-zA-Z])"_s);
+    static const QRegularExpression placeholder(u"(?<!%)(?:%%)*\\K%(-?)(\\d{0,3})(?:\\.(\\d{1,2}))?([a-zA-Z])"_s);
+    const auto plain = [](QString around) { return around.replace(u"%%"_s, u"%"_s); };
     const QRegularExpressionMatch match = placeholder.match(text);
     if (!match.hasMatch())
-        return { .before = text };
-    return { .before = text.first(match.capturedStart()),
-        .after = text.sliced(match.capturedEnd()),
+        return { .before = plain(text) };
+    return { .before = plain(text.first(match.capturedStart())),
+        .after = plain(text.sliced(match.capturedEnd())),
         .left = !match.captured(1).isEmpty(),
         .width = match.captured(2).toInt(),
         .precision = match.captured(3).isEmpty() ? -1 : match.captured(3).toInt(),

@@ -1,15 +1,20 @@
--- A location that holds goods or stands in a document isn't deleted, nor given to another branch, nor are the two that the
--- program needs. The first goods that come to one wait for this, or are waited for (move_stock).
+-- A location that holds goods isn't deleted, nor are the two that the program needs; one that has ever been used isn't given to
+-- another branch. Who posts goods holds them in spkfjc, and asks for a location where they have never been (move_stock).
 create or replace function keep_used_places() returns trigger
 language plpgsql as $$
 begin
-    if new.beactive = '清' and exists (select from hwsp p where p.hw = new.hw and p.hwshl <> 0) then
+    if new.beactive <> '清' then
+        if is_place_used(new.hw) then
+            perform refuse(6, '这个货位已经有库存或单据，分店标识不能再修改!');
+        end if;
+        return new;
+    end if;
+    perform from spkfjc f where f.spid in (select p.spid from hwsp p where p.hw = new.hw) order by f.spid collate "C" for update;
+    delete from hwsp p where p.hw = new.hw and p.hwshl = 0;
+    if exists (select from hwsp p where p.hw = new.hw) then
         perform refuse(6, '此商品货位库存大于零不能删除,请去货位数量查询查看!');
-    elsif new.beactive = '清' and new.hw in ('HWI00001000', 'HWI00001001') then
+    elsif new.hw in ('HWI00001000', 'HWI00001001') then
         perform refuse(6, old.huowname || '不允许删除!');
-    elsif is_place_used(new.hw) then
-        perform refuse(6, case when new.beactive = '清' then '这个货位已经有单据，不能删除!'
-                               else '这个货位已经有库存或单据，分店标识不能再修改!' end);
     end if;
     return new;
 end $$;

@@ -19,6 +19,7 @@ begin
     end if;
     if head ->> 'dj_chonghong' <> '是' then        -- a reversal has been compared with the lines that it takes back
         perform check_values(rule, lines);
+        perform cast(substring(head ->> 'dhwd' from '-?\d+(?:\.\d+)?') as celsius);       -- on arrival
         perform refuse_unusable(array(select l ->> 'spid' from unnest(lines) l),
                                 array(select l ->> 'hw' from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
                                 head ->> 'dwbh');

@@ -25,7 +25,9 @@ from new_staff;
 insert into S_JueSe_UserList (jsID, ZhyID)
 select r.jsID, 'ZYI0000' || right(s.ZhyCode, 4) from new_staff s join S_Info_JueSe r using (jsName) on conflict do nothing;
 insert into Chain_FenDianVSZhiYuan (fdbs, ZhyID) select 'WWW', ZhyID from S_Info_ZhiYuan where ZhyID <> 'admin';
-insert into Base_Info_wjy (wjy, from_mll, to_mll) values ('陆子安', -1000, 20), ('苗素芳', 20, 40), ('周瑞宁', 40, 1000);
+insert into Base_Info_wjy (wjyID, wjyCode, wjy, zjm, from_mll, to_mll, fdbs, GuidLock) values
+    ('WJI00000001', 'WJ001', '陆子安', 'lza', -1000, 20, 'WWW', 'WJI00000001'), ('WJI00000002', 'WJ002', '苗素芳', 'msf', 20, 40, 'WWW', 'WJI00000002'),
+    ('WJI00000003', 'WJ003', '周瑞宁', 'zrn', 40, 1000, 'WWW', 'WJI00000003');
 
 create temp table new_doctor (YshCode text, YshName text, zjm text, kebie text, yljgname text, PhoneNumber text, koul numeric);
 \copy new_doctor from 'doctors.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')

@@ -27,8 +27,6 @@ from (select 'SPH' || lpad(row_number() over (order by spbh)::text, 8, '0') as k
 left join S_Info_Flfamx c on c.FlfaCode = 'spkfk' and c.FlCode = left(spbh, length(spbh) - 4)
 left join S_Info_Flfamx top on top.ID = c.PID;
 
-insert into jwh_vs_spid (jwhID, spid) select jwhID, spid from spkfk join Base_Info_jwh on jwhName = jwh;
-
 create temp table new_split (whole text, loose text, units numeric);
 \copy new_split from 'split-packs.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs, fdbs)

@@ -8,6 +8,7 @@
 #include "platform/widgets/FieldForm.h"
 #include "shared/parcel/Files.h"
 
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -283,6 +284,8 @@ private slots:
 
     void aCopyHasNumbersOfItsOwn()
     {
+        shop.database().run(
+            u"update spkfk set drug_ent_base_info_id = 'D1', msfx_ProductCode = '8100001' where spbh = '01020001'"_s);
         const auto list = openAt(u"01020001"_s);
         {
             const Answer entry(u"信息快速录入维护"_s, u"Ctrl+S"_s);
@@ -291,6 +294,8 @@ private slots:
         QVERIFY(list->rows().text(u"spbh").startsWith(u"0102"_s) && list->rows().text(u"spbh") != u"01020001"_s);
         QCOMPARE(value(u"select count(*) from spkfk a join spkfk b using (spmch, sptm, pizhwh, lshj, FlfaID) "
                        "where a.spbh = '01020001' and b.spbh = '%1'"_s.arg(list->rows().text(u"spbh"))),
+            u"1"_s);
+        QCOMPARE(value(u"select count(*) from spkfk where 'D1' = drug_ent_base_info_id or '8100001' = msfx_ProductCode"_s),
             u"1"_s);
     }
 
@@ -533,9 +538,23 @@ private slots:
     {
         shop.database().run(u"update spkfk set wjy = '', hshjj = 7, lshj = 10 where spbh = '01020001'"_s);
         const auto list = openAt(u"01020001"_s);
-        const Answer done(u"更新成功！"_s);
+        const Answer done(u"个商品换了物价员"_s);
         choose(list->grid(), u"根据毛利率更新物价员"_s);
         QCOMPARE(value(u"select wjy from spkfk where spbh = '01020001'"_s), u"苗素芳"_s);
+    }
+
+    // Also through those that the list doesn't show at first.
+    void theFilterRowFindsAll()
+    {
+        const auto list = open();
+        for (QLineEdit *const field : list->grid().findChildren<QLineEdit *>())
+            if (qobject_cast<QHeaderView *>(field->parentWidget()) && field->isVisible()) {
+                field->setFocus();
+                break;
+            }
+        type(u"990001"_s);
+        QCOMPARE(list->rows().count(), 1);
+        QCOMPARE(list->rows().text(u"spbh"), u"990001"_s);
     }
 
     void goodsOfOneOrigin()

@@ -39,7 +39,6 @@ private slots:
             u"此商品货位库存大于零不能删除"_s);
         row("the location of split packs", places, place, u"HWI00001000"_s, remove, true, true, u"拆零库不允许删除!"_s);
         row("the one of rejects", places, place, u"HWI00001001"_s, remove, true, true, u"不合格品区不允许删除!"_s);
-        row("one in a document", places, place, u"HWI00000007"_s, remove, true, true, u"已经有单据"_s);
         row("a branch with deliveries", u"FrmInfo_FenDian"_s, u"Chain_Info_FenDian"_s, u"FDIUSED"_s, remove, true, true,
             u"这家分店已经有单据"_s);
         row("the administrator stays", u"FrmInfo_ZhiYuan"_s, u"S_Info_ZhiYuan"_s, u"admin"_s, remove, true, false,
@@ -64,8 +63,7 @@ private slots:
         shop.database().run(u"update hwsp set hwshl = 0 where hw in ('HWI00001000', 'HWI00001001')"_s);
         shop.database().runScript(R"(
             insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch) values ('FDIUSED', 'USD', 'FD901', '老店') on conflict do nothing;
-            insert into cwk (djbh, to_fdbs) values ('MCBTEST0001', 'USD') on conflict do nothing;
-            insert into jxdjmx (djbh, dj_sn, hw) values ('JHGTEST0001', 1, 'HWI00000007') on conflict do nothing)");
+            insert into cwk (djbh, to_fdbs) values ('MCBTEST0001', 'USD') on conflict do nothing)");
         const QString all = u"select md5(string_agg(t::text, '' order by t::text)) from %1 t"_s.arg(table),
                       before = value(all);
         const auto list = open(module, table);
@@ -139,6 +137,8 @@ private slots:
         QTest::newRow("the same in small letters") << other << mark << u"www"_s << u"已被另一家分店使用"_s;
         QTest::newRow("too short") << other << mark << u"AB"_s << u"必须是3位字母或数字"_s;
         QTest::newRow("none") << other << mark << QString() << u"分店标识不能为空"_s;
+        QTest::newRow("of another shop") << own << u"IsNo_BenDian"_s << u"否"_s << u"这里就是本店"_s;
+        QTest::newRow("without a head office") << own << u"IsNo_ZongDian"_s << u"否"_s << u"总店只能由另一家接替"_s;
         QTest::newRow("a second own shop") << other << u"IsNo_BenDian"_s << u"是"_s << u"本店不能大于1个"_s;
         QTest::newRow("a free one") << other << mark << u"abc"_s << QString();
     }
@@ -251,7 +251,7 @@ private slots:
     {
         const auto list = open(u"FrmBase_Info_HuoWei"_s, u"huoweizl"_s);
         {
-            const Answer kept(u"保存完成,方案号为:huoweizl"_s);
+            const Answer kept(u"网格字体宽度颜色大小保存完成"_s);
             press(u"Alt+W"_s);
         }
         const QList<GridColumn> columns = list->grid().columns();

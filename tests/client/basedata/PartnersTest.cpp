@@ -71,10 +71,10 @@ private slots:
         QVERIFY(list->rows().count() > 1);
     }
 
-    void anApprovalMakesOnePartner()
+    void anAgreedApprovalMakesOnePartner()
     {
-        shop.database().run(
-            u"insert into GSP_ShouYingQiYe_Info (djbh, dwmch, is_gsp) values ('SYQ1', '望溪制药', '否')"_s);
+        shop.database().run(u"insert into GSP_ShouYingQiYe_Info (djbh, dwmch, GSP_Agree_QS) "
+                            "values ('SYQ1', '望溪制药', '是'), ('SYQ2', '被拒绝的公司', '否')"_s);
         const auto list = open();
         for (const bool isStored : { false, true }) {
             const Answer approvals(u"首营企业审批表"_s);
@@ -84,7 +84,7 @@ private slots:
                 isStored ? press(u"Ctrl+S"_s) : dropTyped();
             });
             press(u"F6"_s);
-            QCOMPARE(value(u"select is_gsp from GSP_ShouYingQiYe_Info"_s), isStored ? u"是"_s : u"否"_s);
+            QCOMPARE(value(u"select is_gsp from GSP_ShouYingQiYe_Info where djbh = 'SYQ1'"_s), isStored ? u"是"_s : u"否"_s);
         }
         QCOMPARE(value(u"select count(*) from mchk where dwmch = '望溪制药' and isno_ShouYing = '是'"_s), u"1"_s);
         const Answer none(u"首营企业审批表"_s, u"Esc"_s);

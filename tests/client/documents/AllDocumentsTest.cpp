@@ -167,6 +167,7 @@ private:
 
     void ownStore(const QString &fdbs)
     {
+        shop.database().run(u"alter table Chain_Info_FenDian disable trigger keep_used_branch_marks"_s); // one database plays all
         run(u"update Chain_Info_FenDian set IsNo_BenDian = case fdbs when :fdbs then '是' else '否' end"_s,
             { { u"fdbs"_s, fdbs } });
     }

@@ -56,7 +56,7 @@ private slots:
         applyLayout(grid, session, layout);
         QCOMPARE(shownIn(grid), (QStringList{ u"spmch"_s, u"lshj"_s, u"spbh"_s })); // nothing stored yet
         {
-            const Answer stored(u"网格字体宽度颜色大小保存完成,方案号为:test"_s);
+            const Answer stored(u"网格字体宽度颜色大小保存完成"_s);
             grid.actions().constLast()->trigger();
         }
 
@@ -90,7 +90,7 @@ private slots:
             grid.setDataset(&goods);
             const KeptLayout layout{ store, u"spkfk"_s };
             applyLayout(grid, session, layout);
-            const Answer stored(u"方案号为:spkfk"_s);
+            const Answer stored(u"网格字体宽度颜色大小保存完成"_s);
             storeLayout(grid, session, layout);
         }
         QCOMPARE(dialog(), before);

@@ -238,20 +238,21 @@ private slots:
     {
         QTest::addColumn<QString>("sql");
         QTest::addColumn<QString>("value"); // of the setting, or of the shop's telephone
-        QTest::newRow("changed") << u"update gsetup set shurz = 'a' where shezmc = '零售中药最低折扣率'"_s << u"a"_s;
+        QTest::newRow("changed") << u"update gsetup set shurz = '71' where shezmc = '零售中药最低折扣率'"_s << u"71"_s;
         QTest::newRow("deleted") << u"delete from gsetup where shezmc = '零售中药最低折扣率'"_s << QString();
         QTest::newRow("new, in the other table")
             << u"insert into S_ConfigList (RootItemName, ChildItemName, ChildItemInputValue) values ('零售控制', "
-               u"'零售中药最低折扣率', 'b') "
-               "on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = 'b'"_s
-            << u"b"_s;
+               u"'零售中药最低折扣率', '72') "
+               "on conflict (RootItemName, ChildItemName) do update set ChildItemInputValue = '72'"_s
+            << u"72"_s;
         QTest::newRow("by a client that was cut off meanwhile")
             << u"select pg_terminate_backend(pid) from pg_stat_activity where application_name = 'client' and "
                "datname = current_database() and pid <> pg_backend_pid(); "
-               "update S_ConfigList set ChildItemInputValue = 'c' where ChildItemName = '零售中药最低折扣率'"_s
-            << u"c"_s;
-        QTest::newRow("taken back") << u"begin; update S_ConfigList set ChildItemInputValue = 'd'; rollback"_s
-                                    << u"c"_s;
+               "update S_ConfigList set ChildItemInputValue = '73' where ChildItemName = '零售中药最低折扣率'"_s
+            << u"73"_s;
+        QTest::newRow("taken back") << u"begin; update S_ConfigList set ChildItemInputValue = '74' "
+                                       "where ChildItemName = '零售中药最低折扣率'; rollback"_s
+                                    << u"73"_s;
         QTest::newRow("the shop itself") << u"update Chain_Info_FenDian set PhoneNumber = '0571'"_s << u"0571"_s;
     }
     void changedElsewhere()

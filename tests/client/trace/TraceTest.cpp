@@ -253,12 +253,18 @@ private slots:
         drugAnswers();
         {
             const auto matching = show(u"GetProductCodeFrm"_s);
-            scan(firstCode);
-            QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
-            picture(matching.get(), u"matching"_s);
-            scan(u"01020001"_s);
-            QTest::qWait(20);
-            QCOMPARE(value(u"select spbh || msfx_IsNo_HintTraceCode from spkfk where drug_ent_base_info_id = 'D1'"_s),
+            for (const QString &goods : { u"01010001"_s, u"01020001"_s }) { // the first by mistake
+                std::optional<Answer> again;
+                if (goods == u"01020001")
+                    again.emplace(u"此商品已对码，确定重新对码吗"_s, u"Tab, Return"_s);
+                scan(firstCode);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+                picture(matching.get(), u"matching"_s);
+                scan(goods);
+                QTest::qWait(20);
+            }
+            QCOMPARE(value(u"select string_agg(spbh || msfx_IsNo_HintTraceCode, ' ') from spkfk "
+                           "where drug_ent_base_info_id = 'D1' or msfx_ProductCode = '8345678'"_s),
                 u"01020001是"_s);
             {
                 scan(u"84456780000000000001"_s);

@@ -1,4 +1,5 @@
 #include "client/shell/Login.h"
+#include "client/shell/Passwords.h"
 #include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
 #include "client/shell/administration/About.h"
@@ -143,6 +144,7 @@ private slots:
 
     void theFirmIsKnownToTheTracePlatform()
     {
+        shop.database().run(u"update Chain_Info_FenDian set fdID = 'FDIABC00001000'"_s); // its mark isn't WWW
         TFrmmsfx_set window(session);
         open(window);
         {
@@ -161,7 +163,7 @@ private slots:
             press(u"Alt+S"_s);
         }
         picture(&window, u"trace-settings"_s);
-        QCOMPARE(one(u"select fdmch || ent_id as value from Chain_Info_FenDian where fdid = 'FDIWWW00001000'"_s),
+        QCOMPARE(one(u"select fdmch || ent_id as value from Chain_Info_FenDian where IsNo_ZongDian = '是'"_s),
             u"松汀大药房100200300"_s);
     }
 
@@ -240,15 +242,30 @@ private slots:
 
         press(u"Alt+F, Ctrl+A"_s);
         type(u"缺省税率"_s);
-        const Answer refusal(u"只能填写数字"_s);
+        const Answer refusal(u"缺省税率不能是 0.13"_s);
         const Answer number(u"修改设置"_s, [] {
-            type(u"abc"_s);
+            type(u"0.13"_s);
             press(u"Return"_s);
             type(u"9"_s); // over what was refused
             press(u"Return"_s);
         });
         press(u"Alt+E"_s);
         QCOMPARE(session.numberSetting(u"进销管理"_s, u"缺省税率"_s), 9.0);
+
+        const auto set = [&](const QString &name, const QString &value) {
+            press(u"Alt+F, Ctrl+A"_s);
+            type(name);
+            const Answer dialog(u"修改设置"_s, [&] {
+                type(value);
+                press(u"Return"_s);
+            });
+            press(u"Alt+E"_s);
+        };
+        set(u"资料隐藏授权口令"_s, u"zm5"_s); // nobody reads it afterwards
+        QVERIFY(passwordFits(session.setting(u"系统信息"_s, u"资料隐藏授权口令"_s), u"zm5"_s));
+        QCOMPARE(one(u"select count(*) as value from S_Logs where UserOperation like '%zm5%'"_s), u"0"_s);
+        set(u"查询默认开始时间"_s, u"08:00:00"_s); // of this computer
+        QCOMPARE(session.ini().value(u"界面控制", u"查询默认开始时间"), u"08:00:00"_s);
     }
 
     void rolesAndRights()

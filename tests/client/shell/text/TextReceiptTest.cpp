@@ -54,6 +54,7 @@ private slots:
         row(u"formatS('%s',[ SSHJE ])", u"10");
         row(u"formatN('￥%.1f元',[ysje])", u"￥12.5元");
         row(u"formatN('%10.2n|',[total])", u"  1,234.50|");
+        row(u"formatN('100%% %.1f%%',[ysje])", u"100% 12.5%");
         row(u"' 共'+'  元 '", u" 共  元 ");
         row(u"formatS('%s',[cap_sshje])", u"壹拾元整");
         row(u"", u"");

@@ -54,6 +54,7 @@ private slots:
         row(u"参苓白术散", "slbzs");
         row(u"手术衣", "ssy");
         row(u"重组人胰岛素", "czryds");
+        row(u"沈阳咳特灵", "syktl");
         row(u"一\n二、", "ye");
     }
     void initials()

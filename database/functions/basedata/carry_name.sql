@@ -1,0 +1,22 @@
+-- What is known elsewhere by its name is still known there when it gets another one: a team by its cashiers, a shelf by its goods.
+create or replace function carry_name() returns trigger
+language plpgsql as $$
+begin
+    execute format('update %I set %I = $1 where %2$I = $2', tg_argv[1], tg_argv[2])
+    using to_jsonb(new) ->> tg_argv[0], to_jsonb(old) ->> tg_argv[0];
+    return null;
+end $$;
+
+do $$
+declare
+    known record;
+begin
+    for known in values
+        ('info_banzu', 'bzname', 's_info_zhiyuan', 'custom_bzname'), ('bmdoc', 'bm', 's_info_zhiyuan', 'suoshubumen'),
+        ('bmdoc', 'bm', 'dat_zhiyuan_pay', 'suoshubumen'), ('huoweizl', 'huowname', 'spkfk', 'public_hwmch'),
+        ('base_info_jwh', 'jwhname', 'spkfk', 'jwh'), ('base_info_wjy', 'wjy', 'spkfk', 'wjy') loop
+        execute format('create or replace trigger %I after update of %I on %I for each row
+                        when (old.%2$I <> '''' and new.%2$I <> old.%2$I and new.beactive = ''是'') execute function carry_name(%2$L, %4$L, %5$L)',
+                       'carry_name_' || known.column3, known.column2, known.column1, known.column3, known.column4);
+    end loop;
+end $$;
