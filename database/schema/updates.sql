@@ -95,9 +95,9 @@ begin
                   cross join string_to_table(regexp_replace(k.%3$I, '\s', '', 'g'), null) with ordinality as c(word, place)
                   cross join lateral (select substr(k.zjm, cast(c.place as integer), 1) as letter) l
                   left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'), ('咯', 'g', 'l'),
-                                    ('弹', 'd', 't'), ('藏', 'c', 'z'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
+                                    ('弹', 'd', 't'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
                        m(word, wrong, meant) on m.word = c.word
-                  where k.%3$I ~ '[咳长炔曾膀咯弹藏茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
+                  where k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
                     and length(k.zjm) = length(regexp_replace(k.%3$I, '\s', '', 'g'))
                   group by k.%2$I) s
             where t.%2$I = s.id and t.zjm <> s.code

@@ -45,10 +45,10 @@ const QList<Word> &wordsOfPharmacies()
     static const QList<Word> words{ { u"枸橼"_s, u"jy"_s }, { u"白术"_s, u"bz"_s }, { u"苍术"_s, u"cz"_s },
         { u"莪术"_s, u"ez"_s }, { u"阿胶"_s, u"ej"_s }, { u"重组"_s, u"cz"_s }, { u"重楼"_s, u"cl"_s },
         { u"重庆"_s, u"cq"_s }, { u"厦门"_s, u"xm"_s }, { u"生长"_s, u"sz"_s }, { u"咯血"_s, u"kx"_s },
-        { u"蛤蟆"_s, u"hm"_s }, { u"参"_s, u"s"_s }, { u"芎"_s, u"x"_s }, { u"调"_s, u"t"_s }, { u"咳"_s, u"k"_s },
-        { u"长"_s, u"c"_s }, { u"炔"_s, u"q"_s }, { u"曾"_s, u"z"_s }, { u"膀"_s, u"p"_s }, { u"咯"_s, u"l"_s },
-        { u"弹"_s, u"t"_s }, { u"藏"_s, u"z"_s }, { u"茄"_s, u"q"_s }, { u"沈"_s, u"s"_s }, { u"蛤"_s, u"g"_s },
-        { u"脯"_s, u"f"_s } };
+        { u"蛤蟆"_s, u"hm"_s }, { u"西藏"_s, u"xz"_s }, { u"藏红花"_s, u"zhh"_s }, { u"藏青果"_s, u"zqg"_s },
+        { u"参"_s, u"s"_s }, { u"芎"_s, u"x"_s }, { u"调"_s, u"t"_s }, { u"咳"_s, u"k"_s }, { u"长"_s, u"c"_s },
+        { u"炔"_s, u"q"_s }, { u"曾"_s, u"z"_s }, { u"膀"_s, u"p"_s }, { u"咯"_s, u"l"_s }, { u"弹"_s, u"t"_s },
+        { u"茄"_s, u"q"_s }, { u"沈"_s, u"s"_s }, { u"蛤"_s, u"g"_s }, { u"脯"_s, u"f"_s } };
     return words;
 }
 
