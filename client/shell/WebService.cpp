@@ -52,8 +52,8 @@ WebAnswer askWeb(
     QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
     // Nobody waits longer or has a use for more, and an answer without end would fill the memory.
     QTimer::singleShot(120s, reply.get(), &QNetworkReply::abort);
-    QObject::connect(reply.get(), &QNetworkReply::downloadProgress, reply.get(), [&reply](qint64 received) {
-        if (received > 16'000'000)
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, reply.get(), [&reply] {
+        if (reply->bytesAvailable() > 16'000'000)
             reply->abort();
     });
     wait.exec();
