@@ -9,9 +9,3 @@ create or replace function expired(sxrq text, within integer default 0) returns 
 language sql stable as $$
     select expiry_day(sxrq) between '0' and to_char(current_date + within, 'yyyy-mm-dd')
 $$;
-
--- Whether a batch may be sold: 合格, or why not.
-create or replace function batch_state(hw text, dangqzht text, sxrq text) returns text
-language sql stable as $$
-    select case when hw = 'HWI00001001' then '不合格品' when expired(sxrq) then '已过期' else coalesce(nullif(dangqzht, ''), '合格') end
-$$;

@@ -218,10 +218,12 @@ create table if not exists huoweizl (
     yishj text default '否',
     FlfaID text default '',
     zydengji text default '',  -- who sees it: data levels match by their beginning
-    hwlx text default ''  -- 陈列区 = on display
+    hwlx text default ''  -- 陈列区 = on display, 拆零区 = for loose goods, 不合格品区 = nothing from here is sold
 );
 comment on table huoweizl is 'Storage locations';
 update huoweizl set zydengji = '总部' where zydengji = ''; -- nobody saw what lies there
+update huoweizl h set hwlx = k.kind        -- older shops know them by id
+from (values ('HWI00001000', '拆零区'), ('HWI00001001', '不合格品区')) k(hw, kind) where h.hw = k.hw and h.hwlx is distinct from k.kind;
 
 create table if not exists Base_Info_jwh (
     jwhID text primary key,

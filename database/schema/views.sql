@@ -7,13 +7,21 @@ select p.hw, p.spid, p.pihao, max(p.sxrq) as sxrq, sum(p.shl) as shl,
 from Store_pihao_pici p left join mchk m on m.dwbh = p.pici_dwID
 group by p.hw, p.spid, p.pihao;
 
+-- The locations: whether this branch uses them, and whether what lies there is rejected.
+create or replace view places as
+select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是' and coalesce(fdbs, '') in ('', (select own_branch())) as here,
+       coalesce(hwlx = '不合格品区', false) as rejects
+from huoweizl;
+
 -- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both may
--- still wait for the day's closing.
+-- still wait for the day's closing. Whether it may be sold says its state: 合格, or why not.
 create or replace view batches_left as
 select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        cast(b.shl - coalesce((select sum(m.shl) from pos_mxls m where (m.spid, m.GuidPiCi) = (b.spid, b.GuidPiCi)), 0) as numeric(14, 2)) as shl,
-       b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht
-from Store_pihao_pici b;
+       b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht,
+       case when h.rejects then '不合格品' when expired(b.sxrq) then '已过期' else coalesce(nullif(b.dangqzht, ''), '合格') end as state,
+       h.here
+from Store_pihao_pici b left join places h on h.hw = b.hw;
 
 -- What has been delivered and is in no shipment yet.
 create or replace view unshipped_lines as

@@ -47,6 +47,16 @@ insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx) 
                                                                                        ('SPT2', 'T2', '试品整盒', '盒', 90, 45, 13, '经销', '普通药品');
 select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWI00000001", "pihao": "P1"}]');
 select on_shelf('received', 9.00);
+
+-- A place becomes one for rejected goods, beside the one that every shop has.
+update huoweizl set hwlx = '不合格品区' where hw = 'HWI00000001';
+select expect('rejected', left_of('T1'), '9.00 0.00 9.00 9.00 0.00 没有可以销售的批号');
+select refused('select sell(1)', '5', '在不合格品区');
+select expect('still its place', place_of('不合格品区'), 'HWI00001001');
+select refused($$update huoweizl set hwlx = '' where hw = 'HWI00001001'$$, '6', '不能修改');
+update huoweizl set hwlx = '陈列区' where hw = 'HWI00000001';
+select on_shelf('good again', 9.00);
+
 select sell(4) as four \gset
 select on_shelf('four sold', 5.00);
 select bring_back(:'four', 1);

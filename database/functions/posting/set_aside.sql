@@ -3,7 +3,7 @@
 create or replace function set_aside(line jsonb, hw text) returns jsonb
 language plpgsql stable as $$
 declare
-    rejects constant text := 'HWI00001001';
+    rejects constant text := place_of('不合格品区');
     place jsonb;
 begin
     if line ->> 'gsp_check' = '不合格' or line ->> 'hw' = rejects then

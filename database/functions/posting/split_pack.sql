@@ -4,7 +4,8 @@ create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text 
 language plpgsql as $$
 declare
     pair chlspdymx;
-    pack Store_pihao_pici;
+    pack batches_left;
+    loose constant text := place_of('拆零区');
     units text;
     worth numeric;
     number text;
@@ -29,9 +30,9 @@ begin
         select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken, GuidPiCi => pack.GuidPiCi,
                                                       about => '{"zhy": "商品拆零"}') m;
         select b.GuidPiCi into units from Store_pihao_pici b
-        where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, 'HWI00001000', pack.pici_from, pack.pihao)
+        where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, loose, pack.pici_from, pack.pihao)
           and coalesce(b.dangqzht, '') in ('', '合格') limit 1;                      -- else these couldn't be sold either
-        perform move_stock(number, 2, pair.chlsp_spid, 'HWI00001000', rkshl => taken * pair.chlxs, rkje => worth, GuidPiCi => coalesce(units, ''),
+        perform move_stock(number, 2, pair.chlsp_spid, loose, rkshl => taken * pair.chlxs, rkje => worth, GuidPiCi => coalesce(units, ''),
                            about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao, 'sxrq', pack.sxrq,
                                                        'baozhiqi', pack.baozhiqi, 'pici_from', pack.pici_from));
     end loop;

@@ -5,7 +5,7 @@ create or replace function stock_verdict(use text, spid text, hw text, GuidPiCi 
                                          out message text, out detail text, out code integer, out refusal integer)
 language plpgsql as $$
 declare
-    lot Store_pihao_pici;
+    lot batches_left;
     goods spkfk;
     held numeric;
     allowed boolean;
@@ -19,9 +19,9 @@ begin
         return;
     end if;
     if GuidPiCi <> '' then
-        select * into lot from Store_pihao_pici b where b.GuidPiCi = stock_verdict.GuidPiCi;
+        select * into lot from batches_left b where b.GuidPiCi = stock_verdict.GuidPiCi;
     elsif pihao <> '' then
-        select * into lot from Store_pihao_pici b
+        select * into lot from batches_left b
         where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao) order by expiry_day(b.sxrq) desc limit 1;
     elsif use = 'till' then        -- what expires first is sold first
         select * into lot from usable_batches('till', stock_verdict.spid) b where b.shl > 0 order by nullif(expiry_day(b.sxrq), '') limit 1;
@@ -31,14 +31,14 @@ begin
         refusal := 6;
         code := 1;
         detail := '请选择另一个批号';
-        if hw = 'HWI00001001' then
+        if exists (select from places h where h.hw = stock_verdict.hw and h.rejects) then
             message := goods_label(spid) || '在不合格品区，不能销售';
             return;
-        elsif expired(lot.sxrq) then
+        elsif lot.state = '已过期' then
             message := format('%s批号 %s 已过有效期（%s），不能销售', goods_label(spid), lot.pihao, lot.sxrq);
             return;
-        elsif coalesce(lot.dangqzht, '') not in ('', '合格') then
-            message := format('%s批号 %s 状态为“%s”，不能销售', goods_label(spid), lot.pihao, lot.dangqzht);
+        elsif lot.state <> '合格' then
+            message := format('%s批号 %s 状态为“%s”，不能销售', goods_label(spid), lot.pihao, lot.state);
             return;
         end if;
         code := 2;

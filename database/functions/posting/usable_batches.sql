@@ -2,13 +2,11 @@
 -- each with what it has left. A count means exactly its pihao, even an empty one. Sales and deliveries leave out expired and
 -- locked batches and the location of rejected goods.
 create or replace function usable_batches(use text, spid text, hw text default '', pihao text default '')
-returns setof Store_pihao_pici
+returns setof batches_left
 language sql stable as $$
     select b.* from batches_left b
     where b.spid = usable_batches.spid
-      and case when coalesce(usable_batches.hw, '') <> '' then b.hw = usable_batches.hw
-               else b.hw in (select h.hw from usable_places h where coalesce(h.fdbs, '') in ('', own_branch())) end
+      and case when coalesce(usable_batches.hw, '') <> '' then b.hw = usable_batches.hw else b.here end
       and (b.pihao = usable_batches.pihao or coalesce(usable_batches.pihao, '') = '' and use <> 'count')
-      and (use not in ('till', 'sale')
-           or batch_state(b.hw, b.dangqzht, b.sxrq) = '合格');
+      and (use not in ('till', 'sale') or b.state = '合格');
 $$;

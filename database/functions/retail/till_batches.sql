@@ -4,10 +4,8 @@
 create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
-        select b.*, batch_state(b.hw, b.dangqzht, b.sxrq) as state
-        from batches_left b join usable_places h on h.hw = b.hw
-        where b.spid = till_batches.spid and coalesce(h.fdbs, '') in ('', own_branch())
-          and starts_with(b.pihao, till_batches.pihao)),
+        select b.* from batches_left b
+        where b.spid = till_batches.spid and b.here and starts_with(b.pihao, till_batches.pihao)),
     offered as (
         select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc, l.state = '合格' desc) as choice,
                row_number() over (partition by l.shl > 0, l.state = '合格' order by l.rq desc, l.GuidPiCi desc) as age
@@ -22,6 +20,6 @@ language sql stable as $$
     from (select o.GuidPiCi, o.pihao, o.sxrq, o.hw, o.shl, o.state, o.rq from offered o, packed
           where o.choice = 1 and (o.shl > 0 or o.age = 1) and not isWanted
           union all
-          select '', '', '', 'HWI00001000', 0, '合格', null from packed where isWanted) o
+          select '', '', '', place_of('拆零区'), 0, '合格', null from packed where isWanted) o
     order by nullif(expiry_day(o.sxrq), ''), o.rq, o.GuidPiCi;
 $$;
