@@ -7,14 +7,14 @@
 #include "client/shell/Services.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
+#include "exchange/nodes/MiddlewareSettings.h"
+#include "exchange/parcel/Errors.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/FailedChecks.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "shared/middleware/MiddlewareSettings.h"
-#include "shared/parcel/Errors.h"
 
 #include <QApplication>
 #include <QCryptographicHash>

@@ -1,7 +1,7 @@
 // Packs and reads parcels with a table of 10,000 rows, beside a plain copy of the same bytes.
 
-#include "shared/parcel/MemTable.h"
-#include "shared/parcel/Parcel.h"
+#include "exchange/parcel/MemTable.h"
+#include "exchange/parcel/Parcel.h"
 
 #include <QElapsedTimer>
 #include <algorithm>

@@ -9,6 +9,7 @@
 #include "client/shell/Session.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/FileChoice.h"
@@ -16,7 +17,6 @@
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "shared/parcel/Files.h"
 
 #include <QAction>
 #include <QDir>

@@ -2,13 +2,13 @@
 
 #include "client/files/FileStore.h"
 #include "client/shell/Session.h"
+#include "exchange/nodes/FileTransfer.h"
+#include "exchange/nodes/MiddlewareSettings.h"
+#include "exchange/nodes/RemoteFiles.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Progress.h"
-#include "shared/middleware/FileTransfer.h"
-#include "shared/middleware/MiddlewareSettings.h"
-#include "shared/middleware/RemoteFiles.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 #include <QFileInfo>

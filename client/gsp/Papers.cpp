@@ -3,13 +3,13 @@
 #include "client/basedata/MasterList.h"
 #include "client/gsp/Lines.h"
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
-#include "shared/parcel/Files.h"
 
 #include <QDesktopServices>
 #include <QFileInfo>

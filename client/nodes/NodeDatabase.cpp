@@ -1,9 +1,9 @@
 #include "client/nodes/NodeDatabase.h"
 
 #include "client/shell/Session.h"
+#include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/data/Database.h"
 #include "platform/widgets/Progress.h"
-#include "shared/middleware/MiddlewareSettings.h"
 
 #include <QCoreApplication>
 #include <libpq-fe.h>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "exchange/nodes/RemoteUniDac.h"
 #include "platform/data/Rows.h"
-#include "shared/middleware/RemoteUniDac.h"
 
 class ClientMiddleware;
 class QWidget;

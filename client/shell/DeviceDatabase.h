@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/parcel/Parcel.h"
+#include "exchange/parcel/Parcel.h"
 
 class QWidget;
 class Session;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/parcel/Rsa.h"
+#include "exchange/parcel/Rsa.h"
 
 #include <QString>
 #include <optional>

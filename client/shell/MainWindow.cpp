@@ -12,6 +12,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/StartPage.h"
 #include "client/shell/SystemLog.h"
+#include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
@@ -19,7 +20,6 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Tree.h"
-#include "shared/middleware/MiddlewareSettings.h"
 
 #include <QActionGroup>
 #include <QApplication>

@@ -1,7 +1,7 @@
 #include "client/shell/Passwords.h"
 
-#include "shared/parcel/CodePage.h"
-#include "shared/parcel/HexCipher.h"
+#include "exchange/parcel/HexCipher.h"
+#include "platform/data/CodePage.h"
 
 #include <QPasswordDigestor>
 #include <QRandomGenerator>

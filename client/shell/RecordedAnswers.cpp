@@ -1,7 +1,7 @@
 #include "client/shell/RecordedAnswers.h"
 
-#include "shared/parcel/Files.h"
-#include "shared/parcel/Parcel.h"
+#include "exchange/parcel/Parcel.h"
+#include "platform/data/Files.h"
 
 #include <QJsonDocument>
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shared/parcel/JSon.h"
+#include "exchange/parcel/JSon.h"
 
 #include <QJsonObject>
 #include <mutex>

@@ -5,12 +5,12 @@
 #include "client/shell/Session.h"
 #include "client/shell/WithheldValues.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/Printing.h"
 #include "platform/reports/ReportDesigner.h"
 #include "platform/reports/ReportPreview.h"
 #include "platform/widgets/Progress.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 #include <QDirIterator>

@@ -1,12 +1,12 @@
 #include "client/shell/ReportSelect.h"
 
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 #include "platform/reports/Template.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
-#include "shared/parcel/Files.h"
 
 #include <QFileInfo>
 #include <QPushButton>

@@ -2,8 +2,8 @@
 
 #include "client/shell/KeyFile.h"
 #include "client/shell/Session.h"
+#include "exchange/parcel/Fish.h"
 #include "platform/data/DataFolder.h"
-#include "shared/parcel/Fish.h"
 
 #include <QPasswordDigestor>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "exchange/parcel/Parcel.h"
 #include "platform/data/Errors.h"
-#include "shared/parcel/Parcel.h"
 
 #include <chrono>
 

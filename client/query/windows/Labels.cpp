@@ -6,9 +6,9 @@
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/RowPicker.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 

@@ -3,8 +3,8 @@
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 #include "platform/data/Format.h"
-#include "shared/parcel/Files.h"
 
 #include <QFile>
 

@@ -7,8 +7,8 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 #include <QFile>

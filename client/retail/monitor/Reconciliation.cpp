@@ -3,13 +3,13 @@
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/TextReceipt.h"
+#include "platform/data/CodePage.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Message.h"
-#include "shared/parcel/CodePage.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 

@@ -1,12 +1,12 @@
 #include "client/shell/administration/NodeSettings.h"
 
 #include "client/shell/Session.h"
+#include "exchange/nodes/MiddlewareSettings.h"
+#include "exchange/parcel/Errors.h"
 #include "platform/data/DataFolder.h"
 #include "platform/widgets/FieldGroup.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
-#include "shared/middleware/MiddlewareSettings.h"
-#include "shared/parcel/Errors.h"
 
 #include <QGridLayout>
 #include <QLabel>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "exchange/parcel/Parcel.h"
 #include "platform/data/Dataset.h"
 #include "platform/widgets/Page.h"
-#include "shared/parcel/Parcel.h"
 
 class ChoiceField;
 class MemoField;

@@ -1,8 +1,8 @@
 #include "client/shell/text/DatasetFile.h"
 
+#include "exchange/parcel/Field.h"
+#include "exchange/parcel/JSon.h"
 #include "platform/data/Dataset.h"
-#include "shared/parcel/Field.h"
-#include "shared/parcel/JSon.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,13 +1,13 @@
 #include "client/shell/text/TextReceipt.h"
 
 #include "client/shell/text/CapitalAmount.h"
+#include "platform/data/CodePage.h"
 #include "platform/data/Errors.h"
+#include "platform/data/Files.h"
 #include "platform/data/Format.h"
 #include "platform/data/IniFile.h"
 #include "platform/data/Rounding.h"
 #include "platform/devices/Port.h"
-#include "shared/parcel/CodePage.h"
-#include "shared/parcel/Files.h"
 
 #include <QDir>
 #include <QLocale>

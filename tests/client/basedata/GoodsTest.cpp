@@ -5,8 +5,8 @@
 #include "client/basedata/SplitPackSettings.h"
 #include "client/shell/Passwords.h"
 #include "client/shell/Services.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/FieldForm.h"
-#include "shared/parcel/Files.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
@@ -295,7 +295,8 @@ private slots:
         QCOMPARE(value(u"select count(*) from spkfk a join spkfk b using (spmch, sptm, pizhwh, lshj, FlfaID) "
                        "where a.spbh = '01020001' and b.spbh = '%1'"_s.arg(list->rows().text(u"spbh"))),
             u"1"_s);
-        QCOMPARE(value(u"select count(*) from spkfk where 'D1' = drug_ent_base_info_id or '8100001' = msfx_ProductCode"_s),
+        QCOMPARE(
+            value(u"select count(*) from spkfk where 'D1' = drug_ent_base_info_id or '8100001' = msfx_ProductCode"_s),
             u"1"_s);
     }
 

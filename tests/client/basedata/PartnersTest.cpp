@@ -1,8 +1,8 @@
 #include "tests/client/basedata/OpenLists.h"
 
 #include "client/shell/Services.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/FieldForm.h"
-#include "shared/parcel/Files.h"
 
 #include <QTemporaryDir>
 #include <QTreeWidget>
@@ -84,7 +84,8 @@ private slots:
                 isStored ? press(u"Ctrl+S"_s) : dropTyped();
             });
             press(u"F6"_s);
-            QCOMPARE(value(u"select is_gsp from GSP_ShouYingQiYe_Info where djbh = 'SYQ1'"_s), isStored ? u"是"_s : u"否"_s);
+            QCOMPARE(
+                value(u"select is_gsp from GSP_ShouYingQiYe_Info where djbh = 'SYQ1'"_s), isStored ? u"是"_s : u"否"_s);
         }
         QCOMPARE(value(u"select count(*) from mchk where dwmch = '望溪制药' and isno_ShouYing = '是'"_s), u"1"_s);
         const Answer none(u"首营企业审批表"_s, u"Esc"_s);

@@ -3,8 +3,8 @@
 #include "client/gsp/RemindsCenter.h"
 #include "client/query/QueryWindow.h"
 #include "client/shell/Passwords.h"
+#include "platform/data/Files.h"
 #include "platform/widgets/Grid.h"
-#include "shared/parcel/Files.h"
 #include "tests/client/worksheet/OpenSheets.h"
 
 #include <QDesktopServices>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "exchange/parcel/Compression.h"
+#include "exchange/parcel/Parcel.h"
 #include "platform/data/Database.h"
-#include "shared/parcel/Compression.h"
-#include "shared/parcel/Parcel.h"
 
 using namespace Qt::StringLiterals;
 

@@ -3,9 +3,9 @@
 #include "client/retail/till/TillWindow.h"
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
-#include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 

@@ -4,8 +4,8 @@
 #include "client/retail/monitor/CreditSales.h"
 #include "client/retail/monitor/DailyClosing.h"
 #include "client/retail/refunds/Refunds.h"
+#include "platform/data/CodePage.h"
 #include "platform/data/Rounding.h"
-#include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What the manager sees of a till, and the cashier's receipt at the end of her shift.

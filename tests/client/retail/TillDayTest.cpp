@@ -1,7 +1,7 @@
 #include "client/shell/Login.h"
 #include "client/shell/Report.h"
+#include "platform/data/CodePage.h"
 #include "platform/reports/Printing.h"
-#include "shared/parcel/CodePage.h"
 #include "tests/client/retail/OpenTill.h"
 
 #include <QClipboard>
@@ -413,8 +413,8 @@ private slots:
                             "select 'KB1', row_number() over (), spid, 4, lshj - 1, 2 from spkfk "
                             "where spbh in ('01020002', '01020003')"_s);
         const Scheme bundle = schemeOf(shop.database(), u"ls_kunbangcx"_s);
-        till->lines().add(StatementValues(session).with(u"djbh"_s, u"KB1"_s).run(bundle.statement),
-            { { u"cxfabh"_s, u"KB1"_s } });
+        till->lines().add(
+            StatementValues(session).with(u"djbh"_s, u"KB1"_s).run(bundle.statement), { { u"cxfabh"_s, u"KB1"_s } });
         QCOMPARE(lines(), 2);
         const double one = paid();
         QCOMPARE(one, number(u"select sum(lshj - 1) * 2 from spkfk where spbh in ('01020002', '01020003')"_s));

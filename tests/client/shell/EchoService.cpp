@@ -1,4 +1,4 @@
-#include "shared/parcel/Parcel.h"
+#include "exchange/parcel/Parcel.h"
 
 using namespace Qt::StringLiterals;
 

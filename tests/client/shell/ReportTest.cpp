@@ -4,10 +4,10 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
-#include "shared/parcel/Files.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
@@ -185,8 +185,10 @@ private slots:
         const QString old = folder.filePath(u"goods.xls"_s);
         QVERIFY(writeFile(old, "old"));
         const auto choose = [&] {
-            qApp->focusWidget()->window()->findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(
-                folder.filePath(u"goods"_s));
+            qApp->focusWidget()
+                ->window()
+                ->findChild<QLineEdit *>(u"fileNameEdit"_s)
+                ->setText(folder.filePath(u"goods"_s));
             press(u"Return"_s);
         };
         {

@@ -4,10 +4,10 @@
 #include "client/shell/ServerWatch.h"
 #include "client/shell/ShopCheck.h"
 #include "client/shell/SystemLog.h"
+#include "exchange/parcel/HexCipher.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Tree.h"
-#include "shared/parcel/HexCipher.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 

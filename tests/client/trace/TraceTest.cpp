@@ -5,13 +5,13 @@
 #include "client/shell/Services.h"
 #include "client/trace/DeviceCodesDialog.h"
 #include "client/trace/TracePlatform.h"
+#include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
-#include "shared/middleware/MiddlewareSettings.h"
 #include "tests/client/documents/KeyedDocument.h"
 #include "tests/client/nodes/ServedDatabase.h"
 #include "tests/client/retail/OpenTill.h"
-#include "tests/shared/middleware/Client.h"
+#include "tests/exchange/nodes/Client.h"
 #include "tests/support/WebStandIn.h"
 
 #include <QJsonArray>

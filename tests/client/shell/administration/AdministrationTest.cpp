@@ -12,11 +12,11 @@
 #include "client/shell/administration/ShopSettings.h"
 #include "client/shell/administration/TraceSettings.h"
 #include "client/shell/administration/Users.h"
+#include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
-#include "shared/middleware/MiddlewareSettings.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 

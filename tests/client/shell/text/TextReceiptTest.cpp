@@ -1,9 +1,9 @@
 #include "client/shell/text/TextReceipt.h"
 #include "client/shell/text/ReceiptTemplates.h"
 
+#include "platform/data/CodePage.h"
 #include "platform/data/Errors.h"
-#include "shared/parcel/CodePage.h"
-#include "shared/parcel/Files.h"
+#include "platform/data/Files.h"
 
 #include <QDir>
 #include <QTemporaryDir>
