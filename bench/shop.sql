@@ -1,5 +1,12 @@
 -- Fills a new shop with a year of business: 50,000 goods, 200,000 cards, 200,000 bills with 2,000,000 sold lines, all as if
 -- it had been posted. Takes a minute or two. Run it in a fresh copy of the starter shop.
+-- With -v years=10 it is the business of ten years: each of the goods came in six times, of which one is left, and each month is
+-- closed. That takes some minutes more.
+\if :{?years}
+\else
+    \set years 1
+\endif
+select :years * 365 as days, case when :years > 1 then 6 else 1 end as deliveries \gset
 set client_min_messages = warning;
 set synchronous_commit = off;
 set work_mem = '256MB';
@@ -30,30 +37,37 @@ from generate_series(1, 200000) n;
 -- Ten goods a bill, the popular ones more often, one box or two.
 create temp table sold as
 select bill, line, d.spid, d.spmch, d.spbh, d.cost, d.n, 1 + (random() < 0.2)::integer as shl, round(d.cost * 1.6, 1) as dj,
-       to_char(current_date - 365 + bill / 550, 'yyyy-mm-dd') as rq
+       to_char(current_date - :days + bill * :days / 200001, 'yyyy-mm-dd') as rq,
+       ntile(:deliveries) over (partition by d.spid order by bill, line) as delivery
 from generate_series(1, 200000) bill cross join generate_series(1, 10) line
 join drug d on d.n = 1 + (bill * 7919 + line * 5003 + (bill % 13) * line) % 50000;
 create temp table received as
-select d.*, coalesce(sum(s.shl), 0) + 5 + d.n % 40 as shl, 5 + d.n % 40 as rest from drug d left join sold s using (spid)
-group by d.n, d.spid, d.spbh, d.cost, d.spmch;
+select d.*, k.delivery, k.batch, 'B' || (d.n + :deliveries - k.delivery) % 1000 as pihao, k.rest, k.rest + coalesce(s.shl, 0) as shl,
+       row_number() over (order by k.delivery, d.n) as entry, sum(k.rest + coalesce(s.shl, 0)) over (partition by d.spid order by k.delivery) as had
+from drug d
+cross join lateral (select delivery, case when delivery = :deliveries then 5 + d.n % 40 else 0 end as rest,
+                           '{B' || d.spid || case when delivery < :deliveries then '-' || delivery else '' end || '}' as batch
+                    from generate_series(1, :deliveries) delivery) k
+left join (select spid, delivery, sum(shl) as shl from sold group by spid, delivery) s using (spid, delivery);
+analyze received;
 
 -- The ledger: the opening stock, then sale by sale.
 create temp table first_number as select last_value as serial from ledger_serial;
 insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime, rkshl, rkdj, rkje, chbdj, hwjcsh, hwjcer, jcshl, jcje, username)
-select 'ZWWW' || lpad((f.serial + n)::text, 10, '0'), 'JCL9' || lpad((n / 500)::text, 7, '0'), 1 + n % 500, 'JCL', spid, 'HWI00000001', '{B' || spid || '}', 'B' || n % 1000,
-       to_char(current_date - 366, 'yyyy-mm-dd'), '08:00:00', shl, cost, shl * cost, cost, shl, shl * cost, shl, shl * cost, '期初'
-from received, first_number f;
+select 'ZWWW' || lpad((f.serial + entry)::text, 10, '0'), 'JCL9' || lpad((entry / 500)::text, 7, '0'), 1 + entry % 500, 'JCL', spid, 'HWI00000001', batch, pihao,
+       to_char(current_date - :days - 1, 'yyyy-mm-dd'), '08:00:00', shl, cost, shl * cost, cost, had, had * cost, had, had * cost, '期初'
+from received, first_number f order by entry;
 insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, rq, ontime, chkshl, chkje, chbdj, xshe, xshje, ml, hwjcsh, hwjcer, jcshl, jcje, username, zhy)
-select 'ZWWW' || lpad((f.serial + 50000 + bill * 10 + line)::text, 10, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), line, 'XSL', spid, 'HWI00000001',
-       '{B' || spid || '}', 'B' || n % 1000, rq, '12:00:00', s.shl, s.shl * cost, cost, je, je, je - s.shl * cost, had, had * cost, had, had * cost, '收款员', '零售'
-from (select s.*, round(s.shl * s.dj / 1.13, 2) as je, r.shl - sum(s.shl) over (partition by s.spid order by s.bill, s.line) as had
-      from sold s join received r using (spid)) s, first_number f order by bill, line;
-select setval('ledger_serial', (select serial + 50000 + 2000010 from first_number)) \g /dev/null
+select 'ZWWW' || lpad((f.serial + 50000 * :deliveries + bill * 10 + line)::text, 10, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), line, 'XSL', spid, 'HWI00000001',
+       batch, pihao, rq, '12:00:00', s.shl, s.shl * cost, cost, je, je, je - s.shl * cost, had, had * cost, had, had * cost, '收款员', '零售'
+from (select s.*, round(s.shl * s.dj / 1.13, 2) as je, r.batch, r.pihao, l.had - sum(s.shl) over (partition by s.spid order by s.bill, s.line) as had
+      from sold s join received r using (spid, delivery) join received l on l.spid = s.spid and l.delivery = :deliveries) s, first_number f order by bill, line;
+select setval('ledger_serial', (select serial + 50000 * :deliveries + 2000010 from first_number)) \g /dev/null
 
 insert into retmxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, ysje, sshje, je, she, chbdj, chbje, ml, hw, GuidPiCi, pihao, djbh, xiaoph, rq, shlv, sktid, xshy)
 select 'POS9' || lpad(bill::text, 7, '0'), line, spid, spbh, spmch, shl, dj, dj, shl * dj, shl * dj, je, shl * dj - je, cost, shl * cost, je - shl * cost,
-       'HWI00000001', '{B' || spid || '}', 'B' || n % 1000, 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), rq, 13, 'LSB', '尹小满'
-from (select *, round(shl * dj / 1.13, 2) as je from sold) s order by bill, line;
+       'HWI00000001', batch, pihao, 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), rq, 13, 'LSB', '尹小满'
+from (select s.*, round(s.shl * s.dj / 1.13, 2) as je, r.batch, r.pihao from sold s join received r using (spid, delivery)) s order by bill, line;
 insert into retmast (lshh, djbh, xiaoph, djlx, sktid, rq, ontime, shky, ysje, sshje, shkje, moling, yhje, fdbs, cardid)
 select 'POS9' || lpad(bill::text, 7, '0'), 'XSLLSB' || lpad(bill::text, 8, '0'), 'LSB' || lpad(bill::text, 8, '0'), '810', 'LSB', min(rq), '12:00:00', '收款员',
        sum(shl * dj), sum(shl * dj), sum(shl * dj), 0, 0, 'WWW', case when bill % 3 = 0 then 'CIB' || lpad(bill::text, 8, '0') else '' end
@@ -63,8 +77,9 @@ select lshh, 'DJS00000001', '现金', sshje, sshje, sshje, xiaoph, rq, shky, 1 f
 
 -- Stock, and the books behind it.
 insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_from, pihao, sxrq, rq)
-select '{B' || spid || '}', 'HWI00000001', spid, cost, rest, '{B' || spid || '}', 'B' || n % 1000, to_char(current_date + 200 + n % 700, 'yyyy-mm-dd'),
-       to_char(current_date - 366, 'yyyy-mm-dd') from received;
+select batch, 'HWI00000001', spid, cost, rest, batch, pihao, to_char(current_date + 200 + n % 700 - (:deliveries - delivery) * :days / :deliveries, 'yyyy-mm-dd'),
+       to_char(current_date - :days - 1 + (delivery - 1) * :days / :deliveries, 'yyyy-mm-dd') from received;
+delete from received where rest = 0;
 insert into hwsp (hw, spid, hwshl, hwje, chbdj) select 'HWI00000001', spid, rest, rest * cost, cost from received;
 update spkfjc f set (kcshl, kcje, chbdj, zhjj) = (rest, rest * cost, cost, round(cost * 1.13, 2)) from received r where r.spid = f.spid;
 begin;
@@ -78,4 +93,11 @@ from (select m.*, z.bqye + sum(m.sshje) over (order by m.lshh) as had from retma
 update zhbuzl set bqye = bqye + (select sum(sshje) from retmast where lshh like 'POS9%') where jsfsid = 'DJS00000001';
 
 select indexdef from big_indexes \gexec
+vacuum (analyze);
+\o /dev/null
+select format('select ymjz_proc(%L, %L, %L)', to_char(month - 1, 'yyyy-mm-dd'), to_char(month - 1, 'yyyy'), to_char(month - 1, 'mm'))
+from generate_series(date_trunc('month', current_date - :days) + interval '1 month', current_date, interval '1 month') m
+cross join lateral (select cast(m as date) as month) d where :years > 1
+\gexec
+\o
 vacuum (analyze);
