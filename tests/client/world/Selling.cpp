@@ -7,15 +7,22 @@ namespace {
 
 const QStringList ways{ way::cash, way::cash, way::bank, way::storedValue, way::points, way::credit, way::phone,
     way::phone };
-const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s };
+const QStringList cards{ u"6WWW00001"_s, u"6WWW00003"_s, u"7WWW00002"_s, u"8WWW00001"_s };
 
-qint64 listed(Till &till, const QString &article)
+qint64 listed(const Dataset &rows, const QString &article)
 {
-    const Dataset &rows = till.lines.rows();
     qint64 pieces = 0;
     for (int row = 0; row < rows.count(); ++row)
         pieces += rows.textAt(row, u"spbh") == article ? hundredths(rows.valueAt(row, u"shl").toDouble()) : 0;
     return pieces;
+}
+
+// What the till no longer sells so goes back to the shelf.
+void putBack(Till &till, Things &basket, const Dataset &rows)
+{
+    const QString article = std::exchange(till.leftOut, {});
+    if (!article.isEmpty() && (basket[article] = listed(rows, article)) == 0)
+        basket.remove(article);
 }
 
 bool scan(Shop &shop, Dice &dice)
@@ -34,7 +41,7 @@ bool scan(Shop &shop, Dice &dice)
         till.lines.store();
     } catch (const Refused &refused) {
         till.lines.rows().cancel();
-        const qint64 left = shop.onShelves(article) - listed(till, article);
+        const qint64 left = shop.onShelves(article) - listed(till.lines.rows(), article);
         if (refused.text.contains(u"“%1 "_s.arg(article))
             && refused.text.contains(u"库存不足"_s) // not a line from before
             && left >= hundredths(pieces))
@@ -44,8 +51,10 @@ bool scan(Shop &shop, Dice &dice)
         throw;
     }
     till.basket[article] += hundredths(pieces);
-    if (shop.world.tags.value(article).offer == Offer::OneYuanForEachSixty) // the till says how many are earned
-        till.basket[article] = listed(till, article);
+    if (shop.world.signs(till.card).value(article).offer
+        == Offer::OneYuanForEachSixty) // the till says how many are earned
+        till.basket[article] = listed(till.lines.rows(), article);
+    putBack(till, till.basket, till.lines.rows());
     return true;
 }
 
@@ -81,6 +90,7 @@ bool takeOff(Shop &shop, Dice &dice)
             till.agreed.erase(agreed);
     }
     till.lines.remove();
+    putBack(till, till.basket, till.lines.rows());
     if (isBundled)
         till.bundled[article] -= pieces;
     if ((till.basket[article] -= pieces) == 0)
@@ -100,6 +110,7 @@ bool showCard(Shop &shop, Dice &dice)
     till.head.checkCard();
     till.lines.priceAnew(true);
     till.agreed.clear();
+    putBack(till, till.basket, till.lines.rows());
     return true;
 }
 
@@ -112,12 +123,12 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const PriceTag tag = shop.world.tags.value(article);
+    const qint64 price = shop.world.signs(till.card).value(article).today;
     if (shop.promoted.contains(article) || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
-    const Agreed agreed{ .article = article,
-        .pieces = hundredths(rows.number(u"shl")),
-        .price = tag.forMembers - dice.upTo(int(tag.forMembers / 2)) };
+    const Agreed agreed{
+        .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
+    };
     till.lines.discount(amount(agreed.price));
     till.agreed += agreed;
     return true;
@@ -157,6 +168,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.agreed = aside.agreed;
     till.bundled = aside.bundled;
     till.card = aside.card;
+    putBack(till, till.basket, till.lines.rows());
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
 }
@@ -193,7 +205,7 @@ void sell(
         .price = worth,
         .due = due,
         .paid = ways,
-        .tags = world.tags,
+        .tags = world.signs(goods.card),
         .isMember = !goods.card.isEmpty() };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
@@ -216,7 +228,7 @@ void sell(
     }
     const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
-        const qint64 gifts = world.tags.value(each.key()).gifts(loose.value(each.key()));
+        const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
     }
     shop.openPacks();
@@ -262,6 +274,7 @@ bool pay(Shop &shop, Dice &dice)
 {
     Till &till = *dice.oneOf(shop.tills);
     till.lines.settlePrices();
+    putBack(till, till.basket, till.lines.rows());
     till.head.store();
     PayableBill bill(till.database, till.head.lshh());
     try {
@@ -281,6 +294,7 @@ bool writeSlip(Shop &shop, Dice &)
     if (station.basket.isEmpty())
         return false;
     station.lines.settlePrices();
+    putBack(station, station.basket, station.lines.rows());
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
@@ -297,10 +311,11 @@ bool paySlip(Shop &shop, Dice &dice)
     if (shop.world.slips.isEmpty())
         return false;
     Till &till = *dice.oneOf(shop.tills);
-    const PutAside goods = dice.oneOf(shop.world.slips);
+    PutAside goods = dice.oneOf(shop.world.slips);
     const QString slip
         = till.cashier.value(u"select lshh from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(goods.number));
     PayableBill bill(till.database, takeSlip(till.session, till.settings, slip, till.counter));
+    putBack(till, goods.basket, bill.lines);
     collect(shop, till, bill, goods, dice);
     return true;
 }
@@ -318,21 +333,45 @@ bool openPack(Shop &shop, Dice &dice)
     return true;
 }
 
-// Whether packs are opened by themselves when units run out.
+// A switch of the shop.
 bool changeMind(Shop &shop, Dice &dice)
 {
-    dice.oneOf(shop.offices)
-        ->session.changeSetting(u"零售控制"_s, u"启用商品自动拆零"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
+    World &world = shop.world;
+    const auto change = [&](const QString &name, bool isOn) {
+        dice.oneOf(shop.offices)->session.changeSetting(u"零售控制"_s, name, isOn ? u"是"_s : u"否"_s);
+        return isOn;
+    };
+    if (shop.isPayingByPhone() || dice.oneIn(3))
+        change(u"启用商品自动拆零"_s, dice.oneIn(2));
+    else if (dice.oneIn(2))
+        world.areOffersOn = change(u"启用商品促销"_s, dice.oneIn(2));
+    else
+        world.memberDay = change(u"启用商品打折"_s, dice.oneIn(2)) ? shop.memberDayRate : 0;
     return true;
 }
 
-// The manager thinks of something else for one of the articles that he promotes. Nobody is paying by phone.
+// The manager thinks of something else for one of the articles that he promotes.
 bool changeOffer(Shop &shop, Dice &dice)
 {
-    if (!shop.tills[0]->database.run(u"select from open_mobile_orders limit 1"_s).isEmpty())
+    if (shop.isPayingByPhone())
         return false;
     const QString article = dice.oneOf(shop.promoted.keys());
-    shop.promise(article, dice.oneIn(3) ? Offer::None : dice.oneOf(shop.promoted.value(article)));
+    shop.promise(article, dice.oneIn(3) ? Offer::None : dice.oneOf(shop.promoted.value(article)), dice.oneIn(2));
+    return true;
+}
+
+// What is named in offers stays.
+bool changePrice(Shop &shop, Dice &dice)
+{
+    if (shop.isPayingByPhone())
+        return false;
+    const QString article = dice.oneOf(shop.world.tags.keys());
+    PriceTag &tag = shop.world.tags[article];
+    tag.price = 10 * (110 + dice.upTo(200));
+    tag.forMembers = dice.oneIn(2) ? tag.price : percent(tag.price, 90 + dice.upTo(9)) / 10 * 10;
+    dice.oneOf(shop.offices)
+        ->database.run(u"update spkfk set lshj = :price, huiytj = :member, is_hysp = '是' where spbh = :article"_s,
+            { { u"price"_s, amount(tag.price) }, { u"member"_s, amount(tag.forMembers) }, { u"article"_s, article } });
     return true;
 }
 
@@ -341,4 +380,5 @@ bool changeOffer(Shop &shop, Dice &dice)
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
     { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
-    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change an offer", 2, changeOffer } };
+    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change an offer", 2, changeOffer },
+    { "change a price", 1, changePrice } };

@@ -12,7 +12,12 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
     , settings(named(readTillSettings(session, profile), name))
     , definition(session, profile.type)
     , counter{ .hint = [](const QString &) {},
-        .warn = [](const QString &) {},
+        .warn =
+            [this](const QString &text) {
+                if (text.contains(u"已从单据中去掉"_s))
+                    leftOut = cashier.value(
+                        u"select min(spbh) from spkfk where spmch = '%1'"_s.arg(text.section(u' ', 0, 0)));
+            },
         .ask = [](const QString &) { return true; },
         .supervisorAllows = [] { return true; },
         .mayReturn = [] { return true; },
@@ -141,6 +146,11 @@ Shop::Shop()
     for (const Rows::Row each : goods)
         world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
     manager.setUp(u"启用商品促销"_s, u"是"_s);
+    manager.setUp(u"会员日全场折扣扣率"_s, QString::number(memberDayRate));
+    own.shop.database().run(u"insert into cuxhyr (youxj, hyr) select 2, generate_series(1, 7)"_s);
+    for (auto each = way::rates.cbegin(); each != way::rates.cend(); ++each)
+        own.shop.database().run(
+            u"update Base_Info_Card set koul = %1 where CardCode = '%2'"_s.arg(each.value()).arg(each.key()));
     for (auto each = promoted.cbegin(); each != promoted.cend(); ++each)
         promise(each.key(), each->first());
     for (const InBundle &part : bundle)
@@ -154,18 +164,31 @@ Shop::Shop()
                             "select spid, spbh, 30, 2, 10 from spkfk where spbh = '01020005'"_s);
 }
 
-void Shop::promise(const QString &article, Offer offer)
+void Shop::promise(const QString &article, Offer offer, bool namesPrice)
 {
-    const QMap<Offer, QString> schemes{ { Offer::ThreeSaveTwoYuan, u"7, 0, 3, 2, 0, 100"_s },
-        { Offer::EverySecondHalf, u"8, 0, 0, 0, 0, 100"_s }, { Offer::TenPercentFromThree, u"95, 0, 3, 0, 0, 90"_s },
-        { Offer::TwoBringOne, u"3, 0, 2, 0, 1, 100"_s }, { Offer::OneYuanForEachSixty, u"5, 1, 0, 60, 0, 100"_s } };
-    world.tags[article].offer = offer;
+    // Kind, pieces, money, gifts, rate
+    const QMap<Offer, QString> schemes{ { Offer::TenPercentOff, u"1, 0, 0, 0, 100"_s },
+        { Offer::FourCheaper, u"2, 4, 0, 0, 100"_s }, { Offer::ThreeSaveTwoYuan, u"7, 3, 2, 0, 100"_s },
+        { Offer::EverySecondHalf, u"8, 0, 0, 0, 100"_s }, { Offer::TenPercentFromThree, u"95, 3, 0, 0, 90"_s },
+        { Offer::TwoBringOne, u"3, 2, 0, 1, 100"_s }, { Offer::OneYuanForEachSixty, u"5, 0, 60, 0, 100"_s } };
+    PriceTag &tag = world.tags[article];
+    tag.offer = offer;
+    tag.offered = offer == Offer::TenPercentOff || offer == Offer::FourCheaper       ? percent(tag.price, 90)
+        : offer == Offer::None || offer == Offer::TenPercentFromThree || !namesPrice ? 0
+                                                                                     : tag.price;
+    if (offer == Offer::OneYuanForEachSixty)
+        tag.offered = 100;
     own.shop.database().run(u"delete from cuxfamx where cxfabh = 'CX%1'"_s.arg(article));
     if (offer != Offer::None)
         own.shop.database().run(
-            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl, cxje, zengpshl, cxkoul) "
-            "select 'CX' || spbh, 1, spid, %1 from spkfk where spbh = '%2'"_s.arg(schemes.value(offer), article));
+            u"insert into cuxfamx (cxfabh, plh, spid, cxksrq, cxkssj, cxjsrq, cxjssj, cxjg, youxj, cxshl, cxje, "
+            u"zengpshl, cxkoul) "
+            "select 'CX' || spbh, 1, spid, '2000-01-01', '00:00:01', '2999-12-31', '23:59:59', %1, %2 from spkfk "
+            "where spbh = '%3'"_s.arg(amount(tag.offered))
+                .arg(schemes.value(offer), article));
 }
+
+bool Shop::isPayingByPhone() { return !own.shop.database().run(u"select from open_mobile_orders limit 1"_s).isEmpty(); }
 
 Things Shop::books()
 {

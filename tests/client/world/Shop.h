@@ -47,6 +47,7 @@ public:
     QString card;
     PutAside goods() const { return { {}, card, basket, agreed, bundled }; }
     std::optional<Refund> refund;
+    QString leftOut; // articles that can't be sold as they lay here, since the shop has changed its mind
 
 private:
     void payByPhone(const PayableBill &bill, double money);
@@ -77,7 +78,8 @@ public:
     qint64 inBooks(const QString &what) { return books().value(what); }
     qint64 onShelves(const QString &article) const; // for sale
     void openPacks();
-    void promise(const QString &article, Offer offer);
+    void promise(const QString &article, Offer offer, bool namesPrice = false);
+    bool isPayingByPhone(); // nobody changes a price then
     void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
     QString difference();
@@ -88,11 +90,15 @@ public:
     Provider provider;
     World world;
     const QMap<QString, QList<Offer>> promoted{ // by article: what the manager thinks of for it
-        { u"01020001"_s, { Offer::ThreeSaveTwoYuan, Offer::EverySecondHalf, Offer::TwoBringOne } },
-        { u"01020002"_s, { Offer::EverySecondHalf, Offer::TenPercentFromThree, Offer::ThreeSaveTwoYuan } },
-        { u"01020003"_s, { Offer::TenPercentFromThree, Offer::TwoBringOne, Offer::EverySecondHalf } },
+        { u"01020001"_s,
+            { Offer::ThreeSaveTwoYuan, Offer::EverySecondHalf, Offer::TwoBringOne, Offer::TenPercentOff } },
+        { u"01020002"_s,
+            { Offer::EverySecondHalf, Offer::TenPercentFromThree, Offer::ThreeSaveTwoYuan, Offer::FourCheaper } },
+        { u"01020003"_s,
+            { Offer::TenPercentFromThree, Offer::TwoBringOne, Offer::EverySecondHalf, Offer::TenPercentOff } },
         { u"01020011"_s, { Offer::TwoBringOne } }, { u"01040003"_s, { Offer::OneYuanForEachSixty } }
     };
+    const int memberDayRate = 80;
     QMap<QString, std::function<void()>> unpaid; // bills, and what happens when they are paid
     std::array<std::unique_ptr<Till>, 2> tills;
     std::unique_ptr<Till> station; // where goods are priced, and others take the money

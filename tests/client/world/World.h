@@ -21,15 +21,22 @@ namespace way {
 inline const QString cash = u"现金"_s, bank = u"银行转账"_s, storedValue = u"储值卡"_s, points = u"积分兑现"_s,
                      credit = u"欠款"_s, prepaid = u"预付款冲账"_s, phone = u"移动支付"_s;
 inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { points, u"6WWW00001"_s } };
+// Cards with which everything costs less, in percent of its price.
+inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 }
 
 inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
 
 constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
 
+// Of a price; the prices of the shop are whole tenths of a yuan.
+constexpr qint64 percent(qint64 price, int rate) { return price * rate / 100; }
+
 // What the shop promises on a sign at the shelf.
 enum class Offer {
     None,
+    TenPercentOff,
+    FourCheaper, // of each customer; nobody gets more
     ThreeSaveTwoYuan,
     EverySecondHalf,
     TenPercentFromThree,
@@ -55,27 +62,32 @@ struct PriceTag
 {
     qint64 price = 0, forMembers = 0;
     Offer offer = Offer::None;
+    qint64 offered = 0; // the price that the sign of the offer names, if it does
+    qint64 today = 0; // what this customer pays without an offer
 
     qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
-        const qint64 each = isMember ? forMembers : price, whole = pieces / 100, all = pieces * each / 100;
+        const qint64 each = offered ? offered : today, whole = pieces / 100, all = pieces * today / 100;
+        if (offer == Offer::TwoCheapForMembers) {
+            const qint64 usual = isMember ? forMembers : price;
+            return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
+        }
+        if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
+            return pieces * each / 100;
         if (pieces < 0) // back comes what they cost at most
-            return isMember && offer == Offer::TwoCheapForMembers ? pieces * cheap / 100 : all;
+            return all;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
-            return all - whole / 3 * 200;
+            return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
         case Offer::EverySecondHalf:
-            return all - whole / 2 * each / 2;
+            return pieces * each / 100 - whole / 2 * each / 2;
         case Offer::TenPercentFromThree:
             return whole < 3 ? all : pieces * price * 9 / 1000;
-        case Offer::TwoCheapForMembers:
-            return all - std::min(pieces, cheapPieces) * (each - cheap) / 100;
         case Offer::TwoBringOne:
-        case Offer::OneYuanForEachSixty: // see World::worth
-        case Offer::None:
-            break;
+            return pieces < 200 ? all : pieces * each / 100;
+        default: // see World::worth
+            return all;
         }
-        return all;
     }
     // Halves, too.
     qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
@@ -204,6 +216,8 @@ struct World
     QMap<QString, Seen> noticed;
     int clock = 0;
     QMap<QString, PriceTag> tags; // by article
+    bool areOffersOn = true;
+    int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
     Things boughtCheap; // by card
     QList<Purchase> purchases;
     QList<PutAside> aside, slips;
@@ -369,6 +383,21 @@ struct World
             else
                 move(each.key(), each.value());
     }
+    // What the signs say today to whoever has this card.
+    QMap<QString, PriceTag> signs(const QString &card) const
+    {
+        QMap<QString, PriceTag> signs = tags;
+        for (PriceTag &tag : signs) {
+            tag.today = card.isEmpty() ? tag.price : tag.forMembers;
+            if (const int rate = way::rates.value(card, memberDay); rate > 0 && !card.isEmpty())
+                tag.today = std::min(tag.forMembers, percent(tag.price, rate));
+            if (!areOffersOn && tag.offer != Offer::TwoCheapForMembers) {
+                tag.offer = Offer::None;
+                tag.offered = 0;
+            }
+        }
+        return signs;
+    }
     static Things withoutBundles(const PutAside &goods)
     {
         Things basket = goods.basket;
@@ -379,7 +408,8 @@ struct World
     // The whole price of what lies on the counter, by article.
     qint64 worth(const PutAside &goods) const
     {
-        return worth(goods, tags, goods.card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(goods.card), 0));
+        return worth(goods, signs(goods.card),
+            goods.card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(goods.card), 0));
     }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, qint64 cheapPieces)
     {
