@@ -91,6 +91,7 @@ create table if not exists splsk (
 comment on table splsk is 'Goods ledger: one row a document line and batch, only ever added to';
 create index if not exists splsk_goods on splsk (spid, plh, rq);  -- the day: what stock there was then
 create index if not exists splsk_document on splsk (djbh, dj_sn);
+create index if not exists splsk_counts on splsk (spid, plh) where djbs = 'CPD';
 create index if not exists splsk_day on splsk (rq);
 create index if not exists splsk_open on splsk (rq) where yjzh = '否';
 create index if not exists splsk_closed on splsk (jzhh) where yjzh = '是';

@@ -107,3 +107,19 @@ end $$;
 
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
+
+-- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet that is still open.
+create temp view counted_lines as
+select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是'
+union all select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from pdmx where pdbz = '是';
+insert into looks (djbh, dj_sn, spid, hw, GuidPiCi, pihao, zhmshl, shpshl, chbdj, plh, counted_at, psshl)
+select l.djbh, l.dj_sn, l.spid, l.hw, l.GuidPiCi, l.pihao, l.shpshl + l.psshl, l.shpshl, coalesce(round(l.psje / nullif(l.psshl, 0), 5), l.chbdj), l.plh, l.counted_at,
+       case when c.djbh is not null or exists (select from splsk s where (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn)) then l.psshl end
+from (select * from counted_lines
+      union all
+      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk where djbh like 'CPD%' and is_chonghong <> '是') l
+left join cwk c on c.djbh = l.djbh
+where not exists (select from looks)
+  and (l.counted_at >= (select min(o.counted_at) from counted_lines o where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))
+       or c.djbh is null)
+  and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));

@@ -23,6 +23,12 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        h.here
 from Store_pihao_pici b left join places h on h.hw = b.hw;
 
+-- What one piece of them costs.
+create or replace view valued_batches as
+select b.*, cost_of(g.jingd, g.hshjj, case when g.chbjs = '个别计价' or coalesce(g.chbjs, '') = '' and (select costed_singly('')) then b.gebjj end,
+                    p.chbdj, p.hwshl, f.chbdj, g.jj) as price
+from batches_left b join spkfk g using (spid) left join hwsp p using (hw, spid) left join spkfjc f using (spid);
+
 -- What has been delivered and is in no shipment yet.
 create or replace view unshipped_lines as
 select y.djbh, y.dj_sort from ywmxk y

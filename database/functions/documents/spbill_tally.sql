@@ -38,10 +38,11 @@ begin
     end if;
 
     if rule.takes = 'count' and not reversal then
-        lines := compared_with_book(head, lines);
+        lines := count_on_document(head, lines);
     end if;
     if reversal then
         perform check_reversed_head(number, head);
+        delete from looks l where l.djbh = number and l.spid in (select r ->> 'spid' from unnest(lines) r);     -- as if nobody had looked
         lines := array(select reversed_line(number, l) || jsonb_build_object('dj_sn', p.last + n)      -- further lines of it
                        from unnest(lines) with ordinality e(l, n), (select max(y.dj_sn) as last from ywmxk y where y.djbh = number) p);
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
