@@ -107,3 +107,7 @@ end $$;
 
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
+
+-- The number of its price said of a sold line what now stands in it.
+update retmxls set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and sale_xiaoph = '';
+update retmxls set is_zengpin = '是' where youxj = 98 and ysje = 0 and is_zengpin = '否' and sale_xiaoph = '';

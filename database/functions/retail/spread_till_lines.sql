@@ -44,6 +44,7 @@ begin
             part.pihao := lot.pihao;
             part.sxrq := lot.sxrq;
             part.shl := trim_scale(lot.until - lot.before);
+            part.xiangoushl := least(lot.until, line.xiangoushl) - least(lot.before, line.xiangoushl);
             part.msfx_TraceCode := substr(line.msfx_TraceCode, cast(21 * ceil(lot.before) as integer) + 1,
                                           cast(21 * (ceil(lot.until) - ceil(lot.before)) as integer));
             part.ysje := round(line.ysje * lot.until / line.shl, 2) - round(line.ysje * lot.before / line.shl, 2);
