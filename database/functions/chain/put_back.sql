@@ -16,7 +16,7 @@ begin
             perform insert_row(part.tab, head, replaces => true);
         else
             for line in select r from jsonb_array_elements(part.rows) r where r ->> 'rowguid' not in (select l.RowGuid from ywmxk l where l.djbh = put_back.djbh) loop
-                perform post_line(rule, head, line || '{"reversed_sn": 0}');     -- at the value that it left with
+                perform post_line(rule, head || '{"dj_chonghong": "是"}', jsonb_populate_record(null::tmp_dj_line, line)); -- at the value that it left with
                 perform insert_row(part.tab, line);
             end loop;
         end if;
