@@ -107,7 +107,9 @@ create table if not exists tmp_pos_mxls (
     is_gaijia text default '否',  -- the cashier has set the price: no offer changes it
     is_xuanpihao text default '否',  -- the cashier has chosen the batch: no other one serves
     cxfabh text default '',  -- the bundle that it is part of
-    yhje numeric default 0  -- its part of the bill's rebate
+    yhje numeric default 0,  -- its part of the bill's rebate
+    xiangoushl quantity default 0,  -- pieces that count for what members get only so often
+    is_zengpin text default '否'  -- an offer has added it, and takes it away again
 );
 comment on table tmp_pos_mxls is 'Their lines';
 create index if not exists tmp_pos_mxls_bill on tmp_pos_mxls (lshh, plh);
@@ -181,6 +183,8 @@ create table if not exists pos_mxls (
     yhje numeric default 0,
     cxfabh text default '',
     is_gaijia text default '否',
+    xiangoushl quantity default 0,
+    is_zengpin text default '否',
     primary key (lshh, plh)
 );
 comment on table pos_mxls is 'Their lines';
@@ -381,6 +385,8 @@ create table if not exists gz_pos_mxls (
     is_gaijia text default '否',
     is_xuanpihao text default '否',
     cxfabh text default '',
+    xiangoushl quantity default 0,
+    is_zengpin text default '否',
     primary key (gzdjbh, plh)
 );
 comment on table gz_pos_mxls is 'Their lines';
@@ -537,6 +543,8 @@ create table if not exists tmp_pos_mxls_hj (
     is_gaijia text default '否',
     is_xuanpihao text default '否',
     cxfabh text default '',
+    xiangoushl quantity default 0,
+    is_zengpin text default '否',
     primary key (xiaoph, plh)
 );
 comment on table tmp_pos_mxls_hj is 'Their lines';

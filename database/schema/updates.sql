@@ -123,3 +123,7 @@ where not exists (select from looks)
   and (l.counted_at >= (select min(o.counted_at) from counted_lines o where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))
        or c.djbh is null)
   and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));
+
+-- The number of its price said of a sold line what now stands in it.
+update retmxls set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and sale_xiaoph = '';
+update retmxls set is_zengpin = '是' where youxj = 98 and ysje = 0 and is_zengpin = '否' and sale_xiaoph = '';

@@ -115,12 +115,13 @@ void Database::connect()
     const char *keys[] = { "host", "port", "dbname", "user", "password", "channel_binding", "client_encoding",
         "connect_timeout", "keepalives_idle", "tcp_user_timeout", "application_name", "options", nullptr };
     // The server, too, notices when the client's machine is gone, and frees what it held.
-    const char *values[] = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "30", "30000",
-        "client",
-        "-c datestyle=ISO,YMD -c client_min_messages=warning -c tcp_keepalives_idle=20 -c tcp_keepalives_interval=5 "
-        "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min "
-        "-c client_connection_check_interval=10s",
-        nullptr };
+    const char *values[]
+        = { host, port, name, user, password, channelBinding(m_connection), "UTF8", "8", "30", "30000", "client",
+              "-c datestyle=ISO,YMD -c client_min_messages=warning -c jit=off -c tcp_keepalives_idle=20 -c "
+              "tcp_keepalives_interval=5 "
+              "-c tcp_keepalives_count=4 -c tcp_user_timeout=40000 -c idle_in_transaction_session_timeout=5min "
+              "-c client_connection_check_interval=10s",
+              nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
     if (PQstatus(server()) != CONNECTION_OK) {

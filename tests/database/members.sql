@@ -75,7 +75,7 @@ select refused('select SPRetail_CuXiao_jfbs_Rule(''PC1'', ''否'', ''WWW'')', '1
 -- A member pays the limit price for two boxes; the day's count is kept, and goes down when they come back.
 select open_bill() as bill \gset
 select scan(:'bill', '02010001', 2);
-update tmp_pos_mxls set youxj = 96 where lshh = :'bill';
+update tmp_pos_mxls set xiangoushl = shl where lshh = :'bill';
 select pay(:'bill', '{}', '6WWW00001');
 select expect('limited goods', (select xsshl from hyxgspcs where cardid = 'CID00000001'), 2::numeric);
 

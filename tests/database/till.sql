@@ -213,7 +213,7 @@ update gsetup set shurz = '是' where shezmc = '启用会员限购商品';
 insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003';
 select open_bill() as first, open_bill() as second \gset
 select scan(b, '01020003') from unnest(array[:'first', :'second']) b;
-update tmp_pos_mxls set dj = 5, youxj = 96 where lshh in (:'first', :'second');
+update tmp_pos_mxls set dj = 5, xiangoushl = shl where lshh in (:'first', :'second');
 select price_till_line(b) from unnest(array[:'first', :'second']) b;
 select pay(:'first', card => '6WWW00001');
 select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');

@@ -8,6 +8,7 @@ using namespace parts;
 PromotionKind bundle()
 {
     return { .kind = Bundle,
+        .isTogether = true,
         .mayBeFree = true,
         .series = u"CKB"_s,
         .page = u"捆绑"_s,

@@ -103,6 +103,7 @@ struct Tariff
         double price;
         int kind = ListPrice;
         QString text = {};
+        bool isLimited = false; // members get it only so often
     };
     QList<Step> steps = {};
     double gifts = 0; // further pieces, for nothing
@@ -115,9 +116,10 @@ struct Tariff
     {
         steps = { { std::numeric_limits<double>::infinity(), price, kind, text } };
     }
-    void takeFirst(double pieces, double price, int kind, const QString &text) // the others cost what they did
+    // The others cost what they did.
+    void takeFirst(double pieces, double price, int kind, const QString &text, bool isLimited = false)
     {
         steps.removeIf([pieces](const Step &step) { return step.until <= pieces; });
-        steps.prepend({ pieces, price, kind, text });
+        steps.prepend({ pieces, price, kind, text, isLimited });
     }
 };

@@ -25,7 +25,7 @@ constexpr int codeLength = 21; // of a trace code with its comma
 QJsonObject lineOf(const Priced &part)
 {
     return { { u"shl"_s, part.pieces }, { u"dj"_s, part.price }, { u"lshj"_s, part.listPrice },
-        { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text } };
+        { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text }, { u"xiangoushl"_s, part.limited } };
 }
 
 // What an offer gives away is listed at nothing; see is_given().
@@ -54,7 +54,7 @@ QSet<QString> BillLines::OnCounter::articles() const
 bool BillLines::isGiven(int row) const
 {
     const bool isUnderWay = m_rows.isEditing() && row == m_rows.currentRow();
-    return !isUnderWay && m_rows.valueAt(row, u"youxj").toInt() == Gift && m_rows.valueAt(row, u"ysje").toDouble() == 0;
+    return !isUnderWay && m_rows.textAt(row, u"is_zengpin") == u"是";
 }
 
 BillLines::OnCounter BillLines::goods() const
@@ -213,8 +213,8 @@ void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJson
     if (!hasGift)
         return;
     changes += with(with(lineAt(goods.rows[gift->item]), lineOf(*gift)),
-        { { u"plh"_s, ++last }, { u"ysje"_s, 0 }, { u"cxfabh"_s, QString() }, { u"msfx_tracecode"_s, QString() },
-            { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s } });
+        { { u"plh"_s, ++last }, { u"is_zengpin"_s, u"是"_s }, { u"ysje"_s, 0 }, { u"cxfabh"_s, QString() },
+            { u"msfx_tracecode"_s, QString() }, { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s } });
 }
 
 void BillLines::show()

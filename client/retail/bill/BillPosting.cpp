@@ -193,14 +193,14 @@ void BillPosting::rememberLimits()
     const QString card = m_bill.head.text(u"cardid");
     bool hasLimited = false;
     for (int row = 0; row < m_bill.lines.count(); ++row)
-        hasLimited = hasLimited || m_bill.lines.valueAt(row, u"youxj").toInt() == MemberLimit;
+        hasLimited = hasLimited || m_bill.lines.valueAt(row, u"xiangoushl").toDouble() != 0;
     if (card.isEmpty() || !hasLimited)
         return;
     m_session.database().run(uR"(
         insert into Retail_Promotion_hyxgspsl as bought (CardID, spid, rq, xsshl)
-        select :card, l.spid, coalesce(sale.rq, :day), sum(l.shl)
+        select :card, l.spid, coalesce(sale.rq, :day), sum(l.xiangoushl)
         from tmp_pos_mxls l left join retmast sale on sale.xiaoph = l.sale_xiaoph and l.sale_xiaoph <> ''
-        where l.lshh = :lshh and l.youxj = 96 group by l.spid, sale.rq
+        where l.lshh = :lshh and l.xiangoushl <> 0 group by l.spid, sale.rq
         on conflict (CardID, spid, rq) do update set xsshl = bought.xsshl + excluded.xsshl)"_s,
         { { u"card"_s, card }, { u"day"_s, m_bill.head.text(u"rq") }, { u"lshh"_s, m_bill.lshh() } });
 }

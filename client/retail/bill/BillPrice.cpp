@@ -34,7 +34,7 @@ void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins)
 void takeLimit(Tariff &tariff, const Taken &taken, const Limit &limit, const QString &text)
 {
     tariff.take(taken.usualPrice);
-    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), limit.price, MemberLimit, text);
+    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), limit.price, MemberLimit, text, true);
 }
 
 // Pieces that the card has got at a low price before the last line.
@@ -152,14 +152,14 @@ public:
 private:
     Article articleOf(qsizetype item) const { return m_terms.articles.value(m_items[item].article); }
 
-    void add(qsizetype item, double pieces, double price, int kind, const QString &text)
+    void add(qsizetype item, double pieces, double price, int kind, const QString &text, double limited = 0)
     {
         pieces = rounded(pieces); // 0.3 less 0.1 is 0.2
         if (pieces == 0)
             return;
         const Article article = articleOf(item);
         // What the doctor says is what these herbs are listed at, so that the line shows no discount.
-        m_lines[item] += { item, pieces, price, kind == DoctorPrice ? price : article.listPrice, kind, text };
+        m_lines[item] += { item, pieces, price, kind == DoctorPrice ? price : article.listPrice, kind, text, limited };
         if (!article.isSpecial && kind != SpendAndGet)
             m_spent += m_lines[item].last().worth();
     }
@@ -233,17 +233,18 @@ private:
     double cut(qsizetype item, const Tariff &tariff, double from)
     {
         const double until = from + m_items[item].pieces;
-        double pieces = 0, worth = 0, begin = -std::numeric_limits<double>::infinity();
+        double pieces = 0, worth = 0, limited = 0, begin = -std::numeric_limits<double>::infinity();
         for (qsizetype i = 0; i < tariff.steps.size(); ++i) {
             const Tariff::Step &step = tariff.steps[i];
             const double part = std::clamp(until, begin, step.until) - std::clamp(from, begin, step.until);
             begin = step.until;
             pieces += part;
             worth += part * step.price;
+            limited += step.isLimited ? part : 0;
             if (i + 1 < tariff.steps.size() && tariff.steps[i + 1].kind == step.kind)
                 continue;
-            add(item, pieces, pieces == 0 ? 0 : rounded(worth / pieces, 5), step.kind, step.text);
-            pieces = worth = 0;
+            add(item, pieces, pieces == 0 ? 0 : rounded(worth / pieces, 5), step.kind, step.text, rounded(limited));
+            pieces = worth = limited = 0;
         }
         return until;
     }

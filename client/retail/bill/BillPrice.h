@@ -31,6 +31,7 @@ struct Priced
     double listPrice = 0;
     int kind = ListPrice;
     QString text = {};
+    double limited = 0; // of the pieces: members get them only so often at this price
 
     double worth() const;
 };

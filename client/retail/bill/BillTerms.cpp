@@ -1,5 +1,6 @@
 #include "client/retail/bill/BillTerms.h"
 
+#include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/RetailProfile.h"
 #include "client/shell/Session.h"
 
@@ -65,14 +66,19 @@ bool BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
             unknown += article;
     if (!unknown.isEmpty()) {
         const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
+        QStringList together;
+        for (const PromotionKind &kind : promotionKinds())
+            if (kind.isTogether)
+                together += QString::number(kind.kind);
         const Rows said
             = m_session.database().run(u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
                                        u"as jsonb))), :card, :level, "
-                                       ":day, :fdbs) as text) as said"_s,
+                                       ":day, :fdbs, cast(:together as integer[])) as text) as said"_s,
                 { { u"articles"_s, QString::fromUtf8(QJsonDocument(unknown).toJson(QJsonDocument::Compact)) },
                     { u"card"_s, buyer.cardId },
                     { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
-                    { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id } });
+                    { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
+                    { u"together"_s, u'{' + together.join(u',') + u'}' } });
         const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
         for (auto article = news.begin(); article != news.end(); ++article)
             known[article.key()] = *article;

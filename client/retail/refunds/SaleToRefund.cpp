@@ -25,7 +25,7 @@ SaleToRefund::SaleToRefund(const Session &session, const QString &slip)
             .name = row.text(u"name"),
             .paid = row.number(u"sshje") / row.number(u"shl"),
             .kind = row.integer(u"youxj"),
-            .isGift = row.integer(u"youxj") == Gift && row.number(u"ysje") == 0,
+            .isGift = row.isYes(u"is_zengpin"),
             .item = { .article = row.text(u"spid"), .pieces = row.number(u"rest"), .bundle = row.text(u"cxfabh") } };
         if (row.isYes(u"is_gaijia") || line.kind == MemberLimit || line.kind == Gift)
             line.item.price = line.paid; // whatever else comes back

@@ -298,8 +298,8 @@ void addBundle(BillScreen &screen)
             .title = u"捆绑促销"_s,
             .key = u"cxfabh"_s,
             .heads
-            = rowsOf(session, u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = 4 order by cxfamch"_s),
-            .lines = rowsOf(session, u"select * from cuxfamx where youxj = 4 and cxfabh = :cxfabh order by plh"_s),
+            = rowsOf(session, u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = %1 order by cxfamch"_s.arg(Bundle)),
+            .lines = rowsOf(session, u"select * from cuxfamx where cxfabh = :cxfabh order by plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao_hz"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao"_s, u"捆绑促销"_s },
             .headColumns = { { .field = u"cxfabh"_s, .title = u"方案编号"_s, .width = 110 },

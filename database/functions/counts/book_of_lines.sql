@@ -10,12 +10,12 @@ language sql stable as $$
               select m.dj_sn, m.spid, m.hw, m.GuidPiCi, m.pihao from pdmx m where m.djbh = book_of_lines.djbh and (spids is null or m.spid = any (spids))) l
         left join Store_pihao_pici b on b.GuidPiCi = l.GuidPiCi),
     lots as (
-        select distinct on (b.GuidPiCi) l.dj_sn, b.GuidPiCi, b.shl, b.price
-        from lines l join valued_batches b on (b.hw, b.spid, b.pihao) = (l.hw, l.spid, l.pihao)
+        select distinct on (b.GuidPiCi) l.dj_sn, b.GuidPiCi, b.shl, b.cost
+        from lines l join batches_left b on (b.hw, b.spid, b.pihao) = (l.hw, l.spid, l.pihao)
         where spids is null or b.spid = any (spids)
         order by b.GuidPiCi, l.GuidPiCi = b.GuidPiCi desc, l.dj_sn)
-    select l.dj_sn, l.pihao, coalesce(sum(o.shl), 0), coalesce(round(sum(o.shl * o.price), 2), 0),
-           round(coalesce(sum(o.shl * o.price) / nullif(sum(o.shl), 0), max(o.price)), 5),
+    select l.dj_sn, l.pihao, coalesce(sum(o.shl), 0), coalesce(round(sum(o.shl * o.cost), 2), 0),
+           round(coalesce(sum(o.shl * o.cost) / nullif(sum(o.shl), 0), max(o.cost)), 5),
            coalesce((select max(k.plh) from splsk k where k.spid = l.spid), '0'), cast(extract(epoch from clock_timestamp()) * 1000000 as bigint)
     from lines l left join lots o on o.dj_sn = l.dj_sn
     group by l.dj_sn, l.pihao, l.spid;

@@ -14,7 +14,7 @@ begin
             return;
         end if;
         perform refuse(1, '促销方案里没有商品，请先添加商品');
-    elsif youxj = 7 and (coalesce(cxshl, 0) <= 0 or coalesce(cxje, 0) <= 0) then
+    elsif cxshl <= 0 or cxje <= 0 then
         perform refuse(1, '购买数量和立减金额都必须大于零，请重新填写');
     end if;
     delete from cuxfamx m where m.cxfabh = FangAnCode;

@@ -29,7 +29,7 @@ begin
                       Remark => '零售', username => bill.shky, fdbs => bill.fdbs);
 
     insert into hyxgspcs as b (cardid, spid, rq, xsshl)
-    select bill.cardid, l.spid, coalesce(sale.rq, bill.rq), sum(l.shl) from pos_mxls l
-    where l.lshh = bill.lshh and l.youxj = 96 group by l.spid
+    select bill.cardid, l.spid, coalesce(sale.rq, bill.rq), sum(l.xiangoushl) from pos_mxls l
+    where l.lshh = bill.lshh and l.xiangoushl <> 0 group by l.spid
     on conflict on constraint hyxgspcs_pkey do update set xsshl = b.xsshl + excluded.xsshl;
 end $$;

@@ -49,7 +49,7 @@ begin
                       jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '', 'sale_xiaoph', sale.xiaoph));
     -- What the sale has booked is taken back: goods, rebate and round-off.
     update tmp_pos_mxls l
-    set sale_plh = l.plh, shl = -t.shl, ysje = -p.ysje, sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
+    set sale_plh = l.plh, shl = -t.shl, xiangoushl = -round(l.xiangoushl * t.shl / l.shl, 2), ysje = -p.ysje, sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
         zhkje = p.sshje - p.ysje, chbje = -round(l.chbdj * t.shl, 2), ml = round(l.chbdj * t.shl, 2) - p.je
     from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
           where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t

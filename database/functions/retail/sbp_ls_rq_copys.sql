@@ -13,7 +13,7 @@ begin
     if exists (select from tmp_pos_mast m where (m.lshh, m.copys) = (SBP_ls_rq_copys.lshh, SBP_ls_rq_copys.copys)) then
         return;
     end if;
-    delete from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh and l.youxj = 98 and is_given(l);
+    delete from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin = '是';
     with whole as (
         select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl, string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
@@ -27,7 +27,7 @@ begin
         perform refuse(1, format('%s的数量不是原份数 %s 的倍数，请先更正数量', odd, trim_scale(oldcopys)));
     end if;
     update tmp_pos_mxls l set shl = l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys
-    where l.lshh = SBP_ls_rq_copys.lshh and not (l.youxj = 98 and is_given(l));
+    where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin <> '是';
     update tmp_pos_mast m set copys = SBP_ls_rq_copys.copys where m.lshh = SBP_ls_rq_copys.lshh;
     perform price_till_line(lshh);
 end $$;

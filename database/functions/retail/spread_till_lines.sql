@@ -11,7 +11,7 @@ declare
     spread text[] := array[]::text[];
 begin
     for line in select l.* from tmp_pos_mxls l
-                left join batches_left b on b.GuidPiCi = l.GuidPiCi and b.state = '合格'
+                left join lateral (select * from usable_batches('till', l.spid, l.hw) u where u.GuidPiCi = l.GuidPiCi limit 1) b on true
                 where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid) and l.shl > 0
                   and (b.GuidPiCi is null or l.is_xuanpihao <> '是')
                   and (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
@@ -44,6 +44,7 @@ begin
             part.pihao := lot.pihao;
             part.sxrq := lot.sxrq;
             part.shl := trim_scale(lot.until - lot.before);
+            part.xiangoushl := least(lot.until, line.xiangoushl) - least(lot.before, line.xiangoushl);
             part.msfx_TraceCode := substr(line.msfx_TraceCode, cast(21 * ceil(lot.before) as integer) + 1,
                                           cast(21 * (ceil(lot.until) - ceil(lot.before)) as integer));
             part.ysje := round(line.ysje * lot.until / line.shl, 2) - round(line.ysje * lot.before / line.shl, 2);

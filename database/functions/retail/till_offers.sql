@@ -1,6 +1,7 @@
 -- What the till must know of goods to price them for one customer, by goods: today's prices, what is on offer, the low prices that
--- members get only so often, and the bundles that they are part of. level is the column with the price of the member's level.
-create or replace function till_offers(spids text[], cardid text, level text, day text, fdbs text) returns jsonb
+-- members get only so often, and all goods of the bundles that they are part of, which are promotions of the kinds in `together`.
+-- level is the column with the price of the member's level.
+create or replace function till_offers(spids text[], cardid text, level text, day text, fdbs text, together integer[]) returns jsonb
 language sql stable as $$
     select coalesce(jsonb_object_agg(g.spid, jsonb_strip_nulls(jsonb_build_object(
         'list', g.lshj, 'joinsCardRate', g.IsNo_Card_zhksp = '是', 'isSpecial', g.is_tjsp = '是', 'isHerb', g.gsp_yshshx = '中药',
@@ -21,8 +22,8 @@ language sql stable as $$
             from (select p.cxfabh, jsonb_object_agg(p.spid, jsonb_build_object('pieces', p.pieces, 'price', p.price)) as parts
                   from (select c.cxfabh, c.spid, sum(c.cxshl) as pieces, sum(c.cxshl * c.cxjg) / sum(c.cxshl) as price
                         from cuxfamx c
-                        where c.youxj = 4 and c.cxshl > 0
-                          and c.cxfabh in (select m.cxfabh from cuxfamx m where (m.spid, m.youxj) = (g.spid, 4))
+                        where c.youxj = any (together) and c.cxshl > 0
+                          and c.cxfabh in (select m.cxfabh from cuxfamx m where m.spid = g.spid and m.youxj = any (together))
                         group by c.cxfabh, c.spid) p
                   group by p.cxfabh) b)))), '{}')
     from till_goods(spids, fdbs) g;

@@ -8,11 +8,11 @@ class OffersTest : public QObject, OpenTill
     double paid() const { return till->lines().totals().paid; }
     void offer(int kind, const QString &article, const QString &terms) // price, quantity, gifts, amount, rate
     {
-        shop.database().run(u"insert into cuxfahz (cxfabh, cxfamch, youxj) values ('CX1', '促销', %1) "
+        shop.database().run(u"insert into cuxfahz (cxfabh, cxfamch, youxj) values ('CX%1', '促销', %1) "
                             "on conflict do nothing"_s.arg(kind));
         shop.database().run(uR"(
             insert into cuxfamx (cxfabh, plh, youxj, cxksrq, cxkssj, cxjsrq, cxjssj, spid, spbh, spmch, cxjg, cxshl, zengpshl, cxje, cxkoul)
-            select 'CX1', (select count(*) from cuxfamx), %1, '2000-01-01', '00:00:00', '2099-12-31', '23:59:59', spid, spbh, spmch, %3
+            select 'CX%1', (select count(*) from cuxfamx), %1, '2000-01-01', '00:00:00', '2099-12-31', '23:59:59', spid, spbh, spmch, %3
             from spkfk where spbh = '%2')"_s.arg(kind)
                                 .arg(article, terms));
     }
