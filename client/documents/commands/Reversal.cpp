@@ -50,7 +50,7 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
                     "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
                     { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
             } });
-    document.chonghong_djbh = number;
+    document.reversed = number;
     document.head().set(u"djbh", number); // its further lines
     document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }

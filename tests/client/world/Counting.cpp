@@ -112,7 +112,7 @@ bool countAlone(Shop &shop, Dice &dice)
 {
     World &world = shop.world;
     KeyedDocument document(dice.oneOf(shop.offices)->session, u"323"_s);
-    const auto dropped = qScopeGuard([&] { document.document.deletedata(); });
+    const auto dropped = qScopeGuard([&] { document.document.discard(); });
     Dataset &lines = document.document.lines();
     document.type(u"huowname"_s, u"营业大厅"_s);
     lines.append();

@@ -57,7 +57,7 @@ struct Draft : KeyedDocument
     ~Draft()
     {
         if (!isLost)
-            document.deletedata();
+            document.discard();
     }
 
     qint64 pieces() { return std::abs(hundredths(document.lines().number(m_pieces))); }
@@ -569,7 +569,7 @@ bool change(Shop &shop, Dice &dice)
     const auto draft = std::make_shared<Draft>(office, before.type);
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == before.number; };
     draft->command(u"kpdanjuxg"_s);
-    if (draft->document.xiugai_djbh.isEmpty()) // somebody else's, or done with
+    if (draft->document.replaced.isEmpty()) // somebody else's, or done with
         return false;
     Dataset &lines = draft->document.lines();
     QList<Line> standing = before.lines, changed;
