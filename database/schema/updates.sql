@@ -82,6 +82,30 @@ where shezmc in ('缺省税率', '零售价最低折扣率', '零售中药最低
 update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令' and ChildItemInputValue not like 'pbkdf2$%';
 update S_Logs set UserOperation = '系统信息/资料隐藏授权口令' where UserOperation like '系统信息/资料隐藏授权口令:%';
 
+-- Closings wrote down all goods twice, also those that hadn't moved.
+do $$
+declare
+    written text[];
+begin
+    if to_regclass('ymjzhk_before') is null and to_regclass('ymhwjzmx_before') is null then
+        return;
+    end if;
+    update jzlsk j set whole = y.first
+    from (select jzhh, first_value(jzhh) over (partition by place / 12 order by place) as first
+          from (select jzhh, row_number() over (order by jzhh) - 1 as place from jzlsk) n) y
+    where y.jzhh = j.jzhh and y.first <> j.jzhh;
+    foreach written slice 1 in array array[['ymjzhk_before', ''''''], ['ymhwjzmx_before', 'b.hw']] loop
+        continue when to_regclass(written[1]) is null;
+        execute format($f$
+            insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
+            select b.jzhh, %2$s, b.spid, b.bqrsh, b.bqrj, b.cgsl, b.cgje, b.cksl, b.ckcb, b.bqxsshl, b.bqxscbje, b.bqysh, b.bqye, b.xshje, b.xsml
+            from %1$I b join jzlsk j using (jzhh)
+            where j.whole = '' or (b.bqrsh, b.bqrj, b.cksl, b.ckcb, b.xshje, b.xsml) <> (0, 0, 0, 0, 0, 0)
+            $f$, written[1], written[2]);
+        execute format('drop table %I', written[1]);
+    end loop;
+end $$;
+
 -- Codes that were made with another reading of a word: nobody found the goods by them.
 do $$
 declare
