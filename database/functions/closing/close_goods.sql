@@ -2,15 +2,21 @@
 create or replace function close_goods(jzhh text, last_one text, all_goods boolean) returns void
 language sql volatile as $$
     insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
-    select close_goods.jzhh, hw, spid, coalesce(m.rk, 0), coalesce(m.rkje, 0), coalesce(m.cg, 0), coalesce(m.cgje, 0), coalesce(m.ck, 0),
-           coalesce(m.ckje, 0), coalesce(m.xs, 0), coalesce(m.xscb, 0), coalesce(o.bqysh, 0) + coalesce(m.rk, 0) - coalesce(m.ck, 0),
-           coalesce(o.bqye, 0) + coalesce(m.rkje, 0) - coalesce(m.ckje, 0), coalesce(m.xse, 0), coalesce(m.xsml, 0)
-    from (select * from closed_movements(close_goods.jzhh, false) union all select * from closed_movements(close_goods.jzhh, true)) m
-    full join (select * from stock_at_closing s where s.jzhh = last_one and (s.bqysh, s.bqye) <> (0, 0)) o using (hw, spid)
-    where all_goods or m.spid is not null;
+    select close_goods.jzhh, m.hw, m.spid, coalesce(m.rk, 0), coalesce(m.rkje, 0), coalesce(m.cg, 0), coalesce(m.cgje, 0), m.ck, m.ckje,
+           coalesce(m.xs, 0), coalesce(m.xscb, 0), m.shl, m.je, coalesce(m.xse, 0), coalesce(m.xsml, 0)
+    from (select * from closed_movements(close_goods.jzhh, false) union all select * from closed_movements(close_goods.jzhh, true)) m;
+    insert into closed_stock (jzhh, hw, spid, bqysh, bqye)
+    select close_goods.jzhh, s.hw, s.spid, s.bqysh, s.bqye from stock_at_closing s
+    where all_goods and s.jzhh = last_one and (s.bqysh, s.bqye) <> (0, 0)
+      and not exists (select from closed_stock c where (c.jzhh, c.hw, c.spid) = (close_goods.jzhh, s.hw, s.spid));
 
     insert into ymhwjzhz (jzhh, hw, shqjzhshl, shqjzhje, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
-    select close_goods.jzhh, d.hw, sum(d.shqjzhshl), sum(d.shqjzhje), sum(d.bqrsh), sum(d.bqrj), sum(d.cgsl), sum(d.cgje), sum(d.cksl), sum(d.ckcb),
-           sum(d.bqxsshl), sum(d.bqxscbje), sum(d.bqysh), sum(d.bqye), sum(d.xshje), sum(d.xsml)
-    from stock_at_closing d where d.jzhh = close_goods.jzhh and d.hw <> '' group by d.hw;
+    select close_goods.jzhh, hw, o.shl, o.je, coalesce(m.bqrsh, 0), coalesce(m.bqrj, 0), coalesce(m.cgsl, 0), coalesce(m.cgje, 0), coalesce(m.cksl, 0),
+           coalesce(m.ckcb, 0), coalesce(m.bqxsshl, 0), coalesce(m.bqxscbje, 0), o.shl + coalesce(m.bqrsh - m.cksl, 0), o.je + coalesce(m.bqrj - m.ckcb, 0),
+           coalesce(m.xshje, 0), coalesce(m.xsml, 0)
+    from (select c.hw, sum(c.bqrsh) as bqrsh, sum(c.bqrj) as bqrj, sum(c.cgsl) as cgsl, sum(c.cgje) as cgje, sum(c.cksl) as cksl, sum(c.ckcb) as ckcb,
+                 sum(c.bqxsshl) as bqxsshl, sum(c.bqxscbje) as bqxscbje, sum(c.xshje) as xshje, sum(c.xsml) as xsml
+          from closed_stock c where c.jzhh = close_goods.jzhh and c.hw <> '' group by c.hw) m
+    full join (select * from ymhwjzhz h where h.jzhh = last_one) l using (hw)
+    cross join lateral (select coalesce(l.bqysh, 0) as shl, coalesce(l.bqye, 0) as je) o;
 $$;
