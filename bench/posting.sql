@@ -48,5 +48,13 @@ rollback to full_shop;
 -- Everything but the last 200,000 ledger rows is closed already.
 select rq as until from (select rq from splsk where yjzh = '否' order by plh desc offset 200000 limit 1) r \gset
 select timed(format('select ymjz_proc(%L, %L, %L)', :'until', '2000', '01')) as first_closing \gset
-select 'a month of ' || count(*) || ' rows closed' as posting, timed('select ymjz_proc(to_char(current_date, ''yyyy-mm-dd''), ''2000'', ''02'')') as ms from splsk where yjzh = '否';
+select count(*) as rows from splsk where yjzh = '否' \gset
+savepoint a_month;
+select timed('select ymjz_proc(to_char(current_date, ''yyyy-mm-dd''), ''2000'', ''02'')') as ms \gset
+rollback to a_month;
+select 'a month of ' || :'rows' || ' rows closed' as posting, :ms as ms, timed($$
+    update splsk set (yjzh, jzhh) = ('是', '-') where yjzh = '否';
+    update zhbuzhye set (yjzh, jzhh) = ('是', '-') where yjzh = '否';
+    create temp table moved as select spid, hw, sum(rkshl) as rkshl, sum(rkje) as rkje, sum(chkshl) as chkshl, sum(chkje) as chkje, sum(xshe) as xshe
+                               from splsk where jzhh = '-' group by spid, hw$$) as "bare ms";
 rollback;

@@ -37,6 +37,13 @@ int main(int argc, char **argv)
     QTextStream(stdout) << u"memory with them open"_s.leftJustified(44)
                         << QString::number(megabytes()).rightJustified(8) << " MB\n";
 
+    const QString id = list->rows().textAt(25000, u"spid");
+    report(u"one of them edited"_s, measured([&](int) {
+        list->rows().refreshRow({ { u"spid"_s, id } });
+        list->grid().repaint();
+    }),
+        bare(u"select * from spkfk where spid = '%1'"_s.arg(id)));
+
     auto *const wanted = list->findChild<QLineEdit *>(u"cxtxtdt_Find"_s);
     for (const QString &text :
         { u"b"_s, u"bl"_s, u"blf"_s, u"blf1234"_s, u"布洛"_s, u"布洛芬12"_s, u"6900000012345"_s }) {

@@ -4,6 +4,7 @@
 #include "bench/BenchClient.h"
 #include "bench/Measure.h"
 #include "client/definitions/Scheme.h"
+#include "client/query/DefinedQuery.h"
 #include "client/query/QueryWindow.h"
 #include "client/query/windows/Queries.h"
 
@@ -99,6 +100,48 @@ int main(int argc, char **argv)
         QueryWindow stock(session, totalStock(session));
         ask(u"the stock of all articles"_s, stock, database, schemeOf(database, u"spkfjc2"_s).statement,
             { { u"v_get"_s, QString() } });
+    }
+    {
+        QueryWindow batches(session, stockByBatch(session));
+        ask(u"the batches that are there"_s, batches, database, uR"(
+            select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, b.pihao, b.shl, b.rq, d.dwmch, b.sxrq, b.baozhiqi, b.spid
+            from Store_pihao_pici b join spkfk g on g.spid = b.spid join huoweizl h on h.hw = b.hw
+            left join mchk d on d.dwbh = b.pici_dwID where b.shl <> 0 order by h.huowname, g.spbh)"_s,
+            {});
+    }
+    const QString soon = uR"(
+        select g.spbh, g.spmch, b.pihao, b.sxrq, b.shl - coalesce(w.shl, 0) as left_over, h.huowname, d.dwmch
+        from Store_pihao_pici b left join (select GuidPiCi, sum(shl) as shl from pos_mxls group by GuidPiCi) w using (GuidPiCi)
+        join spkfk g on g.spid = b.spid join huoweizl h on h.hw = b.hw left join mchk d on d.dwbh = b.pici_dwID
+        where b.shl - coalesce(w.shl, 0) > 0 and b.sxrq between '0' and :until order by b.sxrq, g.spbh)"_s;
+    const Values halfYear{ { u"until"_s, today.addDays(180).toString(Qt::ISODate) } };
+    {
+        QueryWindow expiring(session, definedQuery(session, u"KC_JXQ"_s, {}));
+        ask(u"what expires in half a year"_s, expiring, database, soon, halfYear);
+    }
+    const auto compare = [&](const QString &what, const QString &ours, const QString &bare, const Values &values = {}) {
+        report(what, measured([&](int) { database.run(ours); }), measured([&](int) { database.run(bare, values); }));
+    };
+    compare(u"the warnings after a login"_s, u"select * from GSP_sxrq180('总部')"_s, soon, halfYear);
+    compare(u"price labels for all that is there"_s, u"select * from base_biaoqian_import()"_s, uR"(
+        select g.spid, g.spmch, b.pihao, b.sxrq from spkfk g join spkfjc f using (spid)
+        left join (select distinct on (spid) spid, pihao, sxrq from Store_pihao_pici where shl > 0 order by spid, sxrq) b using (spid)
+        where f.kcshl > 0 order by g.spbh)"_s);
+    try {
+        database.transaction([&] {
+            database.run(u"update spkfk set kcxx = 10 where spid like 'SPB%'"_s);
+            compare(u"what runs short, by the sales of a month"_s,
+                u"select SPSmart_StockCeilingFloorWarn('', '%1', '%2', '')"_s.arg(
+                    lastMonth.value(u"start_rq").toString(), lastMonth.value(u"end_rq").toString()),
+                uR"(
+                select g.spid, b.shl, s.sold from spkfk g
+                left join (select spid, sum(shl) as shl from Store_pihao_pici where shl <> 0 group by spid) b using (spid)
+                left join (select spid, sum(chkshl) as sold from splsk where rq between :start_rq and :end_rq group by spid) s using (spid)
+                where coalesce(b.shl, 0) < g.kcxx)"_s,
+                lastMonth);
+            throw Refused(); // the shop stays as it is
+        });
+    } catch (const Refused &) {
     }
     const QueryKind lines{ .title = u"splsk"_s,
         .pages

@@ -307,8 +307,7 @@ void TPublicInfo::enter(const RecordEntry &entry)
         return;
     const MasterListKind::AfterEntry shown = m_table.kind().afterEntry;
     if (shown == SameList || (shown == ChangedRowAlone && entry.id.isEmpty())) {
-        m_rows.refresh();
-        if (m_rows.locate({ { m_table.keyColumn(), id } }))
+        if (m_rows.refreshRow({ { m_table.keyColumn(), id } }))
             return;
     }
     m_shownClass.clear();

@@ -20,13 +20,18 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        cast(b.shl - coalesce(w.shl, 0) as numeric(14, 2)) as shl,
        b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht,
        case when h.rejects then '不合格品' when expired_by(b.sxrq, (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht, ''), '合格') end as state,
-       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl, f.chbdj) as cost
+       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl, f.chbdj) as cost,
+       b.shl as booked
 from Store_pihao_pici b
 left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w on (w.spid, w.GuidPiCi) = (b.spid, b.GuidPiCi)
 left join places h on h.hw = b.hw
 left join spkfk g on g.spid = b.spid
 left join hwsp s on (s.hw, s.spid) = (b.hw, b.spid)
 left join spkfjc f on f.spid = b.spid;
+
+-- The same for whoever goes through the whole stock: without the empty ones, which are the most after some years.
+create or replace view stock_left as
+select * from batches_left where booked <> 0 or GuidPiCi in (select m.GuidPiCi from pos_mxls m);
 
 -- What there was of all goods at each closing, what came and went before it: closed_stock leaves out what hadn't moved.
 create or replace view stock_at_closing as
@@ -77,7 +82,7 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 create or replace view GSP_sxrqyj as
 select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
        to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1 - current_date as DaoQiTianShu
-from batches_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
+from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0 and expired_by(p.sxrq, (select day_in(180)));
 
 create or replace view GSP_danwei_zhengzhao_yj as

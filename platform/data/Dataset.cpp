@@ -50,6 +50,20 @@ bool isSame(Rows::Kind kind, QByteArrayView a, QByteArrayView b)
     return a == b || (kind == Rows::Kind::Number && serverWords(kind, a) == serverWords(kind, b));
 }
 
+// Those of another answer, by the names of these columns.
+std::function<Cells(int row)> rowsOf(const Rows &rows, const QList<RowStore::Column> &columns)
+{
+    QList<int> sent;
+    for (const RowStore::Column &column : columns)
+        sent += rows.column(column.name);
+    return [sent, &rows](int row) {
+        Cells cells;
+        for (const int column : sent)
+            cells += column < 0 ? QByteArray() : rows.raw(row, column).toByteArray();
+        return cells;
+    };
+}
+
 const QString isGone = u"这条资料已被别人删除，不能保存。请取消修改后刷新。"_s;
 
 } // namespace
@@ -188,6 +202,40 @@ void Dataset::refresh()
     take(d->database->run(d->sql, d->values), place);
 }
 
+bool Dataset::refreshRow(const Values &key)
+{
+    settle();
+    QStringList which;
+    Values values = d->values;
+    for (const Values::Value &part : key) {
+        which += u"%1 = :_%2"_s.arg(quotedName(part.name), part.name);
+        values.set(u'_' + part.name, part.value);
+    }
+    const Rows now = d->database->run(u"select * from (%1) now where %2"_s.arg(d->sql, which.join(u" and ")), values);
+    if (now.isEmpty())
+        return false;
+    const Cells cells = rowsOf(now, columns())(0);
+    int at = rowLike(key, qMax(0, d->current));
+    if (at < 0) {
+        at = count();
+        beginInsertRows({}, at, at);
+        d->all += d->store.append(cells);
+        d->shown += d->all.last();
+        endInsertRows();
+    } else {
+        d->store.replace(d->shown.at(at), cells);
+        emit dataChanged(index(at, 0), index(at, columnCount() - 1));
+    }
+    d->current = at;
+    d->atEnd = false;
+    for (TextFilter &text : d->texts)
+        text.forget();
+    if (d->shown != d->arranged())
+        arrange();
+    announceRow();
+    return true;
+}
+
 Dataset::Place Dataset::place() const
 {
     Place place{ {}, d->current };
@@ -222,15 +270,7 @@ void Dataset::take(const Rows &rows, const Place &place)
 void Dataset::follow(const Rows &now)
 {
     cancel();
-    QList<int> sent;
-    for (const Column &column : columns())
-        sent += now.column(column.name);
-    const auto cells = [&](int row) {
-        Cells cells;
-        for (const int column : std::as_const(sent))
-            cells += column < 0 ? QByteArray() : now.raw(row, column).toByteArray();
-        return cells;
-    };
+    const auto cells = rowsOf(now, columns());
     while (d->all.size() > now.count()) {
         const int row = d->all.takeLast(), at = int(d->shown.indexOf(row));
         if (at >= 0) {

@@ -34,6 +34,8 @@ public:
     void open(const Rows &rows);
     void reopen(); // the last statement again; an unstored row is dropped
     void refresh(); // stores what is pending, reads again, and the same row stays current
+    // One row as it is by now becomes the current one; a new one stands last. False when it isn't among those asked for.
+    bool refreshRow(const Values &key);
     // The same rows as they are by now, in the same order: views stay where they are.
     void follow(const Rows &now);
     void close();

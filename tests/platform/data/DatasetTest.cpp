@@ -32,6 +32,7 @@ private slots:
     void bufferIsWrittenWholeOrNotAtAll();
     void sortsAndFiltersWhatIsRead();
     void refreshKeepsTheRow();
+    void refreshesOneRow();
     void firstRowTakesValuesAndDefaults();
     void copiesRowsByName();
     void rounds_data();
@@ -261,7 +262,8 @@ void DatasetTest::secondOfTwoUsersIsTold()
     QCOMPARE(m_goods->text(u"name"), u"布洛芬片"_s);
 
     m_goods->post(); // now knowingly
-    QCOMPARE(stored(u"select trim_scale(price) || '/' || stock it from goods where code = '0102'"_s), u"20/%1"_s.arg(stock));
+    QCOMPARE(
+        stored(u"select trim_scale(price) || '/' || stock it from goods where code = '0102'"_s), u"20/%1"_s.arg(stock));
 
     m_goods->set(u"price", 21);
     m_other->run(u"delete from goods where code = '0102'"_s);
@@ -375,6 +377,21 @@ void DatasetTest::refreshKeepsTheRow()
     m_other->run(u"delete from goods"_s);
     m_goods->refresh();
     QCOMPARE(m_goods->currentRow(), -1);
+}
+
+void DatasetTest::refreshesOneRow()
+{
+    m_goods->open(u"select id, name, maker_id from goods where maker_id = :maker order by name desc"_s,
+        { { u"maker"_s, 1 } }); // null comes first
+    m_other->run(u"update goods set name = name || '胶囊'"_s);
+    m_other->run(u"insert into goods (code, name, maker_id) values ('0104', '板蓝根', 1)"_s);
+    QVERIFY(m_goods->refreshRow({ { u"id"_s, 2 } }));
+    QCOMPARE(m_goods->text(u"name"), u"阿莫西林胶囊"_s);
+    QVERIFY(m_goods->refreshRow({ { u"id"_s, 4 } }));
+    QCOMPARE(m_goods->text(u"name"), u"板蓝根"_s);
+    QVERIFY(!m_goods->refreshRow({ { u"id"_s, 1 } })); // somebody else makes it
+    QCOMPARE(column(*m_goods, u"id"), (QStringList{ u"3"_s, u"2"_s, u"4"_s }));
+    QCOMPARE(m_goods->currentRow(), 2);
 }
 
 // Values make the first row, and its defaults are set on the way.
