@@ -116,6 +116,23 @@ bool showCard(Shop &shop, Dice &dice)
     return true;
 }
 
+// Everything again, or less often than before.
+bool takeDoses(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const int before = int(till.head.copies()), now = dice.upTo(3);
+    if (till.basket.isEmpty())
+        return false;
+    till.head.store();
+    till.lines.setCopies(now);
+    for (Things *const goods : { &till.basket, &till.bundled })
+        for (qint64 &pieces : *goods)
+            pieces = pieces / before * now;
+    for (Agreed &each : till.agreed)
+        each.pieces = each.pieces / before * now;
+    return true;
+}
+
 // Of a line without an offer.
 bool agreeOnPrice(Shop &shop, Dice &dice)
 {
@@ -394,6 +411,6 @@ bool changePrice(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
-    { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
-    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change a right", 1, changeRight },
-    { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };
+    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
+    { "pay a slip", 2, paySlip }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

@@ -270,6 +270,16 @@ void Shop::takeAnywhere(const QString &article, qint64 pieces)
     check(u"pieces of %1 that came from nowhere"_s.arg(article), 0, pieces);
 }
 
+// Half a piece may cost half a cent, and somebody has to take it.
+void Shop::takeHalfCents(const Things &books)
+{
+    for (const Paper &paper : std::as_const(world.papers))
+        for (const Line &line : paper.lines)
+            if (const qint64 more = books.value(paper.owner) - world.things.value(paper.owner);
+                !paper.owner.isEmpty() && line.pieces % 100 != 0 && std::abs(more) <= 2)
+                world.move(paper.owner, more);
+}
+
 QString Shop::difference()
 {
     QString text;
@@ -281,6 +291,7 @@ QString Shop::difference()
                                 .arg(amount(-open))
                                 .arg(line.article);
     const Things books = this->books();
+    takeHalfCents(books);
     if (books == world.things)
         return text;
     QMap<QString, std::pair<qint64, qint64>> both;

@@ -86,6 +86,7 @@ public:
     void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
     QString difference();
+    void takeHalfCents(const Things &books);
     QString brokenBooks();
     QString wrongCosts();
 

@@ -74,6 +74,8 @@ struct PriceTag
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
+        if (offer == Offer::TenPercentFromThree)
+            return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
         if (pieces < 0) // back comes what they cost at most
             return all;
         switch (offer) {
@@ -81,8 +83,6 @@ struct PriceTag
             return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
         case Offer::EverySecondHalf:
             return pieces * each / 100 - whole / 2 * each / 2;
-        case Offer::TenPercentFromThree:
-            return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
         case Offer::TwoBringOne:
             return pieces < 200 ? all : pieces * each / 100;
         default: // see World::worth
