@@ -78,7 +78,7 @@ private slots:
                 back.save();
                 return QString();
             } catch (const Refused &refused) {
-                back.document.deletedata();
+                back.document.discard();
                 return refused.text;
             }
         };
