@@ -52,13 +52,16 @@ QList<Item> SaleToRefund::staying(const Pieces &back) const
             }
         return left;
     };
-    for (auto article = gone.cbegin(); article != gone.cend(); ++article) {
-        const double given = gifts.value(article.key()), least = std::max(rounded(*article - given), 0.0);
-        double paid = *article; // of the pieces that are gone
-        QList<Item> left = without(article.key(), paid);
-        while (paid > least && priceOf(left, m_terms).tariffs[article.key()].gifts < rounded(given - *article + paid)) {
+    QStringList articles = gone.keys(); // gifts hang on which bundles are whole
+    std::ranges::stable_partition(articles, [&](const QString &article) { return !gifts.contains(article); });
+    for (const QString &article : std::as_const(articles)) {
+        const double all = gone.value(article), given = gifts.value(article),
+                     least = std::max(rounded(all - given), 0.0);
+        double paid = all; // of the pieces that are gone
+        QList<Item> left = without(article, paid);
+        while (paid > least && priceOf(left, m_terms).tariffs[article].gifts < rounded(given - all + paid)) {
             paid = std::max(rounded(paid - 1), least);
-            left = without(article.key(), paid);
+            left = without(article, paid);
         }
         rest = left;
     }
