@@ -1,5 +1,5 @@
 -- The stock of a location by goods and batch number, as a count sheet shows it: what lies on the shelf, and may be booked. Of empty
--- batches only those of which there could be a box left: what hasn't expired, and the last one of goods of which there is nothing.
+-- batches only those of which there could be a box left: what hasn't expired, and the last one of goods that are sold out.
 create or replace function stock_to_count(hw text, also_empty boolean default true)
 returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, zhmje numeric, chbdj numeric, GuidPiCi text)
 language sql stable as $$
@@ -10,7 +10,7 @@ language sql stable as $$
     where b.hw = stock_to_count.hw
       and (b.shl <> 0 or also_empty and (
                b.sxrq <> '' and not expired_by(b.sxrq, (select day_in(0)))
-               or s.hwshl = 0 and not exists (select from Store_pihao_pici n
+               or (s.hwshl = 0 or b.spid in (select m.spid from pos_mxls m)) and not exists (select from Store_pihao_pici n
                                               where (n.hw, n.spid) = (b.hw, b.spid) and (n.rq, n.GuidPiCi) > (b.rq, b.GuidPiCi))))
     group by b.spid, b.pihao;
 $$;
