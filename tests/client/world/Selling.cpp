@@ -156,7 +156,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
 bool putAside(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    if (till.basket.isEmpty())
+    if (till.basket.isEmpty() || !till.head.oldSlip().isEmpty())
         return false;
     till.head.store();
     till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
@@ -164,6 +164,18 @@ bool putAside(Shop &shop, Dice &dice)
     shop.world.aside += till.goods();
     shop.world.aside.last().number = number;
     till.head.forgetCustomer();
+    till.next();
+    return true;
+}
+
+bool leaveAll(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    if (till.basket.isEmpty())
+        return false;
+    till.lines.removeAll();
+    till.head.forgetCustomer();
+    till.head.store();
     till.next();
     return true;
 }
@@ -183,10 +195,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.lines.open();
     till.head.welcomeBack(head);
     till.lines.welcomeBack();
-    till.basket = aside.basket;
-    till.agreed = aside.agreed;
-    till.bundled = aside.bundled;
-    till.card = aside.card;
+    till.take(aside);
     putBack(till, till.basket, till.lines.rows());
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
@@ -239,6 +248,8 @@ void sell(
             anywhere[bought.article] += bought.pieces;
         else
             world.move(bought.shelf, -bought.pieces);
+        if (bought.pieces > 0 && world.isExpired(bought.shelf))
+            throw Difference{ u"sold although it has expired: %1"_s.arg(bought.shelf) };
         taken[bought.article] += bought.pieces;
         if (bought.pieces < 0)
             world.cameBack += bought.article;
@@ -321,11 +332,35 @@ bool writeSlip(Shop &shop, Dice &)
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    if (hasLostSlip(station.session, bill)) // somebody has paid it meanwhile
+        becomeNewSlip(station.session, bill);
     handOver(station.session, station.settings, bill, amounts);
+    const QString number = bill.head.text(u"xiaoph");
+    shop.world.slips.removeIf([&](const PutAside &each) { return each.number == number; });
     shop.world.slips += station.goods();
-    shop.world.slips.last().number = bill.head.text(u"xiaoph");
+    shop.world.slips.last().number = number;
     station.head.next();
     station.next();
+    return true;
+}
+
+// It can be paid as it was until it is written anew.
+bool changeSlip(Shop &shop, Dice &dice)
+{
+    Till &station = *shop.station;
+    if (shop.world.slips.isEmpty() || !station.basket.isEmpty())
+        return false;
+    const PutAside slip = dice.oneOf(shop.world.slips);
+    Values bill = station.head.inputs();
+    bill.set(u"xiaoph"_s, slip.number);
+    station.head.keepWhoSells();
+    station.database.callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
+    station.head.row().reopen();
+    station.lines.open();
+    station.head.welcomeBack(station.head.row().values());
+    station.lines.welcomeBack();
+    station.take(slip);
+    putBack(station, station.basket, station.lines.rows());
     return true;
 }
 
@@ -410,5 +445,6 @@ bool changePrice(Shop &shop, Dice &dice)
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
     { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
-    { "pay a slip", 2, paySlip }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "pay a slip", 2, paySlip },
+    { "change a slip", 1, changeSlip }, { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
     { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

@@ -44,6 +44,14 @@ void Till::next()
     lines.open();
 }
 
+void Till::take(const PutAside &goods)
+{
+    basket = goods.basket;
+    agreed = goods.agreed;
+    bundled = goods.bundled;
+    card = goods.card;
+}
+
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 {
     BillPosting posting(session, settings, bill);
@@ -238,7 +246,8 @@ qint64 Shop::onShelves(const QString &article) const
 {
     qint64 pieces = 0;
     for (auto each = world.things.cbegin(); each != world.things.cend(); ++each)
-        if (each.key().section(u' ', 1, 1) == article && !each.key().startsWith(u"HWI00001001"_s))
+        if (each.key().section(u' ', 1, 1) == article && !each.key().startsWith(u"HWI00001001"_s)
+            && !world.isExpired(each.key()))
             pieces += each.value();
     return pieces;
 }

@@ -218,6 +218,7 @@ struct World
     QList<Paper> papers;
     QList<Count> counts; // under way
     QList<Settled> settlements;
+    QSet<QString> expired; // batches: article and number
     QSet<QString> cameBack; // articles, from customers: at what they had cost when they went
 
     void move(const QString &what, qint64 amount)
@@ -229,6 +230,7 @@ struct World
     {
         return things.value(shelf) + noticed.value(shelf).lost - lost.value(shelf);
     }
+    bool isExpired(const QString &shelf) const { return expired.contains(shelf.section(u' ', 1)); }
     // The last look counts, whenever it is told.
     void learn(const QString &shelf, const Seen &seen)
     {
