@@ -284,7 +284,11 @@ QWidget *TClientMainFrm::makeStatusBar()
     clock->start(60'000);
     say(m_session.isDeviceEdition() ? u"技术服务中心"_s : phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
     QLabel *const network = say(u"网络状态: 正常"_s);
-    new ServerWatch(m_session.database().connection(), network, [network](bool isThere) {
+    auto *const minutes = new QTimer(network);
+    connect(minutes, &QTimer::timeout, this, &TClientMainFrm::noteLines);
+    minutes->start(60'000);
+    new ServerWatch(m_session.database().connection(), network, [network, minutes](bool isThere) {
+        isThere ? minutes->start() : minutes->stop();
         network->setText(isThere ? u"网络状态: 正常"_s : u"网络状态: 断开，连不上数据库服务器"_s);
         look::setText(network, isThere ? look::Text::Small : look::Text::Wrong);
     });
@@ -349,6 +353,16 @@ void TClientMainFrm::lookForUpdate()
     if (m_program.isEmpty())
         m_program = program;
     m_outdated->setVisible(program != m_program);
+}
+
+// That the other shops are reached: how long they haven't been is known by this alone.
+void TClientMainFrm::noteLines()
+{
+    if (!m_session.database().isBusy() && !m_session.database().inTransaction())
+        try {
+            m_session.database().call(u"note_lines"_s);
+        } catch (const DatabaseFault &) { // nobody has asked for it
+        }
 }
 
 void TClientMainFrm::runMenuItem()

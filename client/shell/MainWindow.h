@@ -35,6 +35,7 @@ private:
     void showMenuPanel();
     void showEdition();
     void lookForUpdate();
+    void noteLines();
     void focusPage();
     QWidget *makeStatusBar();
     void fillMenu();

@@ -12,7 +12,6 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -113,13 +112,9 @@ void BillPosting::writeTotals(const Tenders &tenders)
 void BillPosting::backUp() const
 {
     const QString day = m_session.today(), number = m_bill.djbh();
-    const auto keep = [&](const QString &part, const Dataset &rows) {
-        QThreadPool::globalInstance()->start(
-            [=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
-    };
-    keep(u"mast"_s, m_bill.head);
-    keep(u"jels"_s, m_bill.tenders);
-    keep(u"mxls"_s, m_bill.lines);
+    backUpAside(day, number, u"mast"_s, m_bill.head);
+    backUpAside(day, number, u"jels"_s, m_bill.tenders);
+    backUpAside(day, number, u"mxls"_s, m_bill.lines);
 }
 
 Values BillPosting::names() const

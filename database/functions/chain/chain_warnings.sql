@@ -13,7 +13,7 @@ language sql stable as $$
         union all
         select 2, case (letter).sender when own_branch() then (letter).receiver else (letter).sender end, (letter).djbh, (letter).written,
                letter_state(letter)
-        from letters where is_last and (letter).kind = 'document' and ((letter).fault <> '' or (letter).answered is null)
+        from letters where is_last and (letter).kind = 'document' and ((letter).fault <> '' or (letter).answered is null and (letter).written < clock_timestamp() - interval '1 minute')
         union all
         select 3, (letter).receiver, (letter).djbh, (letter).answered, '同意退回，请冲红这张单据'
         from letters

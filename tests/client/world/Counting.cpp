@@ -166,7 +166,7 @@ bool correctBatches(Shop &shop, Dice &dice)
     QStringList shelves;
     for (const QString &shelf : world.things.keys())
         if (shelf.startsWith(hall) && shelf.count(u' ') == 2 && world.tags.contains(shelf.section(u' ', 1, 1))
-            && world.things.value(shelf) >= 100)
+            && !world.isExpired(shelf) && world.things.value(shelf) >= 100)
             shelves += shelf;
     if (shelves.isEmpty())
         return false;
@@ -196,7 +196,8 @@ bool correctBatches(Shop &shop, Dice &dice)
             lines.enter(u"shl"_s, QString::number(lines.number(u"shl") - amount(part)));
             rest -= part;
         }
-    check(u"missing in the window: %1"_s.arg(from), 0, rest);
+    if (rest > 0) // a customer has brought them back, and nobody has booked it yet
+        return false;
     if (!lines.locate({ { u"pihao"_s, right } })) {
         lines.append();
         lines.enter(u"pihao"_s, right);

@@ -116,6 +116,23 @@ bool showCard(Shop &shop, Dice &dice)
     return true;
 }
 
+// Everything again, or less often than before.
+bool takeDoses(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const int before = int(till.head.copies()), now = dice.upTo(3);
+    if (till.basket.isEmpty())
+        return false;
+    till.head.store();
+    till.lines.setCopies(now);
+    for (Things *const goods : { &till.basket, &till.bundled })
+        for (qint64 &pieces : *goods)
+            pieces = pieces / before * now;
+    for (Agreed &each : till.agreed)
+        each.pieces = each.pieces / before * now;
+    return true;
+}
+
 // Of a line without an offer.
 bool agreeOnPrice(Shop &shop, Dice &dice)
 {
@@ -139,7 +156,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
 bool putAside(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    if (till.basket.isEmpty())
+    if (till.basket.isEmpty() || !till.head.oldSlip().isEmpty())
         return false;
     till.head.store();
     till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
@@ -147,6 +164,18 @@ bool putAside(Shop &shop, Dice &dice)
     shop.world.aside += till.goods();
     shop.world.aside.last().number = number;
     till.head.forgetCustomer();
+    till.next();
+    return true;
+}
+
+bool leaveAll(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    if (till.basket.isEmpty())
+        return false;
+    till.lines.removeAll();
+    till.head.forgetCustomer();
+    till.head.store();
     till.next();
     return true;
 }
@@ -166,10 +195,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.lines.open();
     till.head.welcomeBack(head);
     till.lines.welcomeBack();
-    till.basket = aside.basket;
-    till.agreed = aside.agreed;
-    till.bundled = aside.bundled;
-    till.card = aside.card;
+    till.take(aside);
     putBack(till, till.basket, till.lines.rows());
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
@@ -208,7 +234,8 @@ void sell(
         .due = due,
         .paid = ways,
         .tags = world.signs(goods.card),
-        .isMember = !goods.card.isEmpty(),
+        .asked = goods,
+        .cheapPieces = world.cheapPieces(goods.card),
         .day = world.day };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
@@ -216,26 +243,25 @@ void sell(
             .article = line.text(u"spbh"),
             .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
             .pieces = hundredths(line.number(u"shl")),
-            .price = hundredths(line.number(u"sshje")),
-            .offer = line.text(u"cxtype"),
-            .isBundled = !line.text(u"cxfabh").isEmpty(),
-            .isAgreed = line.isYes(u"is_gaijia") };
+            .price = hundredths(line.number(u"sshje")) };
         if (line.text(u"pihao").isEmpty())
             anywhere[bought.article] += bought.pieces;
         else
             world.move(bought.shelf, -bought.pieces);
+        if (bought.pieces > 0 && world.isExpired(bought.shelf))
+            throw Difference{ u"sold although it has expired: %1"_s.arg(bought.shelf) };
         taken[bought.article] += bought.pieces;
         if (bought.pieces < 0)
             world.cameBack += bought.article;
-        if (world.tags.value(bought.article).offer == Offer::TwoCheapForMembers && bought.isCheap())
-            world.boughtCheap[goods.card] += bought.pieces;
         purchase.goods += bought;
     }
     const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
+        purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
+    world.boughtCheap[goods.card] += world.cheaply(purchase);
     shop.openPacks();
     for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
         shop.takeAnywhere(each.key(), each.value());
@@ -306,11 +332,35 @@ bool writeSlip(Shop &shop, Dice &)
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    if (hasLostSlip(station.session, bill)) // somebody has paid it meanwhile
+        becomeNewSlip(station.session, bill);
     handOver(station.session, station.settings, bill, amounts);
+    const QString number = bill.head.text(u"xiaoph");
+    shop.world.slips.removeIf([&](const PutAside &each) { return each.number == number; });
     shop.world.slips += station.goods();
-    shop.world.slips.last().number = bill.head.text(u"xiaoph");
+    shop.world.slips.last().number = number;
     station.head.next();
     station.next();
+    return true;
+}
+
+// It can be paid as it was until it is written anew.
+bool changeSlip(Shop &shop, Dice &dice)
+{
+    Till &station = *shop.station;
+    if (shop.world.slips.isEmpty() || !station.basket.isEmpty())
+        return false;
+    const PutAside slip = dice.oneOf(shop.world.slips);
+    Values bill = station.head.inputs();
+    bill.set(u"xiaoph"_s, slip.number);
+    station.head.keepWhoSells();
+    station.database.callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
+    station.head.row().reopen();
+    station.lines.open();
+    station.head.welcomeBack(station.head.row().values());
+    station.lines.welcomeBack();
+    station.take(slip);
+    putBack(station, station.basket, station.lines.rows());
     return true;
 }
 
@@ -394,6 +444,7 @@ bool changePrice(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
-    { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
-    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change a right", 1, changeRight },
-    { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };
+    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
+    { "pay a slip", 2, paySlip },
+    { "change a slip", 1, changeSlip }, { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

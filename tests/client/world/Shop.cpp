@@ -44,6 +44,14 @@ void Till::next()
     lines.open();
 }
 
+void Till::take(const PutAside &goods)
+{
+    basket = goods.basket;
+    agreed = goods.agreed;
+    bundled = goods.bundled;
+    card = goods.card;
+}
+
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 {
     BillPosting posting(session, settings, bill);
@@ -238,7 +246,8 @@ qint64 Shop::onShelves(const QString &article) const
 {
     qint64 pieces = 0;
     for (auto each = world.things.cbegin(); each != world.things.cend(); ++each)
-        if (each.key().section(u' ', 1, 1) == article && !each.key().startsWith(u"HWI00001001"_s))
+        if (each.key().section(u' ', 1, 1) == article && !each.key().startsWith(u"HWI00001001"_s)
+            && !world.isExpired(each.key()))
             pieces += each.value();
     return pieces;
 }
@@ -270,6 +279,16 @@ void Shop::takeAnywhere(const QString &article, qint64 pieces)
     check(u"pieces of %1 that came from nowhere"_s.arg(article), 0, pieces);
 }
 
+// Half a piece may cost half a cent, and somebody has to take it.
+void Shop::takeHalfCents(const Things &books)
+{
+    for (const Paper &paper : std::as_const(world.papers))
+        for (const Line &line : paper.lines)
+            if (const qint64 more = books.value(paper.owner) - world.things.value(paper.owner);
+                !paper.owner.isEmpty() && line.pieces % 100 != 0 && std::abs(more) <= 2)
+                world.move(paper.owner, more);
+}
+
 QString Shop::difference()
 {
     QString text;
@@ -281,6 +300,7 @@ QString Shop::difference()
                                 .arg(amount(-open))
                                 .arg(line.article);
     const Things books = this->books();
+    takeHalfCents(books);
     if (books == world.things)
         return text;
     QMap<QString, std::pair<qint64, qint64>> both;
