@@ -109,7 +109,7 @@ select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g
        concat_ws('/', g.gsp_yshshx, g.FlCodeNameLevel_0, g.FlCodeNameLevel_1, g.FlCodeNameLevel_2, g.FlCodeNameLevel_3,
                  g.FlCodeNameLevel_4, g.FlCodeNameLevel_5) as classes,
        p.pihao, p.sxrq, case when p.sxrq ~ '^\d{4}-(0[1-9]|1[0-2])(-[0-3]\d)?$' then rpad(p.sxrq, 10, '-01') else '' end as expiry, p.shl, h.huowname, h.hwlx
-from Store_pihao_pici p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
+from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0;
 
 -- When a batch was looked after, and where: at a location, in a zone, or wherever it lay.

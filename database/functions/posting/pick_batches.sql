@@ -1,6 +1,6 @@
 -- Which batches give a quantity: the one asked for, else what expires first. use says for what: till, sale, back (to a
--- supplier, whose own batches go first, and nobody else's), stock (moves, losses) or count. Always answers the whole quantity; what no
--- batch holds is missing, and falls on the last one. A negative quantity comes back: into the newest batch of that pihao.
+-- supplier, whose own batches go first, and nobody else's), stock (moves, losses) or count. Always answers the whole quantity; what is
+-- missing where no batch was asked for falls on the last one. A negative quantity comes back: into the newest batch of that pihao.
 -- An empty batch in the answer is one still to be made.
 create or replace function pick_batches(use text, spid text, hw text, shl numeric, GuidPiCi text default '',
                                         pihao text default '', dwbh text default '')
@@ -15,7 +15,6 @@ begin
         batch := pick_batches.GuidPiCi;
         place := pick_batches.hw;
         quantity := open;
-        missing := greatest(open - coalesce((select greatest(b.shl, 0) from Store_pihao_pici b where b.GuidPiCi = batch), 0), 0);
         return next;
         return;
     end if;
