@@ -162,11 +162,13 @@ void mustBeOurs(WorkSheet &sheet)
     const Dataset &line = sheet.lines();
     const QString now = line.text(u"shpshl").isEmpty() ? u"未盘点"_s : line.text(u"shpshl");
     const Rows others = sheet.session().database().run(uR"(
-        select shpshl from temp_PanDian_Input_Records
-        where djbh = :djbh and dj_sn = :dj_sn and clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
-          and counted_at > :counted_at
-        union all select shpshl from Base_PanDian_New_mx
-        where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是' and counted_at > :counted_at)"_s,
+        select o.shpshl
+        from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
+              where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
+              union all
+              select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+        where o.djbh = :djbh and o.dj_sn = :dj_sn
+          and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s,
         line.values());
     if (!others.isEmpty()
         && !ask(&sheet,
