@@ -148,7 +148,7 @@ void deleteSheets(WorkSheet &sheet)
     kind.removal = { .caption = u"删除盘点单(&Z)"_s,
         .question = u"确定要删除盘点表 %1 吗？"_s,
         .statements = { u"select open_sheet(:djbh, to_count => true)"_s, // refuses one that is posted or being posted
-            u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
+            u"delete from looks where djbh = :djbh"_s, u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
             u"delete from Base_PanDian_New_hz where djbh = :djbh"_s },
         .done = u"盘点表删除成功!"_s };
     choose(&sheet, sheet.session(), kind);
