@@ -148,7 +148,7 @@ void deleteSheets(WorkSheet &sheet)
     kind.removal = { .caption = u"删除盘点单(&Z)"_s,
         .question = u"确定要删除盘点表 %1 吗？"_s,
         .statements = { u"select open_sheet(:djbh, to_count => true)"_s, // refuses one that is posted or being posted
-            u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
+            u"delete from looks where djbh = :djbh"_s, u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
             u"delete from Base_PanDian_New_hz where djbh = :djbh"_s },
         .done = u"盘点表删除成功!"_s };
     choose(&sheet, sheet.session(), kind);
@@ -162,11 +162,13 @@ void mustBeOurs(WorkSheet &sheet)
     const Dataset &line = sheet.lines();
     const QString now = line.text(u"shpshl").isEmpty() ? u"未盘点"_s : line.text(u"shpshl");
     const Rows others = sheet.session().database().run(uR"(
-        select shpshl from temp_PanDian_Input_Records
-        where djbh = :djbh and dj_sn = :dj_sn and clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
-          and counted_at > :counted_at
-        union all select shpshl from Base_PanDian_New_mx
-        where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是' and counted_at > :counted_at)"_s,
+        select o.shpshl
+        from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
+              where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
+              union all
+              select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+        where o.djbh = :djbh and o.dj_sn = :dj_sn
+          and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s,
         line.values());
     if (!others.isEmpty()
         && !ask(&sheet,
@@ -203,17 +205,6 @@ void mayPost(WorkSheet &sheet)
     if (!left.isEmpty()
         && !ask(&sheet, left.join(u"，"_s) + u"，这些商品的库存不变。记账后这张盘点表不能再录入，确定要记账吗？"_s))
         throw Refused();
-}
-
-// Tills go on selling while a long sheet is posted: it keeps their goods for a moment each.
-void postPortions(WorkSheet &sheet)
-{
-    mayPost(sheet);
-    Progress progress(&sheet, u"正在记账，请稍候..."_s);
-    for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
-        waiting = sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt();
-        all = qMax(all, waiting);
-    }
 }
 
 // How far one is, and what the differences come to.
@@ -390,7 +381,10 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     kind.reportCode = reportCode;
     kind.printed = printed;
     kind.onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); };
-    kind.beforePost = postPortions;
+    kind.beforePost = [](WorkSheet &sheet) {
+        mayPost(sheet);
+        postPortions(sheet, [&] { return sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt(); });
+    };
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"打开完成盘点表(&O)"_s, .work = [&sheet] { openToPost(sheet); } },
             { .caption = u"盘点记账(S)"_s, .name = u"post"_s, .isMain = true },
@@ -415,4 +409,13 @@ void mustBeRightBatch(WorkSheet &sheet, const QString &table)
     line.set(u"pihao", right);
     if (batch != right && !line.text(u"shpshl").isEmpty()) // what was looked for isn't there
         throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, right));
+}
+
+void postPortions(WorkSheet &sheet, const std::function<int()> &next)
+{
+    Progress progress(&sheet, u"正在记账，请稍候..."_s);
+    for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
+        waiting = next();
+        all = qMax(all, waiting);
+    }
 }

@@ -1,6 +1,7 @@
 #include "tests/client/sweeps/Walk.h"
 
 #include "client/Windows.h"
+#include "client/query/QueryWindow.h"
 #include "client/shell/Login.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -16,6 +17,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 #include <QTabWidget>
 #include <QTableView>
 #include <QToolButton>
@@ -60,6 +62,13 @@ QList<Way> waysOn(const QWidget &window)
         = [](const Way &way) { return way.caption.startsWith(u"确") || way.caption.startsWith(u"保存"); };
     std::ranges::stable_partition(ways, [&](const Way &way) { return !confirms(way); });
     return ways;
+}
+
+// Null when it has closed.
+QWidget *windowIn(QWidget *page)
+{
+    const auto *const scrolled = qobject_cast<const QScrollArea *>(page);
+    return scrolled ? scrolled->widget() : page;
 }
 
 void start(const Way &way)
@@ -182,8 +191,8 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (!m_open.contains(pages->widget(page)))
-                return pages->widget(page);
+            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window))
+                return window;
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
                 return each;
@@ -229,8 +238,15 @@ void Walk::look(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     QTest::qWait(1);
+    const auto *const query = dynamic_cast<QueryWindow *>(still.data());
+    if (!QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000))
+        fault(u"still reads its rows"_s);
     if (!still)
         return;
+    if (!window->isActiveWindow()) { // a desktop gives the focus back when a message has closed
+        window->activateWindow();
+        QTest::qWait(1);
+    }
     static int number = 0;
     picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
     see(*window);

@@ -26,6 +26,9 @@ inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { po
 inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 }
 
+// What is taken off a bill from a hundred yuan on.
+constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : 0; }
+
 inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
 
 constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
@@ -125,6 +128,7 @@ struct Purchase
     PutAside asked = {}; // without what was given
     Things gifts = {};
     qint64 cheapPieces = 0; // that his card would still have got
+    bool isRewarded = false; // as a large bill
     int day = 0;
 };
 
@@ -211,6 +215,7 @@ struct World
     int clock = 0, day = 0;
     QMap<QString, PriceTag> tags; // by article
     bool areOffersOn = true;
+    bool areLargeBillsRewarded = false;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
     Things boughtCheap; // by card
     QList<Purchase> purchases;
@@ -219,7 +224,8 @@ struct World
     QList<Count> counts; // under way
     QList<Settled> settlements;
     QSet<QString> expired; // batches: article and number
-    QSet<QString> cameBack; // articles, from customers: at what they had cost when they went
+    // Articles of which pieces have joined a batch that had cost something else: from customers, or found.
+    QSet<QString> joined;
 
     void move(const QString &what, qint64 amount)
     {
@@ -236,6 +242,8 @@ struct World
     {
         if (seen.when < noticed.value(shelf).when)
             return;
+        if (seen.lost < noticed.value(shelf).lost)
+            joined += shelf.section(u' ', 1, 1);
         move(shelf, noticed.value(shelf).lost - seen.lost);
         noticed[shelf] = seen;
     }
@@ -292,8 +300,9 @@ struct World
                 const qint64 earned = purchase.tags.value(article).gifts(withoutBundles(goods).value(article));
                 return asked - gone + std::min(earned, given) >= left.value(article);
             };
-            for (keep(article, asked - gone); gone > 0 && !isEnough(); keep(article, asked - gone))
-                gone -= std::min<qint64>(gone, 100);
+            const qint64 least = std::max<qint64>(asked - left.value(article), 0); // nobody pays for more than he keeps
+            for (keep(article, asked - gone); gone > least && !isEnough(); keep(article, asked - gone))
+                gone = std::max(gone - 100, least);
             for (Agreed &agreed : goods.agreed)
                 if (agreed.article == article) {
                     const qint64 part = std::min(agreed.pieces, gone);
