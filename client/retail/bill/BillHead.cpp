@@ -26,30 +26,30 @@ void BillHead::begin()
         u"select ZhyName from S_Info_ZhiYuan where ZhyID = :id and beactive = '是' and isno_xshy = '是'"_s,
         { { u"id"_s, m_session.user().id } });
     m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
-    open(u"SBP_ls_rq_LoginInitializeBill"_s);
+    open(u"SBP_ls_rq_LoginInitializeBill(djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s);
     greet();
     if (own.isEmpty() && m_settings.keepsChosenSeller)
         m_row.set(u"xshy2", m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller));
 }
 
-void BillHead::next()
+QList<Rows> BillHead::next(const QList<Query> &questions)
 {
     const Values sellers = whoSells();
-    const Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
+    Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
         { u"xshy2"_s, m_settings.keepsChosenSeller ? m_usualSeller : sellers.value(u"xshy2") },
-        { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") },
-        { u"xiaoph"_s,
-            m_session.database()
-                .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
-                .first()
-                .text(u"xiaoph") } };
-    open(u"SBP_ls_rq_InitializeNextBill"_s);
+        { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") } };
+    const QList<Rows> answers = open(u"SBP_ls_rq_InitializeNextBill(djlx => :djlx, djbs => :djbs, lshh => :lshh, "
+                                     "ktid => :ktid, djbh => :djbh, fdbs => :fdbs, mkbh => :mkbh)"_s,
+        QList<Query>{ { u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } } } }
+            + questions);
+    kept.set(u"xiaoph"_s, answers.first().first().text(u"xiaoph"));
     greet();
     m_row.set(kept);
     m_buyer = {};
     m_sellerName.clear();
     m_team.clear();
     m_before = {};
+    return answers.sliced(1);
 }
 
 void BillHead::take(const QString &lshh)
@@ -76,10 +76,17 @@ Values BillHead::whoSells() const
     return sellers;
 }
 
-void BillHead::open(const QString &function)
+// The server says itself which one it has opened, so that nobody waits twice.
+QList<Rows> BillHead::open(const QString &call, QList<Query> questions)
 {
-    const QString lshh = m_session.database().callDeclared(function, inputs()).first().text(u"lshh_new");
-    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    questions += { u"select set_config('retail.opened', lshh_new, true) from "_s + call, inputs() };
+    questions += { u"select * from tmp_pos_mast where lshh = current_setting('retail.opened')"_s };
+    QList<Rows> answers = m_session.database().runTogether(questions);
+    const Rows opened = answers.takeLast();
+    m_row.open(Query{ u"select * from tmp_pos_mast where lshh = :lshh"_s,
+                   { { u"lshh"_s, opened.first().text(u"lshh") } } },
+        opened);
+    return answers;
 }
 
 Values BillHead::inputs() const

@@ -15,8 +15,9 @@ public:
     BillHead(Session &session, const TillSettings &settings, const Definition &definition);
 
     void begin(); // the first bill of a screen
-    // The next customer, when this bill is done with: salesperson, team and cashier stay.
-    void next();
+    // The next customer, when this bill is done with: salesperson, team and cashier stay. Answers what is asked of the
+    // old one before it goes.
+    QList<Rows> next(const QList<Query> &questions = {});
     void take(const QString &lshh); // a bill that is open already, with its customer
 
     Dataset &row() { return m_row; }
@@ -48,7 +49,7 @@ public:
     int shift = 0; // guard_sn
 
 private:
-    void open(const QString &function);
+    QList<Rows> open(const QString &call, QList<Query> questions = {});
     void greet(); // fills in who sells here
     Values whoSells() const; // without what a head that came from elsewhere has said
     void checkSeller();

@@ -170,8 +170,6 @@ void takeSettingsOfComputer(const Session &session, const RetailProfile &profile
     settings.keepsChosenSeller = isYes(u"零售收款增加商品后是否更新销售员", no);
     settings.asksSupervisorForEachReturn = isYes(u"零售退货每单提示高级口令", yes);
     settings.showsAllSellers = isYes(u"零售按F2选择销售员全部显示", no);
-    settings.postsStockAtOnce = isYes(u"零售收款后直接减库存", yes);
-    settings.runsOwnStep = isYes(u"零售收款后执行存储过程SBP_ls_rq_zdy", no);
 }
 
 TillSettings readTillSettings(Session &session, const RetailProfile &profile)

@@ -157,8 +157,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
-    begin();
+    const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.lshh())));
     m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
     focusAfterCheckout();
 }
@@ -220,17 +219,18 @@ void BillScreen::leavePayment()
         begin();
 }
 
-void BillScreen::begin()
+QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
     m_waiting.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
-    m_head.next();
+    const QList<Rows> answers = m_head.next(questions);
     m_lines.open();
     m_note.keep(m_head.lshh());
     hint(u"欢迎光临..."_s);
     mxls_hz_sshje();
     if (m_kind.onNext)
         m_kind.onNext(*this);
+    return answers;
 }
 
 void BillScreen::showResults(const QStringList &texts)

@@ -50,7 +50,7 @@ public:
 
     void store(); // with what is still being typed; throws when that is refused
     void finish(); // F12
-    void begin(); // the next bill, when this one is done with
+    QList<Rows> begin(const QList<Query> &questions = {}); // the next bill; asks the old one before it goes
     void leavePayment(); // goods have been taken off the bill
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave

@@ -12,7 +12,7 @@ namespace {
 
 const QString article = u"01020001"_s;
 
-// Stands between client and server, and once, when it is told to, keeps back the answer to a commit.
+// Stands between client and server, and once, when it is told to, keeps back the answer to a payment.
 class Line
 {
 public:
@@ -32,7 +32,7 @@ public:
         close(m_listener);
     }
 
-    std::atomic_bool losesNextCommit = false;
+    std::atomic_bool losesNextPayment = false;
 
 private:
     static sockaddr_un address(const QString &path)
@@ -63,8 +63,8 @@ private:
             const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
             if (size <= 0 || (isAnswer && isLost))
                 return;
-            if (!isAnswer && losesNextCommit && piece.first(size).contains("commit"))
-                isLost = losesNextCommit.exchange(false);
+            if (!isAnswer && losesNextPayment && piece.first(size).contains("pay_bill"))
+                isLost = losesNextPayment.exchange(false);
             if (write(isAnswer ? client : server, piece.constData(), size) != size)
                 return;
         }
@@ -189,11 +189,11 @@ private slots:
         cashier.scan(article);
         const Answer checkout(u"收款结帐"_s, [&] {
             press(u"1, Return, Return"_s);
-            line.losesNextCommit = true;
+            line.losesNextPayment = true;
             press(u"Return"_s);
         });
         press(u"F12"_s);
-        QVERIFY(!line.losesNextCommit);
+        QVERIFY(!line.losesNextPayment);
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(cashier.till->lines().totals().count, 0);
     }

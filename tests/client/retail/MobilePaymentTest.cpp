@@ -282,7 +282,7 @@ private slots:
             Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
             tenders.choose(u"移动支付"_s);
             tenders.settle();
-            BillPosting(session, till->settings(), bill).prepare(tenders);
+            BillPosting(session, bill).prepare(tenders);
             MobilePayment payment(session, bill.lshh(), tenders.due());
             payment.pay(u"13456789011"_s);
             QTRY_COMPARE(payment.order().state, u"已付"_s);

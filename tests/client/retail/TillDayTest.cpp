@@ -80,9 +80,8 @@ private slots:
     void paidAfterMidnight()
     {
         scan(u"01020003"_s);
-        std::optional<Tomorrow> tomorrow;
-        const Answer checkout(u"收款结帐"_s, [&] {
-            tomorrow.emplace();
+        const Answer checkout(u"收款结帐"_s, [&, this] {
+            shop.database().run(u"update tmp_pos_mast set rq = '2026-12-31', ontime = '23:59:58'"_s);
             press(u"1, Return, Return, Return"_s);
         });
         press(u"F12"_s);

@@ -251,7 +251,7 @@ void sell(
 void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, Dice &dice)
 {
     const World &world = shop.world;
-    till.settings.postsStockAtOnce = dice.oneIn(2);
+    till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
     tenders.setRebate(amount(rebate));
@@ -298,7 +298,7 @@ bool writeSlip(Shop &shop, Dice &)
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    handOver(station.session, station.settings, bill, amounts);
+    handOver(station.session, bill, amounts);
     shop.world.slips += station.goods();
     shop.world.slips.last().number = bill.head.text(u"xiaoph");
     station.head.next();

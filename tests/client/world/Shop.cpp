@@ -46,7 +46,7 @@ void Till::next()
 
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 {
-    BillPosting posting(session, settings, bill);
+    BillPosting posting(session, bill);
     for (auto way = ways.cbegin(); way != ways.cend(); ++way) {
         const Rows method = database.run(u"select * from zhbuzl where jsfsmch = :way"_s, { { u"way"_s, way.key() } });
         if (way.key() == way::phone)
