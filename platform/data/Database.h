@@ -58,6 +58,8 @@ public:
     std::function<void()> afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }
+    // How often this client has waited for the server: on a slow line that is how long its user waits.
+    int roundTrips() const { return m_roundTrips; }
 
     // How often the server has told of something on this channel (`notify`), also while this connection was lost and
     // nobody knows. It tells with each answer, and by itself in between: this looks at the socket only. What is
@@ -85,6 +87,7 @@ private:
     QStringList m_held;
     QHash<QString, int> m_notices; // by channel
     int m_depth = 0;
+    int m_roundTrips = 0;
     bool m_busy = false;
     bool m_committing = false;
     bool m_broken = false; // the transaction under way was lost with its connection
