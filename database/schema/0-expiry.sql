@@ -1,11 +1,21 @@
 -- The day on which a batch expires, empty when it doesn't say. A month counts from its first day.
 create or replace function expiry_day(sxrq text) returns text
-language sql immutable as $$
+language sql immutable parallel safe as $$
     select case length(trim(sxrq)) when 7 then trim(sxrq) || '-01' else coalesce(trim(sxrq), '') end
 $$;
 
--- Whether a batch or a certificate has run out, or will within so many days. One without a date hasn't.
+-- Whether a batch or a certificate has run out by a day. One without a date hasn't. A month is less than its first day.
+create or replace function expired_by(sxrq text, day text) returns boolean
+language sql immutable parallel safe as $$
+    select trim(sxrq) between '0' and day
+$$;
+
+-- The same today, or within so many days. Asked of thousands, (select day_in(n)) is worked out only once.
+create or replace function day_in(days integer) returns text
+language sql stable parallel safe as $$
+    select to_char(current_date + days, 'yyyy-mm-dd')
+$$;
 create or replace function expired(sxrq text, within integer default 0) returns boolean
-language sql stable as $$
-    select expiry_day(sxrq) between '0' and to_char(current_date + within, 'yyyy-mm-dd')
+language sql stable parallel safe as $$
+    select expired_by(sxrq, day_in(within))
 $$;

@@ -14,14 +14,19 @@ select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是' and coal
 from huoweizl;
 
 -- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both may
--- still wait for the day's closing. Whether it may be sold says its state: 合格, or why not.
+-- still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. cost is that of one piece.
 create or replace view batches_left as
 select b.GuidPiCi, b.hw, b.spid, b.gebjj,
-       cast(b.shl - coalesce((select sum(m.shl) from pos_mxls m where (m.spid, m.GuidPiCi) = (b.spid, b.GuidPiCi)), 0) as numeric(14, 2)) as shl,
+       cast(b.shl - coalesce(w.shl, 0) as numeric(14, 2)) as shl,
        b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht,
-       case when h.rejects then '不合格品' when expired(b.sxrq) then '已过期' else coalesce(nullif(b.dangqzht, ''), '合格') end as state,
-       h.here
-from Store_pihao_pici b left join places h on h.hw = b.hw;
+       case when h.rejects then '不合格品' when expired_by(b.sxrq, (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht, ''), '合格') end as state,
+       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl, f.chbdj) as cost
+from Store_pihao_pici b
+left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w on (w.spid, w.GuidPiCi) = (b.spid, b.GuidPiCi)
+left join places h on h.hw = b.hw
+left join spkfk g on g.spid = b.spid
+left join hwsp s on (s.hw, s.spid) = (b.hw, b.spid)
+left join spkfjc f on f.spid = b.spid;
 
 -- What has been delivered and is in no shipment yet.
 create or replace view unshipped_lines as
@@ -47,7 +52,7 @@ create or replace view GSP_sxrqyj as
 select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
        to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1 - current_date as DaoQiTianShu
 from batches_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
-where p.shl > 0 and expired(p.sxrq, 180);
+where p.shl > 0 and expired_by(p.sxrq, (select day_in(180)));
 
 create or replace view GSP_danwei_zhengzhao_yj as
 select m.danwbh, m.dwmch, c.CertificateName, c.validuntil,

@@ -181,10 +181,10 @@ qint64 PrivateServer::startServer()
         makeData();
     forgetDeadServer();
     QStringList arguments{ u"-D"_s, m_data, u"-k"_s, m_socketFolder };
-    for (const auto *setting : { "listen_addresses=", "shared_buffers=64MB", "max_connections=60", "jit=off",
-             "max_parallel_workers_per_gather=0", "max_locks_per_transaction=256", "wal_level=minimal",
-             "max_wal_senders=0", "max_parallel_workers=0", "wal_compression=on", "checkpoint_timeout=15min",
-             "dynamic_shared_memory_type=mmap" })
+    for (const auto *setting :
+        { "listen_addresses=", "shared_buffers=64MB", "max_connections=60", "max_parallel_workers_per_gather=0",
+            "max_locks_per_transaction=256", "wal_level=minimal", "max_wal_senders=0", "max_parallel_workers=0",
+            "wal_compression=on", "checkpoint_timeout=15min", "dynamic_shared_memory_type=mmap" })
         arguments += { u"-c"_s, QString::fromLatin1(setting) };
     QProcess server;
     prepare(server, u"postgres"_s, arguments);

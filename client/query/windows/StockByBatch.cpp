@@ -3,10 +3,15 @@
 
 using namespace Qt::StringLiterals;
 
+// What sphwph says, but of batches that are there: after years most are empty.
 static const QString ofBatches = uR"(
-    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.rq, p.dwmch, p.sxrq, p.baozhiqi, p.spid
-    from sphwph p join spkfk g on g.spid = p.spid join hwsp s on (s.hw, s.spid) = (p.hw, p.spid)
-    join huoweizl h on h.hw = p.hw
+    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
+    from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
+                 (max(array[b.rq, b.GuidPiCi, b.pici_dwID]))[3] as dwbh
+          from Store_pihao_pici b
+          where b.shl <> 0 and exists (select from hwsp s where (s.hw, s.spid) = (b.hw, b.spid))
+          group by b.hw, b.spid, b.pihao) p
+    join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw left join mchk m on m.dwbh = p.dwbh
     where g.beactive = '是' and h.zydengji like :zydengji || '%' and g.spbh ilike :code and h.huowname like :huowname
       and (:found = '' or g.zjm ilike '%' || :found || '%' or g.sptm like :found || '%')
     order by h.huowname, g.spbh)"_s;

@@ -6,10 +6,10 @@ language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     head jsonb := jsonb_build_object('zhy', (select d.lxsm from djlxfa d where d.djlx = djlxbs)) || document_head(gzid);
-    lines jsonb[] := signed_lines(gzid, rule);
+    lines tmp_dj_line[] := signed_lines(gzid, rule);
     number constant text := head ->> 'djbh';
     reversal constant boolean := head ->> 'dj_chonghong' = '是';
-    sources text[] := array(select l ->> 'xgdjbh' from unnest(lines) l where l ->> 'xgdjbh' <> ''
+    sources text[] := array(select l.xgdjbh from unnest(lines) l where l.xgdjbh <> ''
                             union select p.xgdjbh from ywmxk p where p.djbh = head ->> 'djbh' and p.xgdjbh <> '');
     source text;
 begin
@@ -21,7 +21,7 @@ begin
     end if;
     insert into dj_gzrec (gzid, djbhbs) values (gzid, rule.djbs || rule.djlx) on conflict do nothing;
     perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
-                             array[head ->> 'cardid'], array(select l ->> 'spid' from unnest(lines) l) || array[head ->> 'spid'], array[head ->> 'dwbh']);
+                             array[head ->> 'cardid'], array(select l.spid from unnest(lines) l) || array[head ->> 'spid'], array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
     if djbh_saved <> '' then
         return;
@@ -42,21 +42,25 @@ begin
     end if;
     if reversal then
         perform check_reversed_head(number, head);
-        lines := array(select reversed_line(number, l) || jsonb_build_object('dj_sn', p.last + n)      -- further lines of it
-                       from unnest(lines) with ordinality e(l, n), (select max(y.dj_sn) as last from ywmxk y where y.djbh = number) p);
+        lines := array(select reversed_line(number, l) from unnest(lines) l);
+        for i in 1 .. cardinality(lines) loop       -- further lines of it
+            lines[i].dj_sn := i + (select max(y.dj_sn) from ywmxk y where y.djbh = number);
+        end loop;
     elsif rule.movement in ('receipt', 'issue', 'loss', 'send', 'move') then
         lines := spread_over_batches(lines, rule, head);
     end if;
     perform check_document(rule, head, lines);
 
     if rule.movement = 'points' then
-        perform move_card(head ->> 'cardid', number, '调整', jifen => (select sum(line_number(l, 'jifenzj')) from unnest(lines) l),
+        perform move_card(head ->> 'cardid', number, '调整', jifen => (select sum(l.jifenzj) from unnest(lines) l),
                           Remark => head ->> 'beizhu', username => head ->> 'username', fdbs => fdbs);
     elsif rule.movement <> 'none' then
         lines := array(select post_line(rule, head, l) from unnest(lines) l);
     end if;
     if rule.requests then
-        lines := array(select l || jsonb_build_object('bhshl', l -> 'shl') from unnest(lines) l);
+        for i in 1 .. cardinality(lines) loop
+            lines[i].bhshl := lines[i].shl;
+        end loop;
     end if;
     if cardinality(lines) > 0 then
         perform set_document_lines(gzid, rule, lines);
@@ -67,8 +71,8 @@ begin
         perform set_document_head(gzid, jsonb_build_object('sjsz', owe_document(rule, head, lines)));
     end if;
     foreach source in array sources loop
-        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l -> 'xgrowguid', 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
-                                     from unnest(lines) l where l ->> 'xgdjbh' = source and rule.movement <> 'price'));
+        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l.xgRowGuid, 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
+                                     from unnest(lines) l where l.xgdjbh = source and rule.movement <> 'price'));
     end loop;
     if head ->> 'bhdjbh' <> '' then     -- of a request from a store with a database of its own only this tells that it was taken
         update rec_ftphhz h set yitiqu = t.taken, is_zx = coalesce((select m.is_zx from SmartPleaseGoodsMaster m where m.djbh = h.djbh), t.taken)

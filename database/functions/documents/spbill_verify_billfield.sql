@@ -11,8 +11,8 @@ declare
     rule constant S_BillPosting := posting_rule(djlxbs);
     wanted constant numeric := case rule.shlfld when 'baosshl' then baosshl when 'diaorsl' then diaorsl when 'diaocsl' then diaocsl else shl end;
     leaves constant boolean := rule.takes <> '' and wanted * case when rule.shlfld = 'shl' then 1 else rule.sign end > 0;
-    source constant text := source_line(jsonb_build_object('xgdjbh', xgdjbh, 'recnum', recnum, 'xgrowguid', xgRowGuid));
-    others jsonb[];
+    source constant text := source_line(xgdjbh, recnum, xgRowGuid);
+    others tmp_dj_line[];
     rest numeric;
     same numeric;
 begin
@@ -21,21 +21,22 @@ begin
         return;
     end if;
     if xgdjbh <> '' or leaves then
-        others := array(select l from unnest(document_lines(gzid, rule, spid)) l where line_number(l, 'dj_sn') <> dj_sn);
+        others := array(select l from unnest(document_lines(gzid, rule, spid)) l where l.dj_sn <> SPBill_Verify_BillField.dj_sn);
     end if;
     if xgdjbh <> '' then
         select o.quantity into rest from open_lines(xgdjbh, document_head(gzid) ->> 'djbh') o where o.line = source;
         select coalesce(sum(taken_by(rule, l)), 0) into same from unnest(others) l
-        where l ->> 'xgrowguid' = source;
+        where l.xgRowGuid = source;
         if same + wanted > rest then
             return query select format('%s在单据 %s 里只剩 %s 未提取，', goods_label(spid), xgdjbh, trim_scale(rest - same)), '请减少数量', 1;
             return;
         end if;
     end if;
     if leaves then
-        select coalesce(sum(abs(line_number(l, rule.shlfld))), 0) into same from unnest(others) l
-        where coalesce(l ->> 'hw', '') = hw
-          and case when GuidPiCi <> '' then l ->> 'guidpici' = GuidPiCi else coalesce(l ->> 'pihao', '') = pihao end;
+        select coalesce(sum(abs(line_value(l, rule.shlfld))), 0) into same from unnest(others) l
+        where coalesce(l.hw, '') = SPBill_Verify_BillField.hw
+          and case when SPBill_Verify_BillField.GuidPiCi <> '' then l.GuidPiCi = SPBill_Verify_BillField.GuidPiCi
+                   else coalesce(l.pihao, '') = SPBill_Verify_BillField.pihao end;
         return query select v.message || case when v.detail <> '' then '，' else '' end, v.detail, v.code
         from stock_verdict(rule.takes, spid, hw, GuidPiCi, pihao, same + wanted) v
         where v.refusal <> 0;       -- what expires soon is told with the goods or the finished line

@@ -10,6 +10,6 @@ begin
     select v.code, case v.code when 1 then '证照过期：' else '证照提示：' end, v.message from partner_verdict(dwbh) v
     union all
     select 1, '经营范围：', f.fault
-    from (select distinct l ->> 'spid' as spid from unnest(document_lines(gzid, rule)) l) g
+    from (select distinct l.spid from unnest(document_lines(gzid, rule)) l) g
     cross join lateral scope_fault(rule, g.spid, dwbh) f(fault) where f.fault is not null;
 end $$;

@@ -6,9 +6,9 @@ language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
     head constant jsonb := document_head(gzid) || case when dwbh <> '' then jsonb_build_object('dwbh', dwbh) else '{}' end;
-    lines constant jsonb[] := signed_lines(gzid, rule);
+    lines constant tmp_dj_line[] := signed_lines(gzid, rule);
     verdict record;
-    line jsonb;
+    line tmp_dj_line;
 begin
     if head ->> 'dj_chonghong' = '是' then       -- somebody else may have done it meanwhile: their stock is gone, too
         perform reversed_line(head ->> 'chonghdjbh', l) from unnest(lines) l;
@@ -24,14 +24,14 @@ begin
         strresult := verdict.message;
     end loop;
     foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
-        continue when head ->> 'dj_chonghong' = '是' or coalesce(line ->> 'spid', '') = '';
-        perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line ->> 'spid', hw => line ->> 'hw', pihao => line ->> 'pihao',
-                                           sxrq => line ->> 'sxrq', shl => line_number(line, 'shl'), GuidPiCi => line ->> 'guidpici');
+        continue when head ->> 'dj_chonghong' = '是' or coalesce(line.spid, '') = '';
+        perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line.spid, hw => line.hw, pihao => line.pihao,
+                                           sxrq => line.sxrq, shl => coalesce(line.shl, 0), GuidPiCi => line.GuidPiCi);
     end loop;
     strresult := coalesce(
         (select v.message || '。' || v.detail
          from goods_leaving(rule, head, lines) g
          cross join stock_verdict(rule.takes, g.spid, g.place, g.batch, g.pihao, g.quantity) v
-         where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l where l ->> 'spid' = g.spid and l ->> 'xgdjbh' <> ''))
+         where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l where l.spid = g.spid and l.xgdjbh <> ''))
          limit 1), strresult);
 end $$;

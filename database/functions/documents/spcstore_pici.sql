@@ -4,8 +4,9 @@ create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, d
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
-    lines jsonb[] := document_lines(gzid, rule);
-    number integer := coalesce((select max(line_number(l, 'dj_sn')) from unnest(lines) l), 0);
+    lines tmp_dj_line[] := document_lines(gzid, rule);
+    line tmp_dj_line;
+    number integer := coalesce((select max(l.dj_sn) from unnest(lines) l), 0);
     place record;
     unknown text;
     drug record;
@@ -19,19 +20,31 @@ begin
     end if;
     select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
-        select to_jsonb(g) as goods, d.produce_batch_no, max(d.produce_date) as produce_date, max(d.valid_end_date) as valid_end_date,
+        select g.goods, d.produce_batch_no, max(d.produce_date) as produce_date, max(d.valid_end_date) as valid_end_date,
                sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity, string_agg(rtrim(d.code, ','), ',') as codes
         from msfx_temp_lsyd_listupout_detail d
-        join lateral (select * from spkfk g where g.drug_ent_base_info_id = d.drug_ent_base_info_id and g.beactive = '是' order by g.spid limit 1) g on true
+        join lateral (select s as goods from spkfk s where s.drug_ent_base_info_id = d.drug_ent_base_info_id and s.beactive = '是' order by s.spid limit 1) g on true
         where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
-        group by g.*, d.produce_batch_no order by min(d.prod_seq_no) loop
+        group by g.goods, d.produce_batch_no order by min(d.prod_seq_no) loop
         number := number + 1;
-        lines := lines || (drug.goods || priced(drug.goods || jsonb_build_object('hshj', drug.goods -> 'hshjj'), drug.goods, drug.quantity, 0)
-            || jsonb_build_object(
-                'gzid', gzid, 'clientid', clientid, 'rowguid', new_guid(), 'dj_sn', number, 'dj_sort', cardinality(lines) + 1,
-                'pihao', drug.produce_batch_no, 'baozhiqi', left(drug.produce_date, 10), 'sxrq', left(drug.valid_end_date, 10),
-                'ddshl', drug.quantity, 'dhshl', drug.quantity, 'hw', place.hw, 'hwbh', place.hwbh, 'huowname', place.huowname,
-                'gsp_check', '未检', 'msfx_tracecode', drug.codes));
+        line := jsonb_populate_record(null::tmp_dj_line, to_jsonb(drug.goods));
+        line.hshj := (drug.goods).hshjj;
+        line := priced(line, drug.goods, drug.quantity, 0);
+        line.clientid := clientid;
+        line.RowGuid := new_guid();
+        line.dj_sn := number;
+        line.dj_sort := cardinality(lines) + 1;
+        line.pihao := drug.produce_batch_no;
+        line.baozhiqi := left(drug.produce_date, 10);
+        line.sxrq := left(drug.valid_end_date, 10);
+        line.ddshl := drug.quantity;
+        line.dhshl := drug.quantity;
+        line.hw := place.hw;
+        line.hwbh := place.hwbh;
+        line.huowname := place.huowname;
+        line.gsp_check := '未检';
+        line.msfx_TraceCode := drug.codes;
+        lines := lines || line;
     end loop;
     perform set_document_lines(gzid, rule, lines);
     delete from msfx_temp_lsyd_listupout_detail d where d.clientid = SPCStore_pici.clientid;

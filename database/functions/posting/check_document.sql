@@ -1,13 +1,13 @@
 -- Refuses what a document may not do: values that can't be, more than stock or its source holds, goods or prices of
 -- somebody else, a sale above the customer's credit limit.
 -- Asked before the save, and once more when all is locked.
-create or replace function check_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+create or replace function check_document(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql as $$
 declare
     wanted record;
     verdict record;
     customer mchk;
-    credit constant numeric := (select sum(line_number(l, 'hsje')) from unnest(lines) l) - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
+    credit constant numeric := (select sum(l.hsje) from unnest(lines) l) - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
     place constant text := coalesce(head ->> 'dchw', nullif(head ->> 'hw', ''));
     branch text;
 begin
@@ -20,8 +20,8 @@ begin
     if head ->> 'dj_chonghong' <> '是' then        -- a reversal has been compared with the lines that it takes back
         perform check_values(rule, lines);
         perform cast(substring(head ->> 'dhwd' from '-?\d+(?:\.\d+)?') as celsius);       -- on arrival
-        perform refuse_unusable(array(select l ->> 'spid' from unnest(lines) l),
-                                array(select l ->> 'hw' from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
+        perform refuse_unusable(array(select l.spid from unnest(lines) l),
+                                array(select l.hw from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
                                 head ->> 'dwbh');
         foreach branch in array array[head ->> 'from_fdbs', head ->> 'to_fdbs'] loop
             perform from Chain_Info_FenDian f where f.fdbs = branch and f.beactive = '是' for share;
@@ -29,16 +29,16 @@ begin
                 perform refuse(6, format('门店“%s”已删除，请重新选择门店', branch));
             end if;
         end loop;
-        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l ->> 'hw', ''), place) <> place) then
+        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place) then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;
         if rule.movement = 'cost' then
             perform check_costs(lines);
-        elsif rule.movement = 'price' and not exists (select from unnest(lines) l where line_number(l, 'nhshj') <> line_number(l, 'yhshj')) then
+        elsif rule.movement = 'price' and not exists (select from unnest(lines) l where l.nhshj <> l.yhshj) then
             perform refuse(1, '新价和原价相同，请先填写新价');
         end if;
-        if rule.failed = 'refused' and exists (select from unnest(lines) l where l ->> 'gsp_check' = '不合格') then
-            perform refuse(6, (select goods_label(l ->> 'spid') from unnest(lines) l where l ->> 'gsp_check' = '不合格' limit 1)
+        if rule.failed = 'refused' and exists (select from unnest(lines) l where l.gsp_check = '不合格') then
+            perform refuse(6, (select goods_label(l.spid) from unnest(lines) l where l.gsp_check = '不合格' limit 1)
                               || '检验不合格，不能出库，请删除这一行');
         end if;
         if head ->> 'isjs' = '是' and line_number(head, 'sjsz') < 0 then

@@ -1,5 +1,5 @@
 -- Refuses lines that take from an earlier document what isn't there: other goods, another partner's, more than is left.
-create or replace function check_sources(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+create or replace function check_sources(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql stable as $$
 declare
     taken record;
@@ -7,11 +7,11 @@ declare
 begin
     for taken in
         select l.source, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
-        from (select l ->> 'xgdjbh' as source, l ->> 'xgrowguid' as line, l ->> 'spid' as goods, max(line_number(l, 'recnum')) as number,
+        from (select l.xgdjbh as source, l.xgRowGuid as line, l.spid as goods, max(l.recnum) as number,
                      sum(taken_by(rule, l)) as quantity
-              from unnest(lines) l where l ->> 'xgdjbh' <> '' group by 1, 2, 3) l
+              from unnest(lines) l where l.xgdjbh <> '' group by 1, 2, 3) l
         left join (select s.source, o.*
-                   from (select distinct l ->> 'xgdjbh' as source from unnest(lines) l where l ->> 'xgdjbh' <> '') s
+                   from (select distinct l.xgdjbh as source from unnest(lines) l where l.xgdjbh <> '') s
                    cross join open_lines(s.source, head ->> 'djbh') o) o using (source, line)
         order by l.source, l.number loop
         if taken.spid is null then

@@ -1,16 +1,16 @@
 -- What is taken back leaves no last price behind: the one before it counts again. Of a goods that wasn't bought before, or in
 -- an older program only, the price stays.
-create or replace function forget_prices(rule S_BillPosting, head jsonb, lines jsonb[]) returns void
+create or replace function forget_prices(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns void
 language plpgsql as $$
 declare
     wrong record;
     last record;
 begin
-    for wrong in select distinct l ->> 'spid' as spid, round(line_number(l, 'hshj'), 4) as price from unnest(lines) l loop
+    for wrong in select distinct l.spid, round(l.hshj, 4) as price from unnest(lines) l loop
         select y.hshj, y.dj into last
         from ywmxk y join cwk c using (djbh) join S_BillPosting b on b.djlx = c.djlx
         where y.spid = wrong.spid and y.hshj > 0 and y.shl > 0 and y.is_chonghong <> '是'
-          and y.RowGuid <> all (array(select l ->> 'chonghrowguid' from unnest(lines) l))
+          and y.RowGuid <> all (array(select l.chonghRowGuid from unnest(lines) l))
           and (b.movement, b.partner, b.promotes, b.isreturn) = (rule.movement, rule.partner, rule.promotes, false)
           and (rule.partner = 'supplier' or c.dwbh = head ->> 'dwbh')
         order by c.rq desc, y.djbh desc, y.dj_sn desc limit 1;

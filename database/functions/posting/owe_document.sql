@@ -1,6 +1,6 @@
 -- Puts a document's amounts on the partner's account, settles a reversal against what it reverses, and books what was
 -- paid at once, or gives it back. Answers that amount.
-create or replace function owe_document(rule S_BillPosting, head jsonb, lines jsonb[]) returns numeric
+create or replace function owe_document(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns numeric
 language plpgsql as $$
 declare
     number constant text := head ->> 'djbh';
@@ -17,9 +17,10 @@ begin
 
     select jsonb_agg(s) into settled
     from unnest(lines) l
-    join mxysyf o on o.djbh = number and o.dj_sn = (l ->> 'reversed_sn')::integer
-    cross join lateral (values (o.djbh, o.dj_sn, o.hsje - o.yisfje), (o.djbh, (l ->> 'dj_sn')::integer, line_number(l, 'hsje'))) s(djbh, dj_sn, jiesje)
-    where o.hsje - o.yisfje = -line_number(l, 'hsje');
+    join ywmxk y on y.RowGuid = l.chonghRowGuid
+    join mxysyf o on (o.djbh, o.dj_sn) = (number, y.dj_sn)
+    cross join lateral (values (o.djbh, o.dj_sn, o.hsje - o.yisfje), (o.djbh, l.dj_sn, l.hsje)) s(djbh, dj_sn, jiesje)
+    where o.hsje - o.yisfje = -l.hsje;
     if settled is not null then
         perform settle_owed(number, settled);
     end if;

@@ -1,6 +1,12 @@
 -- A line of an inspection that failed as a whole: nothing of it goes on, all of it counts as rejected.
-create or replace function rejected(line jsonb) returns jsonb
-language sql immutable as $$
-    select line || jsonb_build_object('shl', 0, 'jshshl', line_number(line, 'shl') + line_number(line, 'jshshl'),
-                                      'hsje', 0, 'je', 0, 'she', 0, 'lshje', 0);
-$$;
+create or replace function rejected(line tmp_dj_line) returns tmp_dj_line
+language plpgsql immutable as $$
+begin
+    line.jshshl := line.shl + line.jshshl;
+    line.shl := 0;
+    line.hsje := 0;
+    line.je := 0;
+    line.she := 0;
+    line.lshje := 0;
+    return line;
+end $$;

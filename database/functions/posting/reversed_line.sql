@@ -1,7 +1,6 @@
 -- Finds the posted line that a reversing line takes back (chonghRowGuid), and refuses one that was reversed, used or altered.
--- The answer says what the posted line says, with its amounts turned, whatever became of it in the open document;
--- reversed_sn is the posted line's dj_sn.
-create or replace function reversed_line(djbh text, line jsonb) returns jsonb
+-- The answer says what the posted line says, with its amounts turned, whatever became of it in the open document.
+create or replace function reversed_line(djbh text, line tmp_dj_line) returns tmp_dj_line
 language plpgsql as $$
 declare
     posted ywmxk;
@@ -9,8 +8,8 @@ declare
     later text;
 begin
     select * into posted from ywmxk l
-    where l.djbh = reversed_line.djbh and l.spid = line ->> 'spid' and l.RowGuid = line ->> 'chonghrowguid';
-    place := format('单据 %s 第 %s 行（%s）', djbh, posted.dj_sort, goods_label(line ->> 'spid'));
+    where l.djbh = reversed_line.djbh and l.spid = line.spid and l.RowGuid = line.chonghRowGuid;
+    place := format('单据 %s 第 %s 行（%s）', djbh, posted.dj_sort, goods_label(line.spid));
     if posted.djbh is null or posted.is_chonghong = '是' then
         perform refuse(3, place || '已经冲红，请重新选择冲红明细');
     end if;
@@ -18,10 +17,11 @@ begin
     if later is not null or posted.yiwchsl <> 0 then
         perform refuse(3, place || format('已被后续单据 %s 提取，请先冲红或删除它', later));
     end if;
-    if (line_number(line, 'shl'), line_number(line, 'je'), line_number(line, 'hsje')) <> (-posted.shl, -posted.je, -posted.hsje) then
+    if (coalesce(line.shl, 0), coalesce(line.je, 0), coalesce(line.hsje, 0)) <> (-posted.shl, -posted.je, -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');
     end if;
-    return line || negated(to_jsonb(posted) - array['djbh', 'dj_sn', 'rowguid', 'is_chonghong', 'chonghdjbh', 'chonghrowguid', 'yiwchsl',
-                                                    'is_zx', 'yikfapsl'])
-                || jsonb_build_object('reversed_sn', posted.dj_sn, 'ml', -posted.ml, 'chbje', -posted.chbje);
+    line := negated(jsonb_populate_record(line, to_jsonb(posted) - array['dj_sn', 'rowguid', 'chonghrowguid']));
+    line.ml := -posted.ml;
+    line.chbje := -posted.chbje;
+    return line;
 end $$;

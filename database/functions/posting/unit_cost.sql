@@ -1,22 +1,11 @@
--- What one piece of a goods costs at a location, by the goods' own method: as much as its batch did, or the average there.
+-- What one piece of a goods costs at a location, as batches_left says of the batches that are there.
 create or replace function unit_cost(spid text, hw text, GuidPiCi text default '') returns numeric
-language plpgsql stable as $$
-declare
-    goods record;
-    place record;
-    cost numeric;
+language plpgsql stable parallel safe as $$
 begin
-    select g.chbjs, g.jingd, g.hshjj, g.jj into goods from spkfk g where g.spid = unit_cost.spid;
-    if goods.jingd = '联营' then
-        return goods.hshjj;
-    end if;
-    if GuidPiCi <> '' and costed_singly(goods.chbjs) then
-        select b.gebjj into cost from Store_pihao_pici b where b.GuidPiCi = unit_cost.GuidPiCi;
-    end if;
-    if cost is null then
-        select p.chbdj, p.hwshl into place from hwsp p where (p.hw, p.spid) = (unit_cost.hw, unit_cost.spid);
-        cost := coalesce(nullif(place.chbdj, 0), case when place.hwshl > 0 then 0 end,
-                         (select nullif(f.chbdj, 0) from spkfjc f where f.spid = unit_cost.spid), goods.jj, 0);
-    end if;
-    return cost;
+    return coalesce((select piece_cost(g.jingd, g.hshjj, g.jj, (select b.gebjj from Store_pihao_pici b where b.GuidPiCi = unit_cost.GuidPiCi and costed_singly(g.chbjs)),
+                              s.chbdj, s.hwshl, f.chbdj)
+            from spkfk g
+            left join hwsp s on (s.hw, s.spid) = (unit_cost.hw, g.spid)
+            left join spkfjc f on f.spid = g.spid
+            where g.spid = unit_cost.spid), 0);
 end $$;

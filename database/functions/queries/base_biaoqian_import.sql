@@ -10,8 +10,8 @@ begin
     select g.spid, g.spmch, 1::numeric, to_char(current_date, 'yyyy-mm-dd'), coalesce(b.pihao, ''), coalesce(b.sxrq, '')
     from spkfk g
     left join spkfjc f on f.spid = g.spid
-    left join lateral (select p.pihao, p.sxrq from batches_left p where p.spid = g.spid and p.shl > 0
-                       order by nullif(expiry_day(p.sxrq), ''), p.rq limit 1) b on true
+    left join (select distinct on (p.spid) p.spid, p.pihao, p.sxrq from batches_left p where p.shl > 0
+               order by p.spid, nullif(expiry_day(p.sxrq), ''), p.rq) b on b.spid = g.spid
     where g.beactive = '是'
       and case when base_biaoqian_import.jwh <> '' then exists (
                         select from jwh_vs_spid v join Base_Info_jwh j on j.jwhID = v.jwhID

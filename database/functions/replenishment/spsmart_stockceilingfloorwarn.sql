@@ -12,14 +12,21 @@ begin
     end if;
     djbh_new := next_number('KYJ');
     insert into SmartStockUpDownWarnMaster (djbh, clientid, ywy, rq) values (djbh_new, clientid, username, to_char(clock_timestamp(), 'yyyy-mm-dd'));
+    with listed as materialized (
+        select g.*, coalesce(f.kcshl, 0) as held
+        from spkfk g join ordered_goods using (spid) left join sellable_stock() f on f.spid = g.spid
+        where coalesce(f.kcshl, 0) < g.kcxx or g.kcsx > 0 and f.kcshl > g.kcsx),
+    sales as (
+        select l.spid, sum(l.chkshl) as sold from splsk l
+        where l.spid in (select n.spid from listed n) and l.rq between first_day and last_day
+          and l.djbs = any (array(select t.djbs from trades t where t.side = 'yshye'))
+        group by l.spid)
     insert into SmartStockUpDownWarnDetail (RowGuid, djbh, spid, spbh, zjm, spmch, shpgg, dw, shengccj, kcshl, kcxx, kcsx, dwmch, zhjhdanwbh, listed, bhshl)
-    select new_guid(), djbh_new, g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, n.held, g.kcxx, g.kcsx,
-           coalesce(s.dwmch, ''), coalesce(s.danwbh, ''), n.listed,
-           case when n.held < g.kcxx then greatest(greatest(coalesce(k.sold, 0), g.kcxx) - n.held - n.listed, 0) else 0 end
-    from spkfk g join ordered_goods using (spid)
-    left join sellable_stock() f on f.spid = g.spid
-    cross join lateral (select coalesce(f.kcshl, 0) as held, quoted_quantity(g.spid) as listed) n
-    left join (select l.spid, sum(l.chkshl) as sold from splsk l where left(l.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye') and l.rq between first_day and last_day group by l.spid) k on k.spid = g.spid
-    cross join lateral last_purchase(g.spid) s
-    where n.held < g.kcxx or g.kcsx > 0 and n.held > g.kcsx;
+    select new_guid(), djbh_new, g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, g.held, g.kcxx, g.kcsx,
+           coalesce(s.dwmch, ''), coalesce(s.danwbh, ''), q.quoted,
+           case when g.held < g.kcxx then greatest(greatest(coalesce(k.sold, 0), g.kcxx) - g.held - q.quoted, 0) else 0 end
+    from listed g
+    left join sales k on k.spid = g.spid
+    cross join lateral (select quoted_quantity(g.spid) as quoted offset 0) q
+    cross join lateral last_purchase(g.spid) s;
 end $$;

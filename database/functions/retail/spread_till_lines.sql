@@ -11,7 +11,7 @@ declare
     spread text[] := array[]::text[];
 begin
     for line in select l.* from tmp_pos_mxls l
-                left join batches_left b on b.GuidPiCi = l.GuidPiCi and b.state = '合格'
+                left join lateral (select * from usable_batches('till', l.spid, l.hw) u where u.GuidPiCi = l.GuidPiCi limit 1) b on true
                 where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid) and l.shl > 0
                   and (b.GuidPiCi is null or l.is_xuanpihao <> '是')
                   and (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
