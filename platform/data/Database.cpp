@@ -231,7 +231,6 @@ void Database::letGo(const QString &name)
 
 std::shared_ptr<pg_result> Database::answer()
 {
-    ++m_roundTrips;
     QElapsedTimer time;
     time.start();
     bool cancelled = false, hasAsked = false;

@@ -20,16 +20,18 @@ BillHead::BillHead(Session &session, const TillSettings &settings, const Definit
     m_row.setTarget(u"tmp_pos_mast"_s);
 }
 
-void BillHead::begin()
+Rows BillHead::begin()
 {
-    const Rows own = m_session.database().run(
+    const Rows own = m_session.database().recall(
         u"select ZhyName from S_Info_ZhiYuan where ZhyID = :id and beactive = '是' and isno_xshy = '是'"_s,
         { { u"id"_s, m_session.user().id } });
     m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
-    open(u"SBP_ls_rq_LoginInitializeBill(djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s);
+    const QList<Rows> answers = open(
+        u"SBP_ls_rq_LoginInitializeBill(djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s);
     greet();
     if (own.isEmpty() && m_settings.keepsChosenSeller)
         m_row.set(u"xshy2", m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller));
+    return answers.last();
 }
 
 QList<Rows> BillHead::next(const QList<Query> &questions)
@@ -80,11 +82,12 @@ Values BillHead::whoSells() const
 QList<Rows> BillHead::open(const QString &call, QList<Query> questions)
 {
     questions += { u"select set_config('retail.opened', lshh_new, true) from "_s + call, inputs() };
+    questions += { u"select * from tmp_pos_mxls where lshh = current_setting('retail.opened')"_s };
     questions += { u"select * from tmp_pos_mast where lshh = current_setting('retail.opened')"_s };
     QList<Rows> answers = m_session.database().runTogether(questions);
     const Rows opened = answers.takeLast();
-    m_row.open(Query{ u"select * from tmp_pos_mast where lshh = :lshh"_s,
-                   { { u"lshh"_s, opened.first().text(u"lshh") } } },
+    m_row.open(
+        Query{ u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, opened.first().text(u"lshh") } } },
         opened);
     return answers;
 }
@@ -132,7 +135,7 @@ void BillHead::checkSeller()
     if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
     // Of several with one name it is who was chosen, or else the cashier herself.
-    const Rows staff = m_session.database().run(
+    const Rows staff = m_session.database().recall(
         u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name "
         "order by ZhyID = :chosen desc, ZhyID = :own desc limit 1"_s,
         { { u"name"_s, name }, { u"chosen"_s, m_row.text(u"xshyid") }, { u"own"_s, m_session.user().id } });
@@ -151,7 +154,8 @@ void BillHead::checkTeam()
     if (team == m_team)
         return;
     if (m_session.database()
-            .run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
+            .recall(
+                u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
             .isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
     m_team = team;
@@ -165,10 +169,10 @@ void BillHead::checkCard()
         m_buyer = buyer;
         return;
     }
-    const Rows cards
-        = m_session.database().run(u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
-                                   "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
-            { { u"code"_s, code } });
+    const Rows cards = m_session.database().run(
+        u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
+        "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+        { { u"code"_s, code } });
     if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     buyer.cardId = cards.first().text(u"CardID");

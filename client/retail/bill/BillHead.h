@@ -14,9 +14,9 @@ class BillHead
 public:
     BillHead(Session &session, const TillSettings &settings, const Definition &definition);
 
-    void begin(); // the first bill of a screen
+    Rows begin(); // the first bill of a screen; answers its lines
     // The next customer, when this bill is done with: salesperson, team and cashier stay. Answers what is asked of the
-    // old one before it goes.
+    // old one before it goes, and last the lines of the new one.
     QList<Rows> next(const QList<Query> &questions = {});
     void take(const QString &lshh); // a bill that is open already, with its customer
 

@@ -39,10 +39,20 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
     m_rows.afterPost = [this] { show(); };
 }
 
+static Query linesOf(const QString &lshh)
+{
+    return { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, lshh } } };
+}
+
 void BillLines::open()
 {
-    m_rows.open(
-        u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
+    const Query lines = linesOf(m_head.lshh());
+    open(m_session.database().run(lines.sql, lines.values));
+}
+
+void BillLines::open(const Rows &read)
+{
+    m_rows.open(linesOf(m_head.lshh()), read);
     m_terms.begin();
 }
 
@@ -365,15 +375,23 @@ void BillLines::welcomeBack()
 
 void BillLines::settlePrices()
 {
-    if (isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
-        return;
     const double before = totals().paid;
     m_terms.forget();
     OnCounter goods = this->goods();
-    price(goods);
-    write(goods);
-    m_session.database().run(u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
-        { { u"terms"_s, m_terms.kept() }, { u"lshh"_s, m_head.lshh() } });
+    goods.changed = goods.articles();
+    m_terms.know(goods.changed, m_head.buyer());
+    goods.bill = priceOf(goods.items, m_terms.terms());
+    const bool isRefused
+        = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
+    if (isRefused || !changes(goods).isEmpty()) {
+        if (isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
+            return;
+        price(goods);
+        write(goods);
+    }
+    m_session.database().runAside(
+        { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
+            { { u"terms"_s, m_terms.kept() }, { u"lshh"_s, m_head.lshh() } } });
     if (const double now = totals().paid; now != before)
         throw Refused(
             u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));

@@ -22,6 +22,7 @@ public:
 
     Dataset &rows() { return m_rows; }
     void open(); // those of the head's bill
+    void open(const Rows &read); // the same, when they have come with the head
 
     // --- the line under way ---
     void start(); // checks the head first
@@ -95,7 +96,8 @@ private:
     void price(OnCounter &goods, const QSet<QString> &asked = {});
     void checkPrice(OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
-    // The lines that differ. For the goods that are `asked` for the stock must be there.
+    QJsonArray changes(const OnCounter &goods); // the lines that differ
+    // Writes them. For the goods that are `asked` for the stock must be there.
     void write(const OnCounter &goods, const QSet<QString> &asked = {});
     void renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const;
     bool isGiven(int row) const; // by an offer

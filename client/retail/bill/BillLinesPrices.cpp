@@ -124,7 +124,7 @@ QJsonObject BillLines::lineAt(int row) const
     return line;
 }
 
-void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+QJsonArray BillLines::changes(const OnCounter &goods)
 {
     QJsonArray changes = goods.changes;
     QSet<QString> changed = goods.changed;
@@ -164,7 +164,12 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         }
     for (const QString &article : std::as_const(changed)) // gifts follow what is bought, up and down
         renewGifts(goods, article, changes, last);
+    return changes;
+}
 
+void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+{
+    const QJsonArray changes = this->changes(goods);
     try {
         m_written = m_session.database().run(
             u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "

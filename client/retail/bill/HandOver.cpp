@@ -53,7 +53,7 @@ bool hasLostSlip(Session &session, const PayableBill &bill)
 
 void becomeNewSlip(Session &session, PayableBill &bill)
 {
-    session.database().run(
-        u"update tmp_pos_mast set (xiaoph_old, lshh_hj) = ('', '') where lshh = :lshh"_s, { { u"lshh"_s, bill.lshh() } });
+    session.database().run(u"update tmp_pos_mast set (xiaoph_old, lshh_hj) = ('', '') where lshh = :lshh"_s,
+        { { u"lshh"_s, bill.lshh() } });
     bill.head.reopen();
 }

@@ -59,9 +59,9 @@ Values PayableBill::paidWith(const Tenders &amounts)
         given += tender;
         count += tenders.valueAt(row, u"sshje").toDouble() != 0 || tenders.textAt(row, u"kind") == Tenders::cash;
     }
-    const QString said = keep({ { u"shkje"_s, amounts.tendered() }, { u"sshje"_s, amounts.due() },
-        { u"zhaol"_s, amounts.change() }, { u"moling"_s, amounts.roundOff() }, { u"yhje"_s, amounts.rebate() },
-        { u"ysje"_s, amounts.listed() }, { u"zhkje"_s, rounded(amounts.listed() - amounts.due()) },
-        { u"jels_count"_s, count } });
+    const QString said
+        = keep({ { u"shkje"_s, amounts.tendered() }, { u"sshje"_s, amounts.due() }, { u"zhaol"_s, amounts.change() },
+            { u"moling"_s, amounts.roundOff() }, { u"yhje"_s, amounts.rebate() }, { u"ysje"_s, amounts.listed() },
+            { u"zhkje"_s, rounded(amounts.listed() - amounts.due()) }, { u"jels_count"_s, count } });
     return { { u"lshh"_s, lshh() }, { u"head"_s, said }, { u"tenders"_s, asText(QJsonDocument(given)) } };
 }

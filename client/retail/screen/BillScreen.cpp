@@ -103,8 +103,7 @@ void BillScreen::listen()
 
 void BillScreen::openBill()
 {
-    m_head.begin();
-    m_lines.open();
+    m_lines.open(m_head.begin());
     m_note.keep(m_head.lshh());
     m_shift.begin(m_head.djbh());
     m_head.shift = m_shift.number();
@@ -223,8 +222,8 @@ QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
     m_waiting.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
-    const QList<Rows> answers = m_head.next(questions);
-    m_lines.open();
+    QList<Rows> answers = m_head.next(questions);
+    m_lines.open(answers.takeLast());
     m_note.keep(m_head.lshh());
     hint(u"欢迎光临..."_s);
     mxls_hz_sshje();

@@ -123,14 +123,17 @@ private slots:
 
     void killed_data()
     {
-        addSteps();
+        QTest::addColumn<QString>("place");
+        QTest::newRow("checkout opened") << u"after update on tmp_pos_mast"_s;
+        QTest::newRow("paying") << u"after insert on splsk"_s;
         QTest::newRow("committing") << u"commit"_s;
     }
     void killed()
     {
         QFETCH(QString, place);
-        const bool isSold = place == u"commit"; // the server finishes by itself
-        const double before = stock(article), cash = book(u"现金"_s);
+        const bool isSold = !place.endsWith(u"tmp_pos_mast"); // the server finishes by itself
+        const QString shifts = u"select sum(sshje) from retskyls"_s;
+        const double before = stock(article), cash = book(u"现金"_s), taken = number(shifts);
         till.reset();
         interrupt(place, u"pg_sleep(1)"_s);
         QProcess other;
@@ -145,7 +148,7 @@ private slots:
         calm(place);
         QCOMPARE(stock(article), before - isSold);
         QCOMPARE(book(u"现金"_s), cash + (isSold ? 16.8 : 0));
-        QCOMPARE(number(u"select sum(sshje) from retskyls"_s), isSold ? 16.8 : 0.0); // of the shift that it has ended
+        QCOMPARE(number(shifts), taken + (isSold ? 16.8 : 0)); // of the shift that it has ended
         QCOMPARE(faults(), QString());
     }
 
