@@ -80,14 +80,14 @@ void TPublicInfo::fillGrid()
         if (m_isPart && m_grid->isAncestorOf(now) && qobject_cast<QHeaderView *>(now->parentWidget()))
             guarded(this, [this] { find(m_wanted->text()); });
     });
-    m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : Info_EditRecord(); };
+    m_grid->onTaken = [this] { m_table.kind().onTaken ? m_table.kind().onTaken(*this) : editRecord(); };
 }
 
 void TPublicInfo::addCommands()
 {
     QList<Command> all{
-        { .caption = m_table.kind().adds, .name = u"add"_s, .work = [this] { Info_AddRecord(); }, .isMain = true },
-        { .caption = u"编辑(&E)"_s, .work = [this] { Info_EditRecord(); } },
+        { .caption = m_table.kind().adds, .name = u"add"_s, .work = [this] { addRecord(); }, .isMain = true },
+        { .caption = u"编辑(&E)"_s, .work = [this] { editRecord(); } },
         { .caption = u"保存(&S)"_s, .name = u"save"_s, .work = [this] { save(); } },
         { .caption = u"刷新(&R)"_s, .work = [this] { showAll(); }, .startsGroup = true }
     };
@@ -253,7 +253,7 @@ void TPublicInfo::moveTo(const QString &classId)
 
 // --- what is done with them ---
 
-void TPublicInfo::Info_AddRecord()
+void TPublicInfo::addRecord()
 {
     const MasterClass to = classOfNew();
     enter({ .to = to, .place = placeOf(to) });
@@ -266,7 +266,7 @@ void TPublicInfo::addFilled(
     enter({ .to = to, .place = placeOf(to), .fill = fill, .alsoStore = alsoStore });
 }
 
-void TPublicInfo::Info_EditRecord()
+void TPublicInfo::editRecord()
 {
     if (m_rows.isEmpty())
         return;

@@ -19,11 +19,11 @@ class TPublicInfo : public Page
 public:
     TPublicInfo(Session &session, const MasterListKind &kind);
 
-    void Info_AddRecord();
+    void addRecord();
     // The same with a row that doesn't begin empty. What else is to be changed goes into the same transaction.
     void addFilled(
         const std::function<void(Dataset &row)> &fill, const std::function<void(const QString &id)> &alsoStore = {});
-    void Info_EditRecord();
+    void editRecord();
 
     Session &session() const { return m_session; }
     MasterTable &table() { return m_table; }

@@ -151,6 +151,7 @@ void MasterTable::mayAdd(const MasterClass &to) const
 {
     if (m_kind.beforeAdd)
         m_kind.beforeAdd();
+    m_session.database().call(u"refuse_branch"_s, { { u"tab"_s, name() } });
     if (!hasClasses())
         return;
     if (to.id.isEmpty())

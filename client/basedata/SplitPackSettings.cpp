@@ -48,10 +48,10 @@ TInfo_shpchlsz::TInfo_shpchlsz(QWidget *at, Session &session)
     : Dialog(at, u"商品拆零设置"_s)
     , m_session(session)
     , m_pairs(session.database())
-    , RzEdit_chlxs(new QLineEdit(u"5"_s))
-    , RzEdit_zjm(new QLineEdit)
-    , DBGridEh1(new Grid)
-    , m_menu(DBGridEh1)
+    , m_unitsInPack(new QLineEdit(u"5"_s))
+    , m_wanted(new QLineEdit)
+    , m_grid(new Grid)
+    , m_menu(m_grid)
 {
     setWindowState(Qt::WindowMaximized);
     setEdges(0);
@@ -67,7 +67,7 @@ TInfo_shpchlsz::TInfo_shpchlsz(QWidget *at, Session &session)
     content()->addWidget(makeGoods(u"请选择零散商品"_s, u"(零)："_s, m_unit));
     content()->addWidget(makePair());
     fillGrid();
-    content()->addWidget(DBGridEh1, 1);
+    content()->addWidget(m_grid, 1);
     content()->addWidget(makeBottom());
     addCancel(u"退出(&X)"_s);
     m_pack->fields().focusFirst();
@@ -110,34 +110,34 @@ QWidget *TInfo_shpchlsz::makeGoods(const QString &title, const QString &suffix, 
 
 QWidget *TInfo_shpchlsz::makePair()
 {
-    RzEdit_chlxs->setFixedWidth(80);
+    m_unitsInPack->setFixedWidth(80);
     QLabel *const label = look::makeLabel(u"换算单位："_s);
     auto *const line = new QWidget;
     auto *const row = new QHBoxLayout(line);
     row->setContentsMargins(look::windowEdge, look::labelGap, look::windowEdge, look::windowEdge);
     row->setSpacing(look::labelGap);
     row->addWidget(label);
-    row->addWidget(RzEdit_chlxs);
+    row->addWidget(m_unitsInPack);
     row->addWidget(look::makeLabel(u"一个整盒里的零散商品数量"_s, look::Text::Note));
     row->addSpacing(look::fieldGap);
     QPushButton *const add = makeButton(u"添加保存"_s, this, [this] { addPair(); });
     row->addWidget(add);
     row->addStretch();
-    onEnter(RzEdit_chlxs, [add] { add->setFocus(); });
+    onEnter(m_unitsInPack, [add] { add->setFocus(); });
     return line;
 }
 
 QWidget *TInfo_shpchlsz::makeBottom()
 {
-    RzEdit_zjm->setFixedWidth(220);
-    onEnter(RzEdit_zjm, [this] { list(RzEdit_zjm->text().trimmed()); });
+    m_wanted->setFixedWidth(220);
+    onEnter(m_wanted, [this] { list(m_wanted->text().trimmed()); });
     auto *const line = new QWidget;
     auto *const row = new QHBoxLayout(line);
     row->setContentsMargins(look::windowEdge, 7, look::windowEdge, 7);
     row->setSpacing(look::labelGap);
     row->addWidget(look::makeLabel(u"输入助记码/条码查找："_s));
-    row->addWidget(RzEdit_zjm);
-    row->addWidget(makeButton(u"设置网格宽度"_s, this, [this] { storeLayout(*DBGridEh1, m_session, pairColumns); }));
+    row->addWidget(m_wanted);
+    row->addWidget(makeButton(u"设置网格宽度"_s, this, [this] { storeLayout(*m_grid, m_session, pairColumns); }));
     row->addWidget(makeButton(u"手动拆零"_s, this, [this] { openPack(); }));
     row->addStretch();
     row->addWidget(look::makeLabel(
@@ -153,15 +153,15 @@ void TInfo_shpchlsz::fillGrid()
         if (m_pairs.number(u"chlxs") < 2 || m_pairs.number(u"chlxs") != m_pairs.integer(u"chlxs"))
             throw Refused(u"拆零系数不能小于2,请重新填写!"_s);
     };
-    DBGridEh1->setDataset(&m_pairs);
-    applyLayout(*DBGridEh1, m_session, pairColumns);
-    DBGridEh1->changeColumn(u"chlxs", [](GridColumn &column) {
+    m_grid->setDataset(&m_pairs);
+    applyLayout(*m_grid, m_session, pairColumns);
+    m_grid->changeColumn(u"chlxs", [](GridColumn &column) {
         column.editable = true;
         column.colour = Qt::yellow;
     });
     m_menu.add({ { .caption = u"删除商品"_s, .work = [this] { removePair(); } },
         { .caption = u"导出数据到Execel"_s,
-            .work = [this] { exportGrid(m_session, *DBGridEh1, u"整零商品对应明细表"_s); } } });
+            .work = [this] { exportGrid(m_session, *m_grid, u"整零商品对应明细表"_s); } } });
 }
 
 void TInfo_shpchlsz::list(const QString &mnemonic)
@@ -192,7 +192,7 @@ void TInfo_shpchlsz::choose(FieldForm &form)
     if (&form == m_pack)
         m_unit->fields().focusFirst();
     else
-        RzEdit_chlxs->setFocus();
+        m_unitsInPack->setFocus();
 }
 
 void TInfo_shpchlsz::addPair()
@@ -204,7 +204,7 @@ void TInfo_shpchlsz::addPair()
         throw Refused(u"零散商品为空，请重新填写!"_s);
     if (unit == pack)
         throw Refused(u"整盒商品和零散商品不能相同，请重新填写!"_s);
-    const int units = RzEdit_chlxs->text().trimmed().toInt();
+    const int units = m_unitsInPack->text().trimmed().toInt();
     if (units < 2)
         throw Refused(u"拆零系数不能小于2,请重新填写!"_s);
     const Rows added = m_session.database().run(uR"(

@@ -32,8 +32,8 @@ private:
     Session &m_session;
     Dataset m_pairs;
     FieldForm *m_pack = nullptr, *m_unit = nullptr;
-    QLineEdit *RzEdit_chlxs;
-    QLineEdit *RzEdit_zjm;
-    Grid *DBGridEh1;
+    QLineEdit *m_unitsInPack;
+    QLineEdit *m_wanted;
+    Grid *m_grid;
     Commands m_menu; // of the grid
 };

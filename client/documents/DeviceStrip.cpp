@@ -60,19 +60,19 @@ DeviceStrip::DeviceStrip(OpenDocument &document, LineEntry &lines, Clerk &clerk)
 
 void DeviceStrip::addScanBox(QHBoxLayout &all)
 {
-    cxtxtdt_UDICode = makeScanBox(this, [this] { scan(); });
-    cxtxtdt_UDICode->setObjectName(u"cxtxtdt_UDICode"_s);
-    cxtxtdt_UDICode->setFixedWidth(330);
+    m_code = makeScanBox(this, [this] { scan(); });
+    m_code->setObjectName(u"cxtxtdt_UDICode"_s);
+    m_code->setFixedWidth(330);
     auto *const take = new QPushButton(u"确定"_s);
     take->setFocusPolicy(Qt::NoFocus);
     connect(take, &QPushButton::clicked, this, [this] { scan(); });
-    connect(new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated,
-        cxtxtdt_UDICode, [this] {
-            cxtxtdt_UDICode->setFocus();
-            cxtxtdt_UDICode->selectAll();
+    connect(
+        new QShortcut(Qt::Key_F1, this, nullptr, nullptr, Qt::WindowShortcut), &QShortcut::activated, m_code, [this] {
+            m_code->setFocus();
+            m_code->selectAll();
         });
     all.addWidget(look::makeLabel(u"扫描UDI码(F1)"_s));
-    all.addWidget(cxtxtdt_UDICode);
+    all.addWidget(m_code);
     all.addWidget(take);
     all.addWidget(look::makeLabel(u"注意:需在英文输入法下扫描"_s, look::Text::Note));
     all.addSpacing(look::fieldGap);
@@ -81,11 +81,11 @@ void DeviceStrip::addScanBox(QHBoxLayout &all)
 void DeviceStrip::scan()
 {
     bool isDone = false;
-    cxtxtdt_UDICode->setFocus(); // and there it stays, unless the head lacks something
-    if (!guarded(this, [&] { isDone = m_scan.take(cxtxtdt_UDICode->text().trimmed()); }))
-        cxtxtdt_UDICode->selectAll(); // the next code takes its place
+    m_code->setFocus(); // and there it stays, unless the head lacks something
+    if (!guarded(this, [&] { isDone = m_scan.take(m_code->text().trimmed()); }))
+        m_code->selectAll(); // the next code takes its place
     if (isDone)
-        cxtxtdt_UDICode->clear();
+        m_code->clear();
 }
 
 namespace {

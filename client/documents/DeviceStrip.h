@@ -19,7 +19,7 @@ private:
     void scan();
 
     DeviceScan m_scan;
-    QLineEdit *cxtxtdt_UDICode = nullptr;
+    QLineEdit *m_code = nullptr;
 };
 
 // Counts the pieces of the current line by scanning each of them.

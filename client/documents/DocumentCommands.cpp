@@ -16,17 +16,17 @@
 
 using namespace Qt::StringLiterals;
 
-void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
+void Tdj_design_frm::run(const QString &name)
 {
     static const QHash<QString, void (Tdj_design_frm::*)()> works{
-        { u"Msave_dj"_s, &Tdj_design_frm::Msave_dj },
-        { u"Mdel_dj"_s, &Tdj_design_frm::Mdel_dj },
-        { u"Mdj_over"_s, &Tdj_design_frm::Mdj_over },
+        { u"Msave_dj"_s, &Tdj_design_frm::save },
+        { u"Mdel_dj"_s, &Tdj_design_frm::discard },
+        { u"Mdj_over"_s, &Tdj_design_frm::leave },
         { u"calculator"_s, &Tdj_design_frm::calculator },
-        { u"savegridwidth"_s, &Tdj_design_frm::savegridwidth },
-        { u"printview"_s, &Tdj_design_frm::dj_NetPrintReport_Preview },
-        { u"printdesg"_s, &Tdj_design_frm::dj_NetPrintReport_Design },
-        { u"printdesg_Cold"_s, &Tdj_design_frm::dj_NetPrintReport_Design_ll },
+        { u"savegridwidth"_s, &Tdj_design_frm::keepWidths },
+        { u"printview"_s, &Tdj_design_frm::preview },
+        { u"printdesg"_s, &Tdj_design_frm::design },
+        { u"printdesg_Cold"_s, &Tdj_design_frm::designColdChain },
     };
     const bool discards = name == u"Mdel_dj" || name == u"Mdj_over";
     if (!discards)
@@ -40,12 +40,12 @@ void Tdj_design_frm::TBSubmenuItemClick(const QString &name)
         sayNotYet(commands().action(name)->text());
     if (m_head->field(u"isjs")) { // what was brought in may be paid
         if (m_document.head().isYes(u"isjs"))
-            openPayment(m_document.chonghong_djbh.isEmpty());
+            openPayment(m_document.reversed.isEmpty());
         else
-            CheckBoxClick();
+            payAtOnce();
     }
-    if (DBGridEh1) // what is taken back gets no further lines
-        DBGridEh1->setMayAppend(m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty());
+    if (m_grid) // what is taken back gets no further lines
+        m_grid->setMayAppend(m_definition.mayAppend() && m_document.reversed.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)
         goToGap();
 }
@@ -65,14 +65,14 @@ void Tdj_design_frm::goToGap()
     for (const Rows::Row column : m_definition.lines())
         typed += column.text(u"nextfldname");
     Dataset &lines = m_document.lines();
-    DBGridEh1->setFocus();
+    m_grid->setFocus();
     for (int row = 0; row < lines.count(); ++row)
-        for (const GridColumn &column : DBGridEh1->columns()) {
+        for (const GridColumn &column : m_grid->columns()) {
             const QString text = lines.textAt(row, column.field);
             if (!column.editable || !typed.contains(column.field) || !(text.isEmpty() || text == u"0"))
                 continue;
             lines.moveTo(row);
-            return DBGridEh1->setCurrentField(column.field);
+            return m_grid->setCurrentField(column.field);
         }
 }
 
@@ -80,7 +80,7 @@ void Tdj_design_frm::sayNotYet(const QString &caption) { throw Refused(u"“%1�
 
 // --- saving, discarding, leaving ---
 
-void Tdj_design_frm::Msave_dj()
+void Tdj_design_frm::save()
 {
     QString number;
     {
@@ -88,10 +88,10 @@ void Tdj_design_frm::Msave_dj()
         number = SaveRoute(m_document, m_clerk).save();
     }
     showSaved(number);
-    Tdj_exit_frm next(this, m_document, DBGridEh1);
+    Tdj_exit_frm next(this, m_document, m_grid);
     if (WhatNext(next.exec()) == WhatNext::New)
         return startAnew();
-    m_document.deletedata();
+    m_document.discard();
     close();
 }
 
@@ -104,8 +104,8 @@ void Tdj_design_frm::showSaved(const QString &number)
     m_document.head().set({ { u"djbh"_s, number }, { u"sjsz"_s, asMoney(paid.first().number(u"sjsz")) } });
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
-        m_document.down_hsje_hz();
-        m_document.SaveValue_tmp_dj_mast(); // what is printed: returns are negative by now
+        m_document.sumUp();
+        m_document.storeHead(); // what is printed: returns are negative by now
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }
     Dataset head(m_session.database());
@@ -116,32 +116,32 @@ void Tdj_design_frm::showSaved(const QString &number)
 
 void Tdj_design_frm::startAnew()
 {
-    m_document.deletedata();
+    m_document.discard();
     m_definition.readSwitches();
-    m_document.Load_tmp_dj_mast_newkp();
+    m_document.beginNext();
     m_head->fields().bind(m_document.head()); // what was still being typed has gone with the old one
-    if (DBGridEh1)
-        DBGridEh1->setMayAppend(m_definition.mayAppend());
+    if (m_grid)
+        m_grid->setMayAppend(m_definition.mayAppend());
     if (m_head->field(u"isjs"))
-        CheckBoxClick();
+        payAtOnce();
     if (Field *const field = firstToFill())
         m_head->fields().focus(*field);
 }
 
-void Tdj_design_frm::Mdel_dj()
+void Tdj_design_frm::discard()
 {
-    const QString &saved = m_document.xiugai_djbh;
+    const QString &saved = m_document.replaced;
     const QString question
         = saved.isEmpty() ? u"确定要删除当前单据吗?"_s : u"放弃对%1的修改吗？已保存的单据不会删除。"_s.arg(saved);
     if (m_document.isBlank() || ask(this, question))
         startAnew();
 }
 
-void Tdj_design_frm::Mdj_over()
+void Tdj_design_frm::leave()
 {
     if (!m_document.isBlank() && !ask(this, u"您确定要退出单据吗?"_s))
         return;
-    m_document.deletedata();
+    m_document.discard();
     close();
 }
 
@@ -149,9 +149,9 @@ void Tdj_design_frm::Mdj_over()
 
 void Tdj_design_frm::calculator() { startCalculator(m_session); }
 
-void Tdj_design_frm::savegridwidth()
+void Tdj_design_frm::keepWidths()
 {
-    m_definition.keepWidths(DBGridEh1->columns());
+    m_definition.keepWidths(m_grid->columns());
     tell(this, u"单据明细字段宽度保存成功！"_s, Sign::Info);
 }
 
@@ -175,15 +175,12 @@ Report Tdj_design_frm::report(Templates templates)
 {
     m_document.head().post();
     m_document.lines().settle();
-    m_document.SaveValue_tmp_dj_mast();
-    return documentReport(m_session, printed(m_document, DBGridEh1), templates);
+    m_document.storeHead();
+    return documentReport(m_session, printed(m_document, m_grid), templates);
 }
 
-void Tdj_design_frm::dj_NetPrintReport_Preview()
-{
-    report(hasColdLines(DBGridEh1) ? Templates::All : Templates::Ordinary).preview(this);
-}
+void Tdj_design_frm::preview() { report(hasColdLines(m_grid) ? Templates::All : Templates::Ordinary).preview(this); }
 
-void Tdj_design_frm::dj_NetPrintReport_Design() { report(Templates::All).design(this); }
+void Tdj_design_frm::design() { report(Templates::All).design(this); }
 
-void Tdj_design_frm::dj_NetPrintReport_Design_ll() { report(Templates::ColdChain).design(this); }
+void Tdj_design_frm::designColdChain() { report(Templates::ColdChain).design(this); }

@@ -37,16 +37,16 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
 {
     setObjectName(u"Tdj_design_frm"_s);
     setWindowTitle(m_definition.title());
-    m_document.Load_tmp_dj_mast();
+    m_document.beginFirst();
     m_clerk.toHead = [this](const QString &box) { showHead(box); };
     m_clerk.toColumn = [this](const QString &column) {
-        if (!hasFocusInside(DBGridEh1))
-            DBGridEh1->setFocus(); // as when the save has found something
-        DBGridEh1->setCurrentField(column);
+        if (!hasFocusInside(m_grid))
+            m_grid->setFocus(); // as when the save has found something
+        m_grid->setCurrentField(column);
     };
 
     setCommands(m_definition.commands());
-    commands().run = [this](const QString &name) { TBSubmenuItemClick(name); };
+    commands().run = [this](const QString &name) { run(name); };
     makeHead();
     makeShortcuts();
     add(m_head);
@@ -54,10 +54,10 @@ Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
         return;
     makeLines();
     makePopupMenu();
-    setContent(DBGridEh1);
+    setContent(m_grid);
     takeGoodsScans(
         this, session, [this](const QString &code) { addScanned(code); },
-        [this] { return m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty(); });
+        [this] { return m_definition.mayAppend() && m_document.reversed.isEmpty(); });
     if (DeviceScan::isUsed(m_document))
         add(new DeviceStrip(m_document, m_lineEntry, m_clerk));
     add(m_totals = new TotalsPanel(shownTotals(m_session, m_definition)));
@@ -106,8 +106,8 @@ void Tdj_design_frm::makeHead()
     }
     group.onEnd = [this] { goToLines(); };
     if (Field *const isjs = group.field(u"isjs")) {
-        isjs->onEdited = [this] { guarded(this, [this] { CheckBoxClick(); }); };
-        CheckBoxClick();
+        isjs->onEdited = [this] { guarded(this, [this] { payAtOnce(); }); };
+        payAtOnce();
     }
     chooseOneOf(u"GSP_Agree_QS", u"GSP_Disagree_QS");
     chooseOneOf(u"enterprisetype", u"jingyinqy");
@@ -173,18 +173,18 @@ void Tdj_design_frm::makeShortcuts()
 
 void Tdj_design_frm::makeLines()
 {
-    DBGridEh1 = new Grid;
-    DBGridEh1->setObjectName(u"DBGridEh1"_s);
-    DBGridEh1->setColumns(m_definition.columns());
-    DBGridEh1->setFrozen(1);
-    DBGridEh1->setFooter(false); // the totals stand below
-    DBGridEh1->setMayAppend(m_definition.mayAppend());
-    DBGridEh1->setDataset(&m_document.lines());
-    DBGridEh1->onEnter = [this](const QString &column) { return DBGridEh1KeyPress(column); };
-    DBGridEh1->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
-    DBGridEh1->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
-    acceptScans(DBGridEh1, [this](const QString &) {
-        return DBGridEh1->currentField() == u"spbh" && m_document.lines().text(u"spbh").isEmpty();
+    m_grid = new Grid;
+    m_grid->setObjectName(u"DBGridEh1"_s);
+    m_grid->setColumns(m_definition.columns());
+    m_grid->setFrozen(1);
+    m_grid->setFooter(false); // the totals stand below
+    m_grid->setMayAppend(m_definition.mayAppend());
+    m_grid->setDataset(&m_document.lines());
+    m_grid->onEnter = [this](const QString &column) { return leaveCell(column); };
+    m_grid->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };
+    m_grid->onDoubleClick = [this](const QString &column) { return m_lineEntry.chooseAgain(column); };
+    acceptScans(m_grid, [this](const QString &) {
+        return m_grid->currentField() == u"spbh" && m_document.lines().text(u"spbh").isEmpty();
     });
 }
 
@@ -195,7 +195,7 @@ void Tdj_design_frm::followTyping()
     later->setSingleShot(true);
     connect(later, &QTimer::timeout, this, [this] {
         if (!m_document.gzid().isEmpty())
-            guarded(this, [this] { m_document.down_hsje_hz(); });
+            guarded(this, [this] { m_document.sumUp(); });
     });
     const auto count = [later] { later->start(); };
     connect(&m_document.lines(), &Dataset::dataChanged, later, count);
@@ -207,8 +207,7 @@ void Tdj_design_frm::followTyping()
 // once.
 void Tdj_design_frm::closeEvent(QCloseEvent *event)
 {
-    const bool comesBack
-        = !m_document.lacksLines() && m_document.xiugai_djbh.isEmpty() && m_document.chonghong_djbh.isEmpty();
+    const bool comesBack = !m_document.lacksLines() && m_document.replaced.isEmpty() && m_document.reversed.isEmpty();
     event->setAccepted(mayClose(this, [&] {
         if (comesBack) {
             m_head->fields().collect();
@@ -218,21 +217,21 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
         }
     }));
     if (event->isAccepted() && !comesBack && !m_document.gzid().isEmpty())
-        guarded(this, [this] { m_document.deletedata(); });
+        guarded(this, [this] { m_document.discard(); });
 }
 
 void Tdj_design_frm::showEvent(QShowEvent *event)
 {
-    if (DBGridEh1)
-        DBGridEh1->setPostsWhenLeft(true);
+    if (m_grid)
+        m_grid->setPostsWhenLeft(true);
     Page::showEvent(event);
 }
 
 // Behind another window a line stays as it is: what it lacks would be told over the wrong document.
 void Tdj_design_frm::hideEvent(QHideEvent *event)
 {
-    if (DBGridEh1)
-        DBGridEh1->setPostsWhenLeft(false);
+    if (m_grid)
+        m_grid->setPostsWhenLeft(false);
     Page::hideEvent(event);
 }
 
@@ -249,15 +248,15 @@ void Tdj_design_frm::showHead(const QString &name)
 
 void Tdj_design_frm::goToLines()
 {
-    if (!DBGridEh1)
+    if (!m_grid)
         return;
-    DBGridEh1->setFocus();
+    m_grid->setFocus();
     // After the last box has looked up what was typed into it.
     QTimer::singleShot(0, this, [this] {
         guarded(this, [this] {
             if (m_document.lines().isEmpty() && m_definition.mayAppend())
                 m_document.lines().append();
-            DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+            m_grid->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
         });
     });
 }
@@ -265,17 +264,17 @@ void Tdj_design_frm::goToLines()
 // Later, when the field or cell that the code was scanned into has closed.
 void Tdj_design_frm::addScanned(const QString &code)
 {
-    DBGridEh1->setFocus();
+    m_grid->setFocus();
     QTimer::singleShot(0, this, [this, code] {
         guarded(this, [&, this] {
             m_document.lines().append();
-            DBGridEh1->setCurrentField(u"spbh"_s);
+            m_grid->setCurrentField(u"spbh"_s);
             KeptKeys::type(code + u'\r');
         });
     });
 }
 
-bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
+bool Tdj_design_frm::leaveCell(const QString &column)
 {
     Dataset &lines = m_document.lines();
     if (!lines.isEmpty() && (column == u"spbh" || column == u"spmch") && lines.text(column).isEmpty())
@@ -284,35 +283,35 @@ bool Tdj_design_frm::DBGridEh1KeyPress(const QString &column)
     if (!lines.isEmpty() && next.isEmpty())
         return false;
     if (!lines.isEmpty() && next != u"keydown") {
-        DBGridEh1->setCurrentField(next);
+        m_grid->setCurrentField(next);
         return true;
     }
     if (lines.currentRow() + 1 < lines.count())
         lines.next();
-    else if (m_definition.mayAppend() && m_document.chonghong_djbh.isEmpty())
+    else if (m_definition.mayAppend() && m_document.reversed.isEmpty())
         lines.append();
     else
         lines.settle();
-    DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+    m_grid->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
     return true;
 }
 
 bool Tdj_design_frm::takeKey(const QString &column, const QKeyEvent &key)
 {
-    if (key.key() == Qt::Key_F4 && DBGridEh1->view()->hasFocus()) { // not while the cell is typed into
-        const bool hasList = DBGridEh1->onDoubleClick(column);
+    if (key.key() == Qt::Key_F4 && m_grid->view()->hasFocus()) { // not while the cell is typed into
+        const bool hasList = m_grid->onDoubleClick(column);
         if (!hasList && m_lineEntry.mayDiscount())
             m_lineEntry.discount(LineEntry::Goods::All);
         return hasList || m_lineEntry.mayDiscount();
     }
-    if (key.key() == Qt::Key_Escape && DBGridEh1->view()->hasFocus())
+    if (key.key() == Qt::Key_Escape && m_grid->view()->hasFocus())
         return keepsWholeLine();
     const QString text = key.text();
     if (text.isEmpty() || !text.at(0).isPrint() || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
     if (m_document.lines().isEmpty() && m_definition.mayAppend()) {
         m_document.lines().append(); // typing begins the first line
-        DBGridEh1->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
+        m_grid->setCurrentField(m_definition.switchValue(u"nextrow_dyjdzd", u"spbh"_s));
         return false;
     }
     if (column != u"shl" || text.at(0).isDigit() || text == u"." || text == u" ")
@@ -332,7 +331,7 @@ bool Tdj_design_frm::keepsWholeLine()
 
 // --- paid at once ---
 
-void Tdj_design_frm::CheckBoxClick()
+void Tdj_design_frm::payAtOnce()
 {
     const bool isPaid = m_head->fields().text(u"isjs") == u"是";
     m_document.head().set({ { u"isjs"_s, isPaid ? u"是"_s : u"否"_s }, { u"jsfsbh"_s, isPaid ? QString() : u"无"_s },
@@ -352,10 +351,10 @@ void Tdj_design_frm::openPayment(bool isPaid)
 void Tdj_design_frm::addToPopupMenu(
     const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut)
 {
-    auto *const action = new QAction(caption, DBGridEh1);
+    auto *const action = new QAction(caption, m_grid);
     action->setShortcut(shortcut);
-    connect(action, &QAction::triggered, this, [this, work] { guarded(this, work, DBGridEh1); });
-    DBGridEh1->addAction(action);
+    connect(action, &QAction::triggered, this, [this, work] { guarded(this, work, m_grid); });
+    m_grid->addAction(action);
 }
 
 void Tdj_design_frm::makePopupMenu()
@@ -372,13 +371,13 @@ void Tdj_design_frm::makePopupMenu()
         mark(u"全部检验不合格"_s, u"不合格"_s, true, u"Ctrl+N"_s);
         mark(u"全部恢复未检"_s, u"未检"_s, true);
         mark(u"当前记录检验合格"_s, u"合格"_s, false);
-        QAction *const ofCurrentLine = DBGridEh1->actions().constLast();
+        QAction *const ofCurrentLine = m_grid->actions().constLast();
         mark(u"当前记录检验不合格"_s, u"不合格"_s, false);
         mark(u"当前记录恢复未检"_s, u"未检"_s, false);
-        DBGridEh1->onDoubleClick = [=, this, verdicts = DBGridEh1->actions()](const QString &column) {
+        m_grid->onDoubleClick = [=, this, verdicts = m_grid->actions()](const QString &column) {
             if (column != u"gsp_check")
                 return m_lineEntry.chooseAgain(column);
-            const QAbstractItemView &cells = *DBGridEh1->view();
+            const QAbstractItemView &cells = *m_grid->view();
             const QRect cell = cells.visualRect(cells.currentIndex());
             auto *const menu = new QMenu(this);
             menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -409,5 +408,5 @@ void Tdj_design_frm::makePopupMenu()
     if (DeviceScan::isUsed(m_document))
         addToPopupMenu(u"录入UDI码"_s, [this] { checkByScanning(this, m_document.lines()); });
     addToPopupMenu(u"删除商品"_s, [this] { m_document.lines().remove(); });
-    addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(m_session, *DBGridEh1, m_definition.title()); });
+    addToPopupMenu(u"单据明细数据导出"_s, [this] { exportGrid(m_session, *m_grid, m_definition.title()); });
 }

@@ -35,31 +35,31 @@ private:
     void makePopupMenu();
     void addToPopupMenu(const QString &caption, const std::function<void()> &work, const QKeySequence &shortcut = {});
 
-    void CheckBoxClick(); // 现结
+    void payAtOnce(); // 现结
     void openPayment(bool isPaid); // how, and how much
     void showHead(const QString &name);
     void goToLines();
     void addScanned(const QString &code);
     void goToGap();
-    bool DBGridEh1KeyPress(const QString &column); // Enter
+    bool leaveCell(const QString &column); // Enter
     bool takeKey(const QString &column, const QKeyEvent &key);
     bool keepsWholeLine();
 
-    void TBSubmenuItemClick(const QString &name);
+    void run(const QString &name);
     [[noreturn]] static void sayNotYet(const QString &caption);
-    void Msave_dj();
-    void Mdel_dj();
-    void Mdj_over();
+    void save();
+    void discard();
+    void leave();
     void calculator();
-    void savegridwidth();
+    void keepWidths();
     void setPlaceOfAll(); // 整单设定货位
     void showSaved(const QString &number);
     void startAnew();
 
     Report report(Templates templates);
-    void dj_NetPrintReport_Preview();
-    void dj_NetPrintReport_Design();
-    void dj_NetPrintReport_Design_ll();
+    void preview();
+    void design();
+    void designColdChain();
 
     Session &m_session;
     Definition m_definition;
@@ -68,6 +68,6 @@ private:
     LineEntry m_lineEntry;
     HeadEntry m_headEntry;
     FieldForm *m_head;
-    Grid *DBGridEh1 = nullptr;
+    Grid *m_grid = nullptr;
     TotalsPanel *m_totals = nullptr;
 };

@@ -4,6 +4,9 @@
 #include "client/documents/ShownTotals.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/Look.h"
+
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -11,6 +14,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     : m_session(session)
     , m_saved(session, type)
     , m_lines(session.database())
+    , m_way(look::makeLabel({}, look::Text::Note))
 {
     QList<FieldSpec> boxes = definition().fields(u"BCLS", [](const Rows::Row &box) {
         const bool isNumber = box.text(u"lx") == u"B" && box.text(u"fldtype") == u"实数";
@@ -24,6 +28,9 @@ DocumentView::DocumentView(Session &session, const QString &type)
     auto *const head = new FieldForm(boxes, FieldForm::Head); // as it was keyed in
     add(head);
     m_boxes = &head->fields();
+    m_way->setObjectName(u"way"_s);
+    m_way->setContentsMargins(look::windowEdge, 0, look::windowEdge, 8);
+    add(m_way);
     if (!definition().hasLines())
         return;
     m_grid = new Grid;
@@ -44,6 +51,9 @@ void DocumentView::show(const QString &number)
     if (m_head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
     m_boxes->setValues(m_head);
+    m_way->setText(
+        m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way"));
+    m_way->setVisible(!m_way->text().isEmpty());
     if (!m_grid)
         return;
     m_lines.open(m_saved.lines(number));

@@ -5,6 +5,7 @@
 #include "platform/widgets/Page.h"
 
 class Grid;
+class QLabel;
 class TotalsPanel;
 
 // A saved document as its form showed it, to be read only: head, lines and totals. For re-display, reviews, and any
@@ -28,6 +29,7 @@ private:
     SavedDocuments m_saved;
     Values m_head;
     Dataset m_lines;
+    QLabel *m_way; // to another shop
     FieldGroup *m_boxes;
     Grid *m_grid = nullptr;
     TotalsPanel *m_totals = nullptr;

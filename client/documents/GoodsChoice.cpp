@@ -1,6 +1,6 @@
 #include "client/documents/GoodsChoice.h"
 
-#include "client/documents/LineDates.h"
+#include "client/definitions/LineDates.h"
 #include "client/documents/Pull.h"
 #include "client/shell/Session.h"
 
@@ -229,7 +229,7 @@ void GoodsChoice::takeLastPrice()
 // Lines that a lost window has left were priced for somebody unknown.
 void GoodsChoice::changePartner(const QString &before)
 {
-    const bool isReversal = !m_document.chonghong_djbh.isEmpty();
+    const bool isReversal = !m_document.reversed.isEmpty();
     if (!m_kind.sells() || isReversal || m_document.definition().switchValue(u"ZHSHJ") != u"是")
         return;
     m_lines.settle();

@@ -40,7 +40,7 @@ void HeadEntry::remember()
 
 void HeadEntry::finish(const QString &box)
 {
-    m_document.SaveValue_tmp_dj_mast();
+    m_document.storeHead();
     if (m_document.text(box).isEmpty())
         return;
     if (box == u"huowname")
@@ -86,7 +86,7 @@ void HeadEntry::sign(const QString &box)
     if (name.isEmpty())
         return;
     m_document.head().set({ { box, name }, { box + u"Date"_s, m_document.session().today() } });
-    m_document.SaveValue_tmp_dj_mast();
+    m_document.storeHead();
 }
 
 // As soon as a partner is chosen: certificates that have ended, or end soon.

@@ -1,6 +1,6 @@
 #include "client/documents/LineEntry.h"
 
-#include "client/documents/LineDates.h"
+#include "client/definitions/LineDates.h"
 #include "client/documents/Pull.h"
 #include "client/documents/Verdict.h"
 #include "client/shell/Rights.h"
@@ -38,13 +38,13 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     , m_kind(document.definition().rule().values())
     , m_goods(document, clerk)
 {
-    m_lines.onNewRow = [this] { Ado_mxtableNewRecord(); };
-    m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return Column_UpdateData(column, typed); };
-    m_lines.beforePost = [this] { Ado_mxtableBeforePost(); };
-    m_lines.afterPost = [this] { m_document.down_hsje_hz(); };
+    m_lines.onNewRow = [this] { beginLine(); };
+    m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return judgeTyped(column, typed); };
+    m_lines.beforePost = [this] { checkLine(); };
+    m_lines.afterPost = [this] { m_document.sumUp(); };
     m_lines.afterRemove = [this] {
-        Ado_mxtableAfterDelete();
-        m_document.down_hsje_hz();
+        followRemoval();
+        m_document.sumUp();
     };
 }
 
@@ -64,13 +64,13 @@ LineNumbers LineEntry::numbers() const
 // What is taken back stays as it was posted.
 void LineEntry::refuseReversed() const
 {
-    if (!m_document.chonghong_djbh.isEmpty())
+    if (!m_document.reversed.isEmpty())
         throw Refused(u"冲红单据的明细和原单据相同，不能增加或修改，只能删除不冲红的行"_s);
 }
 
 // --- a new line ---
 
-void LineEntry::Ado_mxtableNewRecord()
+void LineEntry::beginLine()
 {
     refuseReversed();
     const int number = m_document.nextLine();
@@ -126,7 +126,7 @@ void LineEntry::takeShelf()
 
 void LineEntry::takeCard()
 {
-    m_document.member_cardid.clear();
+    m_document.memberCard.clear();
     const QString code = m_document.text(u"cardcode");
     if (code.isEmpty())
         return;
@@ -137,12 +137,12 @@ void LineEntry::takeCard()
         m_clerk.showHead(u"cardcode"_s);
         throw Refused(u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     }
-    m_document.member_cardid = cards.first().text(u"CardID");
+    m_document.memberCard = cards.first().text(u"CardID");
 }
 
 // --- a typed cell ---
 
-std::optional<QVariant> LineEntry::Column_UpdateData(const QString &column, const QVariant &typed)
+std::optional<QVariant> LineEntry::judgeTyped(const QString &column, const QVariant &typed)
 {
     refuseReversed();
     if (lacksPartner())
@@ -318,7 +318,7 @@ bool LineEntry::chooseAgain(const QString &column)
 
 // --- a finished line ---
 
-void LineEntry::Ado_mxtableBeforePost()
+void LineEntry::checkLine()
 {
     if (m_lines.has(u"spid") && m_lines.text(u"spid").isEmpty())
         refuseAt(u"spbh"_s, u"请先选择商品"_s);
@@ -349,7 +349,7 @@ void LineEntry::Ado_mxtableBeforePost()
         checkCost();
     m_lines.set(finishedAmounts(m_kind, numbers()));
     if (m_kind.trades() || m_kind.delivers())
-        GSP_ShangPin_Check();
+        checkQuality();
 }
 
 bool LineEntry::isGift()
@@ -377,7 +377,7 @@ void LineEntry::checkCost()
     m_clerk.tell(u"当前售价已经低于成本价,但可以销售"_s + told, Sign::Info, u"系统拦截提示！"_s);
 }
 
-void LineEntry::GSP_ShangPin_Check()
+void LineEntry::checkQuality()
 {
     Values values = knownValues(m_lines.values());
     values.set(m_document.session().context());
@@ -388,7 +388,7 @@ void LineEntry::GSP_ShangPin_Check()
         m_goods.warn(notice);
 }
 
-void LineEntry::Ado_mxtableAfterDelete()
+void LineEntry::followRemoval()
 {
     database().run(uR"(
         update %1 l set dj_sort = n.place
@@ -525,7 +525,7 @@ void LineEntry::discount(Goods goods)
                 line);
     });
     m_lines.refresh();
-    m_document.down_hsje_hz();
+    m_document.sumUp();
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.

@@ -30,12 +30,12 @@ private:
     void copyOf(const Values &line, double quantity);
     void resize(double quantity);
     std::optional<double> askRate(Goods goods);
-    void Ado_mxtableNewRecord();
+    void beginLine();
     void takePlace(const QString &box, const QString &id);
     void takeShelf();
     void takeCard();
 
-    std::optional<QVariant> Column_UpdateData(const QString &column, const QVariant &typed);
+    std::optional<QVariant> judgeTyped(const QString &column, const QVariant &typed);
     bool judgeCell(const QString &column, const QVariant &typed);
     void follow(const QString &column, double typed);
     QString tidyDate(const QString &hook, const QString &typed) const;
@@ -44,11 +44,11 @@ private:
     void priceAgain();
     void takeBookStock();
 
-    void Ado_mxtableBeforePost();
+    void checkLine();
     bool isGift();
     void checkCost();
-    void GSP_ShangPin_Check();
-    void Ado_mxtableAfterDelete();
+    void checkQuality();
+    void followRemoval();
 
     void refuseReversed() const;
     [[noreturn]] void refuseAt(const QString &column, const QString &text) const;

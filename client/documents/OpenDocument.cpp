@@ -56,9 +56,9 @@ int OpenDocument::nextLine() const
         .integer(u"next");
 }
 
-void OpenDocument::Load_tmp_dj_mast() { begin(true); }
+void OpenDocument::beginFirst() { begin(true); }
 
-void OpenDocument::Load_tmp_dj_mast_newkp() { begin(false); }
+void OpenDocument::beginNext() { begin(false); }
 
 void OpenDocument::begin(bool isFirst)
 {
@@ -71,7 +71,7 @@ void OpenDocument::begin(bool isFirst)
         database.run(
             u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
             { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
-        isDraft(draft);
+        followDraft(draft);
         writeHead();
         if (isFirst && m_definition.hasLines())
             adoptLines();
@@ -81,7 +81,7 @@ void OpenDocument::begin(bool isFirst)
     if (m_definition.hasLines())
         m_lines.open(u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(m_definition.workTable()),
             { { u"gzid"_s, m_gzid } });
-    down_hsje_hz();
+    sumUp();
 }
 
 // Until it is done with, or the program ends in whatever way. With the connection the hold is lost, too.
@@ -144,7 +144,7 @@ QString OpenDocument::clearUp()
     return draft;
 }
 
-void OpenDocument::isDraft(const QString &number)
+void OpenDocument::followDraft(const QString &number)
 {
     m_session.database().run(
         u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
@@ -185,7 +185,7 @@ void OpenDocument::writeHead()
     fixed(u"dj_xiugai"_s, u"否"_s);
     fixed(u"bendian"_s, branch);
     fixed(u"dj_chonghong"_s, u"否"_s);
-    fixed(u"chonghdjbh"_s, chonghong_djbh);
+    fixed(u"chonghdjbh"_s, reversed);
     fixed(u"fdbs"_s, branch);
     fixed(u"mkbh"_s, Session::moduleCode());
     fixed(u"guid"_s, m_guid);
@@ -271,12 +271,12 @@ bool OpenDocument::lacksLines() const
     return m_lines.isEmpty() || isBegun;
 }
 
-void OpenDocument::deletedata()
+void OpenDocument::discard()
 {
     if (m_definition.hasLines())
         m_lines.cancel(); // or the row being typed would come back
     m_session.database().transaction([&] {
-        Kpdj_DeleteData();
+        dropLines();
         for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
             m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
     });
@@ -284,32 +284,32 @@ void OpenDocument::deletedata()
     m_session.database().run(u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
                              "where document_is_open(:gzid)"_s,
         { { u"gzid"_s, m_gzid } });
-    xiugai_djbh.clear();
-    chonghong_djbh.clear();
-    djbh_tiqu.clear();
-    member_cardid.clear();
+    replaced.clear();
+    reversed.clear();
+    source.clear();
+    memberCard.clear();
     openDocuments().removeAll(m_gzid);
     m_gzid.clear();
 }
 
-void OpenDocument::Kpdj_DeleteData()
+void OpenDocument::dropLines()
 {
     Database &database = m_session.database();
-    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, xiugai_djbh }, { u"new"_s, newNumber() } };
+    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
     if (m_definition.hasLines())
         database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
     database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
-    isDraft({});
-    if (chonghong_djbh.isEmpty())
+    followDraft({});
+    if (reversed.isEmpty())
         return;
     database.run(uR"(
         update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new else '' end
         where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh'))"_s,
         key);
-    chonghong_djbh.clear();
+    reversed.clear();
 }
 
-void OpenDocument::SaveValue_tmp_dj_mast()
+void OpenDocument::storeHead()
 {
     hold();
     QJsonObject values;
@@ -323,7 +323,7 @@ void OpenDocument::SaveValue_tmp_dj_mast()
         from jsonb_each_text(cast(:values as jsonb)) v
         where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s,
         parameters);
-    if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty() && chonghong_djbh.isEmpty())
+    if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty() && reversed.isEmpty())
         m_session.database().run(uR"(
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
             values (:gzid, 'jsfsid', :book, 'N', '字符', 'N', '结算方式内码', :clientid, :key)
@@ -356,7 +356,7 @@ QString OpenDocument::lineBeingTyped() const
 
 QString OpenDocument::amountToPay() const { return asMoney(m_totals.value(u"hsje").toDouble()); }
 
-void OpenDocument::down_hsje_hz()
+void OpenDocument::sumUp()
 {
     if (!m_definition.hasLines())
         return;

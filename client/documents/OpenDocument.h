@@ -19,34 +19,34 @@ public:
     const QString &gzid() const { return m_gzid; }
     const QString &guid() const { return m_guid; }
     // What its files are kept under: its number, as soon as it has one.
-    const QString &filedUnder() const { return xiugai_djbh.isEmpty() ? m_guid : xiugai_djbh; }
+    const QString &filedUnder() const { return replaced.isEmpty() ? m_guid : replaced; }
 
     Dataset &head() { return m_head; } // one row in memory, a column for each box
     QString text(QStringView field) const { return m_head.text(field); }
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
-    void isDraft(const QString &number); // taken up from it, or put aside as it
+    void followDraft(const QString &number); // taken up from it, or put aside as it
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in
     bool lacksLines() const; // but for one that is only begun
     void followDay(); // after midnight a blank one is of the new day; one that is begun keeps its own
 
-    void Load_tmp_dj_mast(); // the first one of a window takes over the lines that a lost window has left
-    void Load_tmp_dj_mast_newkp(); // a further one
-    void deletedata(); // all of it
-    void Kpdj_DeleteData(); // its lines, and that they take others back
-    void SaveValue_tmp_dj_mast(); // brings the head into the database; refuses an unknown account book
+    void beginFirst(); // the first one of a window takes over the lines that a lost window has left
+    void beginNext(); // a further one
+    void discard(); // all of it
+    void dropLines(); // its lines, and that they take others back
+    void storeHead(); // brings the head into the database; refuses an unknown account book
 
     // What stands below the lines, by name: sums as numbers, amounts in words.
     const Values &totals() const { return m_totals; }
-    void down_hsje_hz(); // works them out anew, with the line that is being typed
+    void sumUp(); // works them out anew, with the line that is being typed
     QString amountToPay() const; // when it is paid at once
     std::function<void()> onTotals; // there are new ones
 
-    QString xiugai_djbh; // the saved document that this one replaces
-    QString chonghong_djbh; // the posted document whose lines this one takes back
-    QString djbh_tiqu; // the document that one without lines goes on from; the lines of others name their sources
-    QString member_cardid;
+    QString replaced; // the saved document that this one replaces
+    QString reversed; // the posted document whose lines this one takes back
+    QString source; // the document that one without lines goes on from; the lines of others name their sources
+    QString memberCard;
 
 private:
     void begin(bool isFirst);

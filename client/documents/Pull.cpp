@@ -97,7 +97,7 @@ void pullInto(
         throw Refused(u"单据已被别人删除，请重新选择！"_s);
     Dataset &open = document.lines();
     const bool hasLines = document.definition().hasLines();
-    const QString reversed = document.chonghong_djbh;
+    const QString reversed = document.reversed;
     if (hasLines)
         open.settle(); // may ask; inside the transaction nothing does
     if (hasLines && rules.replaces && reversed.isEmpty())
@@ -105,23 +105,23 @@ void pullInto(
     try {
         document.session().database().transaction([&] {
             if (rules.replaces || !reversed.isEmpty()) // what takes others back stands alone
-                document.Kpdj_DeleteData();
+                document.dropLines();
             if (hasLines)
                 addLines(document, lines, rules);
             if (rules.also)
                 rules.also();
         });
     } catch (...) {
-        document.chonghong_djbh = reversed; // its lines are there again
+        document.reversed = reversed; // its lines are there again
         throw;
     }
-    if (!reversed.isEmpty() && document.chonghong_djbh.isEmpty()) // a new document, which nobody has paid yet
+    if (!reversed.isEmpty() && document.reversed.isEmpty()) // a new document, which nobody has paid yet
         document.head().set({ { u"djbh"_s, document.newNumber() }, { u"isjs"_s, u"否"_s } });
     copyHead(document, head, rules.copy); // in memory, so it can't fail any more
-    document.djbh_tiqu.clear();
+    document.source.clear();
     dropOwnSignatures(document);
     if (!hasLines)
         return;
     open.reopen();
-    document.down_hsje_hz();
+    document.sumUp();
 }

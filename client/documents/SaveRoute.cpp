@@ -24,7 +24,8 @@ const QList<LineNeed> &lineNeeds()
         { u"pihao"_s, u"是否拦截批号"_s, {}, u"批号不能为空，请检查!"_s },
         { u"baozhiqi"_s, u"是否拦截生产日期"_s, {}, u"生产日期不能为空，请检查!"_s,
             u"生产日期不能为空，请检查,只提示不拦截!"_s },
-        { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查!"_s, u"有效期不能为空，请检查，只提示不拦截!"_s },
+        { u"sxrq"_s, u"是否拦截有效期"_s, {}, u"有效期不能为空，请检查!"_s,
+            u"有效期不能为空，请检查，只提示不拦截!"_s },
         { u"gsp_check"_s, {}, u"未检"_s, u"检验标志有<未检>商品,请重新检验：在“检验结果”里按 F4 或双击选择"_s },
     };
     return needs;
@@ -67,7 +68,7 @@ void SaveRoute::check()
         if (m_document.lines().isEmpty())
             throw Refused::titled(u"没有明细记录提示！"_s, u"明细表里没有记录，请填写商品后再结账"_s);
     }
-    m_document.SaveValue_tmp_dj_mast();
+    m_document.storeHead();
     checkRequired();
     checkDates();
     checkPayment();
@@ -130,14 +131,14 @@ void SaveRoute::checkDates()
 
 void SaveRoute::checkPayment()
 {
-    if (!m_document.head().isYes(u"isjs") || !m_document.chonghong_djbh.isEmpty())
+    if (!m_document.head().isYes(u"isjs") || !m_document.reversed.isEmpty())
         return; // what is taken back goes where it came from
     if (m_document.head().has(u"jsfsbh") && m_document.text(u"jsfsbh").isEmpty())
         refuseAt(u"jsfsmch"_s, u"现结时请先选择结算方式"_s);
     const double paid = m_document.text(u"sjsz").toDouble();
     if (m_document.head().has(u"sjsz") && paid == 0)
         refuseAt(u"sjsz"_s, u"结算时实际收支不能为零，请重新确定"_s, u"结算金额填写错误提示！"_s);
-    if (paid < 0 && m_document.chonghong_djbh.isEmpty())
+    if (paid < 0 && m_document.reversed.isEmpty())
         refuseAt(u"sjsz"_s, u"实结金额不能小于零，请重新填写"_s, u"结算金额填写错误提示！"_s);
 }
 
@@ -208,7 +209,7 @@ QString SaveRoute::save()
         return saved;
     check();
     checkDraft();
-    const QString &replaced = m_document.xiugai_djbh;
+    const QString &replaced = m_document.replaced;
     if (!replaced.isEmpty()
         && m_clerk.ask(u"重新修改单据将删除%1里老数据，并将修改后的数据重新保存到%1单据里"_s.arg(replaced), {}) != true)
         throw Refused();
@@ -226,7 +227,7 @@ QString SaveRoute::save()
 // What a lost connection let somebody else change meanwhile isn't overwritten.
 void SaveRoute::checkChangedAlone()
 {
-    const QString &replaced = m_document.xiugai_djbh;
+    const QString &replaced = m_document.replaced;
     const Values lock = ofDocument({ { u"number"_s, replaced } });
     if (!replaced.isEmpty()
         && m_database.run(u"select from tmp_dj_baohu where xgdjbh = :number and gzid = :gzid for update"_s, lock)
@@ -242,8 +243,8 @@ QString SaveRoute::store()
         number = m_database
                      .call(u"store_document"_s,
                          ofDocument({ { u"djlx"_s, m_definition.type() }, { u"fdbs"_s, m_session.branch().id },
-                             { u"mkbh"_s, Session::moduleCode() }, { u"djbh_tiqu"_s, m_document.djbh_tiqu },
-                             { u"replaces"_s, m_document.xiugai_djbh }, { u"reverses"_s, m_document.chonghong_djbh } }))
+                             { u"mkbh"_s, Session::moduleCode() }, { u"djbh_tiqu"_s, m_document.source },
+                             { u"replaces"_s, m_document.replaced }, { u"reverses"_s, m_document.reversed } }))
                      .first()
                      .text(u"djbh");
         m_database.run(

@@ -21,6 +21,7 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
     , m_session(session)
     , m_goods(session.database())
     , m_certificates(session.database())
+    , m_chain(session.database())
     , m_pages(new QTabWidget)
 {
     setObjectName(u"TFrmRemindsCenter"_s);
@@ -33,6 +34,10 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
     addPage(u"商品效期预警"_s, u"商品效期预警:180天内效期商品,联系质管部处理!"_s, m_goods, u"sxrq180"_s);
     addPage(u"往来单位资质预警"_s, u"往来单位资质效期预警:60天内近效期往来单位资质,联系质管部处理!"_s, m_certificates,
         u"danweizhengzhao60"_s);
+    m_chain.open(u"select * from chain_warnings()"_s);
+    if (m_chain.count() > 0)
+        addPage(u"连锁传送预警"_s, u"连锁传送预警:还没有送到其他门店、或者收不下的单据，以及中断的线路"_s, m_chain,
+            u"liansuoyj"_s);
     content()->addWidget(m_pages);
     m_close = addConfirm(u"关闭"_s);
     m_pages->currentWidget()->setFocus(); // the arrows move in the list, Ctrl+Tab leads to the next one

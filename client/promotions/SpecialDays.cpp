@@ -2,8 +2,8 @@
 
 #include "client/promotions/DayPicker.h"
 #include "client/promotions/SettingBox.h"
+#include "client/promotions/kinds/DailyRules.h"
 #include "client/promotions/kinds/Goods.h"
-#include "client/retail/bill/DailyRules.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SheetPages.h"

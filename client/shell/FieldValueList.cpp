@@ -10,23 +10,23 @@ using namespace Qt::StringLiterals;
 TFrmInfo_FieldValueListView::TFrmInfo_FieldValueListView(
     QWidget *at, const QStringList &values, const QStringList &ticked)
     : Dialog(at, u"字段值列表"_s)
-    , lstv_FieldDictList(new QListWidget)
+    , m_values(new QListWidget)
 {
     for (const QString &value : values) {
-        auto *const item = new QListWidgetItem(value, lstv_FieldDictList);
+        auto *const item = new QListWidgetItem(value, m_values);
         item->setCheckState(ticked.contains(value) ? Qt::Checked : Qt::Unchecked);
     }
-    lstv_FieldDictList->setContextMenuPolicy(Qt::ActionsContextMenu);
+    m_values->setContextMenuPolicy(Qt::ActionsContextMenu);
     const auto add = [this](const QString &caption, const QKeySequence &key, Qt::CheckState state) {
-        auto *const action = new QAction(caption, lstv_FieldDictList);
+        auto *const action = new QAction(caption, m_values);
         action->setShortcut(key);
         connect(action, &QAction::triggered, this, [this, state] { tickAll(state); });
-        lstv_FieldDictList->addAction(action);
+        m_values->addAction(action);
     };
     add(u"全选"_s, QKeySequence::SelectAll, Qt::Checked);
     add(u"全不选"_s, QKeySequence(u"Ctrl+U"_s), Qt::Unchecked);
-    lstv_FieldDictList->setCurrentRow(0);
-    content()->addWidget(lstv_FieldDictList);
+    m_values->setCurrentRow(0);
+    content()->addWidget(m_values);
     addConfirm(u"保  存"_s);
     addCancel(u"取  消"_s);
     resize(614, 368);
@@ -34,16 +34,16 @@ TFrmInfo_FieldValueListView::TFrmInfo_FieldValueListView(
 
 void TFrmInfo_FieldValueListView::tickAll(Qt::CheckState state)
 {
-    for (int i = 0; i < lstv_FieldDictList->count(); ++i)
-        lstv_FieldDictList->item(i)->setCheckState(state);
+    for (int i = 0; i < m_values->count(); ++i)
+        m_values->item(i)->setCheckState(state);
 }
 
 QStringList TFrmInfo_FieldValueListView::ticked() const
 {
     QStringList ticked;
-    for (int i = 0; i < lstv_FieldDictList->count(); ++i)
-        if (lstv_FieldDictList->item(i)->checkState() == Qt::Checked)
-            ticked += lstv_FieldDictList->item(i)->text();
+    for (int i = 0; i < m_values->count(); ++i)
+        if (m_values->item(i)->checkState() == Qt::Checked)
+            ticked += m_values->item(i)->text();
     return ticked;
 }
 

@@ -15,7 +15,7 @@ public:
 private:
     void tickAll(Qt::CheckState state);
 
-    QListWidget *lstv_FieldDictList;
+    QListWidget *m_values;
 };
 
 class Session;

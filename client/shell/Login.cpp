@@ -102,12 +102,12 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
         connect(edit, &QLineEdit::textEdited, this, [this] { say({}); });
         return edit;
     };
-    edt_UserName = edit(u"edt_UserName"_s);
-    edt_Password = edit(u"edt_Password"_s);
-    edt_Password->setEchoMode(QLineEdit::Password);
-    lbl_tishi = label({}, look::Text::Wrong);
-    lbl_tishi->setObjectName(u"lbl_tishi"_s);
-    lbl_tishi->setFixedHeight(28);
+    m_name = edit(u"edt_UserName"_s);
+    m_password = edit(u"edt_Password"_s);
+    m_password->setEchoMode(QLineEdit::Password);
+    m_message = label({}, look::Text::Wrong);
+    m_message->setObjectName(u"lbl_tishi"_s);
+    m_message->setFixedHeight(28);
 
     auto *const btn_Login = new QPushButton(u"登录"_s);
     auto *const btn_Cancel = new QPushButton(u"退出"_s);
@@ -115,8 +115,8 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     btn_Login->setProperty("mainCommand", true);
     for (QPushButton *const button : { btn_Login, btn_Cancel })
         button->setAutoDefault(false); // Enter in the name goes on to the password
-    connect(btn_Login, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn_LoginClick(); }); });
-    connect(btn_Cancel, &QPushButton::clicked, this, [this] { btn_CancelClick(); });
+    connect(btn_Login, &QPushButton::clicked, this, [this] { guarded(this, [this] { logIn(); }); });
+    connect(btn_Cancel, &QPushButton::clicked, this, [this] { cancel(); });
 
     auto *const buttons = new QHBoxLayout;
     buttons->setSpacing(look::buttonGap);
@@ -137,14 +137,14 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
         below->addWidget(website);
     }
 
-    server = new QToolButton;
-    server->setText(u"服务器设置(&S)"_s);
-    server->setAutoRaise(true);
-    server->setFocusPolicy(Qt::TabFocus);
-    server->hide();
-    connect(server, &QToolButton::clicked, this, [this] { guarded(this, m_changeServer); });
-    below->addWidget(server);
-    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ btn_Login, btn_Cancel, server })
+    m_server = new QToolButton;
+    m_server->setText(u"服务器设置(&S)"_s);
+    m_server->setAutoRaise(true);
+    m_server->setFocusPolicy(Qt::TabFocus);
+    m_server->hide();
+    connect(m_server, &QToolButton::clicked, this, [this] { guarded(this, m_changeServer); });
+    below->addWidget(m_server);
+    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ btn_Login, btn_Cancel, m_server })
         new QShortcut(
             Qt::Key_Return, button, button, [button] { button->click(); }, Qt::WidgetShortcut);
 
@@ -154,12 +154,12 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     right->addWidget(label(u"用户登录"_s, look::Text::Heading));
     right->addSpacing(10);
     right->addWidget(label(u"用户名"_s, look::Text::Label));
-    right->addWidget(edt_UserName);
+    right->addWidget(m_name);
     right->addSpacing(8);
     right->addWidget(label(u"密码"_s, look::Text::Label));
-    right->addWidget(edt_Password);
+    right->addWidget(m_password);
     right->addSpacing(4);
-    right->addWidget(lbl_tishi);
+    right->addWidget(m_message);
     right->addSpacing(4);
     right->addLayout(buttons);
     right->addStretch();
@@ -171,20 +171,20 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     all->addWidget(emblem);
     all->addLayout(right, 1);
 
-    connect(edt_UserName, &QLineEdit::returnPressed, edt_Password, [this] { focusToRetype(edt_Password); });
-    connect(edt_Password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
+    connect(m_name, &QLineEdit::returnPressed, m_password, [this] { focusToRetype(m_password); });
+    connect(m_password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
 }
 
 void TFrmLogin::offerServer(const std::function<void()> &change)
 {
     m_changeServer = change;
-    server->show();
+    m_server->show();
 }
 
 void TFrmLogin::say(const QString &text, QLineEdit *wrongField)
 {
-    lbl_tishi->setText(text);
-    for (QLineEdit *const edit : { edt_UserName, edt_Password }) {
+    m_message->setText(text);
+    for (QLineEdit *const edit : { m_name, m_password }) {
         edit->setProperty("invalid", edit == wrongField);
         edit->update();
     }
@@ -194,24 +194,24 @@ void TFrmLogin::say(const QString &text, QLineEdit *wrongField)
     }
 }
 
-void TFrmLogin::btn_LoginClick()
+void TFrmLogin::logIn()
 {
     m_session.log(windowTitle(), u"开始登陆"_s);
-    if (edt_UserName->text().trimmed().isEmpty())
-        return say(u"用户名不能为空,请重新填写!"_s, edt_UserName);
-    if (edt_Password->text().trimmed().isEmpty())
-        return say(u"密码不能为空,请重新填写!"_s, edt_Password);
+    if (m_name->text().trimmed().isEmpty())
+        return say(u"用户名不能为空,请重新填写!"_s, m_name);
+    if (m_password->text().trimmed().isEmpty())
+        return say(u"密码不能为空,请重新填写!"_s, m_password);
     try {
-        m_session.setUser(checkedLogin(m_session, edt_UserName->text(), edt_Password->text()));
+        m_session.setUser(checkedLogin(m_session, m_name->text(), m_password->text()));
     } catch (const LoginRefused &refused) {
-        m_session.log(windowTitle(), u"登录失败: "_s + edt_UserName->text().trimmed());
-        return say(refused.text, refused.field == LoginRefused::Name ? edt_UserName : edt_Password);
+        m_session.log(windowTitle(), u"登录失败: "_s + m_name->text().trimmed());
+        return say(refused.text, refused.field == LoginRefused::Name ? m_name : m_password);
     }
     m_session.log(windowTitle(), u"登陆成功"_s);
     accept();
 }
 
-void TFrmLogin::btn_CancelClick()
+void TFrmLogin::cancel()
 {
     m_session.log(windowTitle(), u"退出登陆"_s);
     reject();

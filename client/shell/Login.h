@@ -9,9 +9,14 @@ class QLineEdit;
 class QToolButton;
 
 // Who may log in: active staff with this login name and password. What is wrong is told by the exception.
-struct LoginRefused : Refused {
+struct LoginRefused : Refused
+{
     enum Field { Name, Password };
-    LoginRefused(Field field, const QString &text) : Refused(text), field(field) { }
+    LoginRefused(Field field, const QString &text)
+        : Refused(text)
+        , field(field)
+    {
+    }
     Field field;
 };
 User checkedLogin(Session &session, const QString &loginName, const QString &password);
@@ -33,14 +38,14 @@ public:
     void offerServer(const std::function<void()> &change); // by a link
 
 private:
-    void btn_LoginClick();
-    void btn_CancelClick();
+    void logIn();
+    void cancel();
     void say(const QString &text, QLineEdit *wrongField = nullptr);
 
     Session &m_session;
-    QLineEdit *edt_UserName;
-    QLineEdit *edt_Password;
-    QLabel *lbl_tishi;
-    QToolButton *server;
+    QLineEdit *m_name;
+    QLineEdit *m_password;
+    QLabel *m_message;
+    QToolButton *m_server;
     std::function<void()> m_changeServer;
 };

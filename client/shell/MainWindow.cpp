@@ -75,31 +75,31 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     setWindowTitle(title);
     resize(1366, 697);
 
-    rzpgcntrl_Main = new QTabWidget;
-    rzpgcntrl_Main->setObjectName(u"rzpgcntrl_Main"_s);
-    rzpgcntrl_Main->setDocumentMode(true);
-    rzpgcntrl_Main->setTabsClosable(true);
-    rzpgcntrl_Main->addTab(new StartPage(session.title()), u"起始页"_s);
-    rzpgcntrl_Main->tabBar()->setTabButton(0, QTabBar::RightSide, nullptr); // it stays
-    connect(rzpgcntrl_Main, &QTabWidget::tabCloseRequested, this, [this](int page) { rzpgcntrl_MainClose(page); });
-    connect(rzpgcntrl_Main, &QTabWidget::currentChanged, this, [this] {
+    m_tabs = new QTabWidget;
+    m_tabs->setObjectName(u"rzpgcntrl_Main"_s);
+    m_tabs->setDocumentMode(true);
+    m_tabs->setTabsClosable(true);
+    m_tabs->addTab(new StartPage(session.title()), u"起始页"_s);
+    m_tabs->tabBar()->setTabButton(0, QTabBar::RightSide, nullptr); // it stays
+    connect(m_tabs, &QTabWidget::tabCloseRequested, this, [this](int page) { closeTab(page); });
+    connect(m_tabs, &QTabWidget::currentChanged, this, [this] {
         showMenuPanel();
         focusPage();
     });
 
-    cxspltr_Main = new QSplitter;
-    cxspltr_Main->setChildrenCollapsible(false);
-    cxspltr_Main->addWidget(makeMenuPanel());
-    cxspltr_Main->addWidget(rzpgcntrl_Main);
-    cxspltr_Main->setStretchFactor(1, 1);
-    cxspltr_Main->setSizes({ menuWidth(*tvMenuTree), 10000 });
-    connect(cxspltr_Main, &QSplitter::splitterMoved, this, [this](int width) { m_draggedTo = width; });
+    m_splitter = new QSplitter;
+    m_splitter->setChildrenCollapsible(false);
+    m_splitter->addWidget(makeMenuPanel());
+    m_splitter->addWidget(m_tabs);
+    m_splitter->setStretchFactor(1, 1);
+    m_splitter->setSizes({ menuWidth(*m_menu), 10000 });
+    connect(m_splitter, &QSplitter::splitterMoved, this, [this](int width) { m_draggedTo = width; });
 
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->setSpacing(0);
     all->addWidget(makeBand());
-    all->addWidget(cxspltr_Main, 1);
+    all->addWidget(m_splitter, 1);
     all->addWidget(look::makeLine(Qt::Horizontal));
     all->addWidget(makeStatusBar());
 
@@ -113,12 +113,12 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
         });
     });
     clock->start(1000);
-    tvMenuTree->setFocus();
+    m_menu->setFocus();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
         QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
     qApp->installEventFilter(this);
-    whenFree([this] { ShowGspWarnings(); });
+    whenFree([this] { showWarnings(); });
     if (m_session.middleware() && m_session.middleware()->isRunning())
         tellOfNodes();
 }
@@ -211,40 +211,40 @@ QWidget *TClientMainFrm::makeBand()
 
 QWidget *TClientMainFrm::makeMenuPanel()
 {
-    rzpnl_Left = new QWidget;
-    rzpnl_Left->setMinimumWidth(50);
-    auto *const column = new QVBoxLayout(rzpnl_Left);
+    m_menuPanel = new QWidget;
+    m_menuPanel->setMinimumWidth(50);
+    auto *const column = new QVBoxLayout(m_menuPanel);
     column->setContentsMargins({});
     column->setSpacing(0);
     QLabel *const title = look::makeLabel(u"主菜单"_s, look::Text::Label);
     title->setFixedHeight(look::toolbar - 1);
     title->setContentsMargins(12, 0, 0, 0);
-    tvMenuTree = new Tree(look::menuTreeRow);
-    tvMenuTree->setObjectName(u"tvMenuTree"_s);
-    tvMenuTree->setExpandsOnDoubleClick(false); // activating a group does it
+    m_menu = new Tree(look::menuTreeRow);
+    m_menu->setObjectName(u"tvMenuTree"_s);
+    m_menu->setExpandsOnDoubleClick(false); // activating a group does it
     column->addWidget(title);
     column->addWidget(look::makeLine(Qt::Horizontal));
-    column->addWidget(tvMenuTree, 1);
+    column->addWidget(m_menu, 1);
     new QShortcut(
-        QKeySequence::NextChild, tvMenuTree, this,
+        QKeySequence::NextChild, m_menu, this,
         [this] { // within the windows Qt does the same
-            rzpgcntrl_Main->setCurrentIndex((rzpgcntrl_Main->currentIndex() + 1) % rzpgcntrl_Main->count());
+            m_tabs->setCurrentIndex((m_tabs->currentIndex() + 1) % m_tabs->count());
         },
         Qt::WidgetShortcut);
     for (const auto signal : { &QTreeWidget::itemExpanded, &QTreeWidget::itemCollapsed })
-        connect(tvMenuTree, signal, this, [this] {
-            cxspltr_Main->setSizes({ std::max(menuWidth(*tvMenuTree), m_draggedTo), 10000 });
+        connect(m_menu, signal, this, [this] {
+            m_splitter->setSizes({ std::max(menuWidth(*m_menu), m_draggedTo), 10000 });
         });
-    connect(tvMenuTree, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
-    return rzpnl_Left;
+    connect(m_menu, &QTreeWidget::itemActivated, this, [this] { guarded(this, [this] { runMenuItem(); }); });
+    return m_menuPanel;
 }
 
 // Whoever comes to a window works on where she left it; beside the start page waits the menu.
 void TClientMainFrm::focusPage()
 {
-    QWidget *const page = rzpgcntrl_Main->currentWidget();
-    if (rzpgcntrl_Main->currentIndex() == 0)
-        tvMenuTree->setFocus();
+    QWidget *const page = m_tabs->currentWidget();
+    if (m_tabs->currentIndex() == 0)
+        m_menu->setFocus();
     else if (page && !page->isAncestorOf(focusWidget()))
         (page->focusWidget() ? page->focusWidget() : page)->setFocus();
 }
@@ -252,15 +252,15 @@ void TClientMainFrm::focusPage()
 // A till needs all the room.
 void TClientMainFrm::showMenuPanel()
 {
-    const QWidget *const page = rzpgcntrl_Main->currentWidget();
+    const QWidget *const page = m_tabs->currentWidget();
     const bool isShown = m_isClassic && !(page && page->property("fillsWindow").toBool());
-    if (isShown != rzpnl_Left->isHidden())
+    if (isShown != m_menuPanel->isHidden())
         return;
     if (!isShown)
-        m_widths = cxspltr_Main->sizes();
-    rzpnl_Left->setVisible(isShown);
+        m_widths = m_splitter->sizes();
+    m_menuPanel->setVisible(isShown);
     if (isShown)
-        cxspltr_Main->setSizes(m_widths); // as the user had it
+        m_splitter->setSizes(m_widths); // as the user had it
 }
 
 QWidget *TClientMainFrm::makeStatusBar()
@@ -284,7 +284,11 @@ QWidget *TClientMainFrm::makeStatusBar()
     clock->start(60'000);
     say(m_session.isDeviceEdition() ? u"技术服务中心"_s : phone.isEmpty() ? QString() : u"技术服务电话: "_s + phone);
     QLabel *const network = say(u"网络状态: 正常"_s);
-    new ServerWatch(m_session.database().connection(), network, [network](bool isThere) {
+    auto *const minutes = new QTimer(network);
+    connect(minutes, &QTimer::timeout, this, &TClientMainFrm::noteLines);
+    minutes->start(60'000);
+    new ServerWatch(m_session.database().connection(), network, [network, minutes](bool isThere) {
+        isThere ? minutes->start() : minutes->stop();
         network->setText(isThere ? u"网络状态: 正常"_s : u"网络状态: 断开，连不上数据库服务器"_s);
         look::setText(network, isThere ? look::Text::Small : look::Text::Wrong);
     });
@@ -300,7 +304,7 @@ QWidget *TClientMainFrm::makeStatusBar()
 }
 
 // The tree puts parents first by itself and leaves out what hangs on nothing, so one bad row costs nobody the menu.
-void TClientMainFrm::LoadMenuTree()
+void TClientMainFrm::fillMenu()
 {
     const Rows rows = m_session.database().run(uR"(
         select m.* from S_MainMenu m
@@ -319,12 +323,12 @@ void TClientMainFrm::LoadMenuTree()
             { u"hidden"_s,
                 u"{\"{35297460-A927-4E3C-84C4-BB26F178E594}\",\"{B4635F38-B31A-4829-83A4-01F6EF335797}\","
                 "\"{FFC8BC71-0A85-4B82-9CB0-EF22072D0740}\",\"{731921F1-9D96-4576-B8DE-4B716E0BFD72}\"}"_s } });
-    for (const QString &orphan : tvMenuTree->fill(treeRows(rows, u"ID", u"PID", u"MenuName")))
+    for (const QString &orphan : m_menu->fill(treeRows(rows, u"ID", u"PID", u"MenuName")))
         m_log.write(u"菜单项没有上级菜单，没有显示: "_s + orphan);
-    if (tvMenuTree->topLevelItemCount() == 0)
+    if (m_menu->topLevelItemCount() == 0)
         tellSoon(this, u"您还没有角色，所以菜单是空的。\n请系统管理员在“角色管理”里把您加入一个角色，然后重新登录。"_s);
-    if (tvMenuTree->topLevelItemCount() > 0)
-        tvMenuTree->setCurrentItem(tvMenuTree->topLevelItem(0));
+    if (m_menu->topLevelItemCount() > 0)
+        m_menu->setCurrentItem(m_menu->topLevelItem(0));
 }
 
 void TClientMainFrm::showEdition()
@@ -334,7 +338,7 @@ void TClientMainFrm::showEdition()
     m_isForDevices = m_session.isDeviceEdition();
     for (QAction *const action : std::as_const(m_ofMaker))
         action->setVisible(!*m_isForDevices);
-    LoadMenuTree();
+    fillMenu();
 }
 
 // A newer program has brought the database up to date: this one may no longer fit it.
@@ -351,11 +355,21 @@ void TClientMainFrm::lookForUpdate()
     m_outdated->setVisible(program != m_program);
 }
 
+// That the other shops are reached: how long they haven't been is known by this alone.
+void TClientMainFrm::noteLines()
+{
+    if (!m_session.database().isBusy() && !m_session.database().inTransaction())
+        try {
+            m_session.database().call(u"note_lines"_s);
+        } catch (const DatabaseFault &) { // nobody has asked for it
+        }
+}
+
 void TClientMainFrm::runMenuItem()
 {
-    const QTreeWidgetItem *const item = tvMenuTree->currentItem();
+    const QTreeWidgetItem *const item = m_menu->currentItem();
     if (item && item->childCount() > 0)
-        tvMenuTree->setExpanded(tvMenuTree->currentIndex(), !item->isExpanded());
+        m_menu->setExpanded(m_menu->currentIndex(), !item->isExpanded());
     else if (item && Tree::hidden(item).value(u"NodeLeaf").toInt() == 1)
         openFromMenu(Tree::hidden(item).value(u"gnbh").toString().trimmed());
 }
@@ -371,9 +385,9 @@ bool TClientMainFrm::comesToFront(const QString &key)
 {
     if (QApplication::activeModalWidget()) // it would be out of reach behind it
         return false;
-    for (int page = 0; page < rzpgcntrl_Main->count(); ++page)
-        if (rzpgcntrl_Main->widget(page)->property("module") == key) {
-            rzpgcntrl_Main->setCurrentIndex(page);
+    for (int page = 0; page < m_tabs->count(); ++page)
+        if (m_tabs->widget(page)->property("module") == key) {
+            m_tabs->setCurrentIndex(page);
             focusPage(); // it may have been in front already
             return true;
         }
@@ -398,7 +412,7 @@ bool TClientMainFrm::open(const QString &function)
 
     if (comesToFront(keyOf(row.text(u"RunModuleName"), call.parameter)))
         return true;
-    if (rzpgcntrl_Main->count() >= mostPages)
+    if (m_tabs->count() >= mostPages)
         throw Refused(u"已经达到允许打开最大页数,请关掉一个再试打开新页!"_s);
     m_log.write(u"***开始进入-->"_s + call.caption + u"***"_s);
     m_session.log(call.caption, u"开始进入"_s);
@@ -461,7 +475,7 @@ void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
         window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
         if (window->property("fillsWindow").toBool())
             window->setMinimumWidth(1); // the menu isn't squeezed beside other pages
-        rzpgcntrl_Main->setCurrentIndex(rzpgcntrl_Main->addTab(window, window->windowTitle()));
+        m_tabs->setCurrentIndex(m_tabs->addTab(window, window->windowTitle()));
         window->setFocus();
         if (QWidget *const first = window->focusWidget())
             focusToRetype(first); // what is typed replaces the date that it begins with
@@ -490,9 +504,9 @@ bool TClientMainFrm::startProgram(const QString &name)
     return true;
 }
 
-bool TClientMainFrm::rzpgcntrl_MainClose(int page)
+bool TClientMainFrm::closeTab(int page)
 {
-    return page > 0 && rzpgcntrl_Main->widget(page)->close(); // it may ask, and stay
+    return page > 0 && m_tabs->widget(page)->close(); // it may ask, and stay
 }
 
 bool TClientMainFrm::eventFilter(QObject *object, QEvent *event)
@@ -519,7 +533,7 @@ void TClientMainFrm::whenFree(const std::function<void()> &work)
 {
     constexpr int rest = 3000;
     QTimer::singleShot(rest, this, [this, work] {
-        if (rzpgcntrl_Main->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
+        if (m_tabs->currentIndex() > 0 || QApplication::activeModalWidget() || QApplication::activePopupWidget()
             || m_session.database().isBusy() || (m_sinceHand.isValid() && !m_sinceHand.hasExpired(rest)))
             whenFree(work);
         else
@@ -538,7 +552,7 @@ void TClientMainFrm::tellOfNodes()
     });
 }
 
-void TClientMainFrm::ShowGspWarnings()
+void TClientMainFrm::showWarnings()
 {
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });
     const QString state = answer.first().text(u"ZhuangTai");
@@ -555,17 +569,17 @@ void TClientMainFrm::ShowGspWarnings()
     seen.start();
     place(window, center->opens, u"FrmRemindsCenter"_s);
     if (isDialog && !seen.hasExpired(1500)) // by keys that were meant for the menu
-        whenFree([this] { ShowGspWarnings(); });
+        whenFree([this] { showWarnings(); });
 }
 
 bool TClientMainFrm::closeOthers(QWidget *asking)
 {
-    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) {
-        QWidget *const other = rzpgcntrl_Main->widget(page);
+    for (int page = m_tabs->count() - 1; page > 0; --page) {
+        QWidget *const other = m_tabs->widget(page);
         if (other == asking || other->isAncestorOf(asking))
             continue;
-        rzpgcntrl_Main->setCurrentIndex(page); // one that asks is seen
-        if (!rzpgcntrl_MainClose(page))
+        m_tabs->setCurrentIndex(page); // one that asks is seen
+        if (!closeTab(page))
             return false;
     }
     return true;
@@ -582,9 +596,9 @@ void TClientMainFrm::closeEvent(QCloseEvent *event)
     event->ignore();
     if (!m_startsAgain && !ask(this, u"确定要退出系统吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    for (int page = rzpgcntrl_Main->count() - 1; page > 0; --page) { // a closed one goes only later
-        rzpgcntrl_Main->setCurrentIndex(page); // one that asks is seen
-        if (!rzpgcntrl_MainClose(page)) {
+    for (int page = m_tabs->count() - 1; page > 0; --page) { // a closed one goes only later
+        m_tabs->setCurrentIndex(page); // one that asks is seen
+        if (!closeTab(page)) {
             m_startsAgain = false;
             return;
         }

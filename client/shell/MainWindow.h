@@ -35,14 +35,15 @@ private:
     void showMenuPanel();
     void showEdition();
     void lookForUpdate();
+    void noteLines();
     void focusPage();
     QWidget *makeStatusBar();
-    void LoadMenuTree();
+    void fillMenu();
     void whenFree(const std::function<void()> &work);
-    void ShowGspWarnings();
+    void showWarnings();
     void giveFocusBack();
     void tellOfNodes();
-    bool rzpgcntrl_MainClose(int page);
+    bool closeTab(int page);
     void runMenuItem();
     void openFromMenu(const QString &function);
 
@@ -54,17 +55,17 @@ private:
     Session &m_session;
     const Modules &m_modules;
     SystemLog &m_log;
-    QSplitter *cxspltr_Main;
+    QSplitter *m_splitter;
     QList<int> m_widths; // of menu and windows, while the menu is hidden
     int m_draggedTo = 0; // the menu's width that the user chose
-    QWidget *rzpnl_Left;
-    Tree *tvMenuTree;
+    QWidget *m_menuPanel;
+    Tree *m_menu;
     QList<QAction *> m_ofMaker; // in the menu of the band
     std::optional<bool> m_isForDevices; // the edition that is shown
     QLabel *m_outdated; // tells that the program is
     QString m_program; // that the database fitted at the start
     int m_notices = 0; // when that was last looked at
-    QTabWidget *rzpgcntrl_Main;
+    QTabWidget *m_tabs;
     bool m_isClassic = true; // the menu is shown
     QElapsedTimer m_sinceHand; // on keyboard or mouse, in whatever window
     bool m_isOpening = false;

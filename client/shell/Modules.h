@@ -8,7 +8,8 @@ class QWidget;
 class Session;
 
 // How a window was asked for: from the menu, or by another window.
-struct ModuleCall {
+struct ModuleCall
+{
     QString function; // gnbh, the function whose rights count
     QString caption;
     QString parameter; // RunPara
@@ -17,18 +18,22 @@ struct ModuleCall {
 enum class Opens { Tab, Window, Modal }; // the last one stands over the others until the user leaves it
 
 // The windows that the menu and other windows open by name. An area registers its own in one function,
-// `void registerXxx(Modules &)`, which main calls.
+// `void registerXxx(Modules &)`, which client/Windows.cpp calls.
 class Modules
 {
 public:
     using Factory = std::function<QWidget *(Session &, const ModuleCall &)>;
 
-    struct Module {
+    struct Module
+    {
         Factory make;
         Opens opens = Opens::Tab;
     };
 
-    void add(const QString &name, Factory make, Opens opens = Opens::Tab) { m_modules.insert(name, { std::move(make), opens }); }
+    void add(const QString &name, Factory make, Opens opens = Opens::Tab)
+    {
+        m_modules.insert(name, { std::move(make), opens });
+    }
     const Module *find(const QString &name) const
     {
         const auto found = m_modules.constFind(name);

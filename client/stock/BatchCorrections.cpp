@@ -1,6 +1,6 @@
 #include "client/stock/BatchCorrections.h"
 
-#include "client/documents/LineDates.h"
+#include "client/definitions/LineDates.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/worksheet/SideList.h"

@@ -7,7 +7,6 @@
 #include "client/shell/Session.h"
 #include "client/stock/ShelfList.h"
 #include "client/worksheet/WorkSheet.h"
-#include "platform/data/Rounding.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -157,16 +156,6 @@ void deleteSheets(WorkSheet &sheet)
 
 // --- counting ---
 
-// Nobody counts by emptying a cell.
-void count(Dataset &line, bool isCounted)
-{
-    const double counted = line.number(u"shpshl"), amount = rounded(counted * line.number(u"chbdj"), 2);
-    line.set({ { u"shpshl"_s, counted }, { u"shpje"_s, amount },
-        { u"psshl"_s, isCounted ? line.number(u"zhmshl") - counted : 0 },
-        { u"psje"_s, isCounted ? rounded(line.number(u"zhmje") - amount, 2) : 0 },
-        { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s }, { u"PanDian_Flag"_s, u"是"_s } });
-}
-
 // Two may have the same line before them. What the other has counted since is changed only knowingly.
 void mustBeOurs(WorkSheet &sheet)
 {
@@ -185,13 +174,17 @@ void mustBeOurs(WorkSheet &sheet)
         throw Refused();
 }
 
+// Nobody counts by emptying a cell.
 void countNow(WorkSheet &sheet)
 {
+    Dataset &line = sheet.lines();
     sheet.session().database().run(
-        u"select open_sheet(:djbh, to_count => true)"_s, sheet.lines().values()); // or she would go on for nothing
+        u"select open_sheet(:djbh, to_count => true)"_s, line.values()); // or she would go on for nothing
     mustBeOurs(sheet);
-    holdAgainstStock(sheet);
-    count(sheet.lines(), !sheet.lines().text(u"shpshl").isEmpty());
+    mustBeRightBatch(sheet, u"Base_PanDian_New_mx"_s);
+    const bool isCounted = !line.text(u"shpshl").isEmpty();
+    line.set({ { u"shpshl"_s, line.number(u"shpshl") }, { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s },
+        { u"PanDian_Flag"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
 
 // What the posting leaves alone can't be counted on this sheet any more.
@@ -409,21 +402,16 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     return kind;
 }
 
-void holdAgainstStock(WorkSheet &sheet)
+void mustBeRightBatch(WorkSheet &sheet, const QString &table)
 {
     Dataset &line = sheet.lines();
-    const Rows found = sheet.session().database().run(uR"(
-        select b.pihao, b.zhmshl, b.zhmje, coalesce(b.chbdj, :chbdj) as chbdj, b.plh,
-               cast(extract(epoch from clock_timestamp()) * 1000000 as bigint) as counted_at
-        from book_of_lines(:djbh, array[:spid]) b where b.dj_sn = :dj_sn)"_s,
+    const Rows found = sheet.session().database().run(
+        u"select batch_number(GuidPiCi, pihao) from %1 where djbh = :djbh and dj_sn = :dj_sn"_s.arg(table),
         line.values());
     if (found.isEmpty())
         throw Refused(u"盘点表已被删除"_s);
-    const Rows::Row stock = found.first();
-    const QString batch = line.text(u"pihao");
-    if (batch != stock.text(u"pihao") && !line.text(u"shpshl").isEmpty()) { // what was looked for isn't there
-        line.set(u"pihao", stock.text(u"pihao"));
-        throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, stock.text(u"pihao")));
-    }
-    line.set(stock.values());
+    const QString batch = line.text(u"pihao"), right = found.value(0, 0).toString();
+    line.set(u"pihao", right);
+    if (batch != right && !line.text(u"shpshl").isEmpty()) // what was looked for isn't there
+        throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, right));
 }

@@ -8,6 +8,6 @@ WorkSheetKind newCount(Session &session, const QString &reportCode);
 WorkSheetKind countEntry(Session &session, const QString &reportCode);
 WorkSheetKind countPosting(Session &session, const QString &reportCode);
 
-// Shops go on selling: the count that is typed into the current line, on a sheet of either kind, is held against the
-// stock of this moment.
-void holdAgainstStock(WorkSheet &sheet);
+// The batch of the current line may have got its right number since the sheet was opened: then nobody has looked for it
+// yet. The table is where the sheet has its lines.
+void mustBeRightBatch(WorkSheet &sheet, const QString &table);

@@ -7,7 +7,6 @@
 #include "client/shell/Session.h"
 #include "client/stock/CountSheets.h"
 #include "client/worksheet/WorkSheet.h"
-#include "platform/data/Rounding.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 
@@ -24,11 +23,8 @@ void count(WorkSheet &sheet, const QString &column)
         return;
     if (line.text(u"shpshl").isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
-    holdAgainstStock(sheet);
-    const double counted = line.number(u"shpshl"), cost = line.number(u"chbdj");
-    const double missing = line.number(u"zhmshl") - counted;
-    line.set({ { u"shpje"_s, rounded(cost * counted, 2) }, { u"psshl"_s, missing },
-        { u"psje"_s, rounded(cost * missing, 2) }, { u"pdbz"_s, u"是"_s } });
+    mustBeRightBatch(sheet, u"pdmx"_s);
+    line.set({ { u"pdbz"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
 
 // It may have been posted from another workstation.
@@ -44,8 +40,7 @@ void takeBack(WorkSheet &sheet)
     sheet.settle();
     if (sheet.lines().isEmpty())
         return;
-    sheet.lines().set(
-        { { u"shpshl"_s, 0 }, { u"shpje"_s, 0 }, { u"psshl"_s, 0 }, { u"psje"_s, 0 }, { u"pdbz"_s, u"否"_s } });
+    sheet.lines().set({ { u"shpshl"_s, 0 }, { u"pdbz"_s, u"否"_s } });
     sheet.lines().post();
 }
 

@@ -24,7 +24,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &
     : Dialog(at, u"录入UDI码"_s)
     , m_session(session)
     , m_code(new TextField(u"cxtxtdt_TraceCode"_s))
-    , cxm_TraceCode(new MemoField(u"cxm_TraceCode"_s))
+    , m_entered(new MemoField(u"cxm_TraceCode"_s))
 {
     setObjectName(u"TRInputUDICodefrm"_s);
     content()->addWidget(look::makeLabel(u"名称:"_s + line.name, look::Text::Value));
@@ -41,13 +41,13 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &
     content()->addLayout(top);
 
     // Codes may be mended by hand, too.
-    cxm_TraceCode->Field::setText(line.codes);
-    cxm_TraceCode->setTabChangesFocus(true);
-    auto *const clear = new QAction(u"清空"_s, cxm_TraceCode);
-    connect(clear, &QAction::triggered, cxm_TraceCode, &QPlainTextEdit::clear);
-    cxm_TraceCode->addAction(clear);
-    cxm_TraceCode->setContextMenuPolicy(Qt::ActionsContextMenu);
-    content()->addWidget(cxm_TraceCode, 1);
+    m_entered->Field::setText(line.codes);
+    m_entered->setTabChangesFocus(true);
+    auto *const clear = new QAction(u"清空"_s, m_entered);
+    connect(clear, &QAction::triggered, m_entered, &QPlainTextEdit::clear);
+    m_entered->addAction(clear);
+    m_entered->setContextMenuPolicy(Qt::ActionsContextMenu);
+    content()->addWidget(m_entered, 1);
 
     QPushButton *const done = addConfirm(u"确定录入(&Z)"_s, [this] {
         if (!m_code->text().isEmpty())
@@ -64,7 +64,7 @@ TRInputUDICodefrm::TRInputUDICodefrm(QWidget *at, Session &session, const Line &
     m_code->setFocus();
 }
 
-QString TRInputUDICodefrm::EnteredCodes() const { return cxm_TraceCode->text(); }
+QString TRInputUDICodefrm::EnteredCodes() const { return m_entered->text(); }
 
 void TRInputUDICodefrm::scan()
 {
@@ -87,10 +87,10 @@ void TRInputUDICodefrm::scan()
     for (const auto &part : parts)
         if (device.text(part.whether) == u"是" && !code.contains(part.mark))
             throw Refused(part.missing); // the code stays, to be mended
-    const QString codes = cxm_TraceCode->text();
+    const QString codes = m_entered->text();
     const bool isAgain = codes.contains(code, Qt::CaseInsensitive);
     m_code->Field::setText({});
     if (isAgain && !ask(this, u"此UDI码已扫描,确定要重复扫描吗？"_s, { .buttons = Question::OkCancel }))
         return;
-    cxm_TraceCode->Field::setText(codes.isEmpty() ? code : codes + u',' + code);
+    m_entered->Field::setText(codes.isEmpty() ? code : codes + u',' + code);
 }

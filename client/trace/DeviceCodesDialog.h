@@ -30,5 +30,5 @@ private:
 
     Session &m_session;
     TextField *m_code;
-    MemoField *cxm_TraceCode;
+    MemoField *m_entered;
 };

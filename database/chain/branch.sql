@@ -1,29 +1,37 @@
--- What a branch sends to its head office: its requests, what it has received, and what it sends back; and what it gets.
--- Runs again after a backup was read back, whose tables are new ones.
+-- What a branch sends to its head office: all letters to other shops; and what it gets.
+-- Runs again after an update, and after a backup was read back, whose tables are new ones.
 \set ON_ERROR_STOP on
-select 'create publication requests with (publish = ''insert, delete'')' where not exists (select from pg_publication where pubname = 'requests') \gexec
-alter publication requests set table SmartPleaseGoodsMaster, SmartPleaseGoodsDetail, rec_ftphhz, rec_ftphmx,
-    jxdjmx where (djbh like 'MRB%'), cwk where (djbh like 'MTB%'), ywmxk where (djbh like 'MTB%');
+grant usage on schema public to chain;
+grant select on spkfk, mchk, Chain_Letters to chain;
+select 'create publication requests with (publish = ''insert'')' where not exists (select from pg_publication where pubname = 'requests') \gexec
+select format('alter publication requests set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written) where (receiver <> %L)', own_branch()) \gexec
 
-select lower(own_branch()) as mark,
-       exists (select from pg_subscription join pg_database b on b.oid = subdbid
-               where (datname, subname) = (current_database(), lower(own_branch()) || '_goods')) as joined \gset
+select own_branch() as branch, lower(own_branch()) || '_goods' as line, lower(own_branch()) || '_deliveries' as older, 'to_' || lower(own_branch()) as letters,
+       coalesce(bool_or(subname = lower(own_branch()) || '_goods'), false) as joined, coalesce(bool_or('to_' || lower(own_branch()) = any (subpublications)), false) as hears
+from pg_subscription where subdbid = (select oid from pg_database where datname = current_database()) and subname = lower(own_branch()) || '_goods' \gset
 \if :joined
-    -- What has changed since the backup: the subscription goes on from now.
-    create extension dblink;
-    set session_replication_role = replica;
-    select format('insert into %1$I (%2$s) select * from dblink(%3$L, %4$L) r (%5$s) on conflict on constraint %6$I do update set %7$s',
-                  tab, cols, :'head', format('select %s from %I where %s', cols, tab, kept), types, tab || '_pkey', changes)
-    from (select tab, kept, string_agg(quote_ident(col), ', ') as cols, string_agg(format('%I %s', col, format_type(atttypid, atttypmod)), ', ') as types,
-                 string_agg(format('%I = excluded.%1$I', col), ', ') as changes
+    alter subscription :"line" refresh publication with (copy_data = false);
+\else
+    create subscription :"line" connection :'head' publication chain;
+\endif
+select await_line(:'line', 'from\_%');      -- goods first, then who sends them
+drop subscription if exists :"older";
+\if :hears
+\else
+    alter subscription :"line" add publication :"letters";
+    select await_line(:'line', 'from\_%');
+\endif
+
+create extension if not exists dblink;
+\if :joined
+    set session_replication_role = replica; -- what has changed since the backup
+    select format('insert into %1$I (%2$s) select * from dblink(%3$L, %4$L) r (%5$s)', tab, cols, :'head', format('select %s from %I where %s', cols, tab, kept), types)
+    from (select tab, kept, string_agg(quote_ident(col), ', ') as cols, string_agg(format('%I %s', col, format_type(atttypid, atttypmod)), ', ') as types
           from dblink(:'head', 'select tablename, coalesce(rowfilter, ''true''), unnest(attnames) from pg_publication_tables where pubname = ''chain''')
                p(tab text, kept text, col text)
           join pg_attribute on attrelid = to_regclass(tab) and attname = col group by tab, kept) t \gexec
     reset session_replication_role;
-    drop extension dblink;
-    select format('alter subscription %I refresh publication with (copy_data = false)', :'mark' || name)
-    from unnest('{_goods, _deliveries}'::text[]) name \gexec
-\else
-    select format('create subscription %I connection %L publication chain', :'mark' || '_goods', :'head') \gexec
-    select format('create subscription %I connection %L publication %I with (copy_data = false)', :'mark' || '_deliveries', :'head', 'to_' || :'mark') \gexec
 \endif
+select meet_again(:'head', :'branch');
+drop extension dblink;
+select tell_open_documents();

@@ -91,6 +91,7 @@ create table if not exists splsk (
 comment on table splsk is 'Goods ledger: one row a document line and batch, only ever added to';
 create index if not exists splsk_goods on splsk (spid, plh, rq);  -- the day: what stock there was then
 create index if not exists splsk_document on splsk (djbh, dj_sn);
+create index if not exists splsk_counts on splsk (spid, plh) where djbs = 'CPD';
 create index if not exists splsk_day on splsk (rq);
 create index if not exists splsk_open on splsk (rq) where yjzh = '否';
 create index if not exists splsk_closed on splsk (jzhh) where yjzh = '是';
@@ -187,16 +188,15 @@ create table if not exists jzlsk (
     nian text default '',
     yue text default '',
     jzrq text default '',
-    beizhu text default ''
+    beizhu text default '',
+    whole text default ''  -- the last one that has found all goods; empty: this one
 );
 comment on table jzlsk is 'Month closings';
 
-create table if not exists ymjzhk (
+create table if not exists closed_stock (
     jzhh text,
+    hw text,  -- empty: the whole shop, where a move between locations is no movement
     spid text,
-    shqjzhshl numeric(14, 2) default 0,  -- at the last closing
-    shqjzdj numeric(14, 5) default 0,
-    shqjzhje numeric(14, 2) default 0,
     bqrsh numeric(14, 2) default 0,  -- in, of it purchases
     bqrj numeric(14, 2) default 0,
     cgsl numeric(14, 2) default 0,
@@ -206,24 +206,12 @@ create table if not exists ymjzhk (
     bqxsshl numeric(14, 2) default 0,
     bqxscbje numeric(14, 2) default 0,
     bqysh numeric(14, 2) default 0,  -- at this closing
-    jcdj numeric(14, 5) default 0,
     bqye numeric(14, 2) default 0,
     xshje numeric(14, 2) default 0,
     xsml numeric(14, 2) default 0,
-    mll numeric default 0,
-    lingsjzje numeric(14, 2) default 0,
-    rklsje numeric(14, 2) default 0,
-    cglsje numeric(14, 2) default 0,
-    cklsje numeric(14, 2) default 0,
-    xshe numeric(14, 2) default 0,
-    xxsj numeric(14, 2) default 0,
-    zkzr numeric(14, 2) default 0,
-    bjzz numeric(14, 2) default 0,
-    jclsje numeric(14, 2) default 0,
-    ml numeric(14, 2) default 0,
-    primary key (jzhh, spid)
+    primary key (jzhh, hw, spid)
 );
-comment on table ymjzhk is 'Closing balances by goods';
+comment on table closed_stock is 'What the closings have found: goods that had moved, and all of them once a year';
 
 create table if not exists ymhwjzhz (
     jzhh text,
@@ -245,41 +233,6 @@ create table if not exists ymhwjzhz (
     primary key (jzhh, hw)
 );
 comment on table ymhwjzhz is 'Closing balances by location';
-
-create table if not exists ymhwjzmx (
-    jzhh text,
-    hw text,
-    spid text,
-    shqjzhshl numeric(14, 2) default 0,
-    shqjzdj numeric(14, 5) default 0,
-    shqjzhje numeric(14, 2) default 0,
-    bqrsh numeric(14, 2) default 0,
-    bqrj numeric(14, 2) default 0,
-    cgsl numeric(14, 2) default 0,
-    cgje numeric(14, 2) default 0,
-    cksl numeric(14, 2) default 0,
-    ckcb numeric(14, 2) default 0,
-    bqxsshl numeric(14, 2) default 0,
-    bqxscbje numeric(14, 2) default 0,
-    bqysh numeric(14, 2) default 0,
-    jcdj numeric(14, 5) default 0,
-    bqye numeric(14, 2) default 0,
-    xshje numeric(14, 2) default 0,
-    xsml numeric(14, 2) default 0,
-    mll numeric default 0,
-    lingsjzje numeric(14, 2) default 0,
-    rklsje numeric(14, 2) default 0,
-    cglsje numeric(14, 2) default 0,
-    cklsje numeric(14, 2) default 0,
-    xshe numeric(14, 2) default 0,
-    xxsj numeric(14, 2) default 0,
-    zkzr numeric(14, 2) default 0,
-    bjzz numeric(14, 2) default 0,
-    jclsje numeric(14, 2) default 0,
-    ml numeric(14, 2) default 0,
-    primary key (jzhh, hw, spid)
-);
-comment on table ymhwjzmx is 'Closing balances by location and goods';
 
 create table if not exists gjymjzhk (
     jzhh text,

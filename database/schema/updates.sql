@@ -82,6 +82,30 @@ where shezmc in ('缺省税率', '零售价最低折扣率', '零售中药最低
 update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令' and ChildItemInputValue not like 'pbkdf2$%';
 update S_Logs set UserOperation = '系统信息/资料隐藏授权口令' where UserOperation like '系统信息/资料隐藏授权口令:%';
 
+-- Closings wrote down all goods twice, also those that hadn't moved.
+do $$
+declare
+    written text[];
+begin
+    if to_regclass('ymjzhk_before') is null and to_regclass('ymhwjzmx_before') is null then
+        return;
+    end if;
+    update jzlsk j set whole = y.first
+    from (select jzhh, first_value(jzhh) over (partition by place / 12 order by place) as first
+          from (select jzhh, row_number() over (order by jzhh) - 1 as place from jzlsk) n) y
+    where y.jzhh = j.jzhh and y.first <> j.jzhh;
+    foreach written slice 1 in array array[['ymjzhk_before', ''''''], ['ymhwjzmx_before', 'b.hw']] loop
+        continue when to_regclass(written[1]) is null;
+        execute format($f$
+            insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
+            select b.jzhh, %2$s, b.spid, b.bqrsh, b.bqrj, b.cgsl, b.cgje, b.cksl, b.ckcb, b.bqxsshl, b.bqxscbje, b.bqysh, b.bqye, b.xshje, b.xsml
+            from %1$I b join jzlsk j using (jzhh)
+            where j.whole = '' or (b.bqrsh, b.bqrj, b.cksl, b.ckcb, b.xshje, b.xsml) <> (0, 0, 0, 0, 0, 0)
+            $f$, written[1], written[2]);
+        execute format('drop table %I', written[1]);
+    end loop;
+end $$;
+
 -- Codes that were made with another reading of a word: nobody found the goods by them.
 do $$
 declare
@@ -107,6 +131,22 @@ end $$;
 
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
+
+-- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet that is still open.
+create temp view counted_lines as
+select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是'
+union all select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from pdmx where pdbz = '是';
+insert into looks (djbh, dj_sn, spid, hw, GuidPiCi, pihao, zhmshl, shpshl, chbdj, plh, counted_at, psshl)
+select l.djbh, l.dj_sn, l.spid, l.hw, l.GuidPiCi, l.pihao, l.shpshl + l.psshl, l.shpshl, coalesce(round(l.psje / nullif(l.psshl, 0), 5), l.chbdj), l.plh, l.counted_at,
+       case when c.djbh is not null or exists (select from splsk s where (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn)) then l.psshl end
+from (select * from counted_lines
+      union all
+      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk where djbh like 'CPD%' and is_chonghong <> '是') l
+left join cwk c on c.djbh = l.djbh
+where not exists (select from looks)
+  and (l.counted_at >= (select min(o.counted_at) from counted_lines o where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))
+       or c.djbh is null)
+  and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));
 
 -- The number of its price said of a sold line what now stands in it.
 update retmxls set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and sale_xiaoph = '';

@@ -28,6 +28,32 @@ left join spkfk g on g.spid = b.spid
 left join hwsp s on (s.hw, s.spid) = (b.hw, b.spid)
 left join spkfjc f on f.spid = b.spid;
 
+-- What there was of all goods at each closing, what came and went before it: closed_stock leaves out what hadn't moved.
+create or replace view stock_at_closing as
+select j.jzhh, c.hw, c.spid, c.bqysh - (c.bqrsh - c.cksl) * m.moved as shqjzhshl, c.bqye - (c.bqrj - c.ckcb) * m.moved as shqjzhje,
+       c.bqrsh * m.moved as bqrsh, c.bqrj * m.moved as bqrj, c.cgsl * m.moved as cgsl, c.cgje * m.moved as cgje,
+       c.cksl * m.moved as cksl, c.ckcb * m.moved as ckcb, c.bqxsshl * m.moved as bqxsshl, c.bqxscbje * m.moved as bqxscbje,
+       c.bqysh, c.bqye, c.xshje * m.moved as xshje, c.xsml * m.moved as xsml
+from jzlsk j
+cross join lateral (select distinct on (k.hw, k.spid) k.* from closed_stock k
+                    where k.jzhh between coalesce(nullif(j.whole, ''), j.jzhh) and j.jzhh order by k.hw, k.spid, k.jzhh desc) c
+cross join lateral (select case when c.jzhh = j.jzhh then 1 else 0 end as moved) m
+where m.moved = 1 or (c.bqysh, c.bqye) <> (0, 0);
+
+-- The same by location and goods, and by goods, with what follows from it. Amounts at retail price aren't kept.
+create or replace view ymhwjzmx as
+select jzhh, hw, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj, cgsl, cgje,
+       cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
+       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje, 0.00 as cklsje,
+       xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
+from stock_at_closing where hw <> '';
+create or replace view ymjzhk as
+select jzhh, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj, cgsl, cgje,
+       cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
+       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje, 0.00 as cklsje,
+       xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
+from stock_at_closing where hw = '';
+
 -- What has been delivered and is in no shipment yet.
 create or replace view unshipped_lines as
 select y.djbh, y.dj_sort from ywmxk y

@@ -132,7 +132,7 @@ private slots:
             }
             TPublicInfo doctors(session, { .table = u"Base_Info_YiShi"_s });
             const Answer entry(u"信息快速录入维护"_s, isFixed(doctor));
-            doctors.Info_AddRecord();
+            doctors.addRecord();
             return std::pair(card, doctor);
         };
         QCOMPARE(tryBoth(), std::pair(true, true));

@@ -30,3 +30,23 @@ set session_replication_role = replica;
 update mchk set beactive = '清' where dwbh like 'DWT_';
 reset session_replication_role;
 select dwbh, beactive from mchk where dwbh like 'DWT_' except values ('DWT1', '是'), ('DWT2', '清');
+
+-- What a branch may not enter comes in by no way but from its head office.
+update S_ConfigList set ChildItemInputValue = '否' where ChildItemName like '分店是否允许建%';
+create temp table entered (tab text);
+do $$
+declare
+    row text[];
+begin
+    foreach row slice 1 in array '{{spkfk, spid}, {mchk, dwbh}, {Base_Info_Card, CardID}}'::text[] loop
+        begin
+            execute format('insert into %s (%s) values (''T3'')', row[1], row[2]);
+            insert into entered values (row[1]);
+        exception when sqlstate 'RF001' then
+        end;
+    end loop;
+end $$;
+select tab from entered;
+set session_replication_role = replica;
+insert into spkfk (spid) values ('T3');
+reset session_replication_role;

@@ -41,6 +41,12 @@ select save('220', jsonb_build_object('dwbh', :'two'), jsonb_build_array(jsonb_b
 select ymjz_proc(:'tomorrow', :'next_year', :'next_month');
 insert into faults select 'second closing', what from unlike_the_shop((select maxbh from maxbh where biaoshi = 'JZH'));
 select expect('sold in the second month', (select cksl from ymjzhk where spid = :'goods' order by jzhh desc limit 1), -9.00);
-select after('two closings');
+select expect('written down', (select count(*) from closed_stock where jzhh = (select maxbh from maxbh where biaoshi = 'JZH')), 2);
+
+-- A year of months in which nothing moves.
+select ymjz_proc(to_char(current_date + 40 * n, 'yyyy-mm-dd'), n::text, '13') from generate_series(2, 14) n;
+insert into faults select 'a year later', what from unlike_the_shop((select maxbh from maxbh where biaoshi = 'JZH'));
+select expect('with all goods', (select count(*) from jzlsk where whole = ''), 2);
+select after('some closings');
 \o
 select * from faults;

@@ -32,7 +32,7 @@ select sell(:'pack', 'N1', 1), count('PC1', 'N1', 7), SBP_PanDian_Input_Save_pdb
 select sell(:'pack', 'N1', 4);
 select SBP_PanDian_Tally_GetRecords(:'sheet', 'PC1');
 select expect('lines to post', (select count(*) from temp_PanDian_Tally_Records), 2::bigint);
-select expect('waiting after a first portion', post_differences(:'sheet', 1), 1);
+select expect('goods are posted with all their batches', post_differences(:'sheet', 1), 0);
 select refused(format('select SBP_PanDian_Input_GetRecords(%L, %L, %L)', :'sheet', 'PC1', '是'), '3', '正在记账');
 select SBP_PanDian_Tally_pdb('PC1', :'sheet', '2026-01-31', '', '', '测试');
 select after('count posted');
@@ -47,7 +47,7 @@ insert into pdhz (djbh, djbs, djlx, hw, pdbz) values ('CPD90000001', 'CPD', '324
 insert into pdmx (djbh, dj_sn, hw, spid, pihao, psshl, psje, pdbz) values ('CPD90000001', 1, :'hall', :'pack', 'N2', 2, 20, '是'), ('CPD90000001', 2, :'hall', :'pack', 'N1', 3, 30, '否');
 select SBP_PanDian_jizhang('CPD90000001', '测试');
 select after('older count posted');
-select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx where djbh = h.djbh) from pdhz h where djbh = 'CPD90000001'), '是201');
+select expect('sheet closed', (select pdbz || psje || (select count(*) from pdmx where djbh = h.djbh) from pdhz h where djbh = 'CPD90000001'), '是20.001');
 
 -- What is on the shelf when it is counted is what the books say after the posting, on sheets of either kind, whatever happens between.
 insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj) select 'SPC' || n, 'C' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 8) n;
@@ -95,7 +95,7 @@ select post_differences(:'last', 1), post_count(:'first'), post_count(:'last');
 select count_line(:'early', batch, 6) from unnest(array['C5', 'C8', 'right']) batch;
 select count_line(:'late', batch, 5) from unnest(array['C5', 'C8', 'right']) batch;
 update spkfk set beactive = '否' where spid = 'SPC8';        -- the others don't wait for it
-select expect('two of four wait', post_differences(:'early', 1), 2);
+select expect('three of four wait', post_differences(:'early', 1), 3);
 update spkfk set beactive = '是' where spid = 'SPC8';
 select post_count(:'late'), post_differences(:'early', 1), post_count(:'early');
 select new_sheet('morning') as morning \gset

@@ -283,6 +283,11 @@ select string_agg(shl || ':' || replace(msfx_TraceCode, '8', ''), ' ' order by p
 rollback;
 select expect('codes of three batches', :'codes', '0.5:1, 0.5: 1.5:2,3,');
 
+-- What a line or a head has learned to say goes wherever the bill goes.
+select expect(concat_ws(' ', source, target), copy_rows(source, target, 'lshh', '-'), array[]::text[])
+from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'), ('tmp_pos_mxls', 'zycf_shpmx'), ('pos_mxls', 'retmxls'),
+             ('tmp_pos_mast', 'pos_mast'), ('pos_mast', 'retmast'), ('pos_jels', 'retjels')) copied(source, target);
+
 select after('a day at the till');
 \o
 select * from faults;

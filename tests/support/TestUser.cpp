@@ -167,8 +167,12 @@ private:
     {
         const QString description = dialog->accessibleDescription(); // a message's text
         const QString text = description.isEmpty() ? dialog->windowTitle() : description;
-        const auto found = std::find_if(expected.cbegin(), expected.cend(),
-            [&](const Answer *each) { return !each->m_given && text.contains(each->m_text); });
+        const auto fits = [&](bool forAll) {
+            return std::find_if(expected.cbegin(), expected.cend(), [&](const Answer *each) {
+                return each->isForAll == forAll && (forAll || !each->m_given) && text.contains(each->m_text);
+            });
+        };
+        const auto own = fits(false), found = own == expected.cend() ? fits(true) : own;
         const bool known = found != expected.cend();
         if (known && QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == dialog->windowHandle(); })) {
             (*found)->m_given = true;

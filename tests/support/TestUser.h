@@ -35,6 +35,7 @@ public:
     Answer &operator=(const Answer &) = delete;
 
     bool mustBeAsked = true;
+    bool isForAll = false; // as many boxes as come and have no answer of their own
 
 private:
     friend class BoxWatcher;

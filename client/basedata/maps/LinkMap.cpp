@@ -66,8 +66,8 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
     middle->setContent(m_linkGrid);
     QHBoxLayout &buttons = middle->addStrip();
     buttons.setSpacing(look::buttonGap);
-    buttons.addWidget(button(kind.add, &LinkMap::btn_addClick));
-    buttons.addWidget(button(kind.remove, &LinkMap::btn_deleteClick));
+    buttons.addWidget(button(kind.add, &LinkMap::addLink));
+    buttons.addWidget(button(kind.remove, &LinkMap::removeLink));
     buttons.addStretch();
 
     auto *const sides = new QSplitter;
@@ -166,7 +166,7 @@ void LinkMap::find(Dataset &rows, Grid &grid, const std::function<void()> &read)
     grid.setFocus();
 }
 
-void LinkMap::btn_addClick()
+void LinkMap::addLink()
 {
     if (m_owners.isEmpty() || m_things.isEmpty())
         throw Refused(u"没有记录被选择！"_s);
@@ -181,7 +181,7 @@ void LinkMap::btn_addClick()
     m_linkGrid->setFooterNote(m_kind.added);
 }
 
-void LinkMap::btn_deleteClick()
+void LinkMap::removeLink()
 {
     if (m_links.isEmpty())
         return;

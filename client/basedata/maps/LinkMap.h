@@ -8,8 +8,8 @@
 class Grid;
 class QLineEdit;
 
-// Which rows of one table belong to which rows of another: staff to shops, shelves to goods. The owners stand at the left,
-// what can be given to them at the right, and in the middle what the chosen owner has.
+// Which rows of one table belong to which rows of another: staff to shops, shelves to goods. The owners stand at the
+// left, what can be given to them at the right, and in the middle what the chosen owner has.
 struct LinkMapKind
 {
     struct Side
@@ -39,14 +39,14 @@ public:
     LinkMap(Session &session, const LinkMapKind &kind);
 
 private:
-    QWidget *makeSide(const LinkMapKind::Side &side, Dataset &rows, Grid *&grid, QLineEdit *&find,
-        const std::function<void()> &read);
+    QWidget *makeSide(
+        const LinkMapKind::Side &side, Dataset &rows, Grid *&grid, QLineEdit *&find, const std::function<void()> &read);
     void readOwners(bool onlyFree = false);
     void readThings();
     void readLinks();
     void find(Dataset &rows, Grid &grid, const std::function<void()> &read);
-    void btn_addClick();
-    void btn_deleteClick();
+    void addLink();
+    void removeLink();
 
     Session &m_session;
     LinkMapKind m_kind;

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 TFrmDanWei_yfk::TFrmDanWei_yfk(Session &session)
     : m_session(session)
 {
-    setCommands({ { .caption = u"保  存(&S)"_s, .work = [this] { btn_OKClick(); }, .isMain = true },
+    setCommands({ { .caption = u"保  存(&S)"_s, .work = [this] { store(); }, .isMain = true },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
     QHBoxLayout &kinds = addStrip();
@@ -90,7 +90,7 @@ void TFrmDanWei_yfk::showBalances()
     m_fields->setValues(found.first().values());
 }
 
-void TFrmDanWei_yfk::btn_OKClick()
+void TFrmDanWei_yfk::store()
 {
     FieldGroup &fields = *m_fields;
     fields.collect();

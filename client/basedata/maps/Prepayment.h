@@ -14,7 +14,7 @@ public:
 private:
     void pickPartner(const QString &text);
     void showBalances();
-    void btn_OKClick();
+    void store();
 
     Session &m_session;
     FieldGroup *m_fields;

@@ -61,8 +61,8 @@ void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
                 for (const QString &box : { u"djbh"_s, u"rq"_s, u"username"_s, u"zydengji"_s }) // it stays whose it is
                     if (document.head().has(box) && head.contains(box))
                         document.head().set(box, head.value(box).toString().trimmed());
-                document.xiugai_djbh = number;
-                document.SaveValue_tmp_dj_mast(); // what it has taken itself is open for its lines
+                document.replaced = number;
+                document.storeHead(); // what it has taken itself is open for its lines
             } };
     if (definition.hasLines()) {
         kind.lines = [&](const Values &known) { return saved.lines(known.value(u"djbh").toString()); };

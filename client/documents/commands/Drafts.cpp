@@ -25,7 +25,7 @@ QString headAsJson(OpenDocument &document, const QString &number, const QString 
     QJsonObject head{ { u"zydengji"_s, document.session().user().level } };
     for (const Values::Value &each : document.head().values())
         head.insert(each.name.toLower(), each.value.toString());
-    head.insert(u"djbh_tiqu"_s, document.djbh_tiqu);
+    head.insert(u"djbh_tiqu"_s, document.source);
     head.insert(u"plh"_s, number);
     head.insert(u"caogsm"_s, name);
     head.insert(u"zhy"_s, document.definition().description());
@@ -38,7 +38,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
     Session &session = document.session();
     Database &database = session.database();
     const QString table = draftsOf(document);
-    if (!document.chonghong_djbh.isEmpty())
+    if (!document.reversed.isEmpty())
         throw Refused(u"冲红单据不能存为草稿，请直接保存，或以后重新选择冲红明细"_s);
     document.head().post();
     if (document.definition().hasLines())
@@ -65,7 +65,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
                 { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.gzid() },
                     { u"number"_s, number } });
         shareFiles(session, document.filedUnder(), number);
-        document.isDraft(number);
+        document.followDraft(number);
     });
     clerk.tell(u"草稿保存能完成！"_s, Sign::Info);
 }
@@ -102,10 +102,10 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
             const QString number = head.first().text(u"plh");
             pullInto(document, clerk, head.first().values(), chosen.lines, { .also = [&] {
                 shareFiles(session, number, document.guid());
-                document.isDraft(number);
+                document.followDraft(number);
             } });
-            document.djbh_tiqu = head.first().text(u"djbh_tiqu");
-            if (document.head().has(u"rq") && document.xiugai_djbh.isEmpty())
+            document.source = head.first().text(u"djbh_tiqu");
+            if (document.head().has(u"rq") && document.replaced.isEmpty())
                 document.head().set(u"rq", session.today()); // the window may be open since yesterday
         } };
     if (document.definition().hasLines()) {

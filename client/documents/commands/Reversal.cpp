@@ -11,6 +11,30 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// What another shop may have received is taken back only when it says that it hasn't.
+void askReceiver(Session &session, const Chosen &chosen)
+{
+    QStringList lines;
+    for (const Values &line : chosen.lines)
+        lines += line.value(u"RowGuid").toString();
+    const Values asked
+        = session.database()
+              .run(u"select ask_back(:number, string_to_array(:lines, ',')) as letter, shop_label(to_fdbs) as shop "
+                   "from cwk where djbh = :number"_s,
+                  { { u"number"_s, chosen.head.value(u"djbh") }, { u"lines"_s, lines.join(u',') } })
+              .first()
+              .values();
+    if (asked.value(u"letter").toString().isEmpty())
+        return;
+    const Rows answer
+        = session.database().call(u"answer_to"_s, { { u"letter"_s, asked.value(u"letter") }, { u"seconds"_s, 10 } });
+    if (answer.isNull(0, 0))
+        throw Refused(u"已问%1有没有收货，它还没有答复，暂时不能冲红。答复以后预警中心会显示，请那时再冲红"_s.arg(
+            asked.value(u"shop").toString()));
+    if (const QString received = answer.first().text(u"answer_to"); !received.isEmpty())
+        throw Refused(received);
+}
+
 void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
@@ -26,7 +50,7 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
                     "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
                     { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
             } });
-    document.chonghong_djbh = number;
+    document.reversed = number;
     document.head().set(u"djbh", number); // its further lines
     document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }
@@ -54,7 +78,10 @@ void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
         .fields = { { .name = u"number"_s, .caption = u"单据编号"_s, .width = 3 }, { .name = u"djlx"_s, .width = 0 } },
         .initial = { { u"djlx"_s, document.definition().type() } },
         .nothing = u"没有选择冲红明细,请重新选择！"_s,
-        .take = [&](const Chosen &chosen) { takeBack(document, clerk, chosen); } };
+        .take = [&](const Chosen &chosen) {
+            askReceiver(session, chosen);
+            takeBack(document, clerk, chosen);
+        } };
     askForPeriod(kind, session, 30);
     askForPartner(kind, session, document.head().values());
     clerk.choose(kind);

@@ -116,7 +116,7 @@ void takeStage(OpenDocument &document, Clerk &clerk, const Values &head, const Q
             || document.definition().head(each.name).text(u"canedit") != u"Y")
             known.set(each.name, each.value);
     pullInto(document, clerk, known, {});
-    document.djbh_tiqu = number;
+    document.source = number;
 }
 
 // Lines of a posted document of some weeks, added to those that are there.

@@ -1,7 +1,7 @@
 #include "client/query/windows/Labels.h"
 
+#include "client/definitions/LineDates.h"
 #include "client/definitions/LookUp.h"
-#include "client/documents/LineDates.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "client/worksheet/WorkSheet.h"

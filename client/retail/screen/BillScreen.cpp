@@ -1,6 +1,6 @@
 #include "client/retail/screen/BillScreen.h"
 
-#include "client/retail/bill/DailyRules.h"
+#include "client/promotions/kinds/DailyRules.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/retail/screen/BuyerIdentity.h"
 #include "client/retail/screen/CashierLock.h"

@@ -31,19 +31,19 @@ TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, c
     , m_session(session)
     , m_group(groupId)
 {
-    trlst_User = new Tree(look::menuTreeRow);
-    trlst_User->setCheckable(true);
+    m_tree = new Tree(look::menuTreeRow);
+    m_tree->setCheckable(true);
     resize(480, 600);
 
     auto *const commands = new Commands(this);
     const auto tickAll = [this](Qt::CheckState state) {
-        for (int i = 0; i < trlst_User->topLevelItemCount(); ++i)
-            trlst_User->topLevelItem(i)->setCheckState(0, state);
+        for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
+            m_tree->topLevelItem(i)->setCheckState(0, state);
     };
     commands->add({ { .caption = u"全选"_s, .work = [=] { tickAll(Qt::Checked); }, .shortcut = { u"Ctrl+A"_s } },
         { .caption = u"全不选"_s, .work = [=] { tickAll(Qt::Unchecked); }, .shortcut = { u"Ctrl+U"_s } } });
     content()->addWidget(commands->makeToolBar());
-    content()->addWidget(trlst_User, 1);
+    content()->addWidget(m_tree, 1);
 
     if (m_group == u"admin"_s) { // and nothing to save, which would take all rights away
         auto *const note = new QLabel(u"系统管理员默认所有权限，不需要添加功能权限!"_s);
@@ -52,35 +52,35 @@ TFrmPermissionSettings_CaoZuo::TFrmPermissionSettings_CaoZuo(Session &session, c
         addCancel(u"关闭(&X)"_s);
         return;
     }
-    LoadPermissionMenuTree();
+    fillTree();
     addConfirm(u"保 存"_s, [this] { save(); });
     addCancel();
 }
 
-void TFrmPermissionSettings_CaoZuo::LoadPermissionMenuTree()
+void TFrmPermissionSettings_CaoZuo::fillTree()
 {
     const Rows rows = m_session.database().run(uR"(
         select m.*, exists (select from S_QuanXian_FunctionList f where f.qxID = :group and f.gnbh = m.gnbh) as granted
         from S_MainMenu m order by NodeAbsoluteIndex)"_s,
         { { u"group"_s, m_group } });
-    trlst_User->fill(treeRows(rows, u"ID", u"PID", u"MenuName"));
+    m_tree->fill(treeRows(rows, u"ID", u"PID", u"MenuName"));
     QStringList granted;
     for (const Rows::Row row : rows)
         if (row.value(u"granted").toBool() && row.integer(u"NodeLeaf") == 1)
             granted += row.text(u"ID");
-    trlst_User->setChecked(granted);
+    m_tree->setChecked(granted);
 }
 
 void TFrmPermissionSettings_CaoZuo::save()
 {
-    const QStringList whole = trlst_User->idsWith(Qt::Checked);
+    const QStringList whole = m_tree->idsWith(Qt::Checked);
     Database &database = m_session.database();
     const auto asArray = [](const QStringList &ids) {
         return u'{' + ids.join(u',').replace(u'{', u"\"{"_s).replace(u'}', u"}\""_s) + u'}';
     };
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
         const Values group{ { u"group"_s, m_group }, { u"whole"_s, asArray(whole) },
-            { u"any"_s, asArray(whole + trlst_User->idsWith(Qt::PartiallyChecked)) } };
+            { u"any"_s, asArray(whole + m_tree->idsWith(Qt::PartiallyChecked)) } };
         database.run(u"delete from S_QuanXian_FunctionList where qxID = :group"_s, group);
         database.run(u"delete from S_PermissionMenu where qxID = :group"_s, group);
         database.run(
@@ -125,7 +125,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
         guarded(this, [&] { m_functions.setFilterText(text.trimmed(), { u"gnmch"_s }); });
     });
 
-    lst_CaoZuo = new QListWidget;
+    m_operations = new QListWidget;
     auto *const commands = new Commands(this);
     commands->add({ { .caption = u"全选"_s, .work = [this] { tickAll(true); }, .shortcut = { u"Ctrl+A"_s } },
         { .caption = u"全不选"_s, .work = [this] { tickAll(false); }, .shortcut = { u"Ctrl+N"_s } } });
@@ -140,7 +140,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
     };
     auto *const sides = new QSplitter;
     sides->addWidget(column({ find, functions }));
-    sides->addWidget(column({ commands->makeToolBar(), lst_CaoZuo }));
+    sides->addWidget(column({ commands->makeToolBar(), m_operations }));
     content()->addWidget(sides, 1);
     QPushButton *const save = addButton(u"保存(&D)"_s, [this] { this->save(); });
     save->setProperty("mainCommand", true);
@@ -153,7 +153,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
 
 void TFrmPermissionList_gnbh_CaoZuo::showOperations()
 {
-    lst_CaoZuo->clear();
+    m_operations->clear();
     m_shown = m_functions.text(u"gnbh");
     const Rows rows = m_session.database().run(uR"(
         select c.CaoZuoID, c.CaoZuoName, exists (
@@ -161,7 +161,7 @@ void TFrmPermissionList_gnbh_CaoZuo::showOperations()
         from S_Info_gnbhVSCaoZuo f join S_Info_CaoZuo c using (CaoZuoID) where f.gnbh = :function order by CaoZuoCode)"_s,
         { { u"group"_s, m_group }, { u"function"_s, m_shown } });
     for (const Rows::Row row : rows) {
-        auto *const item = new QListWidgetItem(row.text(u"CaoZuoName"), lst_CaoZuo);
+        auto *const item = new QListWidgetItem(row.text(u"CaoZuoName"), m_operations);
         item->setData(Qt::UserRole, row.text(u"CaoZuoID"));
         item->setCheckState(row.value(u"granted").toBool() ? Qt::Checked : Qt::Unchecked);
     }
@@ -169,8 +169,8 @@ void TFrmPermissionList_gnbh_CaoZuo::showOperations()
 
 void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 {
-    for (int i = 0; i < lst_CaoZuo->count(); ++i)
-        lst_CaoZuo->item(i)->setCheckState(ticked ? Qt::Checked : Qt::Unchecked);
+    for (int i = 0; i < m_operations->count(); ++i)
+        m_operations->item(i)->setCheckState(ticked ? Qt::Checked : Qt::Unchecked);
 }
 
 void TFrmPermissionList_gnbh_CaoZuo::save()
@@ -179,11 +179,11 @@ void TFrmPermissionList_gnbh_CaoZuo::save()
         const Values function{ { u"group"_s, m_group }, { u"function"_s, m_shown } };
         m_session.database().run(
             u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, function);
-        for (int i = 0; i < lst_CaoZuo->count(); ++i) {
-            if (lst_CaoZuo->item(i)->checkState() != Qt::Checked)
+        for (int i = 0; i < m_operations->count(); ++i) {
+            if (m_operations->item(i)->checkState() != Qt::Checked)
                 continue;
             Values operation = function;
-            operation.set(u"operation"_s, lst_CaoZuo->item(i)->data(Qt::UserRole));
+            operation.set(u"operation"_s, m_operations->item(i)->data(Qt::UserRole));
             m_session.database().run(u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
                                      "values (:group, :function, :operation)"_s,
                 operation);

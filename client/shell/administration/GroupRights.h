@@ -15,12 +15,12 @@ public:
     TFrmPermissionSettings_CaoZuo(Session &session, const QString &groupId, QWidget *at);
 
 private:
-    void LoadPermissionMenuTree();
+    void fillTree();
     void save();
 
     Session &m_session;
     QString m_group;
-    Tree *trlst_User;
+    Tree *m_tree;
 };
 
 // What a group of rights may do in each of these windows.
@@ -37,6 +37,6 @@ private:
     Session &m_session;
     QString m_group;
     Dataset m_functions;
-    QListWidget *lst_CaoZuo;
+    QListWidget *m_operations;
     QString m_shown; // the function whose operations are shown
 };

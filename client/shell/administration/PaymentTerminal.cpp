@@ -54,13 +54,13 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
     pages->addTab(makeActivation(), u"收钱吧激活设备"_s);
     pages->addTab(makeList(), u"查看激活设备"_s);
     pages->addTab(makeAccount(), u"付呗商户账号"_s);
-    mmo1 = new MemoField(u"mmo1"_s);
-    mmo1->setReadOnly(true);
-    mmo1->setFixedHeight(84);
+    m_said = new MemoField(u"mmo1"_s);
+    m_said->setReadOnly(true);
+    m_said->setFixedHeight(84);
 
     makeProvider();
     setContent(pages);
-    add(mmo1);
+    add(m_said);
 
     const Rows rows = session.database().run(
         u"select * from S_ConfigPay_shouqianba where clientid = :id"_s, { { u"id"_s, session.clientId() } });
@@ -70,25 +70,25 @@ TFrmshouqianba_Options::TFrmshouqianba_Options(Session &session)
         m_fields->setText(u"app_id", session.setting(section, u"默认应用ID"_s));
     m_fields->setText(u"clientid", session.clientId());
     setFocusProxy(m_fields->field(u"app_id")->widget());
-    keepTyped([this] { return m_fields->hasChanges() || cbb_PayName->hasChanges(); });
+    keepTyped([this] { return m_fields->hasChanges() || m_provider->hasChanges(); });
 }
 
 void TFrmshouqianba_Options::makeProvider()
 {
-    cbb_PayName = new ChoiceField(u"cbb_PayName"_s);
+    m_provider = new ChoiceField(u"cbb_PayName"_s);
     QStringList names;
     for (const Rows::Row row : m_session.database().run(
              u"select FieldDictValue from S_Info_FieldDictList where FieldName = 'PayName' order by RowID"_s))
         names += row.text(u"FieldDictValue");
-    cbb_PayName->setValues(names);
-    cbb_PayName->Field::setText(m_session.setting(section, provider));
-    cbb_PayName->setFixedSize(160, look::field);
+    m_provider->setValues(names);
+    m_provider->Field::setText(m_session.setting(section, provider));
+    m_provider->setFixedSize(160, look::field);
     auto *const save = new QPushButton(u"保存"_s);
-    connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn_SaveClick(); }); });
+    connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->save(); }); });
 
     QHBoxLayout &line = addStrip();
     line.addWidget(look::makeLabel(provider));
-    line.addWidget(cbb_PayName);
+    line.addWidget(m_provider);
     line.addWidget(save);
     line.addStretch();
     line.addWidget(look::makeLabel(simulationNote(u"VZ_PayNew"_s), look::Text::Note));
@@ -119,7 +119,7 @@ QWidget *TFrmshouqianba_Options::makeActivation()
         add(line, lines->rowCount(), 0, true);
     add({ u"clientid"_s, u"clientid/客户端id"_s, u"//系统自动生成不用管"_s }, lines->rowCount(), 0, false);
     auto *const activate = new QPushButton(u"开始激活设备"_s);
-    connect(activate, &QPushButton::clicked, this, [this] { guarded(this, [this] { btn2Click(); }); });
+    connect(activate, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->activate(); }); });
     m_fields->onEnd = [activate] { activate->setFocus(); };
     const int row = lines->rowCount();
     lines->addWidget(activate, row, 1, Qt::AlignLeft);
@@ -209,14 +209,14 @@ void TFrmshouqianba_Options::show(const Values &terminal)
             field->setText(terminal.value(column).toString());
 }
 
-void TFrmshouqianba_Options::btn_SaveClick()
+void TFrmshouqianba_Options::save()
 {
-    m_session.changeSetting(section, provider, cbb_PayName->text());
-    cbb_PayName->setStored();
+    m_session.changeSetting(section, provider, m_provider->text());
+    m_provider->setStored();
     tell(this, u"保存商户支付类型设置成功！"_s, Sign::Info);
 }
 
-void TFrmshouqianba_Options::btn2Click()
+void TFrmshouqianba_Options::activate()
 {
     TParcel request;
     for (const Line &line : typed) {
@@ -231,9 +231,9 @@ void TFrmshouqianba_Options::btn2Click()
     m_activated = request.text(u"code");
     const TParcel reply = m_answer;
     const QString said = u"返回信息："_s + reply.text(u"msg_info");
-    mmo1->Field::setText(u"返回码:"_s + reply.text(u"msg_code") + u'\n' + said);
+    m_said->Field::setText(u"返回码:"_s + reply.text(u"msg_code") + u'\n' + said);
     if (reply.text(u"msg_code") != u"200") {
-        mmo1->appendPlainText(said);
+        m_said->appendPlainText(said);
         throw Refused(u"激活失败,请注意不要重复激活!--"_s + reply.text(u"msg_info"));
     }
     Values terminal{ { u"clientid"_s, m_session.clientId() } };
@@ -249,7 +249,7 @@ void TFrmshouqianba_Options::btn2Click()
         const bool isSecret = line.name == u"terminal_key";
         keep(line.name, isSecret ? enciphered(m_session, text) : text);
         if (!isSecret)
-            mmo1->appendPlainText(line.name + u"："_s + text);
+            m_said->appendPlainText(line.name + u"："_s + text);
     }
     Database &database = m_session.database();
     database.transaction([&] {

@@ -20,15 +20,15 @@ private:
     QWidget *makeList();
     QWidget *makeAccount();
     void storeAccount(FieldGroup &fields);
-    void btn_SaveClick();
-    void btn2Click();
+    void save();
+    void activate();
     void show(const Values &terminal);
 
     Session &m_session;
     Dataset m_terminals;
     FieldGroup *m_fields;
-    ChoiceField *cbb_PayName;
-    MemoField *mmo1;
+    ChoiceField *m_provider;
+    MemoField *m_said;
     TParcel m_answer; // to the activation, until it is stored: the provider gives it only once
     QString m_activated; // the code that it was for
 };

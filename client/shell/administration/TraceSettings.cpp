@@ -21,14 +21,14 @@ const QString ofHeadOffice = u"where IsNo_ZongDian = '是'"_s;
 
 TFrmmsfx_set::TFrmmsfx_set(Session &session)
     : m_session(session)
-    , cxchckbx_msfx(new CheckField(u"cxchckbx_msfx"_s, u"启用码上放心"_s))
+    , m_isOn(new CheckField(u"cxchckbx_msfx"_s, u"启用码上放心"_s))
     , m_firm(new FieldForm({ { .name = u"ent_name"_s, .caption = u"码上放心企业名称:"_s, .width = 2 },
                                { .name = u"ent_id"_s, .caption = u"码上放心企业ID:"_s, .width = 2 },
                                { .name = u"ref_ent_id"_s, .caption = u"码上放心企业唯一ID:"_s, .width = 2 } },
           FieldForm::Dialog))
 {
-    cxchckbx_msfx->setText(session.setting(section, inUse));
-    if (cxchckbx_msfx->isChecked()) {
+    m_isOn->setText(session.setting(section, inUse));
+    if (m_isOn->isChecked()) {
         const Rows rows = session.database().run(u"select * from Chain_Info_FenDian "_s + ofHeadOffice);
         for (Field *const field : m_firm->fields().fields())
             field->setText(rows.first().text(field->name()));
@@ -36,22 +36,22 @@ TFrmmsfx_set::TFrmmsfx_set(Session &session)
     m_firm->setMaximumWidth(680);
     m_firm->setFixedHeight(3 * look::dialogStep + 3 * look::dialogEdge);
 
-    setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { btn_SaveClick(); }, .isMain = true },
-        { .caption = u"获取企业ID(&G)"_s, .work = [this] { btn_getClick(); } },
+    setCommands({ { .caption = u"保存设置(&S)"_s, .work = [this] { save(); }, .isMain = true },
+        { .caption = u"获取企业ID(&G)"_s, .work = [this] { fetchFirm(); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
     QHBoxLayout &top = addStrip();
-    top.addWidget(cxchckbx_msfx);
+    top.addWidget(m_isOn);
     top.addSpacing(look::fieldGap);
     top.addWidget(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note));
     top.addStretch();
     add(m_firm);
-    setFocusProxy(cxchckbx_msfx);
-    keepTyped([this] { return m_firm->fields().hasChanges() || cxchckbx_msfx->hasChanges(); });
+    setFocusProxy(m_isOn);
+    keepTyped([this] { return m_firm->fields().hasChanges() || m_isOn->hasChanges(); });
 }
 
-void TFrmmsfx_set::btn_getClick()
+void TFrmmsfx_set::fetchFirm()
 {
-    if (!cxchckbx_msfx->isChecked())
+    if (!m_isOn->isChecked())
         throw Refused(u"请先启用码上放心，再获取信息！"_s);
     FieldGroup &firm = m_firm->fields();
     try {
@@ -63,9 +63,9 @@ void TFrmmsfx_set::btn_getClick()
     }
 }
 
-void TFrmmsfx_set::btn_SaveClick()
+void TFrmmsfx_set::save()
 {
-    const bool isOn = cxchckbx_msfx->isChecked();
+    const bool isOn = m_isOn->isChecked();
     Values values;
     bool isKnown = true;
     for (Field *const field : m_firm->fields().fields()) {
@@ -78,7 +78,7 @@ void TFrmmsfx_set::btn_SaveClick()
     }
     Database &database = m_session.database();
     database.transaction([&] {
-        m_session.changeSetting(section, inUse, cxchckbx_msfx->text());
+        m_session.changeSetting(section, inUse, m_isOn->text());
         if (isKnown) // a shop that doesn't use it keeps its name
             database.run(u"update Chain_Info_FenDian set ent_name = :ent_name, fdmch = :ent_name, ent_id = :ent_id, "
                          "ref_ent_id = :ref_ent_id "_s
@@ -86,6 +86,6 @@ void TFrmmsfx_set::btn_SaveClick()
                 values);
     });
     m_firm->fields().setStored();
-    cxchckbx_msfx->setStored();
+    m_isOn->setStored();
     tell(this, u"码上放心设置成功!"_s, Sign::Info);
 }

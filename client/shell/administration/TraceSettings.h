@@ -12,10 +12,10 @@ public:
     explicit TFrmmsfx_set(Session &session);
 
 private:
-    void btn_getClick();
-    void btn_SaveClick();
+    void fetchFirm();
+    void save();
 
     Session &m_session;
-    CheckField *cxchckbx_msfx;
+    CheckField *m_isOn;
     FieldForm *m_firm;
 };

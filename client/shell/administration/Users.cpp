@@ -29,32 +29,32 @@ TFrmRights_User::TFrmRights_User(Session &session)
         { .caption = u"刷新(&R)"_s,
             .work =
                 [this] {
-                    edt_Find->clear();
+                    m_wanted->clear();
                     read();
                 } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
 
-    lstv_User = new Grid;
-    lstv_User->setColumns({ { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 200 },
+    m_list = new Grid;
+    m_list->setColumns({ { .field = u"ZhyName"_s, .title = u"用户名称"_s, .width = 200 },
         { .field = u"ZhyCode"_s, .title = u"用户编号"_s, .width = 120 },
         { .field = u"LoginName"_s, .title = u"登录名称"_s, .width = 150 },
         { .field = u"zjm"_s, .title = u"助记码"_s } });
-    lstv_User->setReadOnly(true);
-    lstv_User->setFooter(true);
-    lstv_User->setDataset(&m_users);
-    setFocusProxy(lstv_User);
+    m_list->setReadOnly(true);
+    m_list->setFooter(true);
+    m_list->setDataset(&m_users);
+    setFocusProxy(m_list);
 
-    edt_Find = new QLineEdit;
-    edt_Find->setFixedSize(200, look::field);
+    m_wanted = new QLineEdit;
+    m_wanted->setFixedSize(200, look::field);
     auto *const caption = new QLabel(u"按助记码查找(&F):"_s);
-    caption->setBuddy(edt_Find);
+    caption->setBuddy(m_wanted);
     look::setText(caption, look::Text::Label);
-    connect(edt_Find, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
+    connect(m_wanted, &QLineEdit::returnPressed, this, [this] { guarded(this, [this] { read(); }); });
 
-    setContent(lstv_User);
+    setContent(m_list);
     QHBoxLayout &below = addStrip();
     below.addWidget(caption);
-    below.addWidget(edt_Find);
+    below.addWidget(m_wanted);
     below.addStretch();
     read();
 }
@@ -64,7 +64,7 @@ void TFrmRights_User::read()
     m_users.open(
         u"select ZhyID, ZhyName, ZhyCode, LoginName, zjm from S_Info_ZhiYuan "
         "where beactive = '是' and isno_czy = '是' and zjm ilike '%' || :find || '%' order by ZhyName, ZhyCode"_s,
-        { { u"find"_s, likePart(edt_Find->text().trimmed()) } });
+        { { u"find"_s, likePart(m_wanted->text().trimmed()) } });
 }
 
 void TFrmRights_User::add()
@@ -112,15 +112,15 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     : Dialog(at, u"增加登录用户"_s)
     , m_session(session)
 {
-    cxlkpcmbx_ZhyName = new LookupField(u"cxlkpcmbx_ZhyName"_s);
-    edt_LoginName = new TextField(u"edt_LoginName"_s);
+    m_staff = new LookupField(u"cxlkpcmbx_ZhyName"_s);
+    m_loginName = new TextField(u"edt_LoginName"_s);
     const auto password = [](const QString &name) {
         auto *const edit = new TextField(name);
         edit->setEchoMode(QLineEdit::Password);
         return edit;
     };
-    edt_Password = password(u"edt_Password"_s);
-    edt_Confirm = password(u"edt_Confirm"_s);
+    m_password = password(u"edt_Password"_s);
+    m_repeated = password(u"edt_Confirm"_s);
 
     auto *const form = new QFormLayout;
     form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
@@ -132,10 +132,10 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
         look::setText(label, look::Text::Label);
         form->addRow(label, edit);
     };
-    row(u"职员名称："_s, cxlkpcmbx_ZhyName);
-    row(u"登  录 名："_s, edt_LoginName);
-    row(u"口      令："_s, edt_Password);
-    row(u"确认口令："_s, edt_Confirm);
+    row(u"职员名称："_s, m_staff);
+    row(u"登  录 名："_s, m_loginName);
+    row(u"口      令："_s, m_password);
+    row(u"确认口令："_s, m_repeated);
     row(u"角      色："_s, m_role = new ChoiceField(u"role"_s));
     QStringList roles;
     for (const Rows::Row role : session.database().run(u"select jsName from S_Info_JueSe order by jsCode"_s))
@@ -153,15 +153,15 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
         session.database().run(u"select ZhyName, ZhyCode, zjm, ZhyID from S_Info_ZhiYuan "
                                "where beactive = '是' and isno_czy = '否' order by ZhyName, ZhyCode"_s))
         staff += { row.text(u"ZhyName"), row.text(u"ZhyCode"), row.text(u"zjm"), row.text(u"ZhyID") };
-    cxlkpcmbx_ZhyName->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
-    cxlkpcmbx_ZhyName->onEdited = [this] {
-        if (!cxlkpcmbx_ZhyName->row().isEmpty())
-            edt_LoginName->Field::setText(GetPinyinInitials(cxlkpcmbx_ZhyName->row().first()));
+    m_staff->setRows({ u"职员名称"_s, u"职员编号"_s, u"助记码"_s }, staff);
+    m_staff->onEdited = [this] {
+        if (!m_staff->row().isEmpty())
+            m_loginName->Field::setText(GetPinyinInitials(m_staff->row().first()));
         m_role->Field::setText(
             m_session.database()
                 .run(u"select jsName from S_JueSe_UserList join S_Info_JueSe using (jsID) where ZhyID = :id "
                      "order by jsCode limit 1"_s,
-                    { { u"id"_s, cxlkpcmbx_ZhyName->row().value(3) } })
+                    { { u"id"_s, m_staff->row().value(3) } })
                 .first()
                 .text(u"jsName"));
     };
@@ -170,26 +170,26 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
 void TFrmRights_User_Add::save()
 {
     Database &database = m_session.database();
-    const QString loginName = edt_LoginName->text();
+    const QString loginName = m_loginName->text();
     const auto refuse = [](QLineEdit *at, const QString &text) {
         at->setFocus();
         at->selectAll();
         throw Refused(text);
     };
     if (loginName.isEmpty())
-        refuse(edt_LoginName, u"注册名不能为空!"_s);
-    if (edt_Password->QLineEdit::text() != edt_Confirm->QLineEdit::text())
-        refuse(edt_Password, u"密码输入不一致,请重新输入!"_s);
-    if (edt_Password->text().isEmpty())
-        refuse(edt_Password, u"密码不能为空,请重新填写!"_s);
+        refuse(m_loginName, u"注册名不能为空!"_s);
+    if (m_password->QLineEdit::text() != m_repeated->QLineEdit::text())
+        refuse(m_password, u"密码输入不一致,请重新输入!"_s);
+    if (m_password->text().isEmpty())
+        refuse(m_password, u"密码不能为空,请重新填写!"_s);
     if (!database
              .run(u"select from S_Info_ZhiYuan where beactive = '是' and lower(LoginName) = lower(:name)"_s,
                  { { u"name"_s, loginName } })
              .isEmpty())
-        refuse(edt_LoginName, u"注册名已经存在,请换个名字试试!"_s);
-    const QStringList chosen = cxlkpcmbx_ZhyName->row();
+        refuse(m_loginName, u"注册名已经存在,请换个名字试试!"_s);
+    const QStringList chosen = m_staff->row();
     if (chosen.isEmpty())
-        refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
+        refuse(m_staff, u"职员名称不存在，请重新填写!"_s);
     if (m_role->text().isEmpty() && m_session.user().isAdministrator) {
         m_role->setFocus();
         throw Refused(u"请选择角色，没有角色的用户登录后看不到任何菜单!"_s);
@@ -208,8 +208,8 @@ void TFrmRights_User_Add::save()
                                         "where beactive = '是' and isno_czy = '否' and ZhyID = :id returning ZhyID"_s,
             { { u"name"_s, loginName }, { u"id"_s, chosen.value(3) } });
         if (staff.isEmpty())
-            refuse(cxlkpcmbx_ZhyName, u"职员名称不存在，请重新填写!"_s);
-        storePassword(database, staff.first().text(u"ZhyID"), edt_Password->text());
+            refuse(m_staff, u"职员名称不存在，请重新填写!"_s);
+        storePassword(database, staff.first().text(u"ZhyID"), m_password->text());
         database.run(
             u"insert into S_JueSe_UserList (jsID, ZhyID) select jsID, :id from S_Info_JueSe where jsName = :role "
             "on conflict do nothing"_s,

@@ -25,8 +25,8 @@ private:
 
     Session &m_session;
     Dataset m_users;
-    Grid *lstv_User;
-    QLineEdit *edt_Find;
+    Grid *m_list;
+    QLineEdit *m_wanted;
 };
 
 // A login for somebody who has none.
@@ -39,9 +39,9 @@ private:
     void save();
 
     Session &m_session;
-    LookupField *cxlkpcmbx_ZhyName;
-    TextField *edt_LoginName;
-    TextField *edt_Password;
-    TextField *edt_Confirm;
+    LookupField *m_staff;
+    TextField *m_loginName;
+    TextField *m_password;
+    TextField *m_repeated;
     ChoiceField *m_role;
 };

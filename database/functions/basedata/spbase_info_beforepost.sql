@@ -7,11 +7,7 @@ begin
     if least(hshjj, jj, lshj, huiytj) < 0 then
         perform refuse(1, '进价、零售价和会员价不能小于零，请检查');
     end if;
-    if setting('连锁控制', '分店是否允许建商品信息', '是') = '否'
-       and not exists (select from Chain_Info_FenDian f
-                       where f.fdbs = SPBase_Info_BeforePost.fdbs and f.IsNo_ZongDian = '是') then
-        perform refuse(6, '分店不允许建商品信息，请由总店建档');
-    end if;
+    perform refuse_branch('spkfk', fdbs);
     strresult := case
         when coalesce(lshj, 0) < hshjj then '零售价低于含税进价，请检查'
         when huiytj > 0 and huiytj < hshjj then '会员价低于含税进价，请检查'

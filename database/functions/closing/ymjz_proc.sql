@@ -5,6 +5,7 @@ language plpgsql as $$
 declare
     day constant text := picked_day(jzrq);
     last_one jzlsk;
+    base text; -- the closing that this one adds to; after a year it has all goods itself
     number text;
 begin
     if not pg_try_advisory_xact_lock(hashtext('month end')) then
@@ -23,8 +24,12 @@ begin
     -- In one statement, so that it has all of a posting or nothing: its goods and what is owed for them.
     with goods as (update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day)
     update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;
-    perform close_goods(number, coalesce(last_one.jzhh, ''));
-    insert into jzlsk (jzhh, nian, yue, jzrq, beizhu) values (number, nian, yue, day, beizhu);
+    base := coalesce(nullif(last_one.whole, ''), last_one.jzhh, '');
+    if (select count(*) from jzlsk j where j.whole = base) = 11 then
+        base := '';
+    end if;
+    insert into jzlsk (jzhh, nian, yue, jzrq, beizhu, whole) values (number, nian, yue, day, beizhu, base);
+    perform close_goods(number, coalesce(last_one.jzhh, ''), base = '');
     perform write_log('', '月末结转', format('结转 %s 年 %s 月，关帐日期 %s', nian, yue, day));
     perform close_partners(number);
 end $$;

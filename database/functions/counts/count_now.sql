@@ -1,5 +1,5 @@
--- Who writes a count into a sheet without saying when has counted at this moment: what is missing is told by the books of now,
--- whatever stock the line was made with. The argument is the column that tells whether it is counted.
+-- Whoever writes a count into a sheet has looked at the shelf at this moment: the line is held against the books of now, whatever stock it
+-- was made with. Who copies a count says when that was. The argument is the column that tells whether it is counted.
 create or replace function count_now() returns trigger
 language plpgsql as $$
 declare
@@ -7,22 +7,27 @@ declare
     line jsonb;
     book record;
 begin
-    if new.counted_at <> old.counted_at then
+    if new.counted_at <> old.counted_at and new.counted_at <> 0 then
         return new;
     end if;
     was := to_jsonb(old);
     line := to_jsonb(new);
-    if new.shpshl is not distinct from old.shpshl and line ->> tg_argv[0] = was ->> tg_argv[0]
+    if new.counted_at = old.counted_at and new.shpshl is not distinct from old.shpshl and line ->> tg_argv[0] = was ->> tg_argv[0]
        and (line ->> 'pandian_flag' = '是' and was ->> 'pandian_flag' <> '是') is not true then        -- the same number again is a new look
         return new;
     end if;
-    new.counted_at := extract(epoch from clock_timestamp()) * 1000000;
     select * into book from book_of_lines(new.djbh, array[new.spid]) b where b.dj_sn = new.dj_sn;
-    if found and line ->> tg_argv[0] = '是' then
+    if found then
+        new.pihao := book.pihao;
+        new.zhmshl := book.zhmshl;
+        new.zhmje := book.zhmje;
+        new.chbdj := coalesce(book.chbdj, new.chbdj);
         new.plh := book.plh;
-        new.psshl := book.zhmshl - new.shpshl;
-        new.psje := book.zhmje - round(new.shpshl * coalesce(book.chbdj, new.chbdj), 2);
     end if;
+    new.counted_at := coalesce(book.counted_at, extract(epoch from clock_timestamp()) * 1000000);
+    new.shpje := round(new.shpshl * new.chbdj, 2);
+    new.psshl := case when line ->> tg_argv[0] = '是' then new.zhmshl - new.shpshl else 0 end;
+    new.psje := case when line ->> tg_argv[0] = '是' then new.zhmje - new.shpje else 0 end;
     return new;
 end $$;
 

@@ -19,4 +19,5 @@ begin
     if kind.linetb <> '' then
         execute format('delete from %I where djbh = $1', lower(kind.linetb)) using delete_document.djbh;
     end if;
+    perform tell_shop(delete_document.djbh);
 end $$;

@@ -17,4 +17,5 @@ begin
     if kind.linetb <> '' then
         execute format('delete from %I where djbh = $1', lower(kind.linetb)) using remove_document.djbh;
     end if;
+    perform tell_shop(remove_document.djbh);
 end $$;

@@ -53,4 +53,5 @@ begin
         perform mark_reversed(reverses, djbh);
     end if;
     update S_PictureLibrary_File f set ObjectID = stored where f.ObjectID = document_head(gzid) ->> 'guid';
+    perform tell_shop(stored);
 end $$;

@@ -4,10 +4,9 @@ create or replace function book_stock(spid text, hw text, pihao text,
                                       out zhmshl numeric, out zhmje numeric, out chbdj numeric, out after_plh text,
                                       out counted_at bigint)
 language sql stable as $$
-    select coalesce(sum(b.shl), 0), coalesce(round(sum(b.shl * p.price), 2), 0),
-           coalesce(round(coalesce(sum(b.shl * p.price) / nullif(sum(b.shl), 0), max(p.price)), 5), 0),
+    select coalesce(sum(b.shl), 0), coalesce(round(sum(b.shl * b.cost), 2), 0),
+           coalesce(round(coalesce(sum(b.shl * b.cost) / nullif(sum(b.shl), 0), max(b.cost)), 5), 0),
            coalesce((select max(k.plh) from splsk k where k.spid = book_stock.spid), '0'),
            cast(extract(epoch from clock_timestamp()) * 1000000 as bigint)
-    from usable_batches('count', book_stock.spid, book_stock.hw, book_stock.pihao) b
-    cross join lateral (select unit_cost(b.spid, b.hw, b.GuidPiCi) as price) p;
+    from batches_left b where (b.spid, b.hw, b.pihao) = (book_stock.spid, book_stock.hw, book_stock.pihao);
 $$;

@@ -29,6 +29,7 @@ begin
                 perform refuse(6, format('门店“%s”已删除，请重新选择门店', branch));
             end if;
         end loop;
+        perform refuse_own_goods(head ->> 'to_fdbs', lines);
         if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place) then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;

@@ -17,6 +17,7 @@ begin
     if later is not null or posted.yiwchsl <> 0 then
         perform refuse(3, place || format('已被后续单据 %s 提取，请先冲红或删除它', later));
     end if;
+    perform refuse_unasked(posted);
     if (coalesce(line.shl, 0), coalesce(line.je, 0), coalesce(line.hsje, 0)) <> (-posted.shl, -posted.je, -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');
     end if;

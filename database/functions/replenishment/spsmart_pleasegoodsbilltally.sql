@@ -56,4 +56,5 @@ begin
     where d.djbh = number and q.spid = d.spid and q.OrderGoodsState = '1未订货'; -- some stood there twice
     perform quote_goods(number || ' ' || s.key, s.key, cast(s.value as numeric)) from jsonb_each_text(rest) s;
     delete from temp_PleaseGoodsDetail t where t.clientid = SPSmart_PleaseGoodsBillTally.clientid;
+    perform tell_shop(number);
 end $$;

@@ -29,8 +29,9 @@ begin
     delete from rec_ftphhz h where h.djbh = number;
     if isdelivered then
         perform give_up_rest(number);
-        return;
+    else
+        delete from SmartPleaseGoodsDetail l where l.djbh = number;
+        delete from SmartPleaseGoodsMaster m where m.djbh = number;
     end if;
-    delete from SmartPleaseGoodsDetail l where l.djbh = number;
-    delete from SmartPleaseGoodsMaster m where m.djbh = number;
+    perform tell_shop(number);
 end $$;

@@ -453,7 +453,7 @@ private slots:
                 inDialog = !QApplication::activeModalWidget()->findChild<QWidget *>(u"hshjj"_s)->isHidden();
                 press(u"Esc"_s);
             });
-            list->Info_EditRecord();
+            list->editRecord();
             return inList == inDialog ? std::optional(inList) : std::nullopt;
         };
         const User before = session.user();

@@ -35,6 +35,10 @@ private slots:
         const QString places = u"FrmBase_Info_HuoWei"_s, place = u"huoweizl"_s, add = u"Alt+A"_s, remove = u"Alt+D"_s;
         row("a branch makes no location", places, place, {}, add, false, false, u"分店不允许建货位!"_s);
         row("nor deletes one", places, place, {}, remove, false, false, u"分店不能删除资料!"_s);
+        row("nor goods, when it may not", u"FrmInfo_ShangPin"_s, u"spkfk"_s, {}, add, false, false,
+            u"分店不允许建商品信息"_s);
+        row("nor partners", u"FrmInfo_DanWei"_s, u"mchk"_s, {}, add, false, false, u"分店不允许建往来单位"_s);
+        row("nor members", u"PublicInfo"_s, u"Base_Info_Card"_s, {}, add, false, false, u"分店不允许建会员信息"_s);
         row("a location with stock", places, place, u"HWI00000001"_s, remove, true, true,
             u"此商品货位库存大于零不能删除"_s);
         row("the location of split packs", places, place, u"HWI00001000"_s, remove, true, true, u"拆零库不允许删除!"_s);
@@ -60,6 +64,8 @@ private slots:
         QFETCH(bool, isAsked);
         QFETCH(QString, said);
         setHeadOffice(isHeadOffice);
+        shop.database().run(
+            u"update S_ConfigList set ChildItemInputValue = '否' where ChildItemName like '分店是否允许建%'"_s);
         shop.database().run(u"update hwsp set hwshl = 0 where hw in ('HWI00001000', 'HWI00001001')"_s);
         shop.database().runScript(R"(
             insert into Chain_Info_FenDian (fdID, fdbs, fdbh, fdmch) values ('FDIUSED', 'USD', 'FD901', '老店') on conflict do nothing;

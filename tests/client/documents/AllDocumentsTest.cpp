@@ -143,7 +143,7 @@ private:
     {
         KeyedDocument keyed(session, type);
         keyed.command(u"kpdanjuxg"_s);
-        QCOMPARE(keyed.document.xiugai_djbh, number);
+        QCOMPARE(keyed.document.replaced, number);
         fillHead(keyed); // signs again
         QCOMPARE(saved(keyed), number);
     }
@@ -152,7 +152,7 @@ private:
     {
         KeyedDocument keyed(session, type);
         keyed.command(u"jxdjchongh"_s);
-        QCOMPARE(keyed.document.chonghong_djbh, number);
+        QCOMPARE(keyed.document.reversed, number);
         const QString reversal = keyed.save();
         checkBooks();
         TCaXun_recur_Frm both(session, number), again(session, reversal); // to be printed once more
@@ -167,7 +167,8 @@ private:
 
     void ownStore(const QString &fdbs)
     {
-        shop.database().run(u"alter table Chain_Info_FenDian disable trigger keep_used_branch_marks"_s); // one database plays all
+        shop.database().run(
+            u"alter table Chain_Info_FenDian disable trigger keep_used_branch_marks"_s); // one database plays all
         run(u"update Chain_Info_FenDian set IsNo_BenDian = case fdbs when :fdbs then '是' else '否' end"_s,
             { { u"fdbs"_s, fdbs } });
     }

@@ -252,7 +252,7 @@ private slots:
         press(u"Return"_s);
         QTRY_COMPARE(lines.count(), before + 1);
         QTRY_COMPARE(lines.text(u"spbh"), u"01020001"_s);
-        form.document().deletedata();
+        form.document().discard();
     }
 
     // Another supplier typed over the first one, and saved at once: whatever becomes of the look-up, nothing is booked
@@ -485,13 +485,13 @@ private slots:
         KeyedDocument next(session, u"110"_s);
         next.command(u"kpdanjuxg"_s);
         QCOMPARE(next.document.lines().count(), 1);
-        next.document.deletedata();
+        next.document.discard();
 
         Tdj_design_frm begun(session, u"120"_s); // with a supplier and nothing else
         begun.document().head().set(u"danwbh", u"01010001"_s);
         const Answer stays(u"没有保存，仍要退出吗？"_s, u"N"_s);
         QVERIFY(!begun.close());
-        begun.document().deletedata();
+        begun.document().discard();
     }
 
     // Of a receipt, only what goes back to the supplier.

@@ -89,7 +89,7 @@ public:
         : definition(session, type)
         , document(session, definition)
     {
-        document.Load_tmp_dj_mast();
+        document.beginFirst();
     }
 
     void type(const QString &box, const QString &text)
@@ -106,7 +106,7 @@ public:
     QString save()
     {
         const QString number = SaveRoute(document, clerk).save();
-        document.deletedata();
+        document.discard();
         return number;
     }
 

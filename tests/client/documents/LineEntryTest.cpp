@@ -116,7 +116,8 @@ private slots:
         keyed.type(u"huowname"_s, u"常温库"_s);
         Dataset &line = keyed.document.lines();
         line.append();
-        for (const auto &[column, text] : { std::pair(u"spbh"_s, u"01010001"_s), { u"shl"_s, u"5"_s }, { u"hshj"_s, u"8"_s } })
+        for (const auto &[column, text] :
+            { std::pair(u"spbh"_s, u"01010001"_s), { u"shl"_s, u"5"_s }, { u"hshj"_s, u"8"_s } })
             keyed.typeCell(column, text);
         const Values before = line.values();
         QCOMPARE(refusal([&] { keyed.typeCell(u"shl"_s, u"0.125"_s); }), u"数量 0.125 最多两位小数，请重新填写"_s);
@@ -351,7 +352,7 @@ private slots:
         next.type(u"danwbh"_s, u"01010002"_s);
         QCOMPARE(next.document.lines().number(u"hshj"),
             run(u"select hshsj from spkfk where spbh = '01010001'"_s).first().number(u"hshsj"));
-        next.document.deletedata();
+        next.document.discard();
     }
 
     // What is there already is priced for the new customer, and refused when that one may not have it.
@@ -380,7 +381,7 @@ private slots:
         keyed.type(u"danwbh"_s, u"02010002"_s);
         QCOMPARE(lines.textAt(0, u"hsje") + u' ' + lines.textAt(1, u"hsje"), u"44 44"_s);
         QVERIFY(refusal([&] { keyed.type(u"danwbh"_s, u"02040003"_s); }).contains(u"经营范围"_s));
-        keyed.document.deletedata();
+        keyed.document.discard();
     }
 
     // A code or a scanned barcode is enough, a part of the name asks.

@@ -1,5 +1,5 @@
 #include "client/documents/LineRules.h"
-#include "client/documents/LineDates.h"
+#include "client/definitions/LineDates.h"
 #include "platform/data/Errors.h"
 #include "platform/data/Rounding.h"
 #include "platform/data/Tax.h"

@@ -39,8 +39,8 @@ private:
 
         if (document.definition().hasLines())
             addLines(document);
-        document.down_hsje_hz();
-        document.SaveValue_tmp_dj_mast();
+        document.sumUp();
+        document.storeHead();
     }
 
     void addLines(OpenDocument &document)
@@ -102,7 +102,7 @@ private slots:
         QFETCH(QByteArray, text);
         const Definition definition(session, type);
         OpenDocument document(session, definition);
-        document.Load_tmp_dj_mast();
+        document.beginFirst();
         fill(document);
         Grid grid;
         grid.setDataset(&document.lines());
@@ -118,11 +118,10 @@ private slots:
     {
         const Definition definition(session, u"220"_s);
         OpenDocument document(session, definition);
-        document.Load_tmp_dj_mast();
+        document.beginFirst();
         addLines(document);
         Dataset &lines = document.lines();
-        lines.eachRow(
-            [&] { lines.set(u"yp_zhucang", lines.currentRow() == 3 ? u"冷藏(2-8℃)"_s : u"常温(10-30℃)"_s); });
+        lines.eachRow([&] { lines.set(u"yp_zhucang", lines.currentRow() == 3 ? u"冷藏(2-8℃)"_s : u"常温(10-30℃)"_s); });
         lines.settle();
         Grid grid;
         grid.setDataset(&lines);
@@ -139,9 +138,9 @@ private slots:
     {
         const Definition definition(session, u"600"_s);
         OpenDocument document(session, definition);
-        document.Load_tmp_dj_mast();
+        document.beginFirst();
         document.head().set(u"enterprisetype"_s, u"经营企业"_s);
-        document.SaveValue_tmp_dj_mast();
+        document.storeHead();
         QHash<QString, QString> texts;
         for (const PrintedDocument::Word &each : printed(document, nullptr).head)
             texts.insert(each.name, each.text);

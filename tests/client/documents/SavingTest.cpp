@@ -283,7 +283,7 @@ private slots:
 
         KeyedDocument second(session, u"110"_s);
         fill(second, u"40"_s);
-        second.document.xiugai_djbh = number;
+        second.document.replaced = number;
         QVERIFY_THROWS_EXCEPTION(Refused, second.save()); // somebody else may have changed it
         const auto lock = [this, &number](KeyedDocument &keyed) {
             run(u"insert into tmp_dj_baohu (xgdjbh, gzid) values (:number, :gzid)"_s,
@@ -313,7 +313,7 @@ private slots:
 
         KeyedDocument third(session, u"110"_s);
         fill(third);
-        third.document.xiugai_djbh = number;
+        third.document.replaced = number;
         lock(third);
         QVERIFY_THROWS_EXCEPTION(Refused, third.save());
         QCOMPARE(one(u"select shl from jxddmx where djbh = :number"_s, { { u"number"_s, number } }), u"40"_s);
@@ -372,7 +372,7 @@ private slots:
             KeyedDocument entry(session, u"120"_s);
             entry.command(u"kpdanjuget"_s);
             const QString offered = entry.document.lines().text(u"shl") + entry.clerk.said.join(u' ');
-            entry.document.deletedata();
+            entry.document.discard();
             return offered;
         };
         KeyedDocument first(session, u"112"_s), again(session, u"112"_s);
@@ -386,7 +386,7 @@ private slots:
         entry.command(u"kpdanjuget"_s);
         const Dataset &lines = entry.document.lines();
         QCOMPARE(lines.number(u"lshje"), 60 * lines.number(u"lshj"));
-        entry.document.deletedata();
+        entry.document.discard();
     }
 
     // Only one person changes a document; what a lost window has locked is free again.
@@ -432,7 +432,7 @@ private slots:
         QTRY_COMPARE(one(u"select document_is_open('hers')"_s), u"false"_s);
         KeyedDocument next(session, u"110"_s);
         QCOMPARE(next.document.lines().count(), 1);
-        next.document.deletedata();
+        next.document.discard();
     }
 
     // A change whose window was lost doesn't come back as a second document.
@@ -450,7 +450,7 @@ private slots:
         KeyedDocument next(session, u"110"_s);
         QCOMPARE(next.document.lines().count(), 0);
         next.command(u"kpdanjuxg"_s);
-        QCOMPARE(next.document.xiugai_djbh, number);
+        QCOMPARE(next.document.replaced, number);
     }
 
     // Two windows of one type, as when the till opens a prescription over the tab of another one.
@@ -495,7 +495,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, his.command(u"restcaogao"_s));
         QCOMPARE(his.document.lines().text(u"shl"), u"5"_s);
         removeFiles(session, one(u"select ObjectID from S_PictureLibrary_File where ObjectID like 'CAO%'"_s));
-        mine.document.deletedata();
+        mine.document.discard();
         QCOMPARE(scansOf(hers.save()), u"1"_s);
         QCOMPARE(one(u"select FileName from S_StoredFile"_s), u"a.pdf"_s);
     }
@@ -536,7 +536,7 @@ private slots:
         back.command(u"jxdjchongh"_s);
         QCOMPARE(back.document.text(u"isjs"), u"是"_s);
         back.command(u"dj_tiqu_TQ_JHF"_s); // other lines, so nothing is taken back any more, and nothing paid
-        QCOMPARE(back.document.chonghong_djbh + back.document.text(u"isjs"), u"否"_s);
+        QCOMPARE(back.document.reversed + back.document.text(u"isjs"), u"否"_s);
         back.command(u"jxdjchongh"_s);
         QVERIFY_THROWS_EXCEPTION(Refused, back.typeCell(u"shl"_s, u"-2"_s)); // a line goes back whole
         {
@@ -548,7 +548,7 @@ private slots:
         }
         KeyedDocument found(session, u"120"_s);
         QVERIFY(!found.document.lines().isEmpty());
-        found.document.deletedata();
+        found.document.discard();
         QCOMPARE(one(u"select dj_chonghong || is_chonghong || hsje from cwk where djbh = :number"_s, key), u"是是0"_s);
         QCOMPARE(
             one(u"select string_agg(is_chonghong || shl, ' ' order by dj_sn) from ywmxk where djbh = :number"_s, key),
@@ -686,7 +686,7 @@ private slots:
         threeLines(u"120"_s);
         const QString posted = threeLines(u"220"_s), ordered = threeLines(u"210"_s);
         sale.command(u"jxdjchongh"_s);
-        QCOMPARE(sale.document.chonghong_djbh, posted);
+        QCOMPARE(sale.document.reversed, posted);
         sale.command(u"ftph_PC_XSF"_s);
         QCOMPARE(sale.document.lines().text(u"xgdjbh"), ordered);
         sale.lines.mark(u"合格"_s, true);
@@ -695,9 +695,9 @@ private slots:
         checkBooks();
 
         KeyedDocument correction(session, u"217"_s); // nor do lines that are added otherwise
-        correction.document.chonghong_djbh = posted;
+        correction.document.reversed = posted;
         correction.command(u"dj_select_TJ_XSA"_s);
-        QCOMPARE(correction.document.chonghong_djbh, QString());
+        QCOMPARE(correction.document.reversed, QString());
     }
 
     // What is taken back was another partner's, whatever the head says by now.
@@ -736,7 +736,7 @@ private slots:
         QCOMPARE(pulled.document.lines().text(u"huowname"), u"营业大厅"_s);
         pulled.type(u"huowname"_s, u"阴凉柜"_s);
         QCOMPARE(pulled.document.lines().text(u"huowname"), u"阴凉柜"_s);
-        pulled.document.deletedata();
+        pulled.document.discard();
 
         KeyedDocument move(session, u"314"_s);
         move.type(u"dchwname"_s, u"常温库"_s);
@@ -806,7 +806,7 @@ private slots:
         const Values sent{ { u"number"_s, mine.save() } };
         QCOMPARE(one(u"select xgRowGuid from ywmxk where djbh = :number"_s, sent), u"ASKED"_s);
         QVERIFY2(refusalOf(hers).contains(u"MQHW0400001 已被别人提取"_s), qPrintable(refusalOf(hers)));
-        hers.document.deletedata();
+        hers.document.discard();
         checkBooks();
     }
 

@@ -1,5 +1,6 @@
 #include "client/stock/OldCountSheets.h"
 #include "client/stock/Stock.h"
+#include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
 #include "tests/client/documents/KeyedDocument.h"
 #include "tests/client/world/Shop.h"
@@ -111,7 +112,7 @@ bool countAlone(Shop &shop, Dice &dice)
 {
     World &world = shop.world;
     KeyedDocument document(dice.oneOf(shop.offices)->session, u"323"_s);
-    const auto dropped = qScopeGuard([&] { document.document.deletedata(); });
+    const auto dropped = qScopeGuard([&] { document.document.discard(); });
     Dataset &lines = document.document.lines();
     document.type(u"huowname"_s, u"营业大厅"_s);
     lines.append();
@@ -157,7 +158,61 @@ bool postCount(Shop &shop, Dice &dice)
     return true;
 }
 
+// Some boxes of one number have been taken for those of another one.
+bool correctBatches(Shop &shop, Dice &dice)
+{
+    World &world = shop.world;
+    Office &office = *dice.oneOf(shop.offices);
+    QStringList shelves;
+    for (const QString &shelf : world.things.keys())
+        if (shelf.startsWith(hall) && shelf.count(u' ') == 2 && world.tags.contains(shelf.section(u' ', 1, 1))
+            && world.things.value(shelf) >= 100)
+            shelves += shelf;
+    if (shelves.isEmpty())
+        return false;
+    const QString from = dice.oneOf(shelves), article = from.section(u' ', 1, 1), batch = from.section(u' ', 2);
+    const QString right = dice.oneIn(2) ? dice.oneOf(shelves.filter(u' ' + article + u' ')).section(u' ', 2)
+                                        : u"P%1"_s.arg(dice.upTo(5));
+    if (right == batch)
+        return false;
+    const qint64 pieces = 100 * dice.upTo(int(world.things.value(from) / 100));
+
+    const bool isByNumber = dice.oneIn(2);
+    const std::shared_ptr<QWidget> made(
+        shop.modules.find(isByNumber ? u"KuCun_PiCi_Xiugai"_s : u"Frmupdate_pihao_pici"_s)
+            ->make(office.session, { .function = {}, .caption = {}, .parameter = {} }));
+    auto &window = static_cast<WorkSheet &>(*made);
+    window.head().setText(u"huowname", u"营业大厅"_s);
+    SideList &goods = SideList::of(window);
+    goods.read();
+    goods.rows().locate({ { u"spbh"_s, article } });
+    window.open({ { u"hw"_s, hall }, { u"spid"_s, goods.rows().value(u"spid") } });
+    Dataset &lines = window.lines();
+    qint64 rest = pieces;
+    for (int row = 0; row < lines.count() && rest > 0; ++row)
+        if (const qint64 part = std::min(rest, hundredths(lines.valueAt(row, u"shl").toDouble()));
+            lines.textAt(row, u"pihao") == batch && part > 0) {
+            lines.moveTo(row);
+            lines.enter(u"shl"_s, QString::number(lines.number(u"shl") - amount(part)));
+            rest -= part;
+        }
+    if (rest > 0) // a customer has brought them back, and nobody has booked it yet
+        return false;
+    if (!lines.locate({ { u"pihao"_s, right } })) {
+        lines.append();
+        lines.enter(u"pihao"_s, right);
+    }
+    lines.enter(u"shl"_s, QString::number(lines.number(u"shl") + amount(pieces)));
+    office.finish(dice, [made, &window, &world, from, to = onShelf(hall, article, right), pieces] {
+        window.letGo(); // stores it, unless somebody has sold some meanwhile
+        world.move(from, -pieces);
+        world.move(to, pieces);
+    });
+    return true;
+}
+
 } // namespace
 
 const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 2, beginCount }, { "count", 6, count },
-    { "post a count", 2, postCount }, { "count one article", 1, countAlone } };
+    { "post a count", 2, postCount }, { "count one article", 1, countAlone },
+    { "correct batches", 2, correctBatches } };

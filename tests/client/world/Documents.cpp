@@ -57,7 +57,7 @@ struct Draft : KeyedDocument
     ~Draft()
     {
         if (!isLost)
-            document.deletedata();
+            document.discard();
     }
 
     qint64 pieces() { return std::abs(hundredths(document.lines().number(m_pieces))); }
@@ -189,6 +189,9 @@ struct Draft : KeyedDocument
         if ((suppliers + customers).contains(paper.partner) && (into + outOf + corrections).contains(paper.type))
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
+        for (const Line &line : std::as_const(paper.lines))
+            if (paper.type == u"223")
+                world.cameBack += line.article;
     }
 
     Paper paper;
@@ -208,14 +211,6 @@ QString known(const Paper &paper)
             text += u" %1 at %2"_s.arg(amount(part.value())).arg(amount(part.key()));
     }
     return text;
-}
-
-// Saved at once, or left open while others go on.
-void finish(Office &office, Dice &dice, const std::function<void()> &save)
-{
-    if (office.save || dice.oneIn(2))
-        return save();
-    office.save = save;
 }
 
 // Somebody else goes on, or the same one in a new window, whose head is empty.
@@ -254,7 +249,7 @@ bool buy(Shop &shop, Dice &dice)
     interrupt(draft, office, shop, dice);
     if (!wasThere && dice.oneIn(3))
         draft->pay(dice);
-    finish(*office, dice, [draft, &shop] { draft->post(shop.world); });
+    office->finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -271,7 +266,7 @@ bool deliver(Shop &shop, Dice &dice)
     interrupt(draft, office, shop, dice);
     if (dice.oneIn(3))
         draft->pay(dice);
-    finish(*office, dice, [draft, &shop] { draft->post(shop.world); });
+    office->finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -282,7 +277,7 @@ bool order(Shop &shop, Dice &dice)
     const auto draft = std::make_shared<Draft>(
         office, isPurchase ? u"110"_s : u"210"_s, dice.oneOf(isPurchase ? suppliers : customers));
     draft->fill(shop.world, dice, [&](Line &line) { line.price /= isPurchase ? 2 : 1; });
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -302,7 +297,7 @@ bool carry(Shop &shop, Dice &dice)
         line->to = onShelf(to, line->article, batch);
         ++line;
     });
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -314,7 +309,7 @@ bool send(Shop &shop, Dice &dice)
     const auto draft = std::make_shared<Draft>(office, dice.oneOf(types), u"W04"_s);
     draft->type(u"duifbh"_s, u"W04"_s);
     draft->fill(shop.world, dice, [](Line &) {});
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -326,7 +321,7 @@ bool take(Shop &shop, Dice &dice)
     draft->type(u"duifbh"_s, u"W04"_s);
     draft->type(u"huowname"_s, dice.oneOf(places.values()));
     draft->fill(shop.world, dice, [&](Line &) { draft->typeBatch(dice); });
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -373,7 +368,7 @@ bool report(Shop &shop, Dice &dice)
     draft->typeCell(isLoss ? u"baosshl"_s : u"baoyshl"_s, QString::number(amount(line.pieces)));
     draft->note(line);
     draft->document.lines().post();
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -452,7 +447,7 @@ bool correctPrice(Shop &shop, Dice &dice)
     line.corrects = corrected->id;
     line.before = before;
     draft->paper.lines += line;
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -510,7 +505,7 @@ bool goOn(Shop &shop, Dice &dice)
         lines.settle();
         draft->note(line);
     }
-    finish(office, dice, [draft, &shop] { draft->post(shop.world); });
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
 
@@ -545,7 +540,7 @@ bool reverse(Shop &shop, Dice &dice)
         draft->lose();
         return true;
     }
-    finish(office, dice, [draft, gone, number = paper.number, &world = shop.world] {
+    office.finish(dice, [draft, gone, number = paper.number, &world = shop.world] {
         draft->save();
         Paper &paper = *std::ranges::find(world.papers, number, &Paper::number);
         for (const Line &line : gone) {
@@ -574,7 +569,7 @@ bool change(Shop &shop, Dice &dice)
     const auto draft = std::make_shared<Draft>(office, before.type);
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == before.number; };
     draft->command(u"kpdanjuxg"_s);
-    if (draft->document.xiugai_djbh.isEmpty()) // somebody else's, or done with
+    if (draft->document.replaced.isEmpty()) // somebody else's, or done with
         return false;
     Dataset &lines = draft->document.lines();
     QList<Line> standing = before.lines, changed;
@@ -600,7 +595,7 @@ bool change(Shop &shop, Dice &dice)
         draft->lose();
         return true;
     }
-    finish(office, dice, [draft, changed, number = before.number, &world = shop.world] {
+    office.finish(dice, [draft, changed, number = before.number, &world = shop.world] {
         if (draft->document.lines().has(u"gsp_check"))
             draft->lines.mark(u"合格"_s, true);
         draft->save();

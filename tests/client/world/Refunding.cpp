@@ -6,11 +6,12 @@ namespace {
 bool bringBack(Shop &shop, Dice &dice)
 {
     Till &till = *dice.oneOf(shop.tills);
-    if (shop.world.purchases.isEmpty())
+    if (till.refund || shop.world.purchases.isEmpty())
         return false;
     const Purchase &purchase = dice.oneOf(shop.world.purchases);
     Values known = till.context();
-    known.set({ { u"BeginDate"_s, till.session.today() }, { u"SelectItem"_s, u"小票号"_s },
+    const QDate day = till.session.now().date().addDays(purchase.day - shop.world.day);
+    known.set({ { u"BeginDate"_s, day.toString(u"yyyy-MM-dd"_s) }, { u"SelectItem"_s, u"小票号"_s },
         { u"InputParam"_s, purchase.receipt }, { u"xiaoph_old"_s, purchase.receipt } });
     Things offered, bought;
     for (const Rows::Row line : till.database.callDeclared(u"SBP_ls_pos_RefundSelect"_s, known))
@@ -63,6 +64,8 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         const qint64 back = refund.pieces.value(QString::number(each.line));
         const qint64 worth = each.pieces ? each.price * back / each.pieces : 0;
         world.move(each.shelf, back);
+        if (back > 0)
+            world.cameBack += each.article;
         if (world.tags.value(each.article).offer == Offer::TwoCheapForMembers && each.isCheap())
             world.boughtCheap[purchase.card] -= back;
         each.pieces -= back;
@@ -93,7 +96,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
 
 bool payBack(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    Till &till = *shop.tills[shop.tills[0]->refund ? 0 : 1];
     if (!till.refund)
         return false;
     const Refund refund = *std::exchange(till.refund, {});
@@ -124,7 +127,18 @@ bool closeDay(Shop &shop, Dice &dice)
     return true;
 }
 
+// Or the shop is closed for a week. Clocks stay, and all that is written down becomes older.
+bool sleep(Shop &shop, Dice &dice)
+{
+    if (shop.isPayingByPhone())
+        return false;
+    const int days = dice.oneIn(3) ? 7 : 1;
+    shop.own.shop.database().run(u"select grow_older(:days)"_s, { { u"days"_s, days } });
+    shop.world.day += days;
+    return true;
+}
+
 } // namespace
 
 const QList<Kind> refunding{ { "bring back", 3, bringBack }, { "pay back", 3, payBack },
-    { "close the day", 1, closeDay } };
+    { "close the day", 1, closeDay }, { "sleep", 1, sleep } };

@@ -50,6 +50,8 @@ bool scan(Shop &shop, Dice &dice)
             };
         throw;
     }
+    if (pieces < 0 && !till.mayReturn)
+        throw Difference{ u"the till takes back what nobody here may take back"_s };
     till.basket[article] += hundredths(pieces);
     if (shop.world.signs(till.card).value(article).offer
         == Offer::OneYuanForEachSixty) // the till says how many are earned
@@ -111,6 +113,23 @@ bool showCard(Shop &shop, Dice &dice)
     till.lines.priceAnew(true);
     till.agreed.clear();
     putBack(till, till.basket, till.lines.rows());
+    return true;
+}
+
+// Everything again, or less often than before.
+bool takeDoses(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const int before = int(till.head.copies()), now = dice.upTo(3);
+    if (till.basket.isEmpty())
+        return false;
+    till.head.store();
+    till.lines.setCopies(now);
+    for (Things *const goods : { &till.basket, &till.bundled })
+        for (qint64 &pieces : *goods)
+            pieces = pieces / before * now;
+    for (Agreed &each : till.agreed)
+        each.pieces = each.pieces / before * now;
     return true;
 }
 
@@ -206,7 +225,8 @@ void sell(
         .due = due,
         .paid = ways,
         .tags = world.signs(goods.card),
-        .isMember = !goods.card.isEmpty() };
+        .isMember = !goods.card.isEmpty(),
+        .day = world.day };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
         const Bought bought{ .line = line.integer(u"plh"),
@@ -222,6 +242,8 @@ void sell(
         else
             world.move(bought.shelf, -bought.pieces);
         taken[bought.article] += bought.pieces;
+        if (bought.pieces < 0)
+            world.cameBack += bought.article;
         if (world.tags.value(bought.article).offer == Offer::TwoCheapForMembers && bought.isCheap())
             world.boughtCheap[goods.card] += bought.pieces;
         purchase.goods += bought;
@@ -272,7 +294,10 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
 
 bool pay(Shop &shop, Dice &dice)
 {
-    Till &till = *dice.oneOf(shop.tills);
+    const bool isOther = dice.oneIn(2);
+    Till &till = *shop.tills[shop.tills[isOther]->basket.isEmpty() ? !isOther : isOther];
+    if (till.basket.isEmpty())
+        return false;
     till.lines.settlePrices();
     putBack(till, till.basket, till.lines.rows());
     till.head.store();
@@ -350,6 +375,13 @@ bool changeMind(Shop &shop, Dice &dice)
     return true;
 }
 
+bool changeRight(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    till.mayReturn = !till.mayReturn;
+    return true;
+}
+
 // The manager thinks of something else for one of the articles that he promotes.
 bool changeOffer(Shop &shop, Dice &dice)
 {
@@ -379,6 +411,6 @@ bool changePrice(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
-    { "agree on a price", 2, agreeOnPrice }, { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip },
-    { "open a pack", 1, openPack }, { "change a setting", 1, changeMind }, { "change an offer", 2, changeOffer },
-    { "change a price", 1, changePrice } };
+    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
+    { "pay a slip", 2, paySlip }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

@@ -32,8 +32,22 @@ struct Life
     QMap<QString, Tally> tally;
 };
 
+// Of a way that was found before, as it was printed.
+QList<Step> told(const QStringList &way)
+{
+    QList<Step> steps;
+    for (const QString &step : way)
+        for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
+            for (const Kind &kind : kinds)
+                if (QLatin1StringView(kind.name) == step.section(u' ', 0, -2).trimmed())
+                    steps += { &kind, step.section(u' ', -1).toUInt() };
+    return steps;
+}
+
 QList<Step> planned(int count, quint32 seed)
 {
+    if (const QString way = qEnvironmentVariable("STEPS"); !way.isEmpty())
+        return told(way.split(u','));
     QList<const Kind *> hat;
     for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
         for (const Kind &kind : kinds)
@@ -45,7 +59,7 @@ QList<Step> planned(int count, quint32 seed)
     return steps;
 }
 
-Life live(const QList<Step> &steps)
+Life live(const QList<Step> &steps, const QStringList &look = {})
 {
     Shop shop;
     Life life;
@@ -65,10 +79,14 @@ Life live(const QList<Step> &steps)
         if (life.difference.isEmpty())
             life.difference = shop.difference();
         if (life.difference.isEmpty() && (life.steps % 50 == 0 || life.steps == steps.size()))
-            life.difference = shop.brokenBooks();
+            life.difference = shop.brokenBooks() + shop.wrongCosts();
         if (!life.difference.isEmpty())
             break;
     }
+    for (const QString &table : look)
+        for (const Rows::Row row :
+            shop.own.shop.database().run(u"select cast(t as text) as row from %1 t"_s.arg(table)))
+            qInfo("%s: %s", qPrintable(table), qPrintable(row.text(u"row")));
     return life;
 }
 
@@ -103,7 +121,7 @@ private slots:
     {
         QTest::addColumn<quint32>("seed");
         const quint32 first = qEnvironmentVariableIntValue("SEED"), lives = qEnvironmentVariableIntValue("LIVES");
-        for (quint32 seed = first; seed < first + std::max(lives, 3U); ++seed)
+        for (quint32 seed = first; seed < first + (lives ? lives : 3); ++seed)
             QTest::addRow("%u", seed) << seed;
     }
     void life()
@@ -124,7 +142,7 @@ private slots:
         const QList<Step> shortest = shortened(steps);
         for (const Step &step : shortest)
             qInfo("    %s %u", step.kind->name, step.luck);
-        QFAIL(qPrintable(live(shortest).difference));
+        QFAIL(qPrintable(live(shortest, qEnvironmentVariable("LOOK").split(u',', Qt::SkipEmptyParts)).difference));
     }
 
     void cleanupTestCase()

@@ -20,7 +20,7 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
             },
         .ask = [](const QString &) { return true; },
         .supervisorAllows = [] { return true; },
-        .mayReturn = [] { return true; },
+        .mayReturn = [this] { return mayReturn; },
         .show = [](QStringView, const QString &) {} }
     , head(session, settings, definition)
     , lines(session, profile, settings, definition, head, counter)
@@ -113,9 +113,32 @@ Office::Office(const Connection &shop, const QString &user, const QString &depar
     session.setUser(clerk);
 }
 
+void Office::finish(Dice &dice, const std::function<void()> &save)
+{
+    if (this->save || dice.oneIn(2))
+        return save();
+    this->save = save;
+}
+
+static const QString growOlder = uR"(
+    create function grow_older(days integer) returns void
+    language plpgsql set session_replication_role = replica as $$
+    declare
+        at record;
+    begin
+        for at in select format('%I', table_name) as place, column_name as dated
+                  from information_schema.columns join information_schema.tables using (table_schema, table_name)
+                  where table_schema = 'public' and table_type = 'BASE TABLE' and column_name in ('rq', 'jzrq') loop
+            execute format($q$update %1$s set %2$s = '-' || to_char(cast(%2$s as date) - %3$s, 'yyyy-mm-dd')
+                              where %2$s ~ '^\d{4}-\d\d-\d\d$'$q$, at.place, at.dated, days); -- some are unique
+            execute format($q$update %1$s set %2$s = substr(%2$s, 2) where %2$s like '-%%'$q$, at.place, at.dated);
+        end loop;
+    end $$)"_s;
+
 Shop::Shop()
 {
     own.shop.loadInvariants();
+    own.shop.database().run(growOlder);
     registerStock(modules);
     AtTheTill manager(own.shop.database(), own.folder.path());
     manager.setUp(u"允许零售负库存"_s, u"否"_s); // nobody can sell what he hasn't got
@@ -161,7 +184,7 @@ Shop::Shop()
                 .arg(part.article));
     world.tags[u"01020005"_s].offer = Offer::TwoCheapForMembers;
     own.shop.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
-                            "select spid, spbh, 30, 2, 10 from spkfk where spbh = '01020005'"_s);
+                            "select spid, spbh, 1000, 2, 10 from spkfk where spbh = '01020005'"_s);
 }
 
 void Shop::promise(const QString &article, Offer offer, bool namesPrice)
@@ -247,6 +270,16 @@ void Shop::takeAnywhere(const QString &article, qint64 pieces)
     check(u"pieces of %1 that came from nowhere"_s.arg(article), 0, pieces);
 }
 
+// Half a piece may cost half a cent, and somebody has to take it.
+void Shop::takeHalfCents(const Things &books)
+{
+    for (const Paper &paper : std::as_const(world.papers))
+        for (const Line &line : paper.lines)
+            if (const qint64 more = books.value(paper.owner) - world.things.value(paper.owner);
+                !paper.owner.isEmpty() && line.pieces % 100 != 0 && std::abs(more) <= 2)
+                world.move(paper.owner, more);
+}
+
 QString Shop::difference()
 {
     QString text;
@@ -258,6 +291,7 @@ QString Shop::difference()
                                 .arg(amount(-open))
                                 .arg(line.article);
     const Things books = this->books();
+    takeHalfCents(books);
     if (books == world.things)
         return text;
     QMap<QString, std::pair<qint64, qint64>> both;
@@ -278,6 +312,30 @@ QString Shop::brokenBooks()
     QString text;
     for (const Rows::Row fault : own.shop.database().run(u"select * from broken()"_s))
         text += u"\n    "_s + fault.text(u"rule") + u": "_s + fault.text(u"what");
+    return text;
+}
+
+// What is left of a delivery costs what was agreed on, wherever it lies by now.
+QString Shop::wrongCosts()
+{
+    QMap<QString, Prices> agreed; // by document and article
+    for (const Paper &paper : std::as_const(world.papers))
+        for (const Line &line : paper.lines)
+            if (paper.type == u"120" && !world.cameBack.contains(line.article))
+                agreed[paper.number + u' ' + line.article].insert(line.agreed);
+    QString text;
+    for (const Rows::Row left : own.shop.database().run(uR"(
+            select concat_ws(' ', l.djbh, g.spbh) as delivery, b.hw, b.gebjj * l.hshj / l.dj as cost
+            from ywmxk l join spkfk g using (spid) join Store_pihao_pici b on b.pici_from = l.GuidPiCi
+            where l.djbh like 'JHA%' and b.shl > 0 and l.dj > 0)"_s))
+        if (const Prices prices = agreed.value(left.text(u"delivery")); !prices.isEmpty())
+            if (const qint64 cost = hundredths(left.number(u"cost"));
+                cost < prices.firstKey() - 1 || cost > prices.lastKey() + 1)
+                text += u"\n    %1, what is left in %2 costs %3, agreed: %4 to %5"_s
+                            .arg(left.text(u"delivery"), left.text(u"hw"))
+                            .arg(amount(cost))
+                            .arg(amount(prices.firstKey()))
+                            .arg(amount(prices.lastKey()));
     return text;
 }
 

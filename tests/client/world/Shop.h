@@ -46,6 +46,7 @@ public:
     Things bundled; // of it
     QString card;
     PutAside goods() const { return { {}, card, basket, agreed, bundled }; }
+    bool mayReturn = true; // what has no receipt
     std::optional<Refund> refund;
     QString leftOut; // articles that can't be sold as they lay here, since the shop has changed its mind
 
@@ -64,6 +65,8 @@ public:
     IniFile ini{ {} };
     Session session;
     std::function<void()> save; // the document that lies open here
+    // At once, or it stays open while others go on.
+    void finish(Dice &dice, const std::function<void()> &save);
     std::unique_ptr<QWidget> count; // and the count sheet
 };
 
@@ -83,7 +86,9 @@ public:
     void takeAnywhere(const QString &article, qint64 pieces);
     // Something that the world knows better; nothing when all is well.
     QString difference();
+    void takeHalfCents(const Things &books);
     QString brokenBooks();
+    QString wrongCosts();
 
     OwnShop own;
     Modules modules;

@@ -2,6 +2,7 @@
 
 #include <QList>
 #include <QMap>
+#include <QSet>
 #include <QString>
 #include <limits>
 #include <numeric>
@@ -68,12 +69,13 @@ struct PriceTag
     qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
         const qint64 each = offered ? offered : today, whole = pieces / 100, all = pieces * today / 100;
-        if (offer == Offer::TwoCheapForMembers) {
-            const qint64 usual = isMember ? forMembers : price;
+        const qint64 usual = isMember ? forMembers : price; // without rates
+        if (offer == Offer::TwoCheapForMembers)
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
-        }
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
+        if (offer == Offer::TenPercentFromThree)
+            return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
         if (pieces < 0) // back comes what they cost at most
             return all;
         switch (offer) {
@@ -81,8 +83,6 @@ struct PriceTag
             return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
         case Offer::EverySecondHalf:
             return pieces * each / 100 - whole / 2 * each / 2;
-        case Offer::TenPercentFromThree:
-            return whole < 3 ? all : pieces * price * 9 / 1000;
         case Offer::TwoBringOne:
             return pieces < 200 ? all : pieces * each / 100;
         default: // see World::worth
@@ -116,6 +116,7 @@ struct Purchase
     qint64 points = 0; // earned and not taken back
     QMap<QString, PriceTag> tags = {}; // of that day
     bool isMember = false; // he had shown a card before he paid
+    int day = 0;
 };
 
 // A price that the cashier has made for some pieces.
@@ -149,7 +150,7 @@ struct Line
     Prices agreed = {}, taken = {}; // as it was corrected since; by later documents
     qint64 paid = 0; // at once
 
-    qint64 money() const { return pieces * price / 100; }
+    qint64 money() const { return qRound64(double(pieces * price) / 100); } // half a piece may cost half a cent
     void write() // on paper
     {
         agreed = { { std::abs(price), pieces } };
@@ -214,7 +215,7 @@ struct World
     Things things; // as far as somebody has noticed
     Things lost; // on each shelf, noticed or not
     QMap<QString, Seen> noticed;
-    int clock = 0;
+    int clock = 0, day = 0;
     QMap<QString, PriceTag> tags; // by article
     bool areOffersOn = true;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
@@ -224,6 +225,7 @@ struct World
     QList<Paper> papers;
     QList<Count> counts; // under way
     QList<Settled> settlements;
+    QSet<QString> cameBack; // articles, from customers: at what they had cost when they went
 
     void move(const QString &what, qint64 amount)
     {

@@ -1,4 +1,4 @@
-#include "client/documents/LineDates.h"
+#include "client/definitions/LineDates.h"
 
 #include "platform/data/Errors.h"
 

@@ -1,4 +1,4 @@
-#include "client/retail/bill/DailyRules.h"
+#include "client/promotions/kinds/DailyRules.h"
 
 #include "client/shell/Session.h"
 

@@ -1,0 +1,163 @@
+// How long a count takes in a shop of ten years, beside the plain statements that any program would need. The shop is
+// made by bench/shop.sql; its server's folder or address and its name are the arguments. It is brought up to date
+// first.
+
+#include "bench/BenchClient.h"
+#include "bench/Measure.h"
+#include "client/shell/Modules.h"
+#include "client/shell/text/Pieces.h"
+#include "client/stock/Stock.h"
+#include "client/worksheet/WorkSheet.h"
+#include "platform/data/DatabaseInstaller.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+const QString hall = u"HWI00000001"_s;
+
+class Counting
+{
+public:
+    Counting(Database &database, Session &session)
+        : m_database(database)
+        , m_session(session)
+    {
+        registerStock(m_modules);
+    }
+
+    void makeSheet(bool alsoEmpty)
+    {
+        Values sheet = m_session.context();
+        sheet.set({ { u"GuidLock"_s, NewGuid() }, { u"InfoSelectWay"_s, u"ALL"_s }, { u"hw"_s, hall },
+            { u"all_kucun"_s, alsoEmpty ? u"是"_s : u"否"_s }, { u"jwhID"_s, u"ALL"_s }, { u"jwhCode"_s, u"ALL"_s },
+            { u"jwhName"_s, u"全部"_s }, { u"huowname"_s, u"营业大厅"_s }, { u"rq"_s, m_session.today() },
+            { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
+        const double listed = timed([&] { m_database.callDeclared(u"SBP_PanDian_New_GetRecords"_s, sheet); });
+        report(alsoEmpty ? u"a new count sheet, empty batches too"_s : u"a new count sheet, what is in stock"_s, listed,
+            bareList(alsoEmpty));
+        const double saved = timed([&] {
+            m_sheet = m_database.callDeclared(u"SBP_PanDian_New_SaveRecords"_s, sheet).first().text(u"djbh_new");
+        });
+        report(u"    saved"_s, saved,
+            bare(u"create temp table copied as select * from temp_PanDian_New_Records where GuidLock = :GuidLock"_s,
+                sheet));
+    }
+
+    void count()
+    {
+        const std::unique_ptr<WorkSheet> sheet = open(u"FrmPanDian_Input"_s);
+        sheet->head().setText(u"djbh"_s, m_sheet);
+        const double opened = timed([&] {
+            sheet->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, m_sheet }, { u"pdmx_all"_s, u"是"_s } });
+        });
+        report(u"opened to be counted"_s, opened,
+            bare(u"create temp table copied as select * from Base_PanDian_New_mx m join Store_pihao_pici b "
+                 "using (GuidPiCi, hw, spid) where djbh = :djbh"_s.replace(u"select *"_s, u"select m.*, b.shl"_s),
+                { { u"djbh"_s, m_sheet } }));
+        Dataset &lines = sheet->lines();
+        int row = 0;
+        const double typed = measured([&](int) {
+            lines.moveTo(row += 100);
+            lines.enter(u"shpshl", u"3"_s);
+            lines.settle();
+            sheet->repaint();
+        });
+        report(u"a count typed"_s, typed, measured([&](int) {
+            m_database.run(u"select sum(shl) from Store_pihao_pici where (hw, spid) = (:hw, :spid)"_s, lines.values());
+            m_database.run(
+                u"update Base_PanDian_New_mx set shpshl = 3 where (djbh, dj_sn) = (:djbh, :dj_sn)"_s, lines.values());
+            m_database.run(u"select count(*), sum(psje) from temp_PanDian_Input_Records where clientid = :clientid"_s,
+                lines.values());
+        }));
+        const double few = timed([&] { sheet->save(); });
+        report(u"saved, seven lines of them"_s, few, 1);
+        report(u"saved, nothing new"_s, timed([&] { sheet->save(); }), 1);
+        m_database.run(u"update temp_PanDian_Input_Records set shpshl = greatest(zhmshl - dj_sn % 2, 0), "
+                       "IsNo_PanDian = '是', PanDian_Flag = '是' where clientid = :clientid"_s,
+            m_session.context());
+        const double all = timed([&] { sheet->save(); });
+        report(u"saved, all lines"_s, all, 1);
+    }
+
+    void post()
+    {
+        Values sheet = m_session.context();
+        sheet.set({ { u"djbh"_s, m_sheet }, { u"rq"_s, QString() }, { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
+        QTextStream(stdout) << "opened to be posted in "
+                            << timed([&] { m_database.callDeclared(u"SBP_PanDian_Tally_GetRecords"_s, sheet); })
+                            << " ms\n";
+        QList<double> portions;
+        const double all = timed([&] {
+            for (int waiting = 1; waiting > 0;)
+                portions += timed([&] {
+                    waiting = m_database.callDeclared(u"post_count_portion"_s, sheet).first().integer(u"waiting");
+                });
+        });
+        const double end = timed([&] { m_database.callDeclared(u"SBP_PanDian_Tally_pdb"_s, sheet); });
+        QTextStream(stdout) << "posted in " << all / 1000 << " s, a portion in " << middle(portions)
+                            << " ms, the longest in " << *std::ranges::max_element(portions) << ", the first in "
+                            << portions.first() << ", the end in " << end << "\n";
+    }
+
+private:
+    std::unique_ptr<WorkSheet> open(const QString &module)
+    {
+        const ModuleCall call{ .function = {}, .caption = {}, .parameter = {} };
+        std::unique_ptr<WorkSheet> sheet(static_cast<WorkSheet *>(m_modules.find(module)->make(m_session, call)));
+        sheet->resize(1170, 640);
+        sheet->show();
+        return sheet;
+    }
+
+    double bare(const QString &statement, const Values &values)
+    {
+        const double took = timed([&] { m_database.run(statement, values); });
+        m_database.run(u"drop table copied"_s);
+        return took;
+    }
+
+    double bareList(bool alsoEmpty)
+    {
+        return bare(uR"(
+            create temp table copied as
+            select g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, b.*, round(b.shl * p.chbdj, 2) as zhmje, g.lshj, g.hshsj
+            from Store_pihao_pici b join spkfk g using (spid) join hwsp p using (hw, spid)
+            where b.hw = :hw and (b.shl <> 0 or :alsoEmpty and b.sxrq > to_char(current_date, 'yyyy-mm-dd')) and g.beactive = '是'
+            order by g.spmch, b.pihao)"_s,
+            { { u"hw"_s, hall }, { u"alsoEmpty"_s, alsoEmpty } });
+    }
+
+    Database &m_database;
+    Session &m_session;
+    Modules m_modules;
+    QString m_sheet;
+};
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const BenchApplication application(argc, argv);
+    if (argc != 3)
+        return 1;
+    const QTemporaryDir folder;
+    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    const Connection shop{ .host = QString::fromLocal8Bit(argv[1]),
+        .database = QString::fromLocal8Bit(argv[2]),
+        .user = u"shop"_s,
+        .password = {} };
+    {
+        Database database(shop);
+        DatabaseInstaller(database, QDir(QStringLiteral(DATABASE_SCRIPTS))).bringUpToDate();
+    }
+    User keeper;
+    keeper.name = u"王丽华"_s;
+    keeper.level = u"总部"_s;
+    BenchClient client(shop, keeper);
+    Counting counting(client.database, client.session);
+    counting.makeSheet(true);
+    counting.makeSheet(false);
+    counting.count();
+    counting.post();
+}

@@ -1,0 +1,101 @@
+#include "client/documents/Redisplay.h"
+#include "client/documents/commands/Commands.h"
+#include "platform/data/IniFile.h"
+#include "platform/widgets/Look.h"
+#include "tests/client/documents/KeyedDocument.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+// What a clerk sees of a delivery to another shop of the chain. The other shop answers as the test says.
+class ChainTest : public QObject
+{
+    Q_OBJECT
+
+private:
+    TestShop shop;
+    IniFile ini{ {} };
+    Session session{ shop.database(), ini };
+
+    QString value(const QString &sql, const Values &values = {})
+    {
+        return shop.database().run(sql, values).first().value(0).toString();
+    }
+    void answer(const QString &kind, const QString &fault = {})
+    {
+        shop.database().run(u"update Chain_Letters set answered = now(), fault = :fault where kind = :kind"_s,
+            { { u"fault"_s, fault }, { u"kind"_s, kind } });
+    }
+    QString way(const QString &number)
+    {
+        TCaXun_recur_Frm document(session, number);
+        document.resize(1170, 620);
+        document.show();
+        picture(&document, u"delivery"_s);
+        const auto *const said = document.findChild<QLabel *>(u"way"_s);
+        return said->isVisible() ? said->text() : QString();
+    }
+
+private slots:
+    void initTestCase()
+    {
+        applyLook(*qApp);
+        registerDocumentCommands();
+        User user;
+        user.name = u"王丽华"_s;
+        user.level = u"总部"_s;
+        session.setUser(user);
+        QFile documents(TestShop::checkout(u"tests/database/posting/documents.sql"_s));
+        QVERIFY(documents.open(QFile::ReadOnly));
+        shop.database().runScript(documents.readAll());
+        shop.database().runScript(R"(
+            set client_min_messages = error;
+            insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FDIABC', 'ABC', '城东店');
+            create publication to_abc for table Chain_Letters)");
+    }
+
+    void aDeliveryOnItsWay()
+    {
+        const QString number = value(uR"(
+            select save('420', '{"to_fdbs": "ABC", "to_fdmch": "城东店", "ywy": "钟立业", "bm": "仓储部"}', jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 2, 'hw', hw)))
+            from batches_left where shl > 9 and sxrq > '2028' order by GuidPiCi limit 1)"_s);
+        QVERIFY2(way(number).startsWith(u"还没有送到“城东店”"_s), qPrintable(way(number)));
+        answer(u"document"_s, u"“城东店”没有这些商品的档案：感冒灵"_s);
+        QVERIFY2(way(number).startsWith(u"没有收下：“城东店”没有"_s), qPrintable(way(number)));
+        answer(u"document"_s);
+        QVERIFY2(way(number).startsWith(u"已送到“城东店”"_s), qPrintable(way(number)));
+
+        // It is taken back only when the other shop hasn't received it.
+        const auto takeBack = [&] {
+            KeyedDocument back(session, u"420"_s);
+            try {
+                back.command(u"jxdjchongh"_s);
+                back.save();
+                return QString();
+            } catch (const Refused &refused) {
+                back.document.discard();
+                return refused.text;
+            }
+        };
+        shop.database().runScript(R"(
+            create function reply() returns trigger language plpgsql as $$
+            begin
+                new.answered := now();
+                new.fault := case when exists (select from Chain_Letters where kind = 'recall') then '' else '已收货' end;
+                return new;
+            end $$;
+            create trigger reply before insert on Chain_Letters for each row when (new.kind = 'recall') execute function reply())");
+        QCOMPARE(takeBack(), u"已收货"_s);
+        QCOMPARE(takeBack(), QString());
+        QCOMPARE(
+            value(u"select sum(shl) from ywmxk where djbh = :number"_s, { { u"number"_s, number } }).toDouble(), 0.0);
+    }
+};
+
+QTEST_MAIN(ChainTest)
+#include "ChainTest.moc"

@@ -1,0 +1,23 @@
+#include "tests/client/sweeps/Walk.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+struct Exception
+{
+    QString way, fault; // patterns; an empty one fits all
+    QString reason;
+};
+
+const QList<Exception> exceptions{};
+
+} // namespace
+
+QString reasonFor(const QString &way, const QString &fault)
+{
+    for (const Exception &each : exceptions)
+        if (way.contains(QRegularExpression(each.way)) && fault.contains(QRegularExpression(each.fault)))
+            return each.reason;
+    return {};
+}

@@ -1,0 +1,295 @@
+#include "tests/client/sweeps/Walk.h"
+
+#include "client/Windows.h"
+#include "client/shell/Login.h"
+#include "platform/widgets/Guard.h"
+#include "platform/widgets/Look.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QApplication>
+#include <QDesktopServices>
+#include <QDialog>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QScopedValueRollback>
+#include <QTabWidget>
+#include <QTableView>
+#include <QToolButton>
+
+namespace {
+
+constexpr int deepest = 5;
+
+// Other programs, and the end of this one.
+const QRegularExpression &notGiven()
+{
+    static const QRegularExpression captions(u"^(退 ?出|关 ?闭|返 ?回|取 ?消|计算)|交班|重新登录"_s);
+    return captions;
+}
+
+struct Way
+{
+    QString caption;
+    QPointer<QObject> command; // QAction, QAbstractButton or QTableView
+};
+
+QString plain(QString caption)
+{
+    static const QRegularExpression key(u"[(（]?&\\w[)）]?|\\t.*"_s);
+    return caption.remove(key).simplified();
+}
+
+QList<Way> waysOn(const QWidget &window)
+{
+    QList<Way> ways;
+    for (QAction *const action : window.findChildren<QAction *>())
+        if (!action->text().isEmpty() && !action->menu() && !action->isSeparator())
+            ways += { plain(action->text()), action };
+    for (auto *const button : window.findChildren<QAbstractButton *>()) {
+        const auto *const tool = qobject_cast<const QToolButton *>(button);
+        if (!button->text().isEmpty() && !button->isCheckable() && !(tool && (tool->defaultAction() || tool->menu())))
+            ways += { plain(button->text()), button };
+    }
+    for (auto *const cells : window.findChildren<QTableView *>())
+        ways += { u"Enter"_s, cells };
+    const auto confirms
+        = [](const Way &way) { return way.caption.startsWith(u"确") || way.caption.startsWith(u"保存"); };
+    std::ranges::stable_partition(ways, [&](const Way &way) { return !confirms(way); });
+    return ways;
+}
+
+void start(const Way &way)
+{
+    if (auto *const action = qobject_cast<QAction *>(way.command)) {
+        if (action->isEnabled() && action->isVisible())
+            action->trigger();
+    } else if (auto *const button = qobject_cast<QAbstractButton *>(way.command)) {
+        if (button->isEnabled() && button->isVisible())
+            button->click();
+    } else if (auto *const cells = qobject_cast<QTableView *>(way.command);
+               cells && cells->isVisible() && cells->isEnabled() && cells->model() && cells->model()->rowCount() > 0) {
+        cells->setFocus();
+        press(u"Return"_s);
+    }
+}
+
+} // namespace
+
+// Stands for the programs that show files and pages of others.
+class Elsewhere : public QObject
+{
+    Q_OBJECT
+
+public slots:
+    void show(const QUrl &) { }
+};
+
+Walk::Walk()
+{
+    applyLook(*qApp);
+    qputenv("XDG_DATA_HOME", folder.path().toUtf8());
+    registerWindows(m_modules);
+    setFaultLog([this](const QString &text, const QString &details) { fault(text + u' ' + details); });
+    static Elsewhere elsewhere;
+    for (const QString &scheme : { u"file"_s, u"http"_s, u"https"_s })
+        QDesktopServices::setUrlHandler(scheme, &elsewhere, "show");
+}
+
+Walk::~Walk()
+{
+    setFaultLog([](const QString &, const QString &) {});
+}
+
+void Walk::addWindows()
+{
+    QTest::addColumn<QString>("function");
+    const QString part = qEnvironmentVariable("PART", u"1/1"_s);
+    Database busy(TestShop::server(u"busy"_s));
+    int number = 0;
+    for (const Rows::Row row :
+        busy.run(u"select * from S_FunctionModuleList where RunModuleType = 'FRM' order by gnbh"_s))
+        if (m_modules.find(row.text(u"RunModuleName"))
+            && number++ % part.section(u'/', 1).toInt() == part.section(u'/', 0, 0).toInt() - 1)
+            QTest::newRow(row.text(u"gnbh").toUtf8()) << row.text(u"gnbh");
+}
+
+void Walk::walk()
+{
+    QFETCH(const QString, function);
+    shop = std::make_unique<TestShop>(u"busy"_s);
+    shop->warnOfNothing();
+    ini = std::make_unique<IniFile>(folder.filePath(u"Software_Set.ini"_s));
+    session = std::make_unique<Session>(shop->database(), *ini);
+    if (m_user.id.isEmpty()) // a login takes its time
+        m_user = checkedLogin(*session, loginName(), u"secret"_s);
+    session->setUser(m_user);
+    m_log = std::make_unique<SystemLog>(folder.filePath(u"logs"_s));
+    prepare();
+    m_faults.clear();
+    m_way.clear();
+    {
+        Answer anything{ QString(), [this] { visit(QApplication::activeModalWidget()); } };
+        anything.isForAll = true;
+        anything.mustBeAsked = false;
+        client = std::make_unique<TClientMainFrm>(*session, m_modules, *m_log, session->title());
+        client->show();
+        QVERIFY(QTest::qWaitForWindowActive(client.get()));
+        open(function);
+        client.reset();
+    }
+    session.reset();
+    shop.reset();
+    if (!m_faults.isEmpty())
+        QFAIL(qPrintable(u'\n' + m_faults.join(u'\n')));
+}
+
+void Walk::fault(const QString &text)
+{
+    const QString all = way() + u": "_s + text;
+    if (!m_faults.contains(all) && reasonFor(way(), text).isEmpty())
+        m_faults += all;
+}
+
+void Walk::open(const QString &function)
+{
+    const Rows found = shop->database().run(
+        u"select gnmch from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
+    m_open = { client.get() };
+    give(client.get(), found.first().text(u"gnmch"), [&] { client->open(function); });
+}
+
+// Whatever opens is visited, and closed again.
+void Walk::give(QWidget *window, const QString &caption, const std::function<void()> &command)
+{
+    m_way += caption;
+    if (qEnvironmentVariableIsSet("WAYS"))
+        qInfo().noquote() << way();
+    guarded(window, command);
+    QTest::qWait(1); // for what is told soon
+    visitNewWindows();
+    for (const QString &file : std::exchange(m_files, {}))
+        if (QFileInfo::exists(file))
+            wrote(file);
+    m_way.removeLast();
+}
+
+void Walk::visitNewWindows()
+{
+    const auto newOne = [this]() -> QWidget * {
+        auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        for (int page = pages->count() - 1; page > 0; --page)
+            if (!m_open.contains(pages->widget(page)))
+                return pages->widget(page);
+        for (QWidget *const each : QApplication::topLevelWidgets())
+            if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
+                return each;
+        return nullptr;
+    };
+    while (QWidget *const window = newOne())
+        visit(window);
+}
+
+void Walk::visit(QWidget *window)
+{
+    if (!window)
+        return;
+    if (auto *const files = qobject_cast<QFileDialog *>(window))
+        return chooseFile(*files);
+    const QPointer<QWidget> still(window);
+    const bool isOnWay
+        = !window->windowTitle().isEmpty() && m_way.last() != window->windowTitle() && !isMessage(*window);
+    if (isOnWay)
+        m_way += window->windowTitle();
+    m_open += still;
+    look(window);
+    if (still && window->windowTitle() == u"锁定工作站") {
+        type(u"secret"_s);
+        press(u"Return"_s);
+    } else if (still && (m_isLeaving || isMessage(*window))) {
+        answer(window);
+    } else if (still && still->isVisible()) {
+        const QString kind = QString::fromLatin1(window->metaObject()->className()) + window->windowTitle();
+        if (m_open.size() <= deepest && !m_known.contains(kind) && goesOn(*window)) {
+            m_known += kind;
+            giveCommands(window);
+        }
+        if (still)
+            leave(window);
+    }
+    m_open.removeOne(still);
+    if (isOnWay)
+        m_way.removeLast();
+}
+
+void Walk::look(QWidget *window)
+{
+    const QPointer<QWidget> still(window);
+    QTest::qWait(1);
+    if (!still)
+        return;
+    static int number = 0;
+    picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
+    see(*window);
+    if (!still)
+        return;
+    for (const QPointer<QTabWidget> pages : window->findChildren<QTabWidget *>())
+        for (int page = 1; pages && page < pages->count(); ++page) {
+            m_way += pages->tabText(page);
+            pages->setCurrentIndex(page);
+            QTest::qWait(1);
+            if (still)
+                see(*window);
+            m_way.removeLast();
+        }
+}
+
+void Walk::giveCommands(QWidget *window)
+{
+    const QPointer<QWidget> still(window);
+    for (const Way &way : waysOn(*window)) {
+        if (!still || !still->isVisible())
+            return;
+        if (way.command && !way.caption.contains(notGiven()))
+            give(window, way.caption, [&] { start(way); });
+    }
+}
+
+void Walk::leave(QWidget *window)
+{
+    const QPointer<QWidget> still(window);
+    const QScopedValueRollback leaving(m_isLeaving, true);
+    window->close();
+    const bool isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, 500);
+    QTest::qWait(1); // until it is deleted
+    if (isGone)
+        return;
+    fault(u"can't be left"_s);
+    window->hide();
+    window->deleteLater();
+}
+
+// As the program suggests; who leaves, leaves.
+void Walk::answer(QWidget *message)
+{
+    if (qEnvironmentVariableIsSet("WAYS"))
+        qInfo().noquote() << way() + u": "_s + message->accessibleDescription();
+    const QList<QPushButton *> buttons = message->findChildren<QPushButton *>();
+    for (QPushButton *const button : buttons)
+        if (m_isLeaving ? button == buttons.first() : button->isDefault())
+            return button->click();
+}
+
+void Walk::chooseFile(QFileDialog &dialog)
+{
+    if (dialog.acceptMode() != QFileDialog::AcceptSave)
+        return dialog.reject();
+    m_files += folder.filePath(u"%1.%2"_s.arg(++m_fileCount).arg(dialog.selectedFiles().value(0).section(u'.', -1)));
+    dialog.findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(m_files.last());
+    static_cast<QDialog &>(dialog).accept();
+}
+
+#include "Walk.moc"

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "client/shell/MainWindow.h"
+#include "client/shell/Session.h"
+#include "client/shell/SystemLog.h"
+#include "platform/data/IniFile.h"
+#include "tests/support/TestShop.h"
+#include "tests/support/TestUser.h"
+
+#include <QPointer>
+#include <QSet>
+#include <QTemporaryDir>
+#include <QTest>
+
+using namespace Qt::StringLiterals;
+
+// Goes through the whole program, in a shop that has something to show in every window: opens each entry of the menu,
+// and from there each dialog, list, preview, export and message that a command leads to. A sweep says what it looks
+// for:
+//
+//     class PlainWordsSweep : public QObject, Walk
+//     {
+//         Q_OBJECT
+//         void see(QWidget &window) override { if (...) fault(u"what is wrong"_s); }
+//     private slots:
+//         void window_data() { addWindows(); }
+//         void window() { walk(); }
+//     };
+//
+// Each entry of the menu is a row with a shop of its own, so that one alone does the same as among all:
+// `PlainWordsSweep window:Ls_Pos`.
+class Walk
+{
+protected:
+    Walk();
+    virtual ~Walk();
+
+    void addWindows(); // PART=2/4: only the second quarter of them
+    void walk();
+
+    // At each window, dialog and message, when it has opened, and at each of its pages. See Shown.h. It may type, press
+    // and click as a user does; a message gets the answer that the program suggests, unless the sweep has an Answer for
+    // it.
+    virtual void see(QWidget &window) = 0;
+    // Whether its commands are given, too. Those of one kind of window only once.
+    virtual bool goesOn(QWidget & /*window*/) { return true; }
+    virtual void wrote(const QString & /*file*/) { } // an export
+    virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
+    virtual void prepare() { } // the shop, before the window opens
+
+    // Goes into the list at the end of the row, unless Exceptions.cpp has a reason for it.
+    void fault(const QString &text);
+    QString way() const { return m_way.join(u" > "_s); } // 采购订单 > 提取草稿
+
+    static bool isMessage(const QWidget &window) { return window.objectName() == u"message"; }
+
+    // Of the row.
+    std::unique_ptr<TestShop> shop;
+    std::unique_ptr<IniFile> ini;
+    std::unique_ptr<Session> session;
+    std::unique_ptr<TClientMainFrm> client;
+    QTemporaryDir folder; // with the user's files
+
+private:
+    void open(const QString &function);
+    void visit(QWidget *window);
+    void look(QWidget *window);
+    void giveCommands(QWidget *window);
+    void give(QWidget *window, const QString &caption, const std::function<void()> &command);
+    void visitNewWindows();
+    void leave(QWidget *window);
+    void answer(QWidget *message);
+    void chooseFile(class QFileDialog &dialog);
+
+    Modules m_modules;
+    std::unique_ptr<SystemLog> m_log;
+    User m_user;
+    QStringList m_way, m_faults;
+    QSet<QString> m_known; // windows whose commands have been given
+    QList<QPointer<QWidget>> m_open; // being visited
+    bool m_isLeaving = false;
+    QStringList m_files; // chosen for what is being written
+    int m_fileCount = 0;
+};
+
+// Why something that a sweep finds is right as it is. Empty: it isn't.
+QString reasonFor(const QString &way, const QString &fault);
