@@ -35,13 +35,20 @@ public:
             { u"bm"_s, QString() }, { u"bgy"_s, QString() } });
         const double listed = timed([&] { m_database.callDeclared(u"SBP_PanDian_New_GetRecords"_s, sheet); });
         report(alsoEmpty ? u"a new count sheet, empty batches too"_s : u"a new count sheet, what is in stock"_s, listed,
-            bareList(alsoEmpty));
+            copied(u"temp_PanDian_New_Records"_s, uR"(
+                (GuidLock, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw, GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
+                select :GuidLock, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, b.hw, b.GuidPiCi, b.pihao, b.sxrq,
+                       b.baozhiqi, b.shl, round(b.shl * p.chbdj, 2), p.chbdj, g.lshj, g.hshsj
+                from Store_pihao_pici b join spkfk g using (spid) join hwsp p using (hw, spid)
+                where b.hw = :hw and (b.shl <> 0 or :all_kucun = '是' and b.sxrq > to_char(current_date, 'yyyy-mm-dd')) and g.beactive = '是'
+                order by g.spmch, b.pihao)"_s,
+                sheet));
         const double saved = timed([&] {
             m_sheet = m_database.callDeclared(u"SBP_PanDian_New_SaveRecords"_s, sheet).first().text(u"djbh_new");
         });
         report(u"    saved"_s, saved,
-            bare(u"create temp table copied as select * from temp_PanDian_New_Records where GuidLock = :GuidLock"_s,
-                sheet));
+            copied(u"Base_PanDian_New_mx"_s, u"select * from Base_PanDian_New_mx where djbh = :djbh"_s,
+                { { u"djbh"_s, m_sheet } }));
     }
 
     void count()
@@ -51,10 +58,10 @@ public:
         const double opened = timed([&] {
             sheet->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, m_sheet }, { u"pdmx_all"_s, u"是"_s } });
         });
-        report(u"opened to be counted"_s, opened,
-            bare(u"create temp table copied as select * from Base_PanDian_New_mx m join Store_pihao_pici b "
-                 "using (GuidPiCi, hw, spid) where djbh = :djbh"_s.replace(u"select *"_s, u"select m.*, b.shl"_s),
-                { { u"djbh"_s, m_sheet } }));
+        const Values workstation = m_session.context();
+        const QString own = u"select * from temp_PanDian_Input_Records where clientid = :clientid"_s;
+        const double read = timed([&] { Dataset(m_database).open(own, workstation); });
+        report(u"opened to be counted"_s, opened, read + copied(u"temp_PanDian_Input_Records"_s, own, workstation));
         Dataset &lines = sheet->lines();
         int row = 0;
         const double typed = measured([&](int) {
@@ -71,13 +78,21 @@ public:
                 lines.values());
         }));
         const double few = timed([&] { sheet->save(); });
-        report(u"saved, seven lines of them"_s, few, 1);
-        report(u"saved, nothing new"_s, timed([&] { sheet->save(); }), 1);
-        m_database.run(u"update temp_PanDian_Input_Records set shpshl = greatest(zhmshl - dj_sn % 2, 0), "
-                       "IsNo_PanDian = '是', PanDian_Flag = '是' where clientid = :clientid"_s,
-            m_session.context());
+        report(u"seven of them saved"_s, few, read);
+        report(u"nothing new saved"_s, timed([&] { sheet->save(); }), read);
+        m_database.run(uR"(
+            update temp_PanDian_Input_Records
+            set (shpshl, psshl, psje, IsNo_PanDian, PanDian_Flag, counted_at, plh) = (zhmshl - dj_sn % 2, dj_sn % 2, dj_sn % 2 * chbdj, '是', '是',
+                extract(epoch from clock_timestamp()) * 1000000, (select max(plh) from splsk)) where clientid = :clientid and zhmshl > 0)"_s,
+            workstation);
+        lines.reopen();
+        lines.enter(u"shpshl", u"3"_s);
         const double all = timed([&] { sheet->save(); });
-        report(u"saved, all lines"_s, all, 1);
+        report(u"all saved"_s, all, read + timed([&] {
+            m_database.run(
+                u"update Base_PanDian_New_mx set shpshl = shpshl, counted_at = counted_at + 1 where djbh = :djbh"_s,
+                { { u"djbh"_s, m_sheet } });
+        }));
     }
 
     void post()
@@ -110,22 +125,13 @@ private:
         return sheet;
     }
 
-    double bare(const QString &statement, const Values &values)
+    // Rows written into a table like that one.
+    double copied(const QString &table, const QString &rows, const Values &values)
     {
-        const double took = timed([&] { m_database.run(statement, values); });
+        m_database.run(u"create temp table copied (like %1 including all)"_s.arg(table));
+        const double took = timed([&] { m_database.run(u"insert into copied "_s + rows, values); });
         m_database.run(u"drop table copied"_s);
         return took;
-    }
-
-    double bareList(bool alsoEmpty)
-    {
-        return bare(uR"(
-            create temp table copied as
-            select g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, b.*, round(b.shl * p.chbdj, 2) as zhmje, g.lshj, g.hshsj
-            from Store_pihao_pici b join spkfk g using (spid) join hwsp p using (hw, spid)
-            where b.hw = :hw and (b.shl <> 0 or :alsoEmpty and b.sxrq > to_char(current_date, 'yyyy-mm-dd')) and g.beactive = '是'
-            order by g.spmch, b.pihao)"_s,
-            { { u"hw"_s, hall }, { u"alsoEmpty"_s, alsoEmpty } });
     }
 
     Database &m_database;

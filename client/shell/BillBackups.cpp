@@ -2,9 +2,11 @@
 
 #include "client/shell/text/DatasetFile.h"
 #include "platform/data/DataFolder.h"
+#include "platform/data/Dataset.h"
 #include "platform/data/Errors.h"
 
 #include <QDir>
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -35,6 +37,13 @@ bool backUpBill(const QString &day, const QString &number, const QString &part, 
     const QString file = folder + u'/' + name;
     return makePrivate(folder) && SaveDataSetToJsonFile(rows, file)
         && QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
+}
+
+void backUpAside(const QString &day, const QString &number, const QString &part, const Dataset &rows)
+{
+    static QThreadPool oneByOne; // the last one stays
+    oneByOne.setMaxThreadCount(1);
+    oneByOne.start([=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
 }
 
 void removeOldBillBackups(const QDate &today)

@@ -359,11 +359,12 @@ WorkSheetKind countEntry(Session &, const QString &)
     kind.storesTyped = true;
     kind.clearQuestion = u"确定要清空临时表数据吗？"_s;
     kind.saves = u"SBP_PanDian_Input_Save_pdb"_s;
+    kind.savesTyped = true;
     kind.done = u"盘点表保存成功!"_s;
     kind.onTyped = [](WorkSheet &sheet, const QString &) { countNow(sheet); };
     kind.afterSave = [](WorkSheet &sheet) {
         if (!sheet.lines().isEmpty())
-            backUpBill(sheet.session().today(), sheet.head().text(u"djbh"), u"mast"_s, sheet.lines());
+            backUpAside(sheet.session().today(), sheet.head().text(u"djbh"), u"mast"_s, sheet.lines());
     };
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"打开新盘点表(&O)"_s, .work = [&sheet] { openToCount(sheet); } },

@@ -693,6 +693,8 @@ Values WorkSheet::callOnly(const QString &function, const Values &more)
 void WorkSheet::save()
 {
     settle();
+    if (m_kind.savesTyped && !m_hasChanged)
+        return;
     if (!m_kind.saves.isEmpty())
         call(m_kind.saves);
     markStored();

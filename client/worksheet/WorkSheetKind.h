@@ -102,6 +102,7 @@ struct WorkSheetKind
 
     // --- what becomes of them ---
     QString saves = {}; // functions
+    bool savesTyped = false; // nothing else: until something is typed there is nothing to save
     QString posts = {};
     QString none = {}; // told when there is nothing to post; empty: nothing happens then
     bool mayBeEmpty = false;

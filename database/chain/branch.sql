@@ -9,12 +9,17 @@ select format('alter publication requests set table Chain_Letters (id, serial, s
 select own_branch() as branch, lower(own_branch()) || '_goods' as line, lower(own_branch()) || '_deliveries' as older, 'to_' || lower(own_branch()) as letters,
        coalesce(bool_or(subname = lower(own_branch()) || '_goods'), false) as joined, coalesce(bool_or('to_' || lower(own_branch()) = any (subpublications)), false) as hears
 from pg_subscription where subdbid = (select oid from pg_database where datname = current_database()) and subname = lower(own_branch()) || '_goods' \gset
+create extension if not exists dblink;
 \if :joined
     alter subscription :"line" refresh publication with (copy_data = false);
 \else
+    -- What an earlier server of this branch had begun to fetch.
+    select format('select pg_drop_replication_slot(slot_name) from pg_replication_slots where slot_name = %L and not active', :'line') as begun \gset
+    select * from dblink(:'head', :'begun') r (dropped text);
     create subscription :"line" connection :'head' publication chain;
 \endif
 select await_line(:'line', 'from\_%');      -- goods first, then who sends them
+insert into Chain_Lines (line) select fdbs from Chain_Info_FenDian where IsNo_ZongDian = '是' on conflict do nothing;
 drop subscription if exists :"older";
 \if :hears
 \else
@@ -22,7 +27,6 @@ drop subscription if exists :"older";
     select await_line(:'line', 'from\_%');
 \endif
 
-create extension if not exists dblink;
 \if :joined
     set session_replication_role = replica; -- what has changed since the backup
     select format('insert into %1$I (%2$s) select * from dblink(%3$L, %4$L) r (%5$s)', tab, cols, :'head', format('select %s from %I where %s', cols, tab, kept), types)

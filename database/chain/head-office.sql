@@ -25,6 +25,8 @@ from (select 'to_' || lower(:'branch') as name) p where not exists (select from 
 select format('alter publication %I set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written) where (receiver = %L)',
               'to_' || lower(:'branch'), upper(:'branch')) \gexec
 
+insert into Chain_Lines (line) values (upper(:'branch')) on conflict do nothing;
+
 select max(subname) as line, max(subconninfo) as reached from pg_subscription
 where subdbid = (select oid from pg_database where datname = current_database()) and subname = 'from_' || lower(:'branch') \gset
 \if :{?line}

@@ -15,7 +15,7 @@ create index if not exists Chain_Letters_document on Chain_Letters (djbh, serial
 create index if not exists Chain_Letters_waiting on Chain_Letters (serial) where answered is null or fault <> '';
 
 create table if not exists Chain_Lines (
-    line text primary key,  -- a subscription
+    line text primary key,  -- the mark of the shop at its other end
     heard timestamptz
 );
-comment on table Chain_Lines is 'When the line to another shop was last seen working';
+comment on table Chain_Lines is 'The shops that this one hears of directly, and when it last did';

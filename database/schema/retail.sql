@@ -92,7 +92,8 @@ create table if not exists bill_line (
     cxfabh text default '',  -- the bundle that it is part of
     yhje numeric default 0,  -- its part of the bill's rebate
     xiangoushl quantity default 0,  -- pieces that count for what members get only so often
-    is_zengpin text default '否'  -- an offer has added it, and takes it away again
+    is_zengpin text default '否',  -- an offer has added it, and takes it away again
+    is_youhui text default '是'  -- it counts for a large bill, and bears the rebate
 );
 comment on table bill_line is 'Pattern: what every line of a retail bill says, open, waiting or sold';
 

@@ -15,6 +15,7 @@ private slots:
     void linesWithoutIds();
     void valuesThatAreRefusedNow();
     void rightsStay();
+    void openCounts();
     void howBillsArePosted();
 };
 
@@ -111,7 +112,8 @@ void InstallAgainTest::valuesThatAreRefusedNow()
     QCOMPARE(all(u"select trim_scale(shl) as it from ywmxk where (djbh, dj_sn) = ('JCL00000001', 1)"_s), u"10"_s);
     QCOMPARE(all(u"select lshj as it from spkfk where spid = 'SPH00000001'"_s), u"0"_s);
     QCOMPARE(all(u"select shpshl || IsNo_PanDian as it from Base_PanDian_New_mx where djbh = 'CPD'"_s), u"0否"_s);
-    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s), u"2"_s);
+    QCOMPARE(all(u"select count(*) as it from S_Logs where UserOperation ~ '实盘数量 -12 已取消|零售价 -5 已改为 0'"_s),
+        u"2"_s);
     QVERIFY_THROWS_EXCEPTION(Refused, database.run(u"update spkfk set lshj = -6 where spid = 'SPH00000001'"_s));
 }
 
@@ -131,6 +133,39 @@ void InstallAgainTest::rightsStay()
                  .first()
                  .text(u"it"),
         u"1"_s);
+}
+
+// Older programs didn't note looks at a shelf. One sheet waits, another one has looked again since and is posted, a
+// third is posted in part.
+void InstallAgainTest::openCounts()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        create table chosen as select p.spid, p.GuidPiCi, row_number() over (order by p.spid) as n
+                                from Store_pihao_pici p join hwsp h using (hw, spid) where hw = 'HWI00000001' and p.shl = h.hwshl and p.shl > 9 limit 3;
+        create function look(key text, goods integer[], pieces integer) returns text language plpgsql as $$
+        declare
+            sheet text;
+        begin
+            perform SBP_PanDian_New_GetRecords(key, 'jwh', 'HWI00000001', '否', 'ALL');
+            sheet := (select djbh_new from SBP_PanDian_New_SaveRecords(key, '', '', '', 'HWI00000001', '', '否', 'ALL', 'ALL', '全部', ''));
+            update Base_PanDian_New_mx m set shpshl = pieces, IsNo_PanDian = '是'
+            from chosen c where m.djbh = sheet and m.GuidPiCi = c.GuidPiCi and c.n = any (goods);
+            return sheet;
+        end $$;
+        create table sheets as select look('waits', '{1}', 8) as waits, look('posted', '{1}', 7) as posted, look('half', '{2, 3}', 6) as half;
+        select post_count(posted), post_differences(half, 1) from sheets;
+        drop table looks;)");
+    bringUpToDate(database);
+    database.run(u"select post_count(waits), post_count(half) from sheets"_s);
+    QCOMPARE(
+        database
+            .run(u"select string_agg(trim_scale(hwshl)::text, ' ' order by n) as it from chosen join hwsp using (spid) "
+                 "where hw = 'HWI00000001'"_s)
+            .first()
+            .text(u"it"),
+        u"7 6 6"_s);
 }
 
 // Its tills knew it themselves, each for its own; the shop goes on as it did.

@@ -79,20 +79,13 @@ update tmp_pos_mxls set xiangoushl = shl where lshh = :'bill';
 select pay(:'bill', '{}', '6WWW00001');
 select expect('limited goods', (select xsshl from hyxgspcs where cardid = 'CID00000001'), 2::numeric);
 
--- Rewards for large bills: the best one reached; special prices don't count where the shop says so.
-insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney, DiscountRate, cxjsrq) values
-    (1, '满50减5', 50, 5, 0, ''), (1, '满100减15', 100, 15, 0, ''), (1, '满100打9折', 100, 0, 90, ''), (1, '过期', 10, 50, 0, '2020-01-01');
-select open_bill() as bill \gset
-select scan(:'bill', '01090007', 2), scan(:'bill', '01020002');
-select expect('reward', lscx_yhje || Remark, '15.00满100减15：满 100.00 元，优惠 15.00 元') from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
-update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
-select expect('reward without special prices', lscx_yhje, 5.00) from SPRetail_Promotion_MeetMoney(:'bill', '', 1, 'WWW');
-select expect('no reward of this priority', lscx_yhje, 0::numeric) from SPRetail_Promotion_MeetMoney(:'bill', '', 2, 'WWW');
-
--- The whole bill at 85 percent; twice the same rate is the same bill.
-select expect('discount', SBP_ls_rq_ZhengDanZheKou(:'bill', '810', 'XSL', 'LSA', 'WWW', 'A', 85, 0, 'ok'), 95.63) from generate_series(1, 2);
-select expect('discounted', (select sum(sshje) from tmp_pos_mxls where lshh = :'bill'), 95.63);
-select expect('the rate for an amount', SBP_ls_rq_ZhengDanZheKou(:'bill', '810', 'XSL', 'LSA', 'WWW', 'A', 100, 90, 'sshje'), 80.0000);
+-- Rewards for large bills, as long as they run and the shop gives any.
+insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney, DiscountRate, cxjsrq, fdbs) values
+    (1, '满50减5', 50, 5, 0, '', 'WWW'), (2, '满100打9折', 100, null, 90, '2026-03-16', ''), (1, '过期', 10, 50, 0, '2020-01-01', ''), (1, '别店', 10, 50, 0, '', 'W02');
+select expect('no rewards', large_bills('2026-03-16', 'WWW'), '[]');
+update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用满一定金额优惠促销';
+select expect('rewards', (select string_agg(concat_ws(' ', r ->> 'name', r ->> 'off', r ->> 'rate'), ', ') from jsonb_array_elements(large_bills('2026-03-16', 'WWW')) r),
+              '满50减5 5 100, 满100打9折 0 90');
 
 -- A member day at 88 percent, but not for everything.
 select base_hyrcxfa(70); -- by a client that hasn't heard of the rate in force

@@ -192,11 +192,10 @@ select expect('goods', :cash - book('现金'), 16.80);
 
 -- Two bought, one given. A rebate comes off the goods that it was given for, and
 -- of a sale that comes back whole nothing stays in the books.
-update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '满一定金额优惠特价商品不参与促销';
 select open_bill() as bill \gset
 select scan(:'bill', '01020001', 2), scan(:'bill', '01020001'), scan(:'bill', '01050001');
 update tmp_pos_mxls set dj = 0, ysje = 0, youxj = 98 where lshh = :'bill' and plh = 2;
-update tmp_pos_mxls set is_tjsp = '是' where lshh = :'bill' and plh = 3;
+update tmp_pos_mxls set is_youhui = '否' where lshh = :'bill' and plh = 3;
 select price_till_line(:'bill'), pay(:'bill', rebate => 3.05);
 select xiaoph, djbh, book('现金') as cash from retmast where lshh = :'bill' \gset
 select give_back(:'xiaoph', 3) as refund \gset

@@ -3,8 +3,26 @@
 using namespace Qt::StringLiterals;
 using namespace parts;
 
-// Several articles together, each at its own price. The cashier chooses a bundle; BillLines knows which pieces belong
-// to whole ones.
+QList<double> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles)
+{
+    QMap<QString, QMap<QString, double>> lying, taken; // by scheme and article
+    for (const Item &item : items)
+        lying[item.bundle][item.article] += item.pieces;
+    QList<double> bundled;
+    for (const Item &item : items) {
+        const QMap<QString, BundlePart> parts = articles.value(item.article).bundles.value(item.bundle);
+        double whole = parts.isEmpty() ? 0 : std::numeric_limits<double>::infinity();
+        for (auto part = parts.cbegin(); part != parts.cend(); ++part)
+            whole = std::min(whole, std::floor(lying[item.bundle].value(part.key()) / part->pieces));
+        double &before = taken[item.bundle][item.article];
+        const double most = whole * parts.value(item.article).pieces - before;
+        bundled += std::clamp(most, 0.0, std::max(item.pieces, 0.0));
+        before += bundled.last();
+    }
+    return bundled;
+}
+
+// Several articles together, each at its own price. The cashier chooses a bundle.
 PromotionKind bundle()
 {
     return { .kind = Bundle,

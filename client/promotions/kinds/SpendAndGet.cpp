@@ -1,5 +1,6 @@
 #include "client/promotions/kinds/Parts.h"
 #include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 
 #include <cmath>
 
@@ -14,12 +15,13 @@ static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
         return;
     const double usual = tariff.steps.last().price;
     const auto earned = [&](double pieces) {
-        return std::max(std::min(std::floor((taken.spent + pieces * usual) / (offer.amount + usual)), pieces), 0.0);
+        return std::max(
+            std::min(std::floor(rounded((taken.spent + pieces * usual) / (offer.amount + usual), 6)), pieces), 0.0);
     };
-    double gifts = earned(taken.pieces);
+    double gifts = earned(taken.loose());
     if (taken.isOpen) {
-        const double others = taken.pieces - taken.last, given = earned(others);
-        tariff.wanted = std::floor((taken.spent + (others - given) * usual) / offer.amount) - given;
+        const double others = taken.loose() - taken.last, given = earned(others);
+        tariff.wanted = std::floor(rounded((taken.spent + (others - given) * usual) / offer.amount, 6)) - given;
         if (tariff.wanted > 0)
             gifts = given + tariff.wanted;
     }

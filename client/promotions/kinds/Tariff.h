@@ -2,6 +2,7 @@
 
 #include <QMap>
 #include <QStringList>
+#include <algorithm>
 #include <limits>
 #include <optional>
 
@@ -64,6 +65,17 @@ struct Article
     QList<Promotion> promotions = {}; // the lowest kind first, of each kind the newest
     std::optional<Limit> dayLimit = {}, daysLimit = {};
     QMap<QString, QMap<QString, BundlePart>> bundles = {}; // all parts, by scheme and article
+    std::optional<double> rebatedFrom = {}; // at this price or more it counts for a large bill; none: never
+};
+
+// Pieces of an article that lie together on the counter.
+struct Item
+{
+    QString article;
+    double pieces = 1;
+    std::optional<double> price = {}; // that the cashier has made; 0: a present
+    QString bundle = {}; // the scheme that brought them
+    bool isOpen = false; // nobody has said how many
 };
 
 struct Buyer
@@ -112,6 +124,16 @@ struct Tariff
     QStringList warnings = {};
     QString refusal = {}; // why it can't be taken so
 
+    // Up to one of the pieces: what they cost, and how many of them members get only so often.
+    double worth(double pieces) const
+    {
+        return count(pieces, [](const Step &step) { return step.price; });
+    }
+    double limited(double pieces) const
+    {
+        return count(pieces, [](const Step &step) { return step.isLimited ? 1.0 : 0.0; });
+    }
+
     void take(double price, int kind = ListPrice, const QString &text = {})
     {
         steps = { { std::numeric_limits<double>::infinity(), price, kind, text } };
@@ -122,4 +144,41 @@ struct Tariff
         steps.removeIf([pieces](const Step &step) { return step.until <= pieces; });
         steps.prepend({ pieces, price, kind, text, isLimited });
     }
+
+private:
+    template <class Weight> double count(double pieces, Weight weight) const
+    {
+        double sum = 0, begin = -std::numeric_limits<double>::infinity();
+        for (const Step &step : steps) {
+            sum += (std::clamp(pieces, begin, step.until) - std::clamp(0.0, begin, step.until)) * weight(step);
+            begin = step.until;
+        }
+        return sum;
+    }
 };
+
+// The rules that hold for an article besides its promotions. Each may change what the ones before have found.
+void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins);
+void takeDayLimit(Tariff &tariff, const Taken &taken);
+void takeDaysLimit(Tariff &tariff, const Taken &taken);
+
+// How many pieces of each item belong to whole bundles. Those that lack the others are sold alone.
+QList<double> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles);
+
+// A bill that reaches an amount costs less.
+struct LargeBill
+{
+    int priority = 0;
+    QString name = {};
+    double reached = 0;
+    double off = 0;
+    double rate = 100; // percent
+};
+struct Rebate
+{
+    int priority = 0;
+    double money = 0;
+    QString text = {};
+};
+// For what counts on a bill: the best of each priority.
+QList<Rebate> rebates(const QList<LargeBill> &offers, double counted);

@@ -108,7 +108,10 @@ void BillLines::remove()
         goods.changes += gone(m_rows.currentRow());
     price(goods);
     write(goods);
+    const std::optional<double> doctorRate = m_head.buyer().doctorRate;
     m_head.freePrescription();
+    if (m_head.buyer().doctorRate != doctorRate) // he has gone with his prescription
+        priceAnew();
 }
 
 void BillLines::removeAll()
@@ -232,12 +235,13 @@ void BillLines::checkPrice(OnCounter &goods)
     m_counter.show(u"单价", formatted(line.price));
 }
 
-// Of the first line that costs no more than the shop has paid.
+// Of the first line that costs no more than the shop has paid. A reward may, like any present.
 void BillLines::checkCost(const Rows &lines, int number)
 {
     for (const Rows::Row line : lines) {
         const double price = line.number(u"dj"), cost = line.number(u"chbdj");
-        if (price == 0 || price > cost || (number != 0 && line.integer(u"plh") != number))
+        if (price == 0 || price > cost || promotionKind(line.integer(u"youxj")).isReward
+            || (number != 0 && line.integer(u"plh") != number))
             continue;
         const QString text = u"零售价不能低于成本价%1,%2!\n%3"_s.arg(
             m_settings.showsCost ? u":%1元"_s.arg(formatted(cost)) : QString(),
@@ -291,15 +295,39 @@ void BillLines::discountAll(double percent)
 {
     if (percent == 100)
         return priceAnew(true);
+    if (percent < 0 || percent > 100)
+        throw Refused(u"折扣必须在 0 到 100 之间，例如打八五折填写 85"_s);
     checkRate(percent);
-    Values bill = m_head.inputs();
-    bill.set({ { u"koul"_s, percent }, { u"sshje"_s, 0 }, { u"flag"_s, u"ok"_s } });
-    Database &database = m_session.database();
-    database.transaction([&] {
-        database.callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill);
-        checkCost(database.run(u"select * from tmp_pos_mxls where lshh = :lshh order by plh"_s, bill));
-    });
-    open();
+    OnCounter goods = undiscounted();
+    price(goods, {}, percent);
+    try {
+        m_session.database().transaction([&] {
+            write(goods);
+            checkCost(m_written);
+        });
+    } catch (const Refused &) {
+        m_rows.refresh(); // as they were
+        throw;
+    }
+}
+
+double BillLines::discounted(double percent)
+{
+    OnCounter goods = undiscounted();
+    price(goods, {}, percent);
+    return goods.bill.worth();
+}
+
+double BillLines::rateFor(double amount)
+{
+    if (const double most = discounted(100); amount < 0 || amount > most)
+        throw Refused(u"实收金额必须在 0 到 %1 元之间，请重新填写"_s.arg(asMoney(most)));
+    double least = 0, rate = 100;
+    while (rate - least > 0.00005) {
+        const double middle = (least + rate) / 2;
+        (discounted(middle) < amount ? least : rate) = middle;
+    }
+    return rounded(rate, 4);
 }
 
 void BillLines::setCopies(double copies)
@@ -391,7 +419,7 @@ void BillLines::settlePrices()
     }
     m_session.database().runAside(
         { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
-            { { u"terms"_s, m_terms.kept() }, { u"lshh"_s, m_head.lshh() } } });
+            { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } } });
     if (const double now = totals().paid; now != before)
         throw Refused(
             u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));

@@ -37,7 +37,10 @@ public:
     bool chooseBatch();
     void takePrice(double price); // that the cashier has typed
     void discount(double price); // of the current line
-    void discountAll(double percent); // 100 takes all discounts back
+    // The whole bill at a percentage of the list prices; what costs less already stays. 100 takes all discounts back.
+    void discountAll(double percent);
+    double discounted(double percent); // what it would come to
+    double rateFor(double amount); // and at which rate it comes to so much
     // Doses of what is on the bill. When a line may not become so many, all stays as it was.
     void setCopies(double copies);
 
@@ -91,9 +94,10 @@ private:
         QSet<QString> articles() const;
     };
     OnCounter goods() const;
+    OnCounter undiscounted() const;
     void leaveOut(OnCounter &goods, qsizetype item, const QString &why);
     // When the goods that are `asked` for can't be taken so, it throws; others leave the bill.
-    void price(OnCounter &goods, const QSet<QString> &asked = {});
+    void price(OnCounter &goods, const QSet<QString> &asked = {}, double rate = 100);
     void checkPrice(OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ

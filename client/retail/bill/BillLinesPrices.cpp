@@ -25,7 +25,8 @@ constexpr int codeLength = 21; // of a trace code with its comma
 QJsonObject lineOf(const Priced &part)
 {
     return { { u"shl"_s, part.pieces }, { u"dj"_s, part.price }, { u"lshj"_s, part.listPrice },
-        { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text }, { u"xiangoushl"_s, part.limited } };
+        { u"youxj"_s, part.kind }, { u"cxtype"_s, part.text }, { u"xiangoushl"_s, part.limited },
+        { u"is_gaijia"_s, part.isMade ? u"是"_s : u"否"_s }, { u"is_youhui"_s, part.isRebated ? u"是"_s : u"否"_s } };
 }
 
 // What an offer gives away is listed at nothing; see is_given().
@@ -77,19 +78,31 @@ BillLines::OnCounter BillLines::goods() const
     return goods;
 }
 
+// Presents stay what they are.
+BillLines::OnCounter BillLines::undiscounted() const
+{
+    OnCounter goods = this->goods();
+    for (Item &item : goods.items)
+        if (item.price > 0)
+            item.price.reset();
+    return goods;
+}
+
 void BillLines::leaveOut(OnCounter &goods, qsizetype item, const QString &why)
 {
     goods.items[item].pieces = 0;
     m_counter.warn(m_rows.textAt(goods.rows[item], u"spmch") + u" 现在不能这样销售，已从单据中去掉\n"_s + why);
 }
 
-void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
+void BillLines::price(OnCounter &goods, const QSet<QString> &asked, double rate)
 {
     goods.changed += asked;
     if (m_terms.know(goods.articles(), m_head.buyer()))
         goods.changed += goods.articles();
+    Terms terms = m_terms.terms();
+    terms.rate = rate;
     for (;;) {
-        goods.bill = priceOf(goods.items, m_terms.terms());
+        goods.bill = priceOf(goods.items, terms);
         const QMap<QString, Tariff> &tariffs = goods.bill.tariffs;
         const auto refused
             = std::find_if(tariffs.begin(), tariffs.end(), [](const Tariff &each) { return !each.refusal.isEmpty(); });

@@ -6,8 +6,6 @@
 #include "client/shell/BillBackups.h"
 #include "client/shell/Session.h"
 
-#include <QThreadPool>
-
 using namespace Qt::StringLiterals;
 
 BillPosting::BillPosting(Session &session, PayableBill &bill)
@@ -68,11 +66,7 @@ bool BillPosting::isPosted()
 void BillPosting::backUp() const
 {
     const QString day = m_session.today(), number = m_bill.djbh();
-    const auto keep = [&](const QString &part, const Dataset &rows) {
-        QThreadPool::globalInstance()->start(
-            [=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
-    };
-    keep(u"mast"_s, m_bill.head);
-    keep(u"jels"_s, m_bill.tenders);
-    keep(u"mxls"_s, m_bill.lines);
+    backUpAside(day, number, u"mast"_s, m_bill.head);
+    backUpAside(day, number, u"jels"_s, m_bill.tenders);
+    backUpAside(day, number, u"mxls"_s, m_bill.lines);
 }

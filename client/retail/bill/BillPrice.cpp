@@ -12,51 +12,6 @@ namespace {
 
 // --- what one article costs: rules in their order; each may change what the ones before have found ---
 
-// A share of a price without the dust of its last binary digits.
-double share(double price, double percent) { return rounded(price * percent / 100, 5); }
-
-void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins)
-{
-    const Article &article = taken.article;
-    if (!taken.buyer.isMember())
-        return;
-    const auto take = [&](double price, const QString &text) {
-        const bool isLower = article.memberPrice > 0 && article.memberPrice < price && lowestWins;
-        tariff.take(isLower ? article.memberPrice : price, MemberPrice, text);
-    };
-    if (article.dayPrice > 0)
-        take(article.dayPrice, u"会员日折扣"_s);
-    if (taken.buyer.rate != 100 && article.joinsCardRate)
-        take(share(article.listPrice, taken.buyer.rate), u"会员折扣价"_s);
-}
-
-// So many pieces are cheap. The others cost what they always do, and what comes back was a cheap one.
-void takeLimit(Tariff &tariff, const Taken &taken, const Limit &limit, const QString &text)
-{
-    tariff.take(taken.usualPrice);
-    tariff.takeFirst(std::max(limit.quantity - limit.bought, 0.0), limit.price, MemberLimit, text, true);
-}
-
-// Pieces that the card has got at a low price before the last line.
-double boughtBefore(const Taken &taken, const Limit &limit)
-{
-    return limit.bought + std::clamp(taken.loose() - taken.last, 0.0, std::max(limit.quantity - limit.bought, 0.0));
-}
-
-void takeDayLimit(Tariff &tariff, const Taken &taken)
-{
-    const std::optional<Limit> &limit = taken.article.dayLimit;
-    if (!taken.buyer.isMember() || !limit || taken.loose() == 0)
-        return;
-    const QString so
-        = u"此商品已购过：%1个,限购:%2"_s.arg(formatted(boughtBefore(taken, *limit)), formatted(limit->quantity));
-    if (limit->bought + taken.loose() > limit->quantity)
-        tariff.warnings += so + u"，超出限购数量，将恢复原价!"_s;
-    else
-        tariff.hint = u"会员限购商品,"_s + so;
-    takeLimit(tariff, taken, *limit, u"会员限购价"_s);
-}
-
 // Of an article's promotions the lowest kind counts, and of that kind the newest. One whose time is over, or still to
 // come, hides none that runs.
 void takePromotion(Tariff &tariff, const Taken &taken)
@@ -76,33 +31,11 @@ void takePromotion(Tariff &tariff, const Taken &taken)
         kind.price(tariff, offer, taken);
 }
 
-void takeDaysLimit(Tariff &tariff, const Taken &taken)
-{
-    const std::optional<Limit> &limit = taken.article.daysLimit;
-    if (!limit || taken.loose() == 0)
-        return;
-    if (!taken.buyer.isMember()) {
-        tariff.warnings += u"会员限购商品，非会员不能享受限购价,按零售价购买!"_s;
-        return tariff.take(taken.article.listPrice);
-    }
-    const double before = boughtBefore(taken, *limit);
-    if (limit->bought >= limit->quantity && taken.loose() > 0) {
-        tariff.warnings += u"最近购买日期:%1,不符合限购天数:%2天,将恢复原价!"_s.arg(limit->lastBought).arg(limit->days);
-    } else {
-        tariff.hint = u"[新]此商品正在执行会员限购,限购天数:%1天,限购数量为:%2,已购买数量为:%3"_s.arg(limit->days)
-                          .arg(formatted(limit->quantity), formatted(before));
-        if (limit->bought + taken.loose() > limit->quantity)
-            tariff.warnings += u"限购数量为%1,超出将按%2购买!"_s.arg(
-                formatted(limit->quantity), before > limit->bought ? u"原价"_s : u"零售价"_s);
-    }
-    takeLimit(tariff, taken, *limit, u"[新]会员限购促销价"_s);
-}
-
 void takeDoctorPrice(Tariff &tariff, const Taken &taken)
 {
     const double rate = taken.buyer.doctorRate.value_or(100);
     if (taken.article.isHerb && rate > 0 && rate != 100)
-        tariff.take(share(taken.article.listPrice, rate), DoctorPrice, u"医师促销价"_s);
+        tariff.take(rounded(taken.article.listPrice * rate / 100, 5), DoctorPrice, u"医师促销价"_s);
 }
 
 void takeSpecialPrice(Tariff &tariff, const Taken &taken)
@@ -145,6 +78,7 @@ public:
                 takeArticle(each.key(), each.value());
         for (const QList<Priced> &lines : std::as_const(m_lines))
             m_bill.lines += lines;
+        takeRebates();
     }
 
     BillPrice bill() const { return m_bill; }
@@ -152,36 +86,21 @@ public:
 private:
     Article articleOf(qsizetype item) const { return m_terms.articles.value(m_items[item].article); }
 
-    void add(qsizetype item, double pieces, double price, int kind, const QString &text, double limited = 0)
-    {
-        pieces = rounded(pieces); // 0.3 less 0.1 is 0.2
-        if (pieces == 0)
-            return;
-        const Article article = articleOf(item);
-        // What the doctor says is what these herbs are listed at, so that the line shows no discount.
-        m_lines[item] += { item, pieces, price, kind == DoctorPrice ? price : article.listPrice, kind, text, limited };
-        if (!article.isSpecial && kind != SpendAndGet)
-            m_spent += m_lines[item].last().worth();
-    }
-
-    // Their price is for all of their articles together. Pieces that lack the others are taken alone.
     void takeBundles()
     {
-        QMap<QString, QMap<QString, double>> pieces; // by scheme and article
-        for (const Item &item : std::as_const(m_items))
-            pieces[item.bundle][item.article] += item.pieces;
+        const QList<double> bundled = bundledPieces(m_items, m_terms.articles);
+        QMap<QString, QMap<QString, double>> before;
         for (qsizetype i = 0; i < m_items.size(); ++i) {
             Item &item = m_items[i];
-            const QMap<QString, BundlePart> parts = articleOf(i).bundles.value(item.bundle);
-            double whole = parts.isEmpty() ? 0 : std::numeric_limits<double>::infinity();
-            for (auto part = parts.cbegin(); part != parts.cend(); ++part)
-                whole = std::min(whole, std::floor(pieces[item.bundle].value(part.key()) / part->pieces));
-            double &taken = m_bundled[item.bundle][item.article];
-            const BundlePart part = parts.value(item.article);
-            const double bundled = std::clamp(whole * part.pieces - taken, 0.0, std::max(item.pieces, 0.0));
-            taken += bundled;
-            item.pieces = rounded(item.pieces - bundled);
-            add(i, bundled, item.price.value_or(part.price), Bundle, u"捆绑促销价"_s);
+            if (bundled[i] == 0)
+                continue;
+            Tariff tariff;
+            tariff.take(
+                item.price.value_or(articleOf(i).bundles[item.bundle][item.article].price), Bundle, u"捆绑促销价"_s);
+            double &from = before[item.bundle][item.article];
+            add(i, tariff, from, from + bundled[i]);
+            from += bundled[i];
+            item.pieces = rounded(item.pieces - bundled[i]);
         }
     }
 
@@ -196,9 +115,11 @@ private:
         qsizetype last = -1;
         for (const qsizetype i : places) {
             const Item &item = m_items[i];
-            if (item.price)
-                add(i, item.pieces, *item.price, *item.price > 0 ? ListPrice : Gift,
-                    *item.price > 0 ? QString() : u"赠品0元"_s);
+            if (item.price) {
+                Tariff made;
+                made.take(*item.price, *item.price > 0 ? ListPrice : Gift, *item.price > 0 ? QString() : u"赠品0元"_s);
+                add(i, made, 0, item.pieces);
+            }
             if (item.pieces == 0 || item.price == 0)
                 continue;
             taken.pieces = rounded(taken.pieces + item.pieces);
@@ -215,10 +136,12 @@ private:
             Item &item = m_items[i];
             if (item.isOpen && tariff.wanted > 0)
                 item.pieces = tariff.wanted;
-            if (!item.price)
-                from = cut(i, tariff, from);
-            else if (const Tariff::Step &step = tariff.steps.first();
-                     !m_lines[i].isEmpty() && item.price > 0 && promotionKind(step.kind).mayBeChanged) {
+            if (!item.price) {
+                const double until = rounded(from + item.pieces);
+                add(i, tariff, from, until);
+                from = until;
+            } else if (const Tariff::Step &step = tariff.steps.first();
+                       !m_lines[i].isEmpty() && item.price > 0 && promotionKind(step.kind).mayBeChanged) {
                 m_lines[i].last().kind = step.kind;
                 m_lines[i].last().text = step.text;
             }
@@ -229,30 +152,61 @@ private:
     }
 
     // The pieces of an item lie behind those of the same article before; what comes back goes the same way back. Those
-    // that one rule has priced make a line, at what a piece costs on average.
-    double cut(qsizetype item, const Tariff &tariff, double from)
+    // that one rule has priced make a line, at what a piece costs on average. Cents are rounded by the place of a
+    // piece, so that they don't depend on how many lines there are.
+    void add(qsizetype item, Tariff tariff, double from, double until)
     {
-        const double until = from + m_items[item].pieces;
-        double pieces = 0, worth = 0, limited = 0, begin = -std::numeric_limits<double>::infinity();
-        for (qsizetype i = 0; i < tariff.steps.size(); ++i) {
-            const Tariff::Step &step = tariff.steps[i];
-            const double part = std::clamp(until, begin, step.until) - std::clamp(from, begin, step.until);
-            begin = step.until;
-            pieces += part;
-            worth += part * step.price;
-            limited += step.isLimited ? part : 0;
-            if (i + 1 < tariff.steps.size() && tariff.steps[i + 1].kind == step.kind)
+        const Article article = articleOf(item);
+        const bool isMade = m_items[item].price.has_value();
+        double begin = -std::numeric_limits<double>::infinity();
+        for (qsizetype i = 0, next = 0; i < tariff.steps.size(); i = next) {
+            const Tariff::Step rule = tariff.steps[i];
+            // What the doctor says is what these herbs are listed at, so that the line shows no discount.
+            const double listPrice = rule.kind == DoctorPrice ? rule.price : article.listPrice;
+            bool isLowered = false;
+            for (; next < tariff.steps.size() && tariff.steps[next].kind == rule.kind; ++next)
+                if (double &price = tariff.steps[next].price, reduced = rounded(listPrice * m_terms.rate / 100, 5);
+                    m_terms.rate < 100 && !isMade && reduced < price) {
+                    price = reduced;
+                    isLowered = true;
+                }
+            const double end = tariff.steps[next - 1].until, first = std::clamp(from, begin, end),
+                         last = std::clamp(until, begin, end), pieces = rounded(last - first); // 0.3 less 0.1 is 0.2
+            begin = end;
+            if (pieces == 0)
                 continue;
-            add(item, pieces, pieces == 0 ? 0 : rounded(worth / pieces, 5), step.kind, step.text, rounded(limited));
-            pieces = worth = limited = 0;
+            const double worth = rounded(rounded(tariff.worth(last)) - rounded(tariff.worth(first)));
+            double price = rounded((tariff.worth(last) - tariff.worth(first)) / pieces, 5);
+            if (rounded(price * pieces) != worth)
+                price = rounded(worth / pieces, 5);
+            m_lines[item] += { item, pieces, price, listPrice, rule.kind, rule.text, isMade || isLowered,
+                rounded(tariff.limited(last) - tariff.limited(first)) };
+            if (!article.isSpecial && !promotionKind(rule.kind).isReward)
+                m_spent = rounded(m_spent + worth);
         }
-        return until;
+    }
+
+    // All pieces of an article count for a large bill, or none.
+    void takeRebates()
+    {
+        QMap<QString, double> pieces, worth;
+        for (const Priced &line : std::as_const(m_bill.lines)) {
+            pieces[m_items[line.item].article] += line.price > 0 ? line.pieces : 0;
+            worth[m_items[line.item].article] += line.worth();
+        }
+        double counted = 0;
+        for (Priced &line : m_bill.lines) {
+            const std::optional<double> from = articleOf(line.item).rebatedFrom;
+            const QString &article = m_items[line.item].article;
+            line.isRebated = from && worth[article] >= *from * pieces[article];
+            counted += line.isRebated ? line.worth() : 0;
+        }
+        m_bill.rebates = rebates(m_terms.largeBills, rounded(counted));
     }
 
     QList<Item> m_items; // without what belongs to bundles
     const Terms &m_terms;
     QList<QList<Priced>> m_lines; // of each item
-    QMap<QString, QMap<QString, double>> m_bundled;
     double m_spent = 0;
     BillPrice m_bill;
 };
@@ -260,6 +214,14 @@ private:
 } // namespace
 
 double Priced::worth() const { return rounded(price * pieces); }
+
+double BillPrice::worth() const
+{
+    double worth = 0;
+    for (const Priced &line : lines)
+        worth += line.worth();
+    return rounded(worth);
+}
 
 BillPrice priceOf(QList<Item> items, const Terms &terms) { return Pricing(items, terms).bill(); }
 

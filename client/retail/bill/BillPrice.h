@@ -2,16 +2,6 @@
 
 #include "client/promotions/kinds/Tariff.h"
 
-// Pieces of an article that lie together on the counter.
-struct Item
-{
-    QString article;
-    double pieces = 1;
-    std::optional<double> price = {}; // that the cashier has made; 0: a present
-    QString bundle = {}; // the scheme that brought them
-    bool isOpen = false; // nobody has said how many
-};
-
 // All that prices hang on besides the goods.
 struct Terms
 {
@@ -20,6 +10,9 @@ struct Terms
     bool lowestMemberPriceWins = false;
     bool givesPartsOfGifts = true;
     QMap<QString, Article> articles = {};
+    QList<LargeBill> largeBills = {};
+    double rate
+        = 100; // that the cashier gives on the whole bill: a percentage of the list price, for all that costs more
 };
 
 // Pieces of an item at one price.
@@ -31,7 +24,9 @@ struct Priced
     double listPrice = 0;
     int kind = ListPrice;
     QString text = {};
+    bool isMade = false; // by the cashier
     double limited = 0; // of the pieces: members get them only so often at this price
+    bool isRebated = true; // it counts for a large bill
 
     double worth() const;
 };
@@ -41,6 +36,9 @@ struct BillPrice
     QList<Priced> lines; // in the order of the items; one whose pieces cost otherwise by different rules has several
     QList<Priced> gifts; // that the offers add; their item is the last that was bought
     QMap<QString, Tariff> tariffs; // by article
+    QList<Rebate> rebates; // that it has earned as a large bill: of several the last one counts
+
+    double worth() const; // of the lines
 };
 
 // What a bill costs. The same goods cost the same, in whatever order they came and in how many lines.

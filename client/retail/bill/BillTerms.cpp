@@ -29,6 +29,8 @@ Article articleOf(const QJsonValue &said)
         for (const QVariantMap parts = bundle->toMap(); const QString &part : parts.keys())
             article.bundles[bundle.key()][part]
                 = { parts[part].toMap()[u"pieces"_s].toDouble(), parts[part].toMap()[u"price"_s].toDouble() };
+    if (said.toObject().contains(u"rebatedFrom"))
+        article.rebatedFrom = number(said, u"rebatedFrom"_s);
     return article;
 }
 
@@ -70,28 +72,37 @@ bool BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
         for (const PromotionKind &kind : promotionKinds())
             if (kind.isTogether)
                 together += QString::number(kind.kind);
-        const Rows said
-            = m_session.database().run(u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
-                                       u"as jsonb))), :card, :level, "
-                                       ":day, :fdbs, cast(:together as integer[])) as text) as said"_s,
-                { { u"articles"_s, QString::fromUtf8(QJsonDocument(unknown).toJson(QJsonDocument::Compact)) },
-                    { u"card"_s, buyer.cardId },
-                    { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
-                    { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
-                    { u"together"_s, u'{' + together.join(u',') + u'}' } });
+        const Rows said = m_session.database().run(
+            u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
+            u"as jsonb))), :card, :level, "
+            ":day, :fdbs, cast(:together as integer[])) as text) as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s,
+            { { u"articles"_s, QString::fromUtf8(QJsonDocument(unknown).toJson(QJsonDocument::Compact)) },
+                { u"card"_s, buyer.cardId },
+                { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
+                { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
+                { u"together"_s, u'{' + together.join(u',') + u'}' } });
         const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
         for (auto article = news.begin(); article != news.end(); ++article)
             known[article.key()] = *article;
         m_said[u"articles"] = known;
+        m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
     }
     m_terms = read(m_said);
     return hasChanged;
 }
 
-QString BillTerms::kept() const
+QString BillTerms::kept(const BillPrice &bill) const
 {
-    const QByteArray all = QJsonDocument(m_said).toJson(QJsonDocument::Compact);
-    return all.contains("\"promotions\"") || all.contains("\"bundles\"") ? QString::fromUtf8(all) : QString();
+    QJsonObject kept = m_said;
+    QJsonArray rebates;
+    for (const Rebate &each : bill.rebates)
+        rebates += QJsonObject{ { u"youxj"_s, each.priority }, { u"money"_s, each.money }, { u"remark"_s, each.text } };
+    kept[u"rebates"] = rebates;
+    const auto isOffered = [](const Priced &line) {
+        return promotionKind(line.kind).kind != ListPrice || line.limited != 0 || line.isMade;
+    };
+    const bool isPlain = rebates.isEmpty() && bill.gifts.isEmpty() && std::ranges::none_of(bill.lines, isOffered);
+    return isPlain ? QString() : QString::fromUtf8(QJsonDocument(kept).toJson(QJsonDocument::Compact));
 }
 
 Terms BillTerms::read(const QJsonObject &said)
@@ -107,5 +118,8 @@ Terms BillTerms::read(const QJsonObject &said)
     const QJsonObject articles = said[u"articles"].toObject();
     for (auto article = articles.begin(); article != articles.end(); ++article)
         terms.articles[article.key()] = articleOf(*article);
+    for (const QJsonValue &each : said[u"largeBills"].toArray())
+        terms.largeBills += { each[u"priority"].toInt(), each[u"name"].toString(), each[u"reached"].toDouble(),
+            each[u"off"].toDouble(), each[u"rate"].toDouble() };
     return terms;
 }

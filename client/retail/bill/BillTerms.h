@@ -20,7 +20,8 @@ public:
     bool know(const QSet<QString> &articles, const Buyer &buyer);
     const Terms &terms() const { return m_terms; }
 
-    QString kept() const; // with a sale, for its refunds; nothing when nothing was on offer
+    // With a sale, for its refunds, and what it has earned as a large bill. Nothing when all cost what it always does.
+    QString kept(const BillPrice &bill) const;
     static Terms read(const QJsonObject &kept);
 
 private:

@@ -1,6 +1,5 @@
 #include "client/retail/refunds/RefundLines.h"
 
-#include "client/retail/refunds/SaleToRefund.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Commands.h"
@@ -34,10 +33,7 @@ public:
         m_grid->setTickKey(u"RowGuid"_s);
         m_grid->setDataset(&m_rows);
         applyLayout(*m_grid, session, layout);
-        m_grid->onTicked = [this] {
-            tickGifts();
-            showCount();
-        };
+        m_grid->onTicked = [this] { showCount(); };
         m_commands.add({ .caption = u"全选(&A)"_s, .work = [this] { m_grid->tickAll(); } });
         m_commands.add({ .caption = u"全不选(&U)"_s, .work = [this] { m_grid->untickAll(); } });
         m_commands.add(
@@ -56,28 +52,6 @@ public:
     }
 
 private:
-    // They come back with the goods that have earned them. One that is unticked again is asked for when it must.
-    void tickGifts()
-    {
-        QSet<QString> ticks = m_grid->ticks();
-        const bool isMore = ticks.size() > std::exchange(m_ticked, ticks.size());
-        if (!isMore)
-            return;
-        QMap<QString, SaleToRefund::Pieces> back; // by sale
-        for (int row = 0; row < m_rows.count(); ++row)
-            if (ticks.contains(m_rows.textAt(row, u"RowGuid")))
-                back[m_rows.textAt(row, u"xiaoph")][m_rows.valueAt(row, u"plh").toInt()]
-                    += m_rows.valueAt(row, u"shl").toDouble();
-        for (auto sale = back.cbegin(); sale != back.cend(); ++sale) {
-            const SaleToRefund::Pieces gifts = SaleToRefund(m_session, sale.key()).unearned(*sale);
-            for (int row = 0; row < m_rows.count(); ++row)
-                if (m_rows.textAt(row, u"xiaoph") == sale.key() && gifts.contains(m_rows.valueAt(row, u"plh").toInt()))
-                    ticks.insert(m_rows.textAt(row, u"RowGuid"));
-        }
-        if (ticks.size() > m_ticked)
-            m_grid->setTicks(ticks);
-    }
-
     QString ticked() const
     {
         QJsonArray lines;
@@ -111,7 +85,6 @@ private:
     Grid *m_grid;
     Commands m_commands;
     QLabel *m_count;
-    qsizetype m_ticked = 0;
 };
 
 } // namespace

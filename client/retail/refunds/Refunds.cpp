@@ -302,8 +302,8 @@ void TFrmLs_pos_refund::refund()
     const OpenRefund made(m_session, known());
     if (made.heldBack > 0) // one of two at an offer goes back: the other one costs what it does alone
         tell(this,
-            u"留下的商品数量不够，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s.arg(
-                asMoney(made.heldBack)),
+            u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s
+                .arg(asMoney(made.heldBack)),
             Sign::Info);
     PayableBill bill(m_session.database(), made.lshh);
     bill.function = u"Ls_Pos"_s;

@@ -1,6 +1,5 @@
 #include "client/retail/refunds/SaleToRefund.h"
 
-#include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/BillTerms.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
@@ -11,99 +10,116 @@
 
 using namespace Qt::StringLiterals;
 
-SaleToRefund::SaleToRefund(const Session &session, const QString &slip)
+SaleToRefund::SaleToRefund(const QList<Line> &lines, const Terms &terms, double rebate)
+    : m_lines(lines)
+    , m_terms(terms)
+    , m_rebate(rebate)
 {
-    const Rows lines = session.database().run(uR"(
-        select l.*, goods_label(l.spid) as name, coalesce(f.shl, l.shl) as rest, m.cuxiao
-        from sold_bills m join sold_lines l on l.lshh = m.lshh left join refundable(m.xiaoph) f on f.plh = l.plh
-        where m.xiaoph = :slip and m.djlx <> '814' order by l.plh)"_s,
-        { { u"slip"_s, slip } });
-    if (const QString kept = lines.first().text(u"cuxiao"); !kept.isEmpty())
-        m_terms = BillTerms::read(QJsonDocument::fromJson(kept.toUtf8()).object());
-    for (const Rows::Row row : lines) {
-        Line line{ .number = row.integer(u"plh"),
-            .name = row.text(u"name"),
-            .paid = row.number(u"sshje") / row.number(u"shl"),
-            .kind = row.integer(u"youxj"),
-            .isGift = row.isYes(u"is_zengpin"),
-            .item = { .article = row.text(u"spid"), .pieces = row.number(u"rest"), .bundle = row.text(u"cxfabh") } };
-        if (row.isYes(u"is_gaijia") || line.kind == MemberLimit || line.kind == Gift)
-            line.item.price = line.paid; // whatever else comes back
-        m_lines += line;
-    }
-    if (m_terms)
-        for (Article &article : m_terms->articles)
-            for (std::optional<Limit> *const limit : { &article.dayLimit, &article.daysLimit })
-                if (*limit)
-                    (*limit)->bought = (*limit)->quantity; // what was cheap has its price
+    QList<Item> sold;
+    for (const Line &line : lines)
+        if (!line.isGift)
+            sold += line.item;
+    const BillPrice bill = priceOf(sold, terms);
+    m_worth = bill.worth();
+    m_isEarned = bill.rebates.isEmpty()
+        ? rebate == 0
+        : std::ranges::any_of(bill.rebates, [&](const Rebate &each) { return each.money == rebate; });
 }
 
-BillPrice SaleToRefund::price(const Pieces &back) const
+// Nobody can tell equal pieces apart. Those at a price that the cashier has made go first, the cheapest before the
+// others, and those of a bundle last. Of the gifts as many stay as the rest earns.
+QList<Item> SaleToRefund::staying(const Pieces &back) const
 {
-    QList<Item> items;
+    QList<Item> rest;
+    QMap<QString, double> gone, gifts; // by article
     for (const Line &line : m_lines) {
-        items += line.item;
-        items.last().pieces = line.isGift ? 0 : line.item.pieces - back.value(line.number); // gifts come by themselves
+        gone[line.item.article] += line.back + back.value(line.number);
+        if (line.isGift)
+            gifts[line.item.article] += line.item.pieces;
+        else
+            rest += line.item;
     }
-    return priceOf(items, *m_terms);
-}
-
-double SaleToRefund::worth(const Pieces &back) const
-{
-    double money = 0;
-    for (const Priced &part : price(back).lines)
-        money += part.worth();
-    return rounded(money);
-}
-
-SaleToRefund::Pieces SaleToRefund::unearned(const Pieces &back) const
-{
-    Pieces unearned;
-    if (!m_terms)
-        return unearned;
-    const BillPrice bill = price(back);
-    QMap<QString, double> gifts;
-    for (const Priced &gift : bill.gifts)
-        gifts[m_lines[gift.item].item.article] = gift.pieces;
-    for (const Line &line : m_lines)
-        if (const double kept = line.item.pieces - back.value(line.number); line.isGift && kept > 0) {
-            double &earned = gifts[line.item.article];
-            if (kept > earned)
-                unearned[line.number] = rounded(kept - earned);
-            earned = std::max(earned - kept, 0.0);
+    std::ranges::stable_sort(rest, {}, [](const Item &item) {
+        return std::tuple(!item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0));
+    });
+    const auto without = [&](const QString &article, double pieces) {
+        QList<Item> left = rest;
+        for (Item &item : left)
+            if (item.article == article) {
+                const double part = std::min(pieces, std::max(item.pieces, 0.0));
+                item.pieces = rounded(item.pieces - part);
+                pieces = rounded(pieces - part);
+            }
+        return left;
+    };
+    QStringList articles = gone.keys(); // gifts hang on which bundles are whole
+    std::ranges::stable_partition(articles, [&](const QString &article) { return !gifts.contains(article); });
+    for (const QString &article : std::as_const(articles)) {
+        const double all = gone.value(article), given = gifts.value(article),
+                     least = std::max(rounded(all - given), 0.0);
+        double paid = all; // of the pieces that are gone
+        QList<Item> left = without(article, paid);
+        while (paid > least && priceOf(left, m_terms).tariffs[article].gifts < rounded(given - all + paid)) {
+            paid = std::max(rounded(paid - 1), least);
+            left = without(article, paid);
         }
-    for (const Priced &part : bill.lines) {
-        const Line &line = m_lines[part.item];
-        const bool cameAlong = line.kind == SpendAndGet || (line.kind == Bundle && line.paid == 0);
-        if (cameAlong && part.kind != line.kind)
-            unearned[line.number] += part.pieces;
+        rest = left;
     }
-    return unearned;
+    return rest;
 }
+
+SaleToRefund::Rest SaleToRefund::without(const Pieces &back) const
+{
+    const QList<Item> items = staying(back);
+    const BillPrice bill = priceOf(items, m_terms);
+    const double worth = bill.worth(), share = m_worth == 0 ? 0 : m_rebate * worth / m_worth,
+                 earned = bill.rebates.isEmpty() ? 0 : bill.rebates.last().money;
+    Rest rest{ .price = rounded(worth - (m_isEarned ? earned : share)) };
+    for (const Priced &line : bill.lines)
+        rest.limited[items[line.item].article] += line.limited;
+    return rest;
+}
+
+// --- one that was sold ---
 
 OpenRefund::OpenRefund(Session &session, const Values &known)
 {
-    const SaleToRefund sale(session, known.value(u"xiaoph_old").toString());
-    SaleToRefund::Pieces back;
-    for (const Rows lines = session.database().run(
-             u"select plh, sum(shl) as shl from temp_posRefundmxls where clientid = :clientid group by plh"_s, known);
-         const Rows::Row line : lines)
-        back[line.integer(u"plh")] = line.number(u"shl");
-    const SaleToRefund::Pieces more = sale.unearned(back);
-    double left = 0, paid = 0;
-    for (const SaleToRefund::Line &line : sale.m_lines) {
-        if (more.contains(line.number))
-            throw Refused(u"%1是赠品或换购商品，留下的商品不够条件，请把它也退回 %2 个"_s.arg(
-                line.name, formatted(more.value(line.number))));
-        left += std::max(line.item.pieces, 0.0);
-        paid += line.paid * back.value(line.number);
-    }
+    Database &database = session.database();
+    const Rows sold = database.run(uR"(
+        select l.*, l.shl - coalesce(f.shl, l.shl) as back, coalesce(t.shl, 0) as shl_now, m.cuxiao, m.yhje as rebate,
+               (select sum(b.sshje) from sale_and_refunds(m.xiaoph) b) as paid
+        from sold_bills m join sold_lines l on l.lshh = m.lshh left join refundable(m.xiaoph) f on f.plh = l.plh
+        left join (select plh, sum(shl) as shl from temp_posRefundmxls where clientid = :clientid group by plh) t on t.plh = l.plh
+        where m.xiaoph = :xiaoph_old and m.djlx <> '814' order by l.plh)"_s,
+        known);
     Values refund = known;
-    if (sale.m_terms) {
-        const double stays = sale.worth(back), less = rounded(sale.worth({}) - stays);
-        const QJsonObject rest{ { u"left"_s, rounded(left) }, { u"stays"_s, stays }, { u"less"_s, less } };
-        refund.set(u"rest"_s, QString::fromUtf8(QJsonDocument(rest).toJson(QJsonDocument::Compact)));
+    if (!sold.isEmpty() && !sold.first().text(u"cuxiao").isEmpty()) {
+        QList<SaleToRefund::Line> lines;
+        SaleToRefund::Pieces back;
+        double left = 0, paid = 0;
+        for (const Rows::Row row : sold) {
+            Item item{ .article = row.text(u"spid"), .pieces = row.number(u"shl"), .bundle = row.text(u"cxfabh") };
+            if (row.isYes(u"is_gaijia") || row.integer(u"youxj") == Gift)
+                item.price = row.number(u"dj");
+            lines += { row.integer(u"plh"), item, row.number(u"back"), row.isYes(u"is_zengpin") };
+            back[lines.last().number] = row.number(u"shl_now");
+            left += std::max(item.pieces, 0.0) - row.number(u"back");
+            paid += (row.number(u"sshje") - row.number(u"yhje")) / item.pieces * row.number(u"shl_now");
+        }
+        const Terms terms = BillTerms::read(QJsonDocument::fromJson(sold.first().text(u"cuxiao").toUtf8()).object());
+        const SaleToRefund sale(lines, terms, sold.first().number(u"rebate"));
+        const SaleToRefund::Rest before = sale.without({}), rest = sale.without(back);
+        if (const double all = sold.first().number(u"paid"); rounded(rest.price, 1) > all)
+            throw Refused(u"留下的商品单独购买要 %1 元，顾客只付了 %2 元。请把赠品、换购或一起促销的商品也退回"_s.arg(
+                asMoney(rest.price), asMoney(all)));
+        const double less = rounded(before.price - rest.price);
+        QJsonObject limited;
+        for (auto article = before.limited.cbegin(); article != before.limited.cend(); ++article)
+            limited[article.key()] = rounded(rest.limited.value(article.key()) - *article);
+        const QJsonObject said{ { u"left"_s, rounded(left) }, { u"stays"_s, rest.price }, { u"less"_s, less },
+            { u"limited"_s, limited } };
+        refund.set(u"rest"_s, QString::fromUtf8(QJsonDocument(said).toJson(QJsonDocument::Compact)));
         heldBack = rounded(paid - less);
     }
-    lshh = session.database().callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");
+    lshh = database.callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");
 }

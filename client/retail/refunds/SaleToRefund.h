@@ -5,37 +5,40 @@
 class Session;
 class Values;
 
-// A sale of which something comes back. It pays back what was paid less the price of what stays, by the offers that
-// have priced the sale. One that has kept none gives back what was paid for the pieces.
+// A sale of which something comes back. What stays costs what it would have cost alone, by the offers that have priced
+// the sale, whichever of several equal pieces comes back.
 class SaleToRefund
 {
 public:
-    using Pieces = QMap<int, double>; // by line of the sale
-
-    SaleToRefund(const Session &session, const QString &slip);
-
-    // What must come back, too: gifts, and what was only sold together with something else.
-    Pieces unearned(const Pieces &back) const;
-
-private:
-    friend struct OpenRefund;
     struct Line
     {
         int number = 0;
-        QString name = {};
-        double paid = 0; // for one piece
-        int kind = 0;
+        Item item = {}; // as it was sold
+        double back = 0; // pieces that earlier refunds have taken
         bool isGift = false; // added by an offer
-        Item item = {}; // what earlier refunds have left
     };
-    BillPrice price(const Pieces &back) const; // of the rest
-    double worth(const Pieces &back) const;
+    using Pieces = QMap<int, double>; // by line
+
+    SaleToRefund(const QList<Line> &lines, const Terms &terms, double rebate);
+
+    struct Rest
+    {
+        double price = 0; // without its part of the rebate
+        QMap<QString, double> limited = {}; // pieces by article that count for what members get only so often
+    };
+    Rest without(const Pieces &back) const;
+
+private:
+    QList<Item> staying(const Pieces &back) const;
 
     QList<Line> m_lines;
-    std::optional<Terms> m_terms;
+    Terms m_terms;
+    double m_rebate;
+    double m_worth; // of all that was sold
+    bool m_isEarned; // the rebate was the one for a large bill
 };
 
-// The bill that pays back the goods on this workstation's list. Throws when something else must come back with them.
+// The bill that pays back the goods on this workstation's list. Throws when what stays would cost more than was paid.
 struct OpenRefund
 {
     OpenRefund(Session &session, const Values &known);

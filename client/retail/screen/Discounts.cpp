@@ -123,15 +123,9 @@ void discountBill(BillScreen &screen)
         if (!changed)
             return;
         const bool isRate = field.name() == u"koul";
-        Values bill = screen.head().inputs();
-        bill.set({ { u"koul"_s, isRate ? field.text().toDouble() : 100 },
-            { u"sshje"_s, isRate ? 0 : field.text().toDouble() }, { u"flag"_s, field.name() } });
-        const double answer = screen.session()
-                                  .database()
-                                  .callDeclared(u"SBP_ls_rq_ZhengDanZheKou"_s, bill)
-                                  .first()
-                                  .number(u"decresult");
-        fields.setText(isRate ? u"sshje" : u"koul", isRate ? amount(answer) : formatted(answer));
+        const double typed = field.text().toDouble();
+        fields.setText(isRate ? u"sshje" : u"koul",
+            isRate ? amount(screen.lines().discounted(typed)) : formatted(screen.lines().rateFor(typed)));
     };
     const bool isGiven = dialog.ask([&] {
         if (fields.text(u"koul").isEmpty()) {

@@ -9,7 +9,7 @@ declare
     content jsonb := jsonb_build_object();
     tab text;
 begin
-    if rule.partner is distinct from 'store' or not exists (select from pg_publication) then
+    if rule.partner is distinct from 'store' or not exists (select from Chain_Lines) then
         return;
     end if;
     for shop in

@@ -9,10 +9,10 @@ begin
     delete from temp_PanDian_New_Records r where r.GuidLock = SBP_PanDian_New_GetRecords.GuidLock;
     insert into temp_PanDian_New_Records (GuidLock, dj_sn, xlh, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw, jwhID,
                                           GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
-    select SBP_PanDian_New_GetRecords.GuidLock, n.line, n.line, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, SBP_PanDian_New_GetRecords.hw, coalesce(SBP_PanDian_New_GetRecords.jwhID, ''),
-           n.GuidPiCi, n.pihao, n.sxrq, n.baozhiqi, n.zhmshl, n.zhmje, n.chbdj, g.lshj, g.hshsj
-    from (select s.*, row_number() over (order by k.spmch, s.pihao) as line
-          from stock_to_count(hw) s join spkfk k on k.spid = s.spid
-          where (all_kucun = '是' or s.zhmshl <> 0) and s.spid in (select spid from goods_of_class(InfoSelectWay, jwhID))) n
-    join spkfk g on g.spid = n.spid;
+    select SBP_PanDian_New_GetRecords.GuidLock, row_number() over place, row_number() over place, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd,
+           SBP_PanDian_New_GetRecords.hw, coalesce(SBP_PanDian_New_GetRecords.jwhID, ''),
+           s.GuidPiCi, s.pihao, s.sxrq, s.baozhiqi, s.zhmshl, s.zhmje, s.chbdj, g.lshj, g.hshsj
+    from stock_to_count(hw, all_kucun = '是') s join spkfk g using (spid)
+    where (all_kucun = '是' or s.zhmshl <> 0) and s.spid in (select c.spid from goods_of_class(InfoSelectWay, jwhID) c)
+    window place as (order by g.spmch, s.pihao);
 end $$;

@@ -6,11 +6,11 @@ language sql stable as $$
     select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.paid) else p.paid end
     from (select sum(b.sshje) as paid from sale_and_refunds(refund_due.xiaoph) b) p
     cross join (
-        select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)), -sum(l.sshje)) + sum(l.yhje) as money
+        select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)), sum(l.yhje - l.sshje)) as money
         from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh where m.lshh = refund_due.lshh) g
     cross join lateral (
         select sum(r.shl) filter (where l.shl > 0) as pieces,
-               round(coalesce(cast(g.stays as numeric), sum(l.sshje * r.shl / l.shl)) - sum(l.yhje * r.shl / l.shl), 2) as worth
+               round(coalesce(cast(g.stays as numeric), sum((l.sshje - l.yhje) * r.shl / l.shl)), 2) as worth
         from sold_bills m
         join sold_lines l on l.lshh = m.lshh
         left join refundable(refund_due.xiaoph) f on f.plh = l.plh

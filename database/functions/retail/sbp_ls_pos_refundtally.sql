@@ -1,5 +1,6 @@
 -- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on. `rest` is what
--- refund_due asks for, and how many pieces of the sale were there ("left") when it was reckoned.
+-- refund_due asks for, how many pieces of the sale were there ("left") when it was reckoned, and how many fewer count by now for
+-- what members get only so often ("limited"). A sale with offers isn't paid back without it: who says so knows what the rest costs.
 create or replace function SBP_ls_pos_RefundTally(
     clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
     rest jsonb default null, out djbh_new text, out lshh_new text)
@@ -18,6 +19,9 @@ begin
     elsif exists (select from temp_posRefundmxls t
                   where t.clientid = SBP_ls_pos_RefundTally.clientid and t.xiaoph <> sale.xiaoph) then
         perform refuse(6, '一次只能退同一张小票的商品，请删除其他小票的明细');
+    end if;
+    if rest is null and sale.cuxiao is not null then
+        perform refuse(6, format('小票 %s 有促销商品，留下的商品要重新计价，请在“零售POS退货”里退货', sale.xiaoph));
     end if;
     select m.djbh, m.lshh into djbh_new, lshh_new from tmp_pos_mast m
     where m.djlx = '814' and not is_paid(m.lshh) and (mobile_order(m.lshh)).order_sn is not null
@@ -57,6 +61,10 @@ begin
     where l.lshh = lshh_new and l.plh = t.plh;
     delete from tmp_pos_mxls l where l.lshh = lshh_new and l.shl > 0;
     perform number_till_lines(lshh_new);
+    update tmp_pos_mxls l
+    set xiangoushl = case when l.plh = (select min(t.plh) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))
+                          then coalesce(cast(rest -> 'limited' ->> l.spid as numeric), 0) else 0 end
+    where l.lshh = lshh_new and rest is not null;
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,

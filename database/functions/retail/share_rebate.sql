@@ -3,7 +3,7 @@
 create or replace function share_rebate(lshh text, rebate numeric) returns void
 language sql as $$
     with line as (
-        select l.RowID, l.plh, l.sshje, earns_rebate(l) as earns from tmp_pos_mxls l where l.lshh = share_rebate.lshh),
+        select l.RowID, l.plh, l.sshje, l.is_youhui = '是' as earns from tmp_pos_mxls l where l.lshh = share_rebate.lshh),
     bearer as (
         select b.RowID, b.sshje, sum(b.sshje) over (order by b.plh, b.RowID) as until, sum(b.sshje) over () as total
         from line b where b.earns or share_rebate.rebate > (select coalesce(sum(e.sshje), 0) from line e where e.earns))

@@ -1,5 +1,6 @@
--- What the till must know of goods to price them for one customer, by goods: today's prices, what is on offer, the low prices that
--- members get only so often, and all goods of the bundles that they are part of, which are promotions of the kinds in `together`.
+-- What the till must know of goods to price them for one customer, by goods: today's prices, what is on offer, from which price on
+-- they count for a large bill, the low prices that members get only so often, and all goods of the bundles that they are part of,
+-- which are promotions of the kinds in `together`.
 -- level is the column with the price of the member's level.
 create or replace function till_offers(spids text[], cardid text, level text, day text, fdbs text, together integer[]) returns jsonb
 language sql stable as $$
@@ -10,6 +11,10 @@ language sql stable as $$
                          and exists (select from cuxhyr d where d.hyr = case d.youxj when 1 then extract(day from cast(till_offers.day as date))
                                                                                      when 2 then extract(isodow from cast(till_offers.day as date)) end)
                     then g.zhkj end,
+        'rebatedFrom', case when g.is_tjsp = '是' and setting('零售控制', '满一定金额优惠特价商品不参与促销', '否') = '是' then null
+                            else (select case when s.margin = 0 then 0 when s.margin < 100
+                                              then unit_cost(g.spid, '') * (100 + coalesce(g.shlv, 0)) / (100 - s.margin) end
+                                  from (select cast(setting('零售控制', '满一定金额优惠低于毛利率设定值不参与促销', '0') as numeric) as margin) s) end,
         'promotions', (
             select jsonb_agg(jsonb_build_object(
                        'kind', c.youxj, 'price', c.cxjg, 'quantity', c.cxshl, 'amount', c.cxje, 'gift', c.zengpshl, 'rate', c.cxkoul,

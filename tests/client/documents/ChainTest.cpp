@@ -56,6 +56,7 @@ private slots:
         shop.database().runScript(R"(
             set client_min_messages = error;
             insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FDIABC', 'ABC', '城东店');
+            insert into Chain_Lines values ('ABC');
             create publication to_abc for table Chain_Letters)");
     }
 

@@ -261,11 +261,8 @@ private slots:
         shop.shop.database().run(
             u"update mchk set yyzzyxq = to_char(current_date + 5, 'yyyy-mm-dd') where dwbh = (select min(dwbh) from mchk)"_s);
         shop.shop.database().runScript(R"(
-            set client_min_messages = error;
-            create publication to_abc;
             insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FDIABC', 'ABC', '城东店');
-            create subscription from_abc connection '' publication requests with (connect = false);
-            insert into Chain_Lines values ('from_abc', now() - interval '2 hours');
+            insert into Chain_Lines values ('ABC', now() - interval '2 hours');
             insert into Chain_Letters (sender, receiver, kind, djbh, written, answered, fault) values
                 ('WWW', 'ABC', 'document', 'MCB00010001', now() - interval '3 hours', now(), '“城东店”没有这些商品的档案：商品“01010001 阿莫西林胶囊”'),
                 ('WWW', 'ABC', 'document', 'MCB00010002', now() - interval '1 hour', null, ''),
@@ -284,8 +281,6 @@ private slots:
             press(u"Tab, Return"_s);
         });
         center.exec();
-        shop.shop.database().run(u"alter subscription from_abc set (slot_name = none)"_s);
-        shop.shop.database().run(u"drop subscription from_abc"_s); // or the database stays
     }
 };
 

@@ -20,14 +20,14 @@ class RefundTest : public QObject, OpenTill
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
     }
 
-    // Takes so many of the only line back; the ways to pay are chosen one after the other.
-    void bringBack(const QString &quantity, const QStringList &ways)
+    // Takes so many of the first ticked line back; the ways to pay are chosen one after the other.
+    void bringBack(const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s)
     {
         window->setFocus();
         type(value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
         press(u"Return"_s);
         {
-            const Answer lines(u"零售退货选择"_s, u"Space, Return"_s);
+            const Answer lines(u"零售退货选择"_s, ticks + u", Return"_s);
             press(u"Return"_s);
         }
         press(u"F2"_s);
@@ -43,6 +43,12 @@ class RefundTest : public QObject, OpenTill
             press(u"Return"_s);
         });
         press(u"Alt+R"_s);
+    }
+
+    QString paidBack() // of the last sale
+    {
+        return value(u"select string_agg(trim_scale(-sshje) || '', ' ' order by lshh) from sold_bills "
+                     "where djlx = '814' and lshh > (select max(lshh) from sold_bills where djlx = '810')"_s);
     }
 
     QString cards()
@@ -131,8 +137,8 @@ private slots:
         QCOMPARE(buy(), 20.0);
     }
 
-    // Two bought, one given. Whoever brings one back brings the gift, too.
-    void giftComesBack()
+    // Two bought, one given. Who brings one back and keeps two has had them for what they cost alone.
+    void giftStays()
     {
         window.reset();
         setUp(u"启用商品促销"_s, u"是"_s);
@@ -144,22 +150,61 @@ private slots:
         payCash();
         shop.database().run(u"delete from cuxfamx"_s); // it was promised then
         openRefunds();
-        window->setFocus();
-        type(value(u"select right(xiaoph, 4) from retmast order by lshh desc limit 1"_s));
-        press(u"Return"_s);
         {
-            const Answer lines(u"零售退货选择"_s, [] {
-                press(u"Space"_s);
-                picture(QApplication::activeModalWidget(), u"refund-with-gift"_s);
-                press(u"Return"_s);
-            });
-            press(u"Return"_s);
+            const Answer heldBack(u"少退 16.00 元"_s);
+            bringBack(u"1"_s, { u"现金"_s });
         }
-        QCOMPARE(value(u"select string_agg(shl || ' ' || sshje, ', ' order by plh) from temp_posRefundmxls"_s),
-            u"1 16, 1 0"_s);
-        shop.database().run(u"delete from temp_posRefundmxls where sshje = 0"_s);
-        const Answer kept(u"把它也退回 1 个"_s);
-        press(u"Alt+R"_s);
+        bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s);
+        QCOMPARE(paidBack(), u"0 32"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // Four of 16.80 save 5 yuan, and so do three.
+    void rewardIsLost()
+    {
+        window.reset();
+        setUp(u"启用满一定金额优惠促销"_s, u"是"_s);
+        shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
+                            "values (1, '满50减5', 50, 5)"_s);
+        open();
+        for (int i = 0; i < 4; ++i)
+            scan(u"01020001"_s);
+        payCash();
+        shop.database().run(u"delete from Retail_Promotion_MeetMoney"_s);
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        {
+            const Answer heldBack(u"少退"_s);
+            bringBack(u"1"_s, { u"现金"_s });
+        }
+        bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s);
+        QCOMPARE(paidBack(), u"16.8 11.8 33.6"_s);
+        QCOMPARE(faults(), QString());
+    }
+
+    // Two are cheap for a member, the third isn't. Whichever comes back, the two that stay are the cheap ones.
+    void equalPieces()
+    {
+        window.reset();
+        setUp(u"启用会员限购商品"_s, u"是"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 2, 5 from spkfk where spbh = '01020003'"_s);
+        open();
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        {
+            const Answer tooMany(u"超出限购数量"_s);
+            for (int i = 0; i < 3; ++i)
+                scan(u"01020003"_s);
+            QTest::qWait(20);
+        }
+        payCash();
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        shop.database().run(u"delete from hyxgspmx"_s);
+        QCOMPARE(paidBack(), u"6.5"_s);
+        QCOMPARE(number(u"select xsshl from hyxgspcs order by spid limit 1"_s), 2.0);
+        QCOMPARE(faults(), QString());
     }
 
     // Of some at an offer one comes back, then the others. Those that stay cost what they would have cost alone.

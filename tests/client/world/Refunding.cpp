@@ -59,6 +59,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     qint64 standing = 0;
     for (const Bought &each : std::as_const(purchase.goods))
         standing += each.price;
+    const qint64 cheap = world.cheaply(purchase);
     qint64 price = 0, rest = 0;
     for (Bought &each : purchase.goods) {
         const qint64 back = refund.pieces.value(QString::number(each.line));
@@ -66,20 +67,19 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         world.move(each.shelf, back);
         if (back > 0)
             world.cameBack += each.article;
-        if (world.tags.value(each.article).offer == Offer::TwoCheapForMembers && each.isCheap())
-            world.boughtCheap[purchase.card] -= back;
         each.pieces -= back;
         each.price -= worth;
         price += worth;
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
+    world.boughtCheap[purchase.card] -= cheap - world.cheaply(purchase);
     // What was paid less the price of what stays, and in the end neither more nor less.
-    const qint64 left = sumOf(purchase.paid), stays = World::worth(World::asGoods(purchase), purchase.tags, 0);
+    const qint64 left = sumOf(purchase.paid),
+                 stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);
     check(u"paid back"_s,
         rest ? std::clamp<qint64>(left - stays * purchase.due / std::max<qint64>(purchase.price, 1), 0, left) : left,
         due, rest ? 25 : 0);
-    check(u"what is kept without what it came with"_s, 0, World::keepsUnearned(purchase));
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();

@@ -225,7 +225,8 @@ void sell(
         .due = due,
         .paid = ways,
         .tags = world.signs(goods.card),
-        .isMember = !goods.card.isEmpty(),
+        .asked = goods,
+        .cheapPieces = world.cheapPieces(goods.card),
         .day = world.day };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
@@ -233,10 +234,7 @@ void sell(
             .article = line.text(u"spbh"),
             .shelf = onShelf(line.text(u"hw"), line.text(u"spbh"), line.text(u"pihao")),
             .pieces = hundredths(line.number(u"shl")),
-            .price = hundredths(line.number(u"sshje")),
-            .offer = line.text(u"cxtype"),
-            .isBundled = !line.text(u"cxfabh").isEmpty(),
-            .isAgreed = line.isYes(u"is_gaijia") };
+            .price = hundredths(line.number(u"sshje")) };
         if (line.text(u"pihao").isEmpty())
             anywhere[bought.article] += bought.pieces;
         else
@@ -244,15 +242,15 @@ void sell(
         taken[bought.article] += bought.pieces;
         if (bought.pieces < 0)
             world.cameBack += bought.article;
-        if (world.tags.value(bought.article).offer == Offer::TwoCheapForMembers && bought.isCheap())
-            world.boughtCheap[goods.card] += bought.pieces;
         purchase.goods += bought;
     }
     const Things loose = World::withoutBundles(goods);
     for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each) { // nobody must take a gift
         const qint64 gifts = purchase.tags.value(each.key()).gifts(loose.value(each.key()));
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
+        purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
+    world.boughtCheap[goods.card] += world.cheaply(purchase);
     shop.openPacks();
     for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
         shop.takeAnywhere(each.key(), each.value());

@@ -54,10 +54,6 @@ struct InBundle
 };
 inline const QList<InBundle> bundle{ { u"01030001"_s, 100, 1000 }, { u"01030002"_s, 200, 1800 },
     { u"01020011"_s, 100, 0 } };
-namespace offer {
-inline const QString cheap = u"[新]会员限购促销价"_s, bundle = u"捆绑促销价"_s, reward = u"满送促销价"_s,
-                     gift = u"赠品0元"_s;
-}
 
 struct PriceTag
 {
@@ -100,23 +96,6 @@ struct Bought
     QString article, shelf; // where it stood
     qint64 pieces = 0;
     qint64 price = 0; // of all of them
-    QString offer = {}; // as the receipt names it
-    bool isBundled = false; // it came with a bundle, whole or not
-    bool isAgreed = false; // on its price
-
-    bool isCheap() const { return price == pieces * cheap / 100; } // of an article with that offer
-};
-
-struct Purchase
-{
-    QString receipt, bill, card, customer;
-    QList<Bought> goods; // that are still his
-    qint64 price = 0, due = 0; // of all that was bought, and what he had to pay for it
-    Things paid; // by way to pay, and not yet paid back
-    qint64 points = 0; // earned and not taken back
-    QMap<QString, PriceTag> tags = {}; // of that day
-    bool isMember = false; // he had shown a card before he paid
-    int day = 0;
 };
 
 // A price that the cashier has made for some pieces.
@@ -133,6 +112,20 @@ struct PutAside
     Things basket;
     QList<Agreed> agreed;
     Things bundled = {}; // of the basket
+};
+
+struct Purchase
+{
+    QString receipt, bill, card, customer;
+    QList<Bought> goods; // that are still his
+    qint64 price = 0, due = 0; // of all that was bought, and what he had to pay for it
+    Things paid; // by way to pay, and not yet paid back
+    qint64 points = 0; // earned and not taken back
+    QMap<QString, PriceTag> tags = {}; // of that day
+    PutAside asked = {}; // without what was given
+    Things gifts = {};
+    qint64 cheapPieces = 0; // that his card would still have got
+    int day = 0;
 };
 
 using Prices = QMap<qint64, qint64>; // pieces, by what one of them costs
@@ -274,45 +267,56 @@ struct World
                 most = std::min(most, pieces.value(part.article) / part.pieces);
         return most;
     }
-    static Things piecesOf(const Purchase &purchase, const QString &offer)
+    // What he had asked for, as far as he has kept it. Nobody can tell equal pieces apart: those that somebody agreed
+    // on go first, the cheapest before the others, and gifts stay as far as they are earned.
+    static PutAside kept(const Purchase &purchase)
     {
-        Things pieces;
+        PutAside goods = purchase.asked;
+        std::ranges::sort(goods.agreed, {}, &Agreed::price);
+        Things left;
         for (const Bought &each : purchase.goods)
-            pieces[each.article] += each.offer == offer ? each.pieces : 0;
-        return pieces;
-    }
-    // Nobody keeps what only came with something else, once that is back.
-    static bool keepsUnearned(const Purchase &purchase)
-    {
-        const Things bundled = piecesOf(purchase, offer::bundle);
-        for (const InBundle &part : bundle)
-            if (part.price == 0 && bundled.value(part.article) > bundles(bundled, false) * part.pieces)
-                return true;
-        const Things gifts = piecesOf(purchase, offer::gift), rewards = piecesOf(purchase, offer::reward);
-        const PutAside rest = asGoods(purchase);
-        for (auto gift = gifts.cbegin(); gift != gifts.cend(); ++gift)
-            if (gift.value() > purchase.tags.value(gift.key()).gifts(withoutBundles(rest).value(gift.key())))
-                return true;
-        PutAside paid = rest;
-        for (auto reward = rewards.cbegin(); reward != rewards.cend(); ++reward)
-            paid.basket[reward.key()] -= reward.value();
-        return sumOf(rewards) / 100 * 6000 > worth(paid, purchase.tags, 0) + 5;
-    }
-    // As they would lie on the counter. What was agreed on stays, and so does a price that members get only so often.
-    static PutAside asGoods(const Purchase &purchase)
-    {
-        PutAside goods{
-            .number = {}, .card = purchase.isMember ? purchase.card : QString(), .basket = {}, .agreed = {}
+            left[each.article] += each.pieces;
+        const auto keep = [&](const QString &article, qint64 pieces) {
+            goods.basket[article] = pieces;
+            goods.bundled[article] = std::min(purchase.asked.bundled.value(article), pieces);
         };
-        for (const Bought &each : purchase.goods) {
-            if (each.offer == offer::gift)
-                continue;
-            goods.basket[each.article] += each.pieces;
-            goods.bundled[each.article] += each.isBundled ? each.pieces : 0;
-            if (each.isAgreed || each.offer == offer::cheap)
-                goods.agreed += { each.article, each.pieces, each.price * 100 / each.pieces };
+        QStringList articles = goods.basket.keys(); // gifts hang on which bundles are whole
+        const auto isGiven = [&](const QString &article) { return purchase.gifts.value(article) > 0; };
+        std::ranges::stable_partition(articles, std::not_fn(isGiven));
+        for (const QString &article : std::as_const(articles)) {
+            const qint64 asked = goods.basket.value(article), given = purchase.gifts.value(article);
+            qint64 gone = asked + given - left.value(article);
+            const auto isEnough = [&] {
+                const qint64 earned = purchase.tags.value(article).gifts(withoutBundles(goods).value(article));
+                return asked - gone + std::min(earned, given) >= left.value(article);
+            };
+            for (keep(article, asked - gone); gone > 0 && !isEnough(); keep(article, asked - gone))
+                gone -= std::min<qint64>(gone, 100);
+            for (Agreed &agreed : goods.agreed)
+                if (agreed.article == article) {
+                    const qint64 part = std::min(agreed.pieces, gone);
+                    agreed.pieces -= part;
+                    gone -= part;
+                }
         }
         return goods;
+    }
+    // Pieces that he got for less because he gets them only so often.
+    qint64 cheaply(const Purchase &purchase) const
+    {
+        const PutAside goods = kept(purchase);
+        for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each)
+            if (tags.value(each.key()).offer == Offer::TwoCheapForMembers) {
+                qint64 pieces = *each;
+                for (const Agreed &agreed : goods.agreed)
+                    pieces -= agreed.article == each.key() ? agreed.pieces : 0;
+                return std::min(pieces, purchase.cheapPieces);
+            }
+        return 0;
+    }
+    qint64 cheapPieces(const QString &card) const
+    {
+        return card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(card), 0);
     }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
@@ -408,11 +412,7 @@ struct World
         return basket;
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(const PutAside &goods) const
-    {
-        return worth(goods, signs(goods.card),
-            goods.card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(goods.card), 0));
-    }
+    qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods.card), cheapPieces(goods.card)); }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, qint64 cheapPieces)
     {
         Things basket = withoutBundles(goods);
