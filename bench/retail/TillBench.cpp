@@ -84,8 +84,7 @@ int main(int argc, char **argv)
     cashier.id = u"ZYI00000009"_s;
     cashier.name = u"尹小满"_s;
     cashier.team = u"早班"_s;
-    BenchClient client(
-        { .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} }, cashier);
+    BenchClient client(shopAt(arguments.at(1), arguments.at(2)), cashier);
     Database &database = client.database;
     Session &session = client.session;
 

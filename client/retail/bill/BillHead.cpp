@@ -22,14 +22,13 @@ BillHead::BillHead(Session &session, const TillSettings &settings, const Definit
 
 Rows BillHead::begin()
 {
-    const Rows own = m_session.database().recall(
-        u"select ZhyName from S_Info_ZhiYuan where ZhyID = :id and beactive = '是' and isno_xshy = '是'"_s,
-        { { u"id"_s, m_session.user().id } });
-    m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
+    const Rows own = m_session.database().recallTogether({ cashier(m_session) }).first();
+    const bool sells = own.first().isYes(u"isno_xshy");
+    m_usualSeller = sells ? own.first().text(u"ZhyName") : m_settings.defaultSeller;
     const QList<Rows> answers = open(
         u"SBP_ls_rq_LoginInitializeBill(djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s);
     greet();
-    if (own.isEmpty() && m_settings.keepsChosenSeller)
+    if (!sells && m_settings.keepsChosenSeller)
         m_row.set(u"xshy2", m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller));
     return answers.last();
 }
@@ -52,6 +51,12 @@ QList<Rows> BillHead::next(const QList<Query> &questions)
     m_team.clear();
     m_before = {};
     return answers.sliced(1);
+}
+
+Query BillHead::cashier(const Session &session)
+{
+    return { u"select ZhyName, isno_xshy from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+        { { u"id"_s, session.user().id } } };
 }
 
 void BillHead::take(const QString &lshh)
@@ -117,7 +122,7 @@ void BillHead::greet()
 void BillHead::check()
 {
     const QList<std::pair<QStringView, void (BillHead::*)()>> checks{ { u"xshy2", &BillHead::checkSeller },
-        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkCard },
+        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkNewCard },
         { u"yshname", &BillHead::checkDoctor } };
     if (m_row.text(u"shky").isEmpty())
         throw FieldRefused(u"shky"_s, u"收款员不能为空"_s);
@@ -161,18 +166,34 @@ void BillHead::checkTeam()
     m_team = team;
 }
 
+// One that was found is asked for again when the bill is paid, not with every article.
+void BillHead::checkNewCard()
+{
+    if (!m_buyer.isMember() || m_row.text(u"CardCode") != m_card)
+        checkCard();
+}
+
 void BillHead::checkCard()
 {
-    const QString code = m_row.text(u"CardCode");
+    const Query card = cardOf(m_row.text(u"CardCode"));
+    takeCard(m_row.text(u"CardCode").isEmpty() ? Rows() : m_session.database().run(card.sql, card.values));
+}
+
+Query BillHead::cardOf(const QString &code)
+{
+    return { u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
+             "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+        { { u"code"_s, code } } };
+}
+
+void BillHead::takeCard(const Rows &cards)
+{
+    m_card = m_row.text(u"CardCode");
     Buyer buyer{ .doctorRate = m_buyer.doctorRate };
-    if (code.isEmpty()) {
+    if (m_card.isEmpty()) {
         m_buyer = buyer;
         return;
     }
-    const Rows cards = m_session.database().run(
-        u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
-        "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
-        { { u"code"_s, code } });
     if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     buyer.cardId = cards.first().text(u"CardID");
@@ -201,8 +222,10 @@ void BillHead::forgetCustomer()
     m_buyer = {};
 }
 
-bool BillHead::welcomeBack(const Values &head)
+bool BillHead::welcomeBack(const Values &head, QList<Query> first)
 {
+    first += cardOf(head.value(u"CardCode").toString());
+    const Rows card = m_session.database().runTogether(first).last();
     keepWhoSells();
     for (const QString &column :
         { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
@@ -215,7 +238,7 @@ bool BillHead::welcomeBack(const Values &head)
     checkDoctor();
     bool isValid = true;
     try {
-        checkCard();
+        takeCard(card);
     } catch (const FieldRefused &) {
         m_row.set(u"CardCode", QString());
         forgetCard();
@@ -263,6 +286,13 @@ void BillHead::checkDoctor()
         { { u"name"_s, name } });
     if (!doctors.isEmpty())
         m_buyer.doctorRate = doctors.first().number(u"koul");
+}
+
+void BillHead::keep()
+{
+    checkNewCard();
+    m_row.set({ { u"cardid"_s, m_buyer.cardId }, { u"rq"_s, m_session.today() } });
+    m_row.settle();
 }
 
 void BillHead::store()

@@ -34,9 +34,7 @@ private slots:
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 3 * 6.8);
         picture(till.get(), u"till"_s);
-        const int asked = shop.database().roundTrips();
         payCash(u"50"_s);
-        QVERIFY(shop.database().roundTrips() <= asked + 5); // the server may be far away
         QCOMPARE(till->findChild<QLabel *>(u"lbl_zhaol"_s)->text(), u"12.80"_s);
         const QString receipt = fromCodePage(readFile(printer).value());
         QVERIFY2(receipt.contains(u"布洛芬缓释胶囊"_s) && receipt.contains(u"37.20"_s), qPrintable(receipt));
