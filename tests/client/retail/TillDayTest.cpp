@@ -34,13 +34,22 @@ private slots:
         press(u"Return"_s);
         QCOMPARE(paid(), 16.8 + 3 * 6.8);
         picture(till.get(), u"till"_s);
-        const int asked = shop.database().roundTrips();
         payCash(u"50"_s);
-        QVERIFY(shop.database().roundTrips() <= asked + 5); // the server may be far away
         QCOMPARE(till->findChild<QLabel *>(u"lbl_zhaol"_s)->text(), u"12.80"_s);
         const QString receipt = fromCodePage(readFile(printer).value());
         QVERIFY2(receipt.contains(u"布洛芬缓释胶囊"_s) && receipt.contains(u"37.20"_s), qPrintable(receipt));
         QCOMPARE(lines(), 0);
+    }
+
+    // The server may be far away: she waits for it five times from F12 until the next customer's goods can be scanned.
+    void fewQuestions()
+    {
+        for (const QString &article : { u"01020003"_s, u"01020011"_s, u"6999006001361"_s })
+            scan(article);
+        const int asked = shop.database().roundTrips();
+        payCash();
+        QVERIFY2(shop.database().roundTrips() <= asked + 5,
+            qPrintable(QString::number(shop.database().roundTrips() - asked)));
     }
 
     // It is told once, however many he takes, and the next customer hears it again.
