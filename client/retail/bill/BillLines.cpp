@@ -444,9 +444,8 @@ void BillLines::settlePrices()
     goods.bill = priceOf(goods.items, m_terms.terms());
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
-    if (isRefused || !changes(goods).isEmpty()) {
-        if (isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
-            return;
+    const bool isSettled = !isRefused && changes(goods).isEmpty();
+    if (!isSettled && !isPaidByPhone(m_session, m_head.lshh())) { // else what was paid is what it costs
         price(goods);
         write(goods);
     }
