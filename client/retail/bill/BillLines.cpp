@@ -400,17 +400,9 @@ void BillLines::priceAnew(bool alsoTyped)
     if (alsoTyped)
         keepPrices(false);
     OnCounter goods = this->goods();
-    goods.isStocked = true;
     price(goods);
     write(goods);
     say(goods, goods.articles());
-}
-
-void BillLines::takeStock()
-{
-    OnCounter goods = this->goods();
-    price(goods);
-    write(goods);
 }
 
 void BillLines::welcomeBack()
@@ -421,7 +413,7 @@ void BillLines::welcomeBack()
             { { u"lshh"_s, m_head.lshh() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
     open(answers.first());
     OnCounter goods = this->goods();
-    goods.isStocked = true;
+    goods.isKept = true;
     goods.changed = goods.articles();
     if (m_settings.blocksPrescription) {
         for (const Rows::Row line : answers.last())

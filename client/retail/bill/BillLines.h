@@ -52,7 +52,6 @@ public:
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
-    void takeStock(); // there are other batches now
     void keepPrices(bool keeps = true); // as if the cashier had set them, or hadn't
     // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
     // leaves it.
@@ -94,7 +93,7 @@ private:
         BillPrice bill = {};
         QJsonArray changes = {}; // of other lines
         QSet<QString> changed = {}; // articles whose gifts come anew
-        bool isStocked = false; // each has its batch; nothing is written when no line differs
+        bool isKept = false; // as it was put aside: nothing is written when no line differs
         QSet<QString> articles() const;
     };
     OnCounter goods() const;

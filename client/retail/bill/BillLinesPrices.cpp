@@ -183,7 +183,7 @@ QJsonArray BillLines::changes(const OnCounter &goods)
 void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
 {
     const QJsonArray changes = this->changes(goods);
-    if (goods.isStocked && changes.isEmpty())
+    if (goods.isKept && changes.isEmpty())
         return;
     try {
         m_written = m_session.database().run(

@@ -132,7 +132,7 @@ void act_ChaiLingExecute(BillScreen &screen)
     const Rows answer = screen.session().database().callDeclared(u"SBP_ls_ChaiLing"_s, pack);
     if (answer.first().text(u"return") != u"0")
         throw Refused(answer.first().text(u"strresult"));
-    screen.lines().takeStock(); // the line is sold from the pack
+    screen.lines().priceAnew(); // the line is sold from the pack
     tell(&screen, u"拆零成功！"_s, Sign::Info);
 }
 
