@@ -14,23 +14,38 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The till looks at the period of the first kind only, and there at that of each line. Two kinds hold the list price of
-// the day on which they were made.
-const QString heads = uR"(
+QString numbersOf(bool (*isMeant)(const PromotionKind &))
+{
+    QStringList numbers;
+    for (const PromotionKind &kind : promotionKinds())
+        if (isMeant(kind))
+            numbers += QString::number(kind.kind);
+    return numbers.join(u", "_s);
+}
+
+// Some kinds have a period and don't keep to it. Others hold the list price of the day on which they were made.
+const QString allHeads = uR"(
     select case when setting('零售控制', '启用商品促销', '否') <> '是' then '未启用'
-                when h.youxj <> 1 or l.runs then '进行中'
+                when h.youxj not in (%1) or l.runs then '进行中'
                 when l.comes then '未开始'
                 else '已结束' end as zhuangtai,
-           case when h.youxj = 95 then '不按日期结束，删除才停止'
+           case when h.youxj in (%2) then '不按日期结束，删除才停止'
                 when l.dearer > 0 then l.dearer || ' 种商品已涨价，仍按旧价' end as tixing, h.*
     from cuxfahz h
     cross join to_char(localtimestamp, 'yyyy-mm-ddhh24:mi:ss') now
     cross join lateral (
         select bool_or(now between m.cxksrq || m.cxkssj and m.cxjsrq || m.cxjssj) as runs,
                bool_or(now < m.cxksrq || m.cxkssj) as comes,
-               count(*) filter (where m.youxj in (7, 8) and m.cxjg < g.lshj) as dearer
+               count(*) filter (where m.youxj in (%3) and m.cxjg < g.lshj) as dearer
         from cuxfamx m join spkfk g using (spid) where m.cxfabh = h.cxfabh) l
     order by h.youxj, h.cxfabh)"_s;
+
+QString heads()
+{
+    return allHeads.arg(numbersOf([](const PromotionKind &kind) { return kind.isTimed; }),
+        numbersOf([](const PromotionKind &kind) { return !kind.isTimed && kind.today.size() > 1; }),
+        numbersOf([](const PromotionKind &kind) { return kind.startsAtListPrice; }));
+}
 
 const QString lines = uR"(
     select m.plh, m.youxj, g.spbh, g.spmch, g.shpgg, g.shengccj, g.shpchd, m.cxjg, g.lshj, g.hshjj, m.cxje, m.cxshl,
@@ -115,7 +130,7 @@ HeadsAndLines *monitor(Session &session)
         { .name = u"TLs_cxfajkdt_frm"_s,
             .title = u"促销明细"_s,
             .key = u"cxfabh"_s,
-            .heads = rowsOf(session, heads),
+            .heads = rowsOf(session, heads()),
             .lines = rowsOf(session, lines),
             .headLayout = { KeptLayout::OwnColumns, u"cuxfahz"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"cuxfamx"_s },

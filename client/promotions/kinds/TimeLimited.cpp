@@ -25,6 +25,7 @@ PromotionKind timeLimited()
 {
     return { .kind = TimeLimited,
         .price = price,
+        .isTimed = true,
         .mayBeChanged = true,
         .series = u"CXS"_s,
         .page = u"限时"_s,

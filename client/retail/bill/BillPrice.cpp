@@ -21,7 +21,7 @@ void takePromotion(Tariff &tariff, const Taken &taken)
         return;
     const auto runs = std::ranges::find_if(all, [&](const Promotion &each) {
         return each.kind == all.first().kind
-            && (each.kind != TimeLimited || (each.from <= taken.time && taken.time <= each.until));
+            && (!promotionKind(each.kind).isTimed || (each.from <= taken.time && taken.time <= each.until));
     });
     Promotion offer = runs == all.end() ? all.first() : *runs;
     const PromotionKind &kind = promotionKind(offer.kind);

@@ -94,19 +94,20 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
         known);
     Values refund = known;
     if (!sold.isEmpty() && !sold.first().text(u"cuxiao").isEmpty()) {
+        const Terms terms = BillTerms::read(QJsonDocument::fromJson(sold.first().text(u"cuxiao").toUtf8()).object());
         QList<SaleToRefund::Line> lines;
         SaleToRefund::Pieces back;
         double left = 0, paid = 0;
         for (const Rows::Row row : sold) {
             Item item{ .article = row.text(u"spid"), .pieces = row.number(u"shl"), .bundle = row.text(u"cxfabh") };
-            if (row.isYes(u"is_gaijia") || row.integer(u"youxj") == Gift)
+            // What came onto the bill after the phone had paid has no terms.
+            if (row.isYes(u"is_gaijia") || row.integer(u"youxj") == Gift || !terms.articles.contains(item.article))
                 item.price = row.number(u"dj");
             lines += { row.integer(u"plh"), item, row.number(u"back"), row.isYes(u"is_zengpin") };
             back[lines.last().number] = row.number(u"shl_now");
             left += std::max(item.pieces, 0.0) - row.number(u"back");
             paid += (row.number(u"sshje") - row.number(u"yhje")) / item.pieces * row.number(u"shl_now");
         }
-        const Terms terms = BillTerms::read(QJsonDocument::fromJson(sold.first().text(u"cuxiao").toUtf8()).object());
         const SaleToRefund sale(lines, terms, sold.first().number(u"rebate"));
         const SaleToRefund::Rest before = sale.without({}), rest = sale.without(back);
         if (const double all = sold.first().number(u"paid"); rounded(rest.price, 1) > all)

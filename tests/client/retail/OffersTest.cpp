@@ -1,3 +1,4 @@
+#include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What the shop offers, whatever way the goods come onto a bill and leave it again.
@@ -360,6 +361,86 @@ private slots:
         take(u"1"_s);
         QCOMPARE(paid(), 16.8 + 3);
         QCOMPARE(till->lines().totals().quantity, 2.0);
+    }
+
+    // One piece a day for 5 yuan, also where two of them save something.
+    void limitBesideAnotherOffer()
+    {
+        offer(7, u"01020003"_s, u"6.8, 2, 0, 1.6, 100"_s);
+        shop.database().run(u"insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) "
+                            "select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003'"_s);
+        const auto buy = [this] {
+            press(u"F3"_s);
+            scan(u"6WWW00001"_s);
+            scan(u"01020003"_s);
+            return paid();
+        };
+        QCOMPARE(buy(), 5.0);
+        payCash();
+        const Answer used(u"超出限购数量"_s);
+        QCOMPARE(buy(), 6.5);
+        QTest::qWait(20);
+    }
+
+    // Of two at 6.80 and 3.40 a discount lowers one, whether they were scanned or typed as one line.
+    void discountOfTheWholeBill()
+    {
+        offer(8, u"01020003"_s, u"6.8, 0, 0, 0, 100"_s);
+        for (const bool isTyped : { false, true }) {
+            scan(u"01020003"_s);
+            if (isTyped) {
+                press(u"Up"_s);
+                type(u"2"_s);
+                press(u"Return"_s);
+            } else {
+                scan(u"01020003"_s);
+            }
+            const Answer discount(u"零售整单折扣"_s, u"8, 0, Return, Return"_s), done(u"整单打折完成!"_s);
+            press(u"F7"_s);
+            QTest::qWait(20);
+            QCOMPARE(paid(), 5.44 + 3.4);
+            till->lines().removeAll();
+        }
+    }
+
+    // The shop gives it away for less than it has paid, so the order of the scans doesn't matter.
+    void rewardBelowCost()
+    {
+        offer(5, u"01040007"_s, u"1, 0, 0, 28, 100"_s);
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价拦截"_s, u"是"_s);
+        open();
+        for (const QStringList &order :
+            { QStringList{ u"01020009"_s, u"01040007"_s }, { u"01040007"_s, u"01020009"_s } }) {
+            for (const QString &article : order)
+                scan(article);
+            QCOMPARE(paid(), 29.0);
+            till->lines().removeAll();
+        }
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价拦截"_s, u"否"_s);
+        open();
+    }
+
+    // Herbs cost less as long as a prescription of the doctor is on the bill.
+    void doctorLeaves()
+    {
+        const QString herb = value(u"select spbh from spkfk join spkfjc using (spid) "
+                                   "where gsp_yshshx = '中药' and kcshl > 100 order by lshj desc limit 1"_s);
+        const double listed = number(u"select lshj from spkfk where spbh = '%1'"_s.arg(herb));
+        shop.database().run(u"update Base_Info_YiShi set koul = 80"_s);
+        shop.database().run(u"insert into GSP_ChuFang_hz (djbh, is_zx, yshname) "
+                            "select 'CFD2', '否', YshName from Base_Info_YiShi limit 1"_s);
+        shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
+                            "select 'CFD2', 1, spid, 1, lshj from spkfk where spbh = '01010001'"_s);
+        {
+            const Answer list(u"处方药录入"_s, u"Return"_s);
+            press(u"Ctrl+L"_s);
+        }
+        const double prescribed = paid();
+        scan(herb);
+        QCOMPARE(paid(), prescribed + rounded(listed * 0.8));
+        takeOut(0);
+        QCOMPARE(paid(), rounded(listed));
+        shop.database().run(u"delete from GSP_ChuFang_hz where djbh = 'CFD2'"_s);
     }
 
     void cardTakenOffAfterWaiting()

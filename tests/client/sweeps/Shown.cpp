@@ -124,7 +124,8 @@ QStringList shownIn(QWidget &window)
         if (!each->isVisible())
             continue;
         texts += each->toolTip();
-        if (const auto *const list = qobject_cast<const QAbstractItemView *>(each))
+        if (const auto *const list = qobject_cast<const QAbstractItemView *>(each);
+            list && !qobject_cast<const QHeaderView *>(each)) // it has the cells of its list, too
             addCells(*list, texts);
         if (const auto *const pages = dynamic_cast<const PagesView *>(each))
             for (const PrintedPage &page : pages->report().pages)

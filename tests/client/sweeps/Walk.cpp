@@ -1,6 +1,7 @@
 #include "tests/client/sweeps/Walk.h"
 
 #include "client/Windows.h"
+#include "client/query/QueryWindow.h"
 #include "client/shell/Login.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -229,6 +230,8 @@ void Walk::look(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     QTest::qWait(1);
+    const auto *const query = dynamic_cast<QueryWindow *>(window);
+    QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000);
     if (!still)
         return;
     static int number = 0;

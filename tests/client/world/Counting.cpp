@@ -166,7 +166,7 @@ bool correctBatches(Shop &shop, Dice &dice)
     QStringList shelves;
     for (const QString &shelf : world.things.keys())
         if (shelf.startsWith(hall) && shelf.count(u' ') == 2 && world.tags.contains(shelf.section(u' ', 1, 1))
-            && world.things.value(shelf) >= 100)
+            && !world.isExpired(shelf) && world.things.value(shelf) >= 100)
             shelves += shelf;
     if (shelves.isEmpty())
         return false;

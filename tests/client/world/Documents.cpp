@@ -189,9 +189,12 @@ struct Draft : KeyedDocument
         if ((suppliers + customers).contains(paper.partner) && (into + outOf + corrections).contains(paper.type))
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
-        for (const Line &line : std::as_const(paper.lines))
+        for (const Line &line : std::as_const(paper.lines)) {
             if (paper.type == u"223")
                 world.cameBack += line.article;
+            if (QStringList{ u"220"_s, u"228"_s, u"420"_s }.contains(paper.type) && world.isExpired(line.from))
+                throw Difference{ u"delivered although it has expired: %1"_s.arg(line.from) };
+        }
     }
 
     Paper paper;
@@ -383,8 +386,8 @@ bool renameBatch(Shop &shop, Dice &dice)
     QStringList shelves;
     for (const QString &shelf : shop.world.things.keys()) {
         const QString article = shelf.section(u' ', 1, 1);
-        if (shop.world.tags.contains(article) && !held.contains(article) && !shop.world.isOnPaper(shelf)
-            && shelf.count(u' ') == 2)
+        if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article)
+            && !shop.world.isOnPaper(shelf) && shelf.count(u' ') == 2)
             shelves += shelf;
     }
     if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)
@@ -399,6 +402,29 @@ bool renameBatch(Shop &shop, Dice &dice)
                        "and spid = (select spid from spkfk where spbh = :article)"_s,
             { { u"batch"_s, batch }, { u"place"_s, parts[0] }, { u"article"_s, parts[1] }, { u"old"_s, parts[2] } });
     shop.world.rename(shelf, renamed);
+    return true;
+}
+
+// What is printed on its boxes has passed, or somebody has read it wrongly before.
+bool correctDate(Shop &shop, Dice &dice)
+{
+    World &world = shop.world;
+    QStringList shelves;
+    for (const QString &shelf : world.things.keys())
+        if (world.tags.contains(shelf.section(u' ', 1, 1)) && shelf.section(u' ', 2).startsWith(u'2')) // as it came
+            shelves += shelf;
+    if (shelves.isEmpty() || shop.isPayingByPhone())
+        return false;
+    const QString batch
+        = dice.oneOf(world.expired.isEmpty() || dice.oneIn(2) ? shelves : world.expired.values()).section(u' ', -2);
+    const bool wasExpired = world.expired.remove(batch);
+    if (!wasExpired)
+        world.expired += batch;
+    dice.oneOf(shop.offices)
+        ->database.run(u"update sphwph set sxrq = :date where pihao = :batch "
+                       "and spid = (select spid from spkfk where spbh = :article)"_s,
+            { { u"date"_s, wasExpired ? u"2031-05"_s : u"2026-05"_s }, { u"article"_s, batch.section(u' ', 0, 0) },
+                { u"batch"_s, batch.section(u' ', 1) } });
     return true;
 }
 
@@ -628,4 +654,5 @@ bool saveOpen(Shop &shop, Dice &dice)
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
     { "send", 2, send }, { "take", 1, take }, { "hear", 1, hear }, { "go on", 6, goOn },
     { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
-    { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch } };
+    { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch },
+    { "correct a date", 2, correctDate } };

@@ -153,10 +153,30 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     return true;
 }
 
+// Goods without offers, for a good customer.
+bool discountAll(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const QMap<QString, PriceTag> signs = shop.world.signs(till.card);
+    const auto isPlain = [&](const QString &article) {
+        return !shop.promoted.contains(article) && signs.value(article).offer == Offer::None
+            && till.basket.value(article) > 0 && till.bundled.value(article) == 0;
+    };
+    if (till.basket.isEmpty() || !std::ranges::all_of(till.basket.keys(), isPlain))
+        return false;
+    const int rate = 70 + 10 * dice.upTo(2);
+    till.lines.discountAll(rate);
+    till.agreed.clear();
+    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each)
+        if (const PriceTag tag = signs.value(each.key()); percent(tag.price, rate) < tag.today)
+            till.agreed += { each.key(), each.value(), percent(tag.price, rate) };
+    return true;
+}
+
 bool putAside(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    if (till.basket.isEmpty())
+    if (till.basket.isEmpty() || !till.head.oldSlip().isEmpty())
         return false;
     till.head.store();
     till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
@@ -164,6 +184,18 @@ bool putAside(Shop &shop, Dice &dice)
     shop.world.aside += till.goods();
     shop.world.aside.last().number = number;
     till.head.forgetCustomer();
+    till.next();
+    return true;
+}
+
+bool leaveAll(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    if (till.basket.isEmpty())
+        return false;
+    till.lines.removeAll();
+    till.head.forgetCustomer();
+    till.head.store();
     till.next();
     return true;
 }
@@ -183,10 +215,7 @@ bool comeBack(Shop &shop, Dice &dice)
     till.lines.open();
     till.head.welcomeBack(head);
     till.lines.welcomeBack();
-    till.basket = aside.basket;
-    till.agreed = aside.agreed;
-    till.bundled = aside.bundled;
-    till.card = aside.card;
+    till.take(aside);
     putBack(till, till.basket, till.lines.rows());
     shop.world.aside.removeIf([&](const PutAside &each) { return each.number == aside.number; });
     return true;
@@ -227,6 +256,7 @@ void sell(
         .tags = world.signs(goods.card),
         .asked = goods,
         .cheapPieces = world.cheapPieces(goods.card),
+        .isRewarded = world.areLargeBillsRewarded && reward(worth) > 0,
         .day = world.day };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
@@ -239,6 +269,8 @@ void sell(
             anywhere[bought.article] += bought.pieces;
         else
             world.move(bought.shelf, -bought.pieces);
+        if (bought.pieces > 0 && world.isExpired(bought.shelf))
+            throw Difference{ u"sold although it has expired: %1"_s.arg(bought.shelf) };
         taken[bought.article] += bought.pieces;
         if (bought.pieces < 0)
             world.cameBack += bought.article;
@@ -273,7 +305,14 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     const World &world = shop.world;
     till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    const qint64 worth = world.worth(goods), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
+                 rebate = earned > 0 ? earned
+        : dice.oneIn(5)              ? worth / 1000 * 10
+                                     : 0;
+    Values known = till.context();
+    known.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"youxj"_s, 1 } });
+    check(u"reward for a large bill"_s, earned,
+        hundredths(till.database.callDeclared(u"SPRetail_Promotion_MeetMoney"_s, known).first().number(u"lscx_yhje")));
     tenders.setRebate(amount(rebate));
     const qint64 due = hundredths(tenders.due());
     QStringList listed;
@@ -321,11 +360,35 @@ bool writeSlip(Shop &shop, Dice &)
     station.head.store();
     PayableBill bill(station.database, station.head.lshh());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
+    if (hasLostSlip(station.session, bill)) // somebody has paid it meanwhile
+        becomeNewSlip(station.session, bill);
     handOver(station.session, bill, amounts);
+    const QString number = bill.head.text(u"xiaoph");
+    shop.world.slips.removeIf([&](const PutAside &each) { return each.number == number; });
     shop.world.slips += station.goods();
-    shop.world.slips.last().number = bill.head.text(u"xiaoph");
+    shop.world.slips.last().number = number;
     station.head.next();
     station.next();
+    return true;
+}
+
+// It can be paid as it was until it is written anew.
+bool changeSlip(Shop &shop, Dice &dice)
+{
+    Till &station = *shop.station;
+    if (shop.world.slips.isEmpty() || !station.basket.isEmpty())
+        return false;
+    const PutAside slip = dice.oneOf(shop.world.slips);
+    Values bill = station.head.inputs();
+    bill.set(u"xiaoph"_s, slip.number);
+    station.head.keepWhoSells();
+    station.database.callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
+    station.head.row().reopen();
+    station.lines.open();
+    station.head.welcomeBack(station.head.row().values());
+    station.lines.welcomeBack();
+    station.take(slip);
+    putBack(station, station.basket, station.lines.rows());
     return true;
 }
 
@@ -366,6 +429,8 @@ bool changeMind(Shop &shop, Dice &dice)
     };
     if (shop.isPayingByPhone() || dice.oneIn(3))
         change(u"启用商品自动拆零"_s, dice.oneIn(2));
+    else if (dice.oneIn(3))
+        world.areLargeBillsRewarded = change(u"启用满一定金额优惠促销"_s, dice.oneIn(2));
     else if (dice.oneIn(2))
         world.areOffersOn = change(u"启用商品促销"_s, dice.oneIn(2));
     else
@@ -409,6 +474,7 @@ bool changePrice(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
-    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
-    { "pay a slip", 2, paySlip }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "discount all", 2, discountAll },
+    { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
+    { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
     { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

@@ -46,6 +46,7 @@ public:
     Things bundled; // of it
     QString card;
     PutAside goods() const { return { {}, card, basket, agreed, bundled }; }
+    void take(const PutAside &goods);
     bool mayReturn = true; // what has no receipt
     std::optional<Refund> refund;
     QString leftOut; // articles that can't be sold as they lay here, since the shop has changed its mind
