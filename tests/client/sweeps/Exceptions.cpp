@@ -10,7 +10,10 @@ struct Exception
     QString reason;
 };
 
-const QList<Exception> exceptions{};
+const QList<Exception> exceptions{
+    // Forbidden
+    { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
+};
 
 } // namespace
 
