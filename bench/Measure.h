@@ -58,6 +58,12 @@ inline void report(const QString &what, double ours, double bare)
                         << QString::number(ours / bare, 'f', 2).rightJustified(8) << " x\n";
 }
 
+// How often the user waited for the server.
+inline void reportTrips(const QString &what, int trips)
+{
+    QTextStream(stdout) << what.leftJustified(44) << QString::number(trips).rightJustified(8) << " round trips\n";
+}
+
 inline int megabytes()
 {
     QFile status(u"/proc/self/status"_s);

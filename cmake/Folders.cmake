@@ -20,6 +20,9 @@ function(folder_library name)
   target_link_libraries(${name} PUBLIC ${ARG_NEEDS})
 endfunction()
 
+# What a small screen of a shop has.
+set(TEST_SCREEN "QT_QPA_PLATFORM=offscreen:configfile=${CMAKE_SOURCE_DIR}/tests/support/screen.json")
+
 # folder_tests(NEEDS platform_data ...): each *Test.cpp of this folder is a program of its own under ctest.
 # Give DATABASE when they need the test server; ctest then starts it for them.
 function(folder_tests)
@@ -32,7 +35,7 @@ function(folder_tests)
     target_link_libraries(${name} PRIVATE Qt6::Test ${ARG_NEEDS})
     add_test(NAME ${name} COMMAND ${name})
     set_tests_properties(${name} PROPERTIES
-      ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8" TIMEOUT 300)
+      ENVIRONMENT "${TEST_SCREEN};LC_ALL=C.UTF-8" TIMEOUT 300)
     if(ARG_DATABASE)
       set_tests_properties(${name} PROPERTIES FIXTURES_REQUIRED server)
     endif()

@@ -93,18 +93,24 @@ int main(int argc, char **argv)
     // Ours and the bare statements take turns, so that other work on the machine counts for both.
     const TillSettings settings = readTillSettings(session, {});
     BillHead &head = till.head();
+    const auto trips = [&](const std::function<void()> &work) {
+        const int before = database.roundTrips();
+        work();
+        return database.roundTrips() - before;
+    };
     QList<double> scans, bareScans, payments, barePayments;
+    int tripsOfAScan = 0, tripsOfAPayment = 0; // at most
     scan();
     QString next = newBill();
     for (int round = 0; round < bills; ++round) {
         const Values bill{ { u"lshh"_s, next } };
         for (int line = 1; line <= linesOfABill; ++line) {
             if (till.lines().totals().count < linesOfABill)
-                scans += timed(scan);
+                scans += timed([&] { tripsOfAScan = std::max(tripsOfAScan, trips(scan)); });
             bareScans += timed([&] { scanBare(database, bill.value(u"lshh").toString(), line); });
         }
         till.lines().dropUnfinished();
-        payments += timed([&] {
+        const auto pay = [&] {
             head.store();
             PayableBill bill(database, head.lshh());
             Tenders cash(bill.tenders, till.lines().totals().listed, till.lines().totals().paid);
@@ -113,7 +119,8 @@ int main(int argc, char **argv)
             BillPosting(session, settings, bill).post(cash);
             head.next();
             till.lines().open();
-        });
+        };
+        payments += timed([&] { tripsOfAPayment = std::max(tripsOfAPayment, trips(pay)); });
         barePayments += timed([&] {
             database.run(
                 u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s,
@@ -131,5 +138,7 @@ int main(int argc, char **argv)
     }
     report(u"scan an article until its line shows"_s, middle(scans), middle(bareScans));
     report(u"pay a bill of ten lines until the next one is open"_s, middle(payments), middle(barePayments));
+    reportTrips(u"scan an article"_s, tripsOfAScan);
+    reportTrips(u"pay a bill of ten lines"_s, tripsOfAPayment);
     return 0;
 }

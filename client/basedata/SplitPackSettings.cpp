@@ -130,7 +130,7 @@ QWidget *TInfo_shpchlsz::makePair()
 
 QWidget *TInfo_shpchlsz::makeBottom()
 {
-    m_wanted->setFixedWidth(220);
+    m_wanted->setFixedWidth(180);
     onEnter(m_wanted, [this] { list(m_wanted->text().trimmed()); });
     auto *const line = new QWidget;
     auto *const row = new QHBoxLayout(line);

@@ -23,42 +23,43 @@ const Tint tints[] = {
     { u"hsje", green, green },
 };
 
+const QString switchesOfType = u"select * from dj_gsetup where djlx = :type order by shezhibs"_s;
+
 } // namespace
 
 Definition::Definition(Session &session, const QString &type)
     : m_session(session)
     , m_type(type)
 {
-    Database &database = session.database();
-    const Values key{ { u"type"_s, type } };
-    const Rows types = database.run(u"select * from djlxfa where djlx = :type"_s, key);
-    if (types.isEmpty())
+    const auto about = [&](const QString &sql) { return Query{ sql, { { u"type"_s, type } } }; };
+    const QList<Rows> said = session.database().recallTogether({
+        about(u"select * from djlxfa where djlx = :type"_s),
+        about(u"select * from S_BillPosting where djlx = :type"_s),
+        about(u"select * from kbxtable where djlx = :type and isactive = 'Y' and lx <> 'A' "
+              "order by fieldtaborder, lx, fieldname"_s),
+        about(u"select fieldname, labtitle from kbxtable where djlx = :type and isactive = 'Y' and lx = 'A'"_s),
+        about(u"select * from mxtable where djlx = :type order by displayorder"_s),
+        about(
+            u"select * from menutab where djlx = :type and lx = 'M' and isactive = 'Y' order by menubh collate \"C\""_s),
+        about(switchesOfType),
+    });
+    if (said.first().isEmpty())
         throw Refused(u"没有定义单据类型:"_s + type);
-    const Rows::Row row = types.first();
+    const Rows::Row row = said.first().first();
     m_prefix = row.text(u"djbs");
     m_title = row.text(u"runtitle");
     m_description = row.text(u"lxsm");
     m_hasLines = row.text(u"mxactive") == u"Y"_s;
     m_mayAppend = row.text(u"cannewmx") != u"N"_s;
-
-    m_rules = database.run(u"select * from S_BillPosting where djlx = :type"_s, key);
-    m_heads = database.run(u"select * from kbxtable where djlx = :type and isactive = 'Y' and lx <> 'A' "
-                           "order by fieldtaborder, lx, fieldname"_s,
-        key);
-    m_captions = database.run(
-        u"select fieldname, labtitle from kbxtable where djlx = :type and isactive = 'Y' and lx = 'A'"_s, key);
-    m_lines = database.run(u"select * from mxtable where djlx = :type order by displayorder"_s, key);
-    m_menu = database.run(u"select * from menutab where djlx = :type and lx = 'M' and isactive = 'Y' "
-                          "order by menubh collate \"C\""_s,
-        key);
-    readSwitches();
+    m_rules = said[1];
+    m_heads = said[2];
+    m_captions = said[3];
+    m_lines = said[4];
+    m_menu = said[5];
+    m_switches = said[6];
 }
 
-void Definition::readSwitches()
-{
-    m_switches = m_session.database().run(
-        u"select * from dj_gsetup where djlx = :type order by shezhibs"_s, { { u"type"_s, m_type } });
-}
+void Definition::readSwitches() { m_switches = m_session.database().recall(switchesOfType, { { u"type"_s, m_type } }); }
 
 Rows::Row Definition::rowOf(const Rows &rows, QStringView field)
 {

@@ -14,7 +14,7 @@ Scheme schemeOf(Database &database, const QString &hook)
             break;
         }
     }
-    const Rows rows = database.run(u"select * from zl_sel_fa where fangabh = :code"_s, { { u"code"_s, code } });
+    const Rows rows = database.recall(u"select * from zl_sel_fa where fangabh = :code"_s, { { u"code"_s, code } });
     const Rows::Row row = rows.first();
     const auto size = [&](QStringView column, int usual) {
         const int stored = row.text(column).toInt();

@@ -76,7 +76,7 @@ void takeCaptions(QList<GridColumn> &columns, Database &database, const QString 
     QStringList fields;
     for (const GridColumn &column : std::as_const(columns))
         fields += column.field.toLower();
-    const Rows rows = database.run(uR"(
+    const Rows rows = database.recall(uR"(
         select lower(c.fdname) as field, trim(coalesce(o.chnname, c.chnname)) as caption
         from fldlist c left join fldlist o on o.fdname = :table || '.' || c.fdname
         where lower(c.fdname) = any(string_to_array(:fields, ',')))"_s,

@@ -34,6 +34,7 @@
 #include <QPainter>
 #include <QProcess>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 #include <QShortcut>
 #include <QSplitter>
 #include <QTabBar>
@@ -64,6 +65,30 @@ int menuWidth(Tree &menu)
             widest = std::max(widest, row.left() + metrics.horizontalAdvance((*each)->text(0)));
     return std::max(look::menuPanelWidth, widest + 2 * look::cellPadding + look::scrollBar);
 }
+
+// A window that needs more than a small screen has, or large letters leave, can be scrolled.
+class Scrolled : public QScrollArea
+{
+public:
+    explicit Scrolled(QWidget *window)
+    {
+        for (const char *const name : { "module", "fillsWindow" })
+            setProperty(name, window->property(name));
+        setWindowTitle(window->windowTitle());
+        setFrameShape(NoFrame);
+        setWidgetResizable(true);
+        setFocusPolicy(Qt::NoFocus);
+        setAttribute(Qt::WA_DeleteOnClose);
+        setWidget(window);
+        setFocusProxy(window);
+        connect(window, &QObject::destroyed, this, &QObject::deleteLater);
+    }
+
+protected:
+    void closeEvent(QCloseEvent *event) override { event->setAccepted(!widget() || widget()->close()); }
+};
+
+constexpr QSize smallRoom(820, 430);
 
 } // namespace
 
@@ -477,7 +502,9 @@ void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
         window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
         if (window->property("fillsWindow").toBool())
             window->setMinimumWidth(1); // the menu isn't squeezed beside other pages
-        m_tabs->setCurrentIndex(m_tabs->addTab(window, window->windowTitle()));
+        const QSize least = window->minimumSizeHint();
+        const bool fits = least.boundedTo(smallRoom) == least;
+        m_tabs->setCurrentIndex(m_tabs->addTab(fits ? window : new Scrolled(window), window->windowTitle()));
         window->setFocus();
         if (QWidget *const first = window->focusWidget())
             focusToRetype(first); // what is typed replaces the date that it begins with

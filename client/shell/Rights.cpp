@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 static bool isAdministrator(const Session &session, const QString &staffId)
 {
     return !session.database()
-                .run(u"select from S_JueSe_UserList where ZhyID = :staff and jsID = 'admin'"_s,
+                .recall(u"select from S_JueSe_UserList where ZhyID = :staff and jsID = 'admin'"_s,
                     { { u"staff"_s, staffId } })
                 .isEmpty();
 }
@@ -18,7 +18,7 @@ bool hasInMenu(const Session &session, const QString &function)
 {
     return isAdministrator(session)
         || !session.database()
-                .run(uR"(
+                .recall(uR"(
         select from S_MainMenu m join S_PermissionMenu p using (ID) join S_JueSe_QuanXianList r using (qxID)
         join S_JueSe_UserList u using (jsID) left join S_FunctionModuleList f on f.gnbh = m.gnbh
         where :function in (m.gnbh, f.RunPara) and u.ZhyID = :user limit 1)"_s,
@@ -55,8 +55,9 @@ bool mayExport(const Session &session, const QString &query)
     const QString right = u"30001"_s;
     if (!query.isEmpty())
         return session.mayDo(query, right);
-    for (const Rows queries = session.database().run(u"select distinct gnbh from S_Info_gnbhVSCaoZuo "
-                                                     "join S_Info_CaoZuo using (CaoZuoID) where CaoZuoCode = :right"_s,
+    for (const Rows queries
+         = session.database().recall(u"select distinct gnbh from S_Info_gnbhVSCaoZuo "
+                                     "join S_Info_CaoZuo using (CaoZuoID) where CaoZuoCode = :right"_s,
              { { u"right"_s, right } });
          const Rows::Row query : queries)
         if (session.mayDo(query.text(u"gnbh"), right))
@@ -71,7 +72,7 @@ QStringList withheldPrices(const Session &session)
                                     "hwjcer hwje yhwje hwsj kcje jcje jzje zrjcje jrjcje zhmje shpje psje "
                                     "shqjzdj shqjzhje bqrj cgje ckcb jcdj ml mll maolv xsml bhje syje"_s.split(u' ');
     QStringList withheld;
-    for (const Rows codes = session.database().run(uR"(
+    for (const Rows codes = session.database().recall(uR"(
             select distinct c.CaoZuoCode as code from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
             join S_PermissionList_gnbh_CaoZuo p using (qxID) join S_Info_CaoZuo c using (CaoZuoID)
             where u.ZhyID = :user and c.CaoZuoCode in ('10009', '10010')

@@ -49,18 +49,27 @@ std::function<void(const QString &)> &serviceLog()
 
 TParcel silence(const QString &why) { return { { u"msg_code"_s, QString() }, { u"msg_info"_s, why } }; }
 
+// As people call what it is for.
+QString nameOf(const QString &service)
+{
+    static const QHash<QString, QString> names{ { u"VZ_DurUdurir"_s, u"药品追溯"_s },
+        { u"PartnerGate"_s, u"器械UDI"_s }, { u"VZ_CloudGetInfo"_s, u"云资料库"_s }, { u"VZ_LMYUN"_s, u"云服务"_s },
+        { u"VZ_PayNew"_s, u"移动支付"_s } };
+    return names.value(service, service);
+}
+
 TParcel callLibrary(const QString &service, const QString &function, const TParcel &request)
 {
     QLibrary library(QCoreApplication::applicationDirPath() + u'/' + service);
     using RemoteProcess = bool (*)(TParcelIndex *, TParcelIndex *);
     const auto process = reinterpret_cast<RemoteProcess>(library.resolve("RemoteProcess"));
     if (!process)
-        return silence(u"没有安装服务组件 "_s + service);
+        return silence(u"没有安装服务组件“%1”"_s.arg(nameOf(service)));
     TParcel lent = request, reply;
     lent.set(u"DLLFunctionName"_s, function);
     TParcelIndex in = lent.GetParcelIndex(), out;
     if (!process(&in, &out) || out.ParcelAddr == 0 || !reply.SetParcelIndex(out))
-        return silence(u"服务组件 %1 没有应答"_s.arg(service));
+        return silence(u"服务组件“%1”没有应答"_s.arg(nameOf(service)));
     return reply;
 }
 

@@ -3,8 +3,10 @@
 #include "platform/data/IniFile.h"
 #include "platform/widgets/Guard.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QThread>
+#include <QTimer>
 #include <QtGlobal>
 
 using namespace Qt::StringLiterals;
@@ -69,15 +71,15 @@ const Session::Remembered &Session::remembered() const
     if (notices == m_notices || m_database.isBusy())
         return m_remembered;
     Remembered now;
-    const Rows settings = m_database.run(uR"(
-        select RootItemName as section, ChildItemName as name, ChildItemInputValue as value from S_ConfigList
-        union all select shezdm, shezmc, shurz from gsetup)"_s);
-    for (const Rows::Row row : settings)
+    const QList<Rows> told = m_database.runTogether({
+        { uR"(select RootItemName as section, ChildItemName as name, ChildItemInputValue as value from S_ConfigList
+              union all select shezdm, shezmc, shurz from gsetup)"_s },
+        { u"select * from Chain_Info_FenDian where '是' in (IsNo_ZongDian, IsNo_BenDian)"_s },
+    });
+    for (const Rows::Row row : told.first())
         if (const QString value = row.text(u"value"); !value.isEmpty())
             now.settings.insert(row.text(u"section") + u'/' + row.text(u"name"), value);
-    const Rows branches
-        = m_database.run(u"select * from Chain_Info_FenDian where '是' in (IsNo_ZongDian, IsNo_BenDian)"_s);
-    for (const Rows::Row row : branches) {
+    for (const Rows::Row row : told.last()) {
         if (row.isYes(u"IsNo_ZongDian"))
             now.headOffice = branchOf(row);
         if (row.isYes(u"IsNo_BenDian"))
@@ -121,7 +123,7 @@ bool Session::isDeviceEdition() const { return setting(u"系统信息"_s, u"软�
 
 QStringList Session::operationCodes(const QString &function) const
 {
-    const Rows rows = m_database.run(uR"(
+    const Rows rows = m_database.recall(uR"(
         select distinct trim(c.CaoZuoCode) collate "C" as code
         from S_Info_CaoZuo c join S_Info_gnbhVSCaoZuo f using (CaoZuoID)
         where f.gnbh = :function and (
@@ -139,16 +141,20 @@ QStringList Session::operationCodes(const QString &function) const
 
 void Session::log(const QString &module, const QString &operation) const
 {
+    const auto tell = [](const DatabaseFault &fault) {
+        QTimer::singleShot(0, qApp, [fault] { // the database is still busy
+            guarded(nullptr, [&] {
+                throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
+            });
+        });
+    };
     guarded(nullptr, [&] {
-        try {
-            m_database.call(u"SPsys_Logs"_s,
-                { { u"OperationDate"_s, today() }, { u"OperationTime"_s, time() }, { u"UserName"_s, m_user.name },
-                    { u"RunModuleName"_s, module }, { u"UserOperation"_s, operation },
-                    { u"ComputerName"_s, m_computer }, { u"IPAddress"_s, m_computer }, { u"fdbs"_s, branch().id },
-                    { u"mkbh"_s, moduleCode() } });
-        } catch (const DatabaseFault &fault) {
-            throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
-        }
+        m_database.runAside(
+            { u"select SPsys_Logs(:day, :time, :user, :module, :operation, :computer, :computer, :fdbs, :mkbh)"_s,
+                { { u"day"_s, today() }, { u"time"_s, time() }, { u"user"_s, m_user.name }, { u"module"_s, module },
+                    { u"operation"_s, operation }, { u"computer"_s, m_computer }, { u"fdbs"_s, branch().id },
+                    { u"mkbh"_s, moduleCode() } } },
+            tell);
     });
 }
 

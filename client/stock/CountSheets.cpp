@@ -205,17 +205,6 @@ void mayPost(WorkSheet &sheet)
         throw Refused();
 }
 
-// Tills go on selling while a long sheet is posted: it keeps their goods for a moment each.
-void postPortions(WorkSheet &sheet)
-{
-    mayPost(sheet);
-    Progress progress(&sheet, u"正在记账，请稍候..."_s);
-    for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
-        waiting = sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt();
-        all = qMax(all, waiting);
-    }
-}
-
 // How far one is, and what the differences come to.
 QString progress(WorkSheet &sheet)
 {
@@ -390,7 +379,10 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     kind.reportCode = reportCode;
     kind.printed = printed;
     kind.onNew = [](WorkSheet &sheet) { sheet.head().setText(u"huowname", {}); };
-    kind.beforePost = postPortions;
+    kind.beforePost = [](WorkSheet &sheet) {
+        mayPost(sheet);
+        postPortions(sheet, [&] { return sheet.callOnly(u"post_count_portion"_s).value(u"waiting").toInt(); });
+    };
     kind.commands = [](WorkSheet &sheet) -> QList<Command> {
         return { { .caption = u"打开完成盘点表(&O)"_s, .work = [&sheet] { openToPost(sheet); } },
             { .caption = u"盘点记账(S)"_s, .name = u"post"_s, .isMain = true },
@@ -415,4 +407,13 @@ void mustBeRightBatch(WorkSheet &sheet, const QString &table)
     line.set(u"pihao", right);
     if (batch != right && !line.text(u"shpshl").isEmpty()) // what was looked for isn't there
         throw Refused(u"批号“%1”已更正为“%2”，请核对后再输入实盘数量"_s.arg(batch, right));
+}
+
+void postPortions(WorkSheet &sheet, const std::function<int()> &next)
+{
+    Progress progress(&sheet, u"正在记账，请稍候..."_s);
+    for (int all = 0, waiting = 1; waiting > 0; progress.step(all - waiting, all)) {
+        waiting = next();
+        all = qMax(all, waiting);
+    }
 }

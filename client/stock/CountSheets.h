@@ -11,3 +11,7 @@ WorkSheetKind countPosting(Session &session, const QString &reportCode);
 // The batch of the current line may have got its right number since the sheet was opened: then nobody has looked for it
 // yet. The table is where the sheet has its lines.
 void mustBeRightBatch(WorkSheet &sheet, const QString &table);
+
+// Tills go on selling while a long sheet is posted: it keeps their goods for a moment each. `next` posts some of them
+// and tells how many lines wait.
+void postPortions(WorkSheet &sheet, const std::function<int()> &next);

@@ -30,7 +30,7 @@ void count(WorkSheet &sheet, const QString &column)
 // It may have been posted from another workstation.
 void mustBeOpen(WorkSheet &sheet)
 {
-    const QString open = u"select from pdhz where djbh = :djbh and pdbz = '否'"_s;
+    const QString open = u"select from pdhz where djbh = :djbh and pdbz = '否' and not is_being_posted(djbh)"_s;
     if (sheet.session().database().run(open, sheet.known()).isEmpty())
         throw Refused(u"盘点表已经记账或删除，不能再录入"_s);
 }
@@ -71,6 +71,10 @@ void mayPost(WorkSheet &sheet)
         = u"盘点表里还有未盘数据，是否确认盘点记帐？是：将继续盘点，并删除未盘的数据！；否：请完成盘点再盘点记帐"_s;
     if (has(u"否"_s) && !ask(&sheet, question))
         throw Refused();
+    postPortions(sheet, [&] {
+        const QString portion = u"select post_differences(:djbh, 50, :username)"_s;
+        return sheet.session().database().run(portion, sheet.known()).first().value(0).toInt();
+    });
 }
 
 void removeSheet(WorkSheet &sheet)
@@ -81,7 +85,9 @@ void removeSheet(WorkSheet &sheet)
     Database &database = sheet.session().database();
     const Values known = sheet.known();
     database.transaction([&] {
-        if (database.run(u"delete from pdhz where djbh = :djbh and pdbz = '否' returning djbh"_s, known).isEmpty())
+        const QString removed
+            = u"delete from pdhz where djbh = :djbh and pdbz = '否' and not is_being_posted(djbh) returning djbh"_s;
+        if (database.run(removed, known).isEmpty())
             throw Refused(u"盘点表已经记账，不能删除"_s);
         database.run(u"delete from pdmx where djbh = :djbh"_s, known);
     });

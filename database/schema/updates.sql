@@ -141,7 +141,7 @@ select l.djbh, l.dj_sn, l.spid, l.hw, l.GuidPiCi, l.pihao, l.shpshl + l.psshl, l
        case when c.djbh is not null or exists (select from splsk s where (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn)) then l.psshl end
 from (select * from counted_lines
       union all
-      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk where djbh like 'CPD%' and is_chonghong <> '是') l
+      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk where djbh like 'CPD%') l
 left join cwk c on c.djbh = l.djbh
 where not exists (select from looks)
   and (l.counted_at >= (select min(o.counted_at) from counted_lines o where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))

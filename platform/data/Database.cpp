@@ -124,6 +124,7 @@ void Database::connect()
               nullptr };
     m_server.reset(PQconnectdbParams(keys, values, 0));
     m_inputs.clear();
+    m_unheard.clear();
     if (PQstatus(server()) != CONNECTION_OK) {
         if (PQpingParams(keys, values, 0) == PQPING_REJECT) {
             ConnectionLost starting(
@@ -198,7 +199,7 @@ void Database::takeOver(int lostProcess)
 int Database::notices(const QString &channel)
 {
     if (!m_notices.contains(channel)) {
-        run(u"listen "_s + quotedName(channel));
+        runAside({ u"listen "_s + quotedName(channel) });
         m_notices.insert(channel, 1);
     }
     if (!m_busy)
@@ -261,23 +262,28 @@ std::shared_ptr<pg_result> Database::answer()
         if (status == PGRES_COPY_IN || status == PGRES_COPY_OUT)
             break;
     }
-    if (!last || PQstatus(server()) != CONNECTION_OK) {
-        m_broken = m_depth > 0;
-        const bool certain = m_broken && !m_committing;
-        const QString said = QString::fromUtf8(PQerrorMessage(server()));
-        if (said.contains(u"No space left"_s))
-            throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
-        throw ConnectionLost(
-            certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s,
-            said);
-    }
-    if (PQresultStatus(last.get()) == PGRES_FATAL_ERROR)
-        fail(last.get());
+    checkConnection(!last);
     return last;
 }
 
-void Database::fail(pg_result *result)
+// Throws when the server is gone.
+void Database::checkConnection(bool isSilent)
 {
+    if (!isSilent && PQstatus(server()) == CONNECTION_OK)
+        return;
+    m_broken = m_depth > 0;
+    const bool certain = m_broken && !m_committing;
+    const QString said = QString::fromUtf8(PQerrorMessage(server()));
+    if (said.contains(u"No space left"_s))
+        throw ConnectionLost(u"数据库服务器的磁盘已满，刚才的操作没有完成。请清理磁盘后再试。"_s, said);
+    throw ConnectionLost(
+        certain ? notSaved : u"与数据库服务器的连接已断开，不能确定刚才的操作是否已保存，请查看后再试一次。"_s, said);
+}
+
+void Database::check(pg_result *result)
+{
+    if (PQresultStatus(result) != PGRES_FATAL_ERROR)
+        return;
     const QString state = field(result, PG_DIAG_SQLSTATE), said = field(result, PG_DIAG_MESSAGE_PRIMARY);
     if (state == u"RF001"_s)
         throw Refused(said, field(result, PG_DIAG_MESSAGE_DETAIL));
@@ -285,24 +291,112 @@ void Database::fail(pg_result *result)
         QStringList{ said, field(result, PG_DIAG_MESSAGE_DETAIL), field(result, PG_DIAG_CONTEXT) }.join(u'\n'), state);
 }
 
-Rows Database::run(const QString &sql, const Values &values)
+void Database::send(const QList<Query> &queries)
+{
+    QList<std::pair<QByteArray, QList<QByteArray>>> messages; // all is right before any of it goes
+    for (const Query &query : queries) {
+        const Statement statement = parsed(query.sql);
+        QList<QByteArray> texts;
+        for (const QString &name : statement.names) {
+            if (!query.values.contains(name))
+                throw DatabaseFault(u"语句的参数没有值："_s + name, query.sql);
+            texts += serverText(query.values.value(name));
+        }
+        messages += { statement.text, texts };
+    }
+    ensureAlive();
+    PQenterPipelineMode(server());
+    for (const auto &[text, texts] : std::as_const(messages)) {
+        QList<const char *> sent;
+        for (const QByteArray &each : texts)
+            sent += each.isNull() ? nullptr : each.constData();
+        PQsendQueryParams(server(), text, int(sent.size()), nullptr, sent.constData(), nullptr, nullptr, 0);
+    }
+    if (!PQpipelineSync(server()))
+        checkConnection(true);
+}
+
+// Of what was sent together. After a failure the server has left out the rest.
+QList<Rows> Database::heard(qsizetype count)
+{
+    QList<std::shared_ptr<pg_result>> results;
+    for (qsizetype i = 0; i < count; ++i)
+        results += answer();
+    for (;;) { // what fails only at the commit comes behind the answers
+        const std::shared_ptr<pg_result> end(PQgetResult(server()), PQclear);
+        checkConnection(); // its farewell looks like an answer
+        if (end && PQresultStatus(end.get()) == PGRES_PIPELINE_SYNC)
+            break;
+        if (end)
+            results += end;
+    }
+    QList<Rows> rows;
+    for (const std::shared_ptr<pg_result> &result : std::as_const(results)) {
+        check(result.get());
+        rows += Rows(result);
+    }
+    return rows;
+}
+
+void Database::hearRest()
+{
+    for (const OnFailure &onFailure : std::exchange(m_unheard, {})) {
+        try {
+            heard(1);
+        } catch (const ConnectionLost &) {
+            throw;
+        } catch (const DatabaseFault &fault) {
+            if (onFailure)
+                onFailure(fault);
+        }
+    }
+}
+
+Rows Database::run(const QString &sql, const Values &values) { return runTogether({ { sql, values } }).first(); }
+
+QList<Rows> Database::runTogether(const QList<Query> &queries)
 {
     const Call only(*this);
-    const Statement statement = parsed(sql);
-    QList<QByteArray> texts;
-    QList<const char *> sent;
-    for (const QString &name : statement.names) {
-        if (!values.contains(name))
-            throw DatabaseFault(u"语句的参数没有值："_s + name, sql);
-        texts += serverText(values.value(name));
-    }
-    for (const QByteArray &text : std::as_const(texts))
-        sent += text.isNull() ? nullptr : text.constData();
+    ++m_roundTrips;
+    send(queries);
+    hearRest();
+    return heard(queries.size());
+}
 
-    ensureAlive();
-    PQsendQueryParams(server(), statement.text, int(sent.size()), nullptr, sent.constData(), nullptr, nullptr, 0);
-    const std::shared_ptr<pg_result> result = answer();
-    return Rows(result);
+void Database::runAside(const Query &query, const OnFailure &onFailure)
+{
+    const Call only(*this);
+    send({ query });
+    m_unheard += onFailure;
+}
+
+Rows Database::recall(const QString &sql, const Values &values) { return recallTogether({ { sql, values } }).first(); }
+
+QList<Rows> Database::recallTogether(const QList<Query> &queries)
+{
+    if (m_depth > 0) // which may have changed them
+        return runTogether(queries);
+    if (const int notice = notices(u"remembered"_s); std::exchange(m_recalledAt, notice) != notice)
+        m_recalled.clear();
+    QStringList keys;
+    QList<Query> unknown;
+    for (const Query &query : queries) {
+        QString key = query.sql;
+        for (const Values::Value &each : query.values)
+            key += u'\n' + each.name + u'=' + QString::fromUtf8(serverText(each.value));
+        if (!m_recalled.contains(key))
+            unknown += query;
+        keys += key;
+    }
+    const QList<Rows> news = unknown.isEmpty() ? QList<Rows>() : runTogether(unknown);
+    QList<Rows> all;
+    qsizetype next = 0;
+    for (const QString &key : std::as_const(keys)) {
+        if (!m_recalled.contains(key))
+            m_recalled.insert(key, news.at(next++));
+        all += m_recalled.value(key);
+    }
+    return all;
 }
 
 Rows Database::call(const QString &function, const Values &values)
@@ -325,25 +419,23 @@ Rows Database::callDeclared(const QString &function, const Values &values)
 const QStringList &Database::inputsOf(const QString &function)
 {
     const QString key = function.toLower();
+    if (!m_inputs.contains(key)) { // all at once: the next ones will be asked for, too
+        const Rows found = run(uR"(
+            select distinct on (proname) proname, array_to_string(proargnames[1:pronargs], ',') as names from pg_proc
+            where pg_function_is_visible(oid) and pronamespace <> cast('pg_catalog' as regnamespace) order by proname, oid)"_s);
+        for (const Rows::Row row : found)
+            m_inputs.insert(row.text(u"proname"), row.text(u"names").split(u',', Qt::SkipEmptyParts));
+    }
+    static const QStringList none;
     const auto known = m_inputs.constFind(key);
-    if (known != m_inputs.cend() && !known->isEmpty()) // what wasn't there may be there now
-        return *known;
-    const Rows found = run(uR"(
-        select name from pg_proc p, unnest(p.proargnames[1:p.pronargs]) with ordinality as i(name, place)
-        where p.oid = (select oid from pg_proc where proname = :function and pg_function_is_visible(oid) limit 1)
-        order by place)"_s,
-        { { u"function"_s, key } });
-    QStringList names;
-    for (const Rows::Row row : found)
-        names += row.text(u"name");
-    return m_inputs.insert(key, names).value();
+    return known == m_inputs.cend() ? none : *known;
 }
 
 void Database::transaction(const std::function<void()> &work)
 {
     const QString savepoint = u"level_%1"_s.arg(m_depth);
     const bool outer = m_depth == 0;
-    run(outer ? u"begin"_s : u"savepoint "_s + savepoint);
+    runAside({ outer ? u"begin"_s : u"savepoint "_s + savepoint });
     ++m_depth;
     if (outer)
         m_broken = false;
@@ -377,6 +469,15 @@ void Database::abandon()
     m_busy = m_committing = m_broken = false;
     if (std::exchange(m_depth, 0) > 0)
         run(u"rollback"_s);
+}
+
+// Scripts and copies don't travel with others.
+void Database::startAlone()
+{
+    ensureAlive();
+    hearRest();
+    PQexitPipelineMode(server());
+    ++m_roundTrips;
 }
 
 qint64 Database::copyIn(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
@@ -421,23 +522,26 @@ qint64 Database::copyIn(const QString &table, const QStringList &columns, const 
 qint64 Database::copyIn(const QString &target, const QString &options, const QByteArray &text)
 {
     const Call only(*this);
-    ensureAlive();
+    startAlone();
     const QString command
         = u"copy "_s + target + u" from stdin"_s + (options.isEmpty() ? QString() : u" with "_s + options);
     PQsendQuery(server(), command.toUtf8());
-    answer();
+    check(answer().get());
     constexpr qsizetype piece = 1 << 20;
     for (qsizetype at = 0; at < text.size(); at += piece)
         if (PQputCopyData(server(), text.constData() + at, int(qMin(piece, text.size() - at))) != 1)
             break;
     PQputCopyEnd(server(), nullptr);
-    return QByteArray(PQcmdTuples(answer().get())).toLongLong();
+    ++m_roundTrips;
+    const std::shared_ptr<pg_result> copied = answer();
+    check(copied.get());
+    return QByteArray(PQcmdTuples(copied.get())).toLongLong();
 }
 
 void Database::runScript(const QByteArray &sql)
 {
     const Call only(*this);
-    ensureAlive();
+    startAlone();
     PQsendQuery(server(), sql);
-    answer();
+    check(answer().get());
 }

@@ -10,13 +10,20 @@
 
 struct pg_conn;
 
-struct Connection {
+struct Connection
+{
     QString host; // a name, an address, or the folder of a local socket
     int port = 5432;
     QString database;
     QString user;
     QString password;
     std::function<void()> wake = {}; // called before a lost connection is taken up again; may start the server
+};
+
+struct Query
+{
+    QString sql; // with :names
+    Values values = {};
 };
 
 // The one connection of a run. Every value travels as a parameter, never inside the text.
@@ -30,6 +37,15 @@ public:
 
     // One statement with :names. A name without a value is a fault, a value without a name isn't.
     Rows run(const QString &sql, const Values &values = {});
+    // Several in one trip to the server, which may be far away: all of them or none.
+    QList<Rows> runTogether(const QList<Query> &queries);
+    // What it has answered before, until somebody changes what such answers come from. Only for tables that tell their
+    // clients (tell_clients).
+    Rows recall(const QString &sql, const Values &values = {});
+    QList<Rows> recallTogether(const QList<Query> &queries); // the unknown ones in one trip
+    // Nobody waits for it, and the work goes on when it fails.
+    using OnFailure = std::function<void(const DatabaseFault &)>;
+    void runAside(const Query &query, const OnFailure &onFailure = {});
 
     // A database function, by the names of its inputs. Its outputs are the columns of the answer.
     // Refusals arrive as Refused, with code and text.
@@ -55,9 +71,12 @@ public:
     // Asked every 50 ms while the server works; false cancels the statement. It must not use the database.
     std::function<bool(int milliseconds)> whileWaiting;
     bool isBusy() const { return m_busy; } // with a statement, while events go on
-    std::function<void()> afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
+    std::function<void()>
+        afterWaiting; // once, when the answer has come to a statement that whileWaiting was asked about
 
     const Connection &connection() const { return m_connection; }
+    // How often this client has waited for the server: on a slow line that is how long its user waits.
+    int roundTrips() const { return m_roundTrips; }
 
     // How often the server has told of something on this channel (`notify`), also while this connection was lost and
     // nobody knows. It tells with each answer, and by itself in between: this looks at the socket only. What is
@@ -76,15 +95,24 @@ private:
     void ensureAlive();
     bool isLost();
     pg_conn *server() const { return m_server.get(); }
+    void send(const QList<Query> &queries);
+    QList<Rows> heard(qsizetype count);
+    void hearRest();
+    void startAlone();
     std::shared_ptr<struct pg_result> answer();
-    [[noreturn]] void fail(struct pg_result *result);
+    void checkConnection(bool isSilent = false);
+    static void check(struct pg_result *result);
 
     Connection m_connection;
     std::unique_ptr<pg_conn, void (*)(pg_conn *)> m_server;
     QHash<QString, QStringList> m_inputs;
+    QList<OnFailure> m_unheard; // of what runs aside
+    QHash<QString, Rows> m_recalled;
+    int m_recalledAt = 0; // notice
     QStringList m_held;
     QHash<QString, int> m_notices; // by channel
     int m_depth = 0;
+    int m_roundTrips = 0;
     bool m_busy = false;
     bool m_committing = false;
     bool m_broken = false; // the transaction under way was lost with its connection

@@ -160,10 +160,14 @@ Dataset::~Dataset() = default;
 
 void Dataset::open(const QString &sql, const Values &values)
 {
-    const Rows rows = d->database->run(sql, values);
-    d->sql = sql;
-    d->values = values;
-    take(rows, {});
+    open(Query{ sql, values }, d->database->run(sql, values));
+}
+
+void Dataset::open(const Query &query, const Rows &answer)
+{
+    d->sql = query.sql;
+    d->values = query.values;
+    take(answer, {});
 }
 
 void Dataset::open(const Rows &rows)

@@ -30,6 +30,7 @@ public:
 
     // --- reading ---
     void open(const QString &sql, const Values &values = {});
+    void open(const Query &query, const Rows &answer); // that has come together with others
     // The answer of a database function, say. When the current row is among them it stays current, else it is the first.
     void open(const Rows &rows);
     void reopen(); // the last statement again; an unstored row is dropped

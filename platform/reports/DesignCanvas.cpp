@@ -1,6 +1,7 @@
 #include "platform/reports/DesignCanvas.h"
 
 #include "platform/reports/BandPrinter.h"
+#include "platform/reports/FieldNames.h"
 #include "platform/reports/ListTemplate.h"
 #include "platform/reports/PagePainter.h"
 #include "platform/reports/TableColumns.h"
@@ -74,10 +75,11 @@ void DesignCanvas::fill(ShownBand &shown, const ReportScope &scope)
     QStringList problems;
     shown.items = BandPrinter(m_design.report(), shown.band, m_data, scope, problems).print(scope).items;
     // A field without a value shows its name.
+    const FieldNames names(m_data);
     for (PrintedItem &item : shown.items)
         if (item.text.trimmed().isEmpty() && !item.look->text.isEmpty()
             && item.look->kind != ReportItem::Kind::Picture) {
-            item.text = item.look->text;
+            item.text = names.shown(item.look->text);
             item.size = fontOf(m_design.report(), *item.look).pixelSize();
             shown.band.items[item.look - shown.band.items.constData()].ink = look::inkOff;
         }

@@ -20,7 +20,8 @@ DesignFields::DesignFields(const ReportData &data, QWidget *parent)
     for (int source = 0; source < data.sources.size(); ++source) {
         QTreeWidgetItem *columns = group(data.sources.at(source).title);
         for (const RowSource::Column &column : data.sources.at(source).rows.columns)
-            add(columns, { source, column });
+            if (!column.hidden || !column.title.isEmpty())
+                add(columns, { source, column });
         columns->setExpanded(source == 0);
     }
     QHash<QString, QTreeWidgetItem *> categories;

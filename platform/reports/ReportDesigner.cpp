@@ -348,7 +348,7 @@ private:
             throw Refused(u"这张报表没有数据，不能自动生成。"_s);
         m_design.change([&](ReportTemplate &report) {
             const ReportData::NamedRows &rows = m_data.sources.first();
-            const ReportTemplate made = listTemplate(report.title.isEmpty() ? rows.title : report.title, rows.rows);
+            const ReportTemplate made = listTemplate(report.title.isEmpty() ? rows.title : report.title, rows.rows.listed());
             report.paper = made.paper;
             report.size = made.size;
             report.bands = made.bands;

@@ -189,8 +189,13 @@ public:
 protected:
     void resizeEvent(QResizeEvent *) override
     {
-        if (m_place == FieldForm::Filters)
+        const bool isPlain = std::ranges::none_of(m_cells, &Cell::isTall);
+        if (m_place == FieldForm::Filters || (!divide() && m_place == FieldForm::Head && isPlain))
             return flow();
+        if (minimumHeight() == maximumHeight()) { // it has flowed before
+            setMinimumHeight(sizeHint().height());
+            setMaximumHeight(QWIDGETSIZE_MAX);
+        }
         const qsizetype tall = std::count_if(m_lines.begin(), m_lines.end(), [](int lines) { return lines > 1; });
         const int spare = tall > 0 ? std::max(0, height() - sizeHint().height()) / int(tall) : 0;
         int top = topEdge();
@@ -220,19 +225,55 @@ private:
     int bottomEdge() const { return isStrip() ? 2 : look::dialogEdge; }
     bool isLarge(const Cell &cell) const { return m_place == FieldForm::Till && cell.row == 0; }
 
-    int left(int column) const
+    int left(int column) const { return m_look.edge + m_edges.at(column); }
+
+    // Columns are equally wide, but for those that need more of it: a date that is cut is a wrong one. False: there
+    // isn't enough for all.
+    bool divide()
     {
-        const int room = width() - 2 * m_look.edge + look::fieldGap;
-        return m_look.edge + room * column / m_look.columns;
+        const int room = width() - 2 * m_look.edge + look::fieldGap, columns = m_look.columns;
+        QList<int> latest(columns + 1, room);
+        for (int column = columns - 1; column >= 0; --column) {
+            latest[column] = latest.at(column + 1);
+            for (const Cell &cell : std::as_const(m_cells))
+                if (cell.column == column)
+                    latest[column] = std::min(latest.at(column), latest.at(column + cell.width) - neededWidth(cell));
+        }
+        m_edges.fill(0, columns + 1);
+        for (int column = 1; column <= columns; ++column) {
+            m_edges[column] = std::max(m_edges.at(column - 1), std::min(room * column / columns, latest.at(column)));
+            for (const Cell &cell : std::as_const(m_cells))
+                if (cell.column + cell.width == column)
+                    m_edges[column] = std::max(m_edges.at(column), m_edges.at(cell.column) + neededWidth(cell));
+        }
+        const int needed = m_edges.last();
+        for (int &edge : m_edges)
+            edge = needed > room ? edge * room / needed : edge;
+        return needed <= room;
     }
 
-    int labelWidth(const Cell &cell) const
+    int neededWidth(const Cell &cell) const
+    {
+        const bool isTime = usualWidth(cell.kind) != usualWidth(FieldSpec::Text) && cell.kind != FieldSpec::Number;
+        if (!cell.label)
+            return cell.field->widget()->sizeHint().width() + look::fieldGap;
+        const int text = cell.field->widget()->fontMetrics().horizontalAdvance(cell.field->text()) + 40;
+        return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120)) + look::fieldGap;
+    }
+
+    int widestLabel(const Cell &cell) const
     {
         int widest = 0;
         for (const Cell &other : m_cells)
             if (other.column == cell.column && other.label)
                 widest = std::max(widest, other.label->wantedWidth());
-        return std::min(widest, (left(cell.column + cell.width) - left(cell.column)) / 2);
+        return widest;
+    }
+
+    int labelWidth(const Cell &cell) const
+    {
+        const int whole = left(cell.column + cell.width) - left(cell.column);
+        return std::min(widestLabel(cell), std::max(whole / 2, whole - neededWidth(cell) + widestLabel(cell)));
     }
 
     void place(const Cell &cell, int rowTop, int rowHeight)
@@ -297,6 +338,7 @@ private:
     PlaceLook m_look;
     QList<Cell> m_cells;
     QList<int> m_lines; // of each row, at least
+    QList<int> m_edges; // of the columns, the last one too
     int m_row = 0;
     int m_column = 0;
 };

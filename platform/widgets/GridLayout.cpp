@@ -119,8 +119,8 @@ LayoutTable LayoutTable::documentLines()
 
 QList<GridColumn> GridLayout::read(const QString &name) const
 {
-    const Rows rows = m_database.run(u"select * from %1 where %2 = :name order by %3, %4"_s.arg(
-                                         m_table.table, m_table.key, m_table.order, m_table.field),
+    const Rows rows = m_database.recall(u"select * from %1 where %2 = :name order by %3, %4"_s.arg(
+                                            m_table.table, m_table.key, m_table.order, m_table.field),
         { { u"name"_s, name } });
     QList<GridColumn> columns;
     for (const Rows::Row row : rows) {

@@ -15,6 +15,7 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTimer>
@@ -623,17 +624,31 @@ void GridView::setWidths(const QList<int> &widths)
     spreadColumns();
 }
 
+// Numbers, dates and codes are read whole or wrongly. Those of the first rows tell how long they are.
+int GridView::figureWidth(int column) const
+{
+    static const QRegularExpression figure(u"^[-0-9A-Z.,:% ]*[0-9][-0-9A-Z.,:% ]*$"_s);
+    QString longest;
+    for (int row = 0; row < qMin(m_model.rowCount(), 40); ++row)
+        if (const QString text = m_model.text(row, column); text.size() > longest.size())
+            longest = text;
+    const bool isFigure = longest.size() < 24 && longest.contains(figure);
+    return isFigure ? fontMetrics().horizontalAdvance(longest) + 2 * look::cellPadding + 2 : 0;
+}
+
 // One price with four decimals gives them to its whole column, and all of them must stay readable.
 int GridView::neededWidth(int column) const
 {
+    const bool isNarrowed = m_widths.at(column) < look::gridRow; // somebody wants to see as good as nothing of it
+    const int width = isNarrowed ? m_widths.at(column) : qMax(m_widths.at(column), figureWidth(column));
     const QString &pattern = m_model.column(column).format;
     const qsizetype usual = pattern.size() - pattern.count(u'#');
     if (usual == pattern.size() || !m_model.isNumber(column) || m_model.formatOf(column).size() <= usual)
-        return m_widths.at(column);
+        return width;
     qsizetype longest = 0;
     for (int row = 0; row < m_model.rowCount(); ++row)
         longest = qMax(longest, m_model.text(row, column).size());
-    return qMax(m_widths.at(column), fontMetrics().horizontalAdvance(QString(longest, u'0')) + 2 * look::cellPadding);
+    return qMax(width, fontMetrics().horizontalAdvance(QString(longest, u'0')) + 2 * look::cellPadding);
 }
 
 // Each column that can gives its share of what is missing. As long as that isn't enough, none does.

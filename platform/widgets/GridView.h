@@ -70,6 +70,7 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
+    int figureWidth(int column) const;
     int neededWidth(int column) const;
     QList<int> narrowed(QList<int> widths, int missing) const;
 

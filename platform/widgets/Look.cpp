@@ -2,11 +2,14 @@
 
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/LookStyle.h"
+#include "platform/widgets/WayToCommands.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QFrame>
 #include <QLabel>
 #include <QLibraryInfo>
+#include <QScreen>
 #include <QToolTip>
 #include <QTranslator>
 #include <QWidget>
@@ -75,6 +78,23 @@ TextStyle styleOf(look::Text text)
     Q_UNREACHABLE();
 }
 
+// A dialog that is larger than the screen would hide its buttons.
+class ScreenFit : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *const dialog = event->type() == QEvent::Show ? qobject_cast<QDialog *>(object) : nullptr;
+        constexpr QSize frame(8, 36);
+        if (dialog && dialog->screen())
+            dialog->resize(dialog->size().boundedTo(dialog->screen()->availableSize() - frame));
+        return false;
+    }
+};
+
 } // namespace
 
 QColor look::columnTint(const QColor &colour) { return mixed(colour, Qt::white, 0.16); }
@@ -132,7 +152,7 @@ QPalette look::palette()
     for (const auto role : { QPalette::Base, QPalette::AlternateBase, QPalette::Button, QPalette::ToolTipBase })
         palette.setColor(role, surface);
     palette.setColor(QPalette::Window, panel);
-    palette.setColor(QPalette::PlaceholderText, inkOff);
+    palette.setColor(QPalette::PlaceholderText, inkSoft);
     palette.setColor(QPalette::Mid, line);
     palette.setColor(QPalette::Dark, frame);
     palette.setColor(QPalette::Link, accent);
@@ -160,6 +180,8 @@ void applyLook(QApplication &application)
     application.setFont(font);
 
     ignoreUnknownCommands(application);
+    leadToCommands(application);
+    application.installEventFilter(new ScreenFit(&application));
 
     auto *const words = new QTranslator(&application); // of Qt's own dialogs
     if (words->load(u"qtbase_zh_CN"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))

@@ -132,6 +132,16 @@ from Store_pihao_pici where pihao = 'C2' and shl = 4;
 select after('two deliveries counted as one');
 select expect('what is left', (select hwshl from hwsp where spid = 'SPC2'), 2.00);
 
+-- Two boxes of one article with different numbers are two things, whoever looks at them and however the numbers were typed.
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPC7", "shl": 5, "hshj": 5, "hw": "HWI00000001", "pihao": "D1"},
+    {"spid": "SPC7", "shl": 5, "hshj": 5, "hw": "HWI00000001", "pihao": "D2"}]');
+select jsonb_build_array(to_jsonb(b) || '{"spid": "SPC7", "hw": "HWI00000001", "pihao": "D1", "shpshl": 3, "pdbz": "是"}') as first
+from book_stock('SPC7', 'HWI00000001', 'D1') b \gset
+select save('323', '{"hw": "HWI00000001"}', '[{"spid": "SPC7", "hw": "HWI00000001", "pihao": "D2", "shpshl": 4, "pdbz": "是"}]');
+select save('323', '{"hw": "HWI00000001"}', :'first');
+select after('two numbers counted');
+select expect('three and four', (select hwshl from hwsp where spid = 'SPC7'), 7.00);
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

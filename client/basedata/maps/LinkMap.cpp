@@ -64,6 +64,7 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
         return button;
     };
     auto *const middle = new Page;
+    middle->addStrip().addWidget(look::makeLabel(u"所选%1的%2"_s.arg(kind.owners.name, kind.things.name)));
     middle->setContent(m_linkGrid);
     QHBoxLayout &buttons = middle->addStrip();
     buttons.setSpacing(look::buttonGap);
@@ -75,6 +76,7 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
     sides->addWidget(makeSide(kind.owners, m_owners, m_ownerGrid, m_findOwner, [this] { readOwners(); }));
     sides->addWidget(middle);
     sides->addWidget(makeSide(kind.things, m_things, m_thingGrid, m_findThing, [this] { readThings(); }));
+    m_ownerGrid->setFooterNote(u"红色：还没有%1"_s.arg(kind.things.name));
     m_ownerGrid->textColour = [this](int row, const QString &) {
         return m_owners.valueAt(row, u"linked").toBool() ? QColor() : QColor(Qt::red);
     };
@@ -114,6 +116,7 @@ QWidget *LinkMap::makeSide(
     QLabel *const label = look::makeLabel(side.search);
     label->setBuddy(finder);
     auto *const whole = new Page;
+    whole->addStrip().addWidget(look::makeLabel(u"全部%1"_s.arg(side.name)));
     whole->setContent(grid);
     QHBoxLayout &below = whole->addStrip();
     below.addWidget(label);

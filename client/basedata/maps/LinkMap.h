@@ -14,6 +14,7 @@ struct LinkMapKind
 {
     struct Side
     {
+        QString name; // of what its rows are
         QString rows; // a statement
         QString order; // its column by which they stand
         QString key;

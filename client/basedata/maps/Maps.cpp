@@ -6,6 +6,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const LinkMapKind::Side branches{
+    .name = u"分店"_s,
     .rows = u"select fdmch, fdbs, zjm from Chain_Info_FenDian where beactive = '是'"_s,
     .order = u"fdmch"_s,
     .key = u"fdbs"_s,
@@ -17,6 +18,7 @@ const LinkMapKind::Side branches{
 };
 
 const LinkMapKind::Side shelves{
+    .name = u"架位号"_s,
     .rows = u"select jwhCode, jwhName, zjm, jwhID from Base_Info_jwh where beactive = '是'"_s,
     .order = u"jwhCode"_s,
     .key = u"jwhID"_s,
@@ -30,15 +32,15 @@ LinkMapKind staffOfBranches()
 {
     LinkMapKind::Side things = branches;
     things.order = u"fdbs"_s;
-    return { .owners
-        = { .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
-            .order = u"ZhyName"_s,
-            .key = u"ZhyID"_s,
-            .searched = { u"zjm"_s },
-            .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
-                { .field = u"ZhyCode"_s, .title = u"职员编号"_s },
-                { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },
-            .search = u"查找员工(&Z)"_s },
+    return { .owners = { .name = u"员工"_s,
+                 .rows = u"select ZhyName, ZhyCode, SexID, ZhyID, zjm from S_Info_ZhiYuan where beactive = '是'"_s,
+                 .order = u"ZhyName"_s,
+                 .key = u"ZhyID"_s,
+                 .searched = { u"zjm"_s },
+                 .columns = { { .field = u"ZhyName"_s, .title = u"职员姓名"_s, .width = 120 },
+                     { .field = u"ZhyCode"_s, .title = u"职员编号"_s },
+                     { .field = u"SexID"_s, .title = u"性别"_s, .width = 50 } },
+                 .search = u"查找员工(&Z)"_s },
         .things = things,
         .table = u"Chain_FenDianVSZhiYuan"_s,
         .layout = u"Chain_FenDianVSZhiYuan"_s,
@@ -56,7 +58,8 @@ LinkMapKind teamsOfBranches()
     LinkMapKind::Side owners = branches;
     owners.search = u"查找分店(&Z)"_s;
     return { .owners = owners,
-        .things = { .rows = u"select bzname, bzcode, zjm, bzid from Info_banzu where beactive = '是'"_s,
+        .things = { .name = u"班组"_s,
+            .rows = u"select bzname, bzcode, zjm, bzid from Info_banzu where beactive = '是'"_s,
             .order = u"bzcode"_s,
             .key = u"bzid"_s,
             .searched = { u"bzcode"_s, u"bzname"_s, u"zjm"_s },
@@ -78,7 +81,8 @@ LinkMapKind teamsOfBranches()
 LinkMapKind shelvesOfLocations()
 {
     return { .owners
-        = { .rows = u"select h.huowname, h.hwbh, h.hw, h.zjm from huoweizl h join Chain_Info_FenDian f using (fdbs) "
+        = { .name = u"货位"_s,
+            .rows = u"select h.huowname, h.hwbh, h.hw, h.zjm from huoweizl h join Chain_Info_FenDian f using (fdbs) "
                     "where h.beactive = '是' and f.IsNo_BenDian = '是'"_s,
             .order = u"huowname"_s,
             .key = u"hw"_s,
@@ -102,8 +106,9 @@ LinkMapKind shelvesOfLocations()
 
 LinkMapKind shelvesOfGoods()
 {
-    return { .owners = { .rows = u"select g.spmch, g.shpgg, g.shengccj, g.spid, g.spbh, g.zjm, g.sptm from spkfk g "
-                                 "where g.beactive = '是' and exists (select from hwsp h where h.spid = g.spid)"_s,
+    return { .owners = { .name = u"商品"_s,
+                 .rows = u"select g.spmch, g.shpgg, g.shengccj, g.spid, g.spbh, g.zjm, g.sptm from spkfk g "
+                         "where g.beactive = '是' and exists (select from hwsp h where h.spid = g.spid)"_s,
                  .order = u"spmch"_s,
                  .key = u"spid"_s,
                  .searched = { u"spbh"_s, u"spmch"_s, u"zjm"_s, u"sptm"_s },

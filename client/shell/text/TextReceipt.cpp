@@ -254,7 +254,7 @@ void CopyTextFile(const QString &file, const QString &port)
 {
     const std::optional<QByteArray> bytes = readFile(file);
     if (!bytes)
-        throw Refused(u"无法读取文件: "_s + QDir::toNativeSeparators(file));
+        throw Refused(u"还没有打印过小票，没有可以重复打印的。"_s);
     QByteArray text = *bytes;
     text.replace("\r\n", "\n").replace('\n', "\r\n");
     if (!text.isEmpty() && !text.endsWith("\r\n"))

@@ -21,6 +21,5 @@ begin
             end loop;
         end if;
     end loop;
-    perform mark_source(s) from (select djbh as s union select l ->> 'xgdjbh' from jsonb_array_elements(content -> lower(rule.linetb)) l where l ->> 'xgdjbh' <> '') s
-    order by s collate "C";
+    perform mark_all(array(select l ->> 'xgdjbh' from jsonb_array_elements(content -> lower(rule.linetb)) l where l ->> 'xgdjbh' <> '') || djbh);
 end $$;

@@ -31,9 +31,7 @@ begin
         end if;
         perform insert_row(part.tab, r, replaces => true) from jsonb_array_elements(part.rows) r;
     end loop;
-    perform mark_source(s) from unnest(sources) s order by s collate "C";
-    update rec_ftphhz h set yitiqu = case when exists (select from taken_from(h.djbh) t where t.quantity > 0) then '是' else '否' end
-    where h.djbh = any (sources);
+    perform mark_all(sources);
     perform hold_back(djbh, array(select jsonb_array_elements_text(l.content) from Chain_Letters l
                                   where l.djbh = take_document.djbh and l.kind = 'recall' and l.answered is not null and l.fault = ''));
 end $$;

@@ -19,15 +19,18 @@ begin
         look.dj_sn := i;
         look.spid := line.spid;
         look.hw := coalesce(nullif(line.hw, ''), head ->> 'hw');
-        look.GuidPiCi := '';
+        look.GuidPiCi := coalesce(line.GuidPiCi, '');
         look.pihao := batch_number(line.GuidPiCi, line.pihao);
         look.shpshl := line.shpshl;
         select * into book from book_stock(look.spid, look.hw, look.pihao);
         look.chbdj := book.chbdj;
         look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
-        look.plh := coalesce(nullif(line.after_plh, ''), book.after_plh);
-        look.zhmshl := case when exists (select from looks l where (l.djbh, l.spid, l.hw, l.pihao) = (number, look.spid, look.hw, look.pihao)) then 0
-                            when line.after_plh <> '' then line.zhmshl else book.zhmshl end;
+        select 0, l.plh into look.zhmshl, look.plh
+        from looks l where (l.djbh, l.spid, l.hw, l.pihao) = (number, look.spid, look.hw, look.pihao) limit 1;
+        if not found then
+            look.zhmshl := case when line.after_plh <> '' then line.zhmshl else book.zhmshl end;
+            look.plh := coalesce(nullif(line.after_plh, ''), book.after_plh);
+        end if;
         insert into looks select look.*;
     end loop;
     for seen in select * from missing(number, array(select l.spid from unnest(lines) l)) loop

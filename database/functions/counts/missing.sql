@@ -15,11 +15,11 @@ language sql stable as $$
         select l.*, exists (
                    select from looks o
                    where (o.spid, o.hw) = (l.spid, l.hw) and o.psshl is not null and o.djbh <> l.djbh and o.counted_at > l.counted_at and l.counted_at > 0
-                     and (o.GuidPiCi = l.GuidPiCi or batch_number(o.GuidPiCi, o.pihao) = l.number)) as outdated,
+                     and (o.GuidPiCi = nullif(l.GuidPiCi, '') or batch_number(o.GuidPiCi, o.pihao) = l.number)) as outdated,
                l.zhmshl - l.shpshl - coalesce((
                    select sum(k.chkshl) from splsk k
                    where k.djbs = 'CPD' and k.spid = l.spid and k.plh > l.plh and l.plh <> '' and k.hw = l.hw and k.djbh <> l.djbh
-                     and (k.GuidPiCi = l.GuidPiCi
+                     and (k.GuidPiCi = nullif(l.GuidPiCi, '')
                           or l.place = 1 and k.GuidPiCi <> all (l.batches) and batch_number(k.GuidPiCi, k.pihao) = l.number)), 0) as less
         from lines l),
     summed as (

@@ -42,7 +42,6 @@ begin
     end if;
     if reversal then
         perform check_reversed_head(number, head);
-        delete from looks l where l.djbh = number and l.spid in (select r.spid from unnest(lines) r);     -- as if nobody had looked
         lines := array(select reversed_line(number, l) from unnest(lines) l);
         for i in 1 .. cardinality(lines) loop       -- further lines of it
             lines[i].dj_sn := i + (select max(y.dj_sn) from ywmxk y where y.djbh = number);

@@ -16,6 +16,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QScrollArea>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <QTest>
@@ -47,13 +48,15 @@ private:
     }
     QWidget *inFront() const
     {
-        return window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s, Qt::FindChildrenRecursively)->currentWidget();
+        QWidget *const page = window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
+        const auto *const scrolled = qobject_cast<const QScrollArea *>(page); // a large one
+        return scrolled ? scrolled->widget() : page;
     }
     QueryWindow *show(const QueryKind &kind)
     {
         modules.add(u"own"_s, [kind](Session &session, const ModuleCall &) { return new QueryWindow(session, kind); });
         window->openModule(u"own"_s, kind.title, kind.title);
-        return static_cast<QueryWindow *>(window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget());
+        return static_cast<QueryWindow *>(inFront());
     }
     static void leave(QueryWindow &query)
     {

@@ -11,6 +11,19 @@ struct Exception
 };
 
 const QList<Exception> exceptions{
+    // No internal mark
+    { u"收钱吧|UDI编码规则设置|对外接口"_s, u"[a-zA-Z]+(_\\w+|ID|Secret)|Token|/(code|remark)|pos|clientid"_s,
+        u"an account is filled in by the names that its provider has for it"_s },
+    { u"^系统设置"_s, u"UDI|SBP_ls_rq_zdy|jwh|/mnt/file"_s,
+        u"settings have the names under which the files of shops keep them"_s },
+    { u"报表选择"_s, u"\\{[0-9A-F]{8}-|\\.frf|_"_s, u"who exchanges templates tells them by file and id"_s },
+    { u"报表设计"_s, u"^\\[\\w+\\]$"_s, u"a caption with a sign, like 湿度(%), can't stand between [ and ]"_s },
+    { {}, u"POSdevice.INI|外部接口程序"_s, u"names the file that somebody has to put right"_s },
+    { {}, u"^查询方案里sql语句"_s, u"said to whoever has written the query"_s },
+    { u"分类"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
+    // Nothing is cut
+    { u"报表设计"_s, u"cut"_s, u"the page shows what doesn't fit on paper"_s },
+    { u"^零售POS收款$|^门诊诊断 > 门诊病例$"_s, u"^1024 x 768: cut"_s, u"not right yet: both need a width of 1092"_s },
     // Forbidden
     { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
 };

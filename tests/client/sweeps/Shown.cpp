@@ -39,6 +39,12 @@ public:
         QRectF seen = painter()->hasClipping() ? box & where.mapRect(painter()->clipBoundingRect()) : box;
         if (!clip.isEmpty())
             seen &= QRectF(clip.boundingRect());
+        // A title above several columns is painted by each of them, as far as it is above it.
+        for (PaintedText &other : texts)
+            if (other.text == item.text() && other.box == box) {
+                other.seen |= seen;
+                return;
+            }
         // Letters of another font are painted on their own.
         if (!texts.isEmpty() && texts.last().box.top() < box.bottom() && texts.last().box.bottom() > box.top()
             && std::abs(texts.last().box.right() - box.left()) < 1 && texts.last().colour == painter()->pen().color()) {
@@ -118,8 +124,9 @@ QList<PaintedText> paintedIn(QWidget &window)
 QStringList shownIn(QWidget &window)
 {
     QStringList texts{ window.windowTitle(), window.accessibleDescription() };
-    for (const PaintedText &each : paintedIn(window))
-        texts += each.text;
+    if (window.accessibleDescription().isEmpty()) // else it is a message, and its lines are parts of that text
+        for (const PaintedText &each : paintedIn(window))
+            texts += each.text;
     for (const QWidget *const each : window.findChildren<QWidget *>()) {
         if (!each->isVisible())
             continue;

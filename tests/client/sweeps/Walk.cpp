@@ -17,6 +17,7 @@
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
+#include <QScrollArea>
 #include <QTabWidget>
 #include <QTableView>
 #include <QToolButton>
@@ -61,6 +62,12 @@ QList<Way> waysOn(const QWidget &window)
         = [](const Way &way) { return way.caption.startsWith(u"确") || way.caption.startsWith(u"保存"); };
     std::ranges::stable_partition(ways, [&](const Way &way) { return !confirms(way); });
     return ways;
+}
+
+QWidget *windowIn(QWidget *page)
+{
+    const auto *const scrolled = qobject_cast<const QScrollArea *>(page);
+    return scrolled && scrolled->widget() ? scrolled->widget() : page;
 }
 
 void start(const Way &way)
@@ -185,8 +192,8 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (!m_open.contains(pages->widget(page)))
-                return pages->widget(page);
+            if (QWidget *const window = windowIn(pages->widget(page)); !m_open.contains(window))
+                return window;
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
                 return each;
@@ -236,6 +243,10 @@ void Walk::look(QWidget *window)
     QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000);
     if (!still)
         return;
+    if (!window->isActiveWindow()) { // a desktop gives the focus back when a message has closed
+        window->activateWindow();
+        QTest::qWait(1);
+    }
     static int number = 0;
     picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
     see(*window);

@@ -386,8 +386,8 @@ bool renameBatch(Shop &shop, Dice &dice)
     QStringList shelves;
     for (const QString &shelf : shop.world.things.keys()) {
         const QString article = shelf.section(u' ', 1, 1);
-        if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article) && !shop.world.isOnPaper(shelf)
-            && shelf.count(u' ') == 2)
+        if (shop.world.tags.contains(article) && !shop.world.isExpired(shelf) && !held.contains(article)
+            && !shop.world.isOnPaper(shelf) && shelf.count(u' ') == 2)
             shelves += shelf;
     }
     if (shelves.isEmpty() || shop.offices[0]->save || shop.offices[1]->save)

@@ -77,9 +77,9 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     // What was paid less the price of what stays, and in the end neither more nor less.
     const qint64 left = sumOf(purchase.paid),
                  stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);
-    check(u"paid back"_s,
-        rest ? std::clamp<qint64>(left - stays * purchase.due / std::max<qint64>(purchase.price, 1), 0, left) : left,
-        due, rest ? 25 : 0);
+    const qint64 cost
+        = purchase.isRewarded ? stays - reward(stays) : stays * purchase.due / std::max<qint64>(purchase.price, 1);
+    check(u"paid back"_s, rest ? std::clamp<qint64>(left - cost, 0, left) : left, due, rest ? 25 : 0);
 
     for (auto way = ways.cbegin(); way != ways.cend(); ++way)
         purchase.paid[way.key()] += way.value();
@@ -133,7 +133,12 @@ bool sleep(Shop &shop, Dice &dice)
     if (shop.isPayingByPhone())
         return false;
     const int days = dice.oneIn(3) ? 7 : 1;
+    const auto counters = { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() };
+    for (Till *const till : counters)
+        till->head.store();
     shop.own.shop.database().run(u"select grow_older(:days)"_s, { { u"days"_s, days } });
+    for (Till *const till : counters)
+        till->head.row().reopen();
     shop.world.day += days;
     return true;
 }

@@ -153,6 +153,26 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     return true;
 }
 
+// Goods without offers, for a good customer.
+bool discountAll(Shop &shop, Dice &dice)
+{
+    Till &till = shop.counter(dice);
+    const QMap<QString, PriceTag> signs = shop.world.signs(till.card);
+    const auto isPlain = [&](const QString &article) {
+        return !shop.promoted.contains(article) && signs.value(article).offer == Offer::None
+            && till.basket.value(article) > 0 && till.bundled.value(article) == 0;
+    };
+    if (till.basket.isEmpty() || !std::ranges::all_of(till.basket.keys(), isPlain))
+        return false;
+    const int rate = 70 + 10 * dice.upTo(2);
+    till.lines.discountAll(rate);
+    till.agreed.clear();
+    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each)
+        if (const PriceTag tag = signs.value(each.key()); percent(tag.price, rate) < tag.today)
+            till.agreed += { each.key(), each.value(), percent(tag.price, rate) };
+    return true;
+}
+
 bool putAside(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
@@ -236,6 +256,7 @@ void sell(
         .tags = world.signs(goods.card),
         .asked = goods,
         .cheapPieces = world.cheapPieces(goods.card),
+        .isRewarded = world.areLargeBillsRewarded && reward(worth) > 0,
         .day = world.day };
     Things taken, anywhere; // all, and what comes out of no batch in particular
     for (const Rows::Row line : receipt.lines) {
@@ -284,7 +305,14 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     const World &world = shop.world;
     till.settings.postsStockAtOnce = dice.oneIn(2);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
-    const qint64 worth = world.worth(goods), rebate = dice.oneIn(5) ? worth / 1000 * 10 : 0;
+    const qint64 worth = world.worth(goods), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
+                 rebate = earned > 0 ? earned
+        : dice.oneIn(5)              ? worth / 1000 * 10
+                                     : 0;
+    Values known = till.context();
+    known.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"youxj"_s, 1 } });
+    check(u"reward for a large bill"_s, earned,
+        hundredths(till.database.callDeclared(u"SPRetail_Promotion_MeetMoney"_s, known).first().number(u"lscx_yhje")));
     tenders.setRebate(amount(rebate));
     const qint64 due = hundredths(tenders.due());
     QStringList listed;
@@ -401,6 +429,8 @@ bool changeMind(Shop &shop, Dice &dice)
     };
     if (shop.isPayingByPhone() || dice.oneIn(3))
         change(u"启用商品自动拆零"_s, dice.oneIn(2));
+    else if (dice.oneIn(3))
+        world.areLargeBillsRewarded = change(u"启用满一定金额优惠促销"_s, dice.oneIn(2));
     else if (dice.oneIn(2))
         world.areOffersOn = change(u"启用商品促销"_s, dice.oneIn(2));
     else
@@ -444,7 +474,7 @@ bool changePrice(Shop &shop, Dice &dice)
 
 const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff }, { "show a card", 2, showCard },
     { "put aside", 1, putAside }, { "come back", 2, comeBack }, { "pay", 6, pay }, { "take a bundle", 2, takeBundle },
-    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "write a slip", 2, writeSlip },
-    { "pay a slip", 2, paySlip },
-    { "change a slip", 1, changeSlip }, { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
+    { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "discount all", 2, discountAll },
+    { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
+    { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
     { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };

@@ -179,6 +179,9 @@ Shop::Shop()
     manager.setUp(u"启用商品促销"_s, u"是"_s);
     manager.setUp(u"会员日全场折扣扣率"_s, QString::number(memberDayRate));
     own.shop.database().run(u"insert into cuxhyr (youxj, hyr) select 2, generate_series(1, 7)"_s);
+    own.shop.database().run(
+        u"insert into Retail_Promotion_MeetMoney (youxj, PromotionCode, PromotionName, MeetMoney, SubtractMoney) "
+        "values (1, 'M', '满百', 100, 10)"_s);
     for (auto each = way::rates.cbegin(); each != way::rates.cend(); ++each)
         own.shop.database().run(
             u"update Base_Info_Card set koul = %1 where CardCode = '%2'"_s.arg(each.value()).arg(each.key()));

@@ -26,6 +26,9 @@ inline const QMap<QString, QString> cards{ { storedValue, u"7WWW00002"_s }, { po
 inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 }
 
+// What is taken off a bill from a hundred yuan on.
+constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : 0; }
+
 inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
 
 constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
@@ -125,6 +128,7 @@ struct Purchase
     PutAside asked = {}; // without what was given
     Things gifts = {};
     qint64 cheapPieces = 0; // that his card would still have got
+    bool isRewarded = false; // as a large bill
     int day = 0;
 };
 
@@ -211,6 +215,7 @@ struct World
     int clock = 0, day = 0;
     QMap<QString, PriceTag> tags; // by article
     bool areOffersOn = true;
+    bool areLargeBillsRewarded = false;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
     Things boughtCheap; // by card
     QList<Purchase> purchases;

@@ -24,6 +24,10 @@ private slots:
     void holdsANameAlone();
     void secondCallWhileOneIsUnderWay();
     void cancelledStatement();
+    void severalInOneTrip();
+    void refusedAtTheCommit();
+    void recalledUntilSomebodyTells();
+    void failureAside();
     void saysWhyItCannotConnect();
 
 private:
@@ -226,6 +230,65 @@ void DatabaseTest::cancelledStatement()
     database().whileWaiting = {};
     QVERIFY(time.elapsed() < 5000);
     QCOMPARE(it(u"select count(*) as it from notes"_s), u"0"_s);
+}
+
+void DatabaseTest::severalInOneTrip()
+{
+    database().runScript("truncate notes");
+    const Query note{ u"insert into notes values (:text)"_s, { { u"text"_s, u"药"_s } } },
+        all{ u"select count(*) as it from notes"_s };
+    const int before = database().roundTrips();
+    QCOMPARE(database().runTogether({ note, note, all }).last().first().integer(u"it"), 2);
+    QCOMPARE(database().roundTrips(), before + 1);
+    QVERIFY_EXCEPTION_THROWN(database().runTogether({ note, { u"select 1 / 0"_s }, note }), DatabaseFault);
+    QCOMPARE(it(all.sql), u"2"_s);
+}
+
+void DatabaseTest::refusedAtTheCommit()
+{
+    database().run(u"create temp table once (n int primary key deferrable initially deferred)"_s);
+    const QString twice = u"insert into once values (1), (1)"_s;
+    QVERIFY_EXCEPTION_THROWN(database().run(twice), DatabaseFault);
+    QVERIFY_EXCEPTION_THROWN(database().transaction([&] { database().run(twice); }), DatabaseFault);
+    QCOMPARE(it(u"select count(*) as it from once"_s), u"0"_s);
+}
+
+void DatabaseTest::recalledUntilSomebodyTells()
+{
+    database().runScript("truncate notes");
+    const auto count = [&] { return database().recall(u"select count(*) as it from notes"_s).first().integer(u"it"); };
+    QCOMPARE(count(), 0);
+    const int before = database().roundTrips();
+    QCOMPARE(count(), 0);
+    QCOMPARE(database().roundTrips(), before);
+    database().transaction([&] {
+        database().run(u"insert into notes values ('mine')"_s);
+        QCOMPARE(count(), 1);
+        database().run(u"select pg_notify('remembered', '')"_s);
+    });
+    QCOMPARE(count(), 1);
+    Database other(m_shop->connection());
+    other.runTogether({ { u"truncate notes"_s }, { u"select pg_notify('remembered', '')"_s } });
+    QTRY_COMPARE(count(), 0);
+    other.run(u"insert into notes values ('not told')"_s);
+    cutConnection();
+    database().run(u"select 1"_s); // so nobody knows what else was
+    QCOMPARE(count(), 1);
+}
+
+void DatabaseTest::failureAside()
+{
+    database().runScript("truncate notes");
+    QString failed;
+    const int before = database().roundTrips();
+    database().runAside({ u"insert into notes values ('aside')"_s });
+    database().runAside({ u"select 1 / 0"_s }, [&](const DatabaseFault &fault) { failed = fault.sqlState; });
+    QCOMPARE(it(u"select text as it from notes"_s), u"aside"_s);
+    QCOMPARE(failed, u"22012"_s);
+    QCOMPARE(database().roundTrips(), before + 1);
+    database().runAside({ u"insert into notes values ('last')"_s });
+    QCOMPARE(database().copyIn(u"notes"_s, { u"text"_s }, { { u"copied"_s } }), 1);
+    QCOMPARE(it(u"select count(*) as it from notes"_s), u"3"_s);
 }
 
 void DatabaseTest::saysWhyItCannotConnect()

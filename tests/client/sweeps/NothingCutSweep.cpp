@@ -1,0 +1,104 @@
+#include "platform/widgets/Grid.h"
+#include "tests/client/sweeps/Shown.h"
+#include "tests/client/sweeps/Walk.h"
+
+#include <QAbstractItemView>
+#include <QHeaderView>
+#include <QRegularExpression>
+#include <QScrollBar>
+#include <QTableView>
+
+// On each screen that shops have, all of a text can be read. Only words in a list may end with an ellipsis.
+class NothingCutSweep : public QObject, Walk
+{
+    Q_OBJECT
+
+    struct Screen
+    {
+        const char *name;
+        QSize size; // of the main window between title and task bar
+    };
+    static constexpr QSize largeLetters{ 1366 * 4 / 5, 697 * 4 / 5 };
+    static constexpr Screen screens[]{ { "1366 x 768", { 1366, 697 } }, { "1024 x 768", { 1024, 697 } },
+        { "1366 x 768, letters of 125 %", largeLetters } };
+
+    // What is partly out of sight and can be scrolled to.
+    static bool isAtEdge(const QWidget &window, const QWidget *painted, const QRectF &box)
+    {
+        const QRectF place(painted->mapTo(&window, QPoint()), painted->size());
+        if (dynamic_cast<const Grid *>(painted->parentWidget())
+            || qobject_cast<const QHeaderView *>(painted->parentWidget()))
+            return box.right() > place.right() - 30; // a sum or title of a column that goes on there
+        for (const QWidget *each = painted; each && each != &window; each = each->parentWidget()) {
+            const auto *const area = qobject_cast<const QAbstractScrollArea *>(each);
+            if (!area || qobject_cast<const QHeaderView *>(each))
+                continue;
+            if (const auto *const table = qobject_cast<const QTableView *>(area)) { // its cells end at its edge, too
+                const QPoint place = table->viewport()->mapFrom(&window, box.center().toPoint());
+                const QRect cell = table->visualRect(table->indexAt(place));
+                if (cell.left() < 0 || cell.right() >= table->viewport()->width() - 1)
+                    return true;
+            }
+            const QRectF room(area->viewport()->mapTo(&window, QPoint()), area->viewport()->size());
+            const bool isBeside = box.left() < room.left() + 1 || box.right() > room.right() - 1;
+            const bool isBelow = box.top() < room.top() + 1 || box.bottom() > room.bottom() - 1;
+            if ((isBeside && area->horizontalScrollBar()->maximum() > 0)
+                || (isBelow && area->verticalScrollBar()->maximum() > 0))
+                return true;
+        }
+        return false;
+    }
+
+    QString problemOf(QWidget &window, const PaintedText &each) const
+    {
+        static const QRegularExpression figure(u"^[-0-9A-Z.,:% ]*[0-9][-0-9A-Z.,:% ]*…$"_s);
+        const QWidget *const painted = window.childAt(each.seen.center().toPoint());
+        if (each.text.trimmed().isEmpty() || each.seen.isEmpty() || !painted || isAtEdge(window, painted, each.box))
+            return {};
+        const bool isCut = each.seen.width() < each.box.width() - 2 || each.seen.height() < each.box.height() * 0.7;
+        const QWidget *const parent = painted ? painted->parentWidget() : nullptr;
+        const bool isCell
+            = qobject_cast<const QAbstractItemView *>(parent) && !qobject_cast<const QHeaderView *>(parent);
+        const bool isShort = each.text.endsWith(u'…') && (!isCell || each.text.contains(figure));
+        return isCut ? u"cut"_s : isShort ? u"shortened"_s : QString();
+    }
+
+    void look(QWidget &window, const QString &screen)
+    {
+        for (const PaintedText &each : paintedIn(window))
+            if (const QString problem = problemOf(window, each); !problem.isEmpty())
+                fault(screen + u": "_s + problem + u" “"_s + each.text + u'”');
+    }
+
+    void see(QWidget &window) override
+    {
+        if (window.isWindow()) {
+            look(window, u"1366 x 768"_s);
+            const QSize size = window.size();
+            window.resize(size.boundedTo(largeLetters));
+            QTest::qWait(1);
+            if (window.width() > largeLetters.width() || window.height() > largeLetters.height())
+                fault(u"needs %1 x %2"_s.arg(window.width()).arg(window.height()));
+            if (window.size() != size)
+                look(window, u"letters of 125 %"_s);
+            return window.resize(size);
+        }
+        for (const Screen &screen : screens) {
+            client->resize(screen.size);
+            QTest::qWait(1);
+            if (client->width() > screen.size.width() || client->height() > screen.size.height())
+                fault(
+                    u"%1: needs %2 x %3"_s.arg(QLatin1String(screen.name)).arg(client->width()).arg(client->height()));
+            picture(client.get(), u"%1 %2"_s.arg(way(), QLatin1String(screen.name)).replace(u'/', u'-'));
+            look(window, QLatin1String(screen.name));
+        }
+        client->resize(screens[0].size);
+    }
+
+private slots:
+    void window_data() { addWindows(); }
+    void window() { walk(); }
+};
+
+QTEST_MAIN(NothingCutSweep)
+#include "NothingCutSweep.moc"
