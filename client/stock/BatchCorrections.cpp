@@ -97,8 +97,10 @@ void removeEmptyBatches(WorkSheet &sheet)
 {
     sheet.letGo();
     const QString place = sheet.head().text(u"huowname");
-    sheet.session().database().run(u"delete from sphwph p using huoweizl h "
-                                   "where p.shl = 0 and h.hw = p.hw and h.huowname = :huowname"_s,
+    sheet.session().database().run(
+        u"delete from sphwph p using huoweizl h "
+        "where p.shl = 0 and h.hw = p.hw and h.huowname = :huowname "
+        "and not exists (select from pos_mxls w where (w.spid, w.hw, w.pihao) = (p.spid, p.hw, p.pihao))"_s,
         sheet.known());
     sheet.reload();
     tell(&sheet, place + u":批次数量是零的批号清除完成"_s, Sign::Info);

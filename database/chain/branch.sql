@@ -3,7 +3,8 @@
 \set ON_ERROR_STOP on
 grant usage on schema public to chain;
 grant select on spkfk, mchk, Chain_Letters to chain;
-select 'create publication requests with (publish = ''insert'')' where not exists (select from pg_publication where pubname = 'requests') \gexec
+select 'create publication requests' where not exists (select from pg_publication where pubname = 'requests') \gexec
+alter publication requests set (publish = 'insert');
 select format('alter publication requests set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written) where (receiver <> %L)', own_branch()) \gexec
 
 select own_branch() as branch, lower(own_branch()) || '_goods' as line, lower(own_branch()) || '_deliveries' as older, 'to_' || lower(own_branch()) as letters,

@@ -3,7 +3,7 @@
 \set ON_ERROR_STOP on
 do $$
 declare
-    wanted constant integer := (select count(*) + 4 from pg_publication where pubname like 'to\_%');
+    wanted constant integer := (select count(*) + 3 from pg_publication where pubname like 'to\_%');
     small constant text := (select string_agg(name, ', ') from pg_settings where setting::integer < wanted
                             and name in ('max_worker_processes', 'max_logical_replication_workers', 'max_replication_slots', 'max_wal_senders'));
 begin
@@ -33,8 +33,12 @@ where subdbid = (select oid from pg_database where datname = current_database())
     alter subscription :"line" refresh publication with (copy_data = false);
     select await_line(:'line', lower(:'branch') || '\_%');
     create extension if not exists dblink;
-    select compare_shared(:'reached');
-    select meet_again(:'reached', upper(:'branch'));
+    -- Just updated, the branch doesn't show its letters yet.
+    select shown from dblink(:'reached', 'select has_table_privilege(''chain_letters'', ''select'')') r (shown boolean) \gset
+    \if :shown
+        select compare_shared(:'reached');
+        select meet_again(:'reached', upper(:'branch'));
+    \endif
     drop extension dblink;
 \endif
 select tell_open_documents();

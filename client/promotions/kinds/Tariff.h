@@ -116,6 +116,8 @@ struct Tariff
         int kind = ListPrice;
         QString text = {};
         bool isLimited = false; // members get it only so often
+        bool isMade = false; // by the cashier
+        double listPrice = 0; // 0: that of the article
     };
     QList<Step> steps = {};
     double gifts = 0; // further pieces, for nothing

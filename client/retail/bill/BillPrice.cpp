@@ -34,8 +34,11 @@ void takePromotion(Tariff &tariff, const Taken &taken)
 void takeDoctorPrice(Tariff &tariff, const Taken &taken)
 {
     const double rate = taken.buyer.doctorRate.value_or(100);
-    if (taken.article.isHerb && rate > 0 && rate != 100)
-        tariff.take(rounded(taken.article.listPrice * rate / 100, 5), DoctorPrice, u"医师促销价"_s);
+    if (!taken.article.isHerb || rate <= 0 || rate == 100)
+        return;
+    const double price = rounded(taken.article.listPrice * rate / 100, 5);
+    tariff.take(price, DoctorPrice, u"医师促销价"_s);
+    tariff.steps.last().listPrice = price; // so that the line shows no discount
 }
 
 void takeSpecialPrice(Tariff &tariff, const Taken &taken)
@@ -97,6 +100,7 @@ private:
             Tariff tariff;
             tariff.take(
                 item.price.value_or(articleOf(i).bundles[item.bundle][item.article].price), Bundle, u"捆绑促销价"_s);
+            tariff.steps.last().isMade = item.price.has_value();
             double &from = before[item.bundle][item.article];
             add(i, tariff, from, from + bundled[i]);
             from += bundled[i];
@@ -118,6 +122,7 @@ private:
             if (item.price) {
                 Tariff made;
                 made.take(*item.price, *item.price > 0 ? ListPrice : Gift, *item.price > 0 ? QString() : u"赠品0元"_s);
+                made.steps.last().isMade = true;
                 add(i, made, 0, item.pieces);
             }
             if (item.pieces == 0 || item.price == 0)
@@ -151,26 +156,35 @@ private:
         m_bill.tariffs[name] = tariff;
     }
 
+    static double listedAt(const Tariff::Step &step, const Article &article)
+    {
+        return step.listPrice > 0 ? step.listPrice : article.listPrice;
+    }
+
+    // A discount on the whole bill lowers what costs more.
+    void discount(Tariff &tariff, const Article &article) const
+    {
+        for (Tariff::Step &step : tariff.steps)
+            if (const double price = rounded(listedAt(step, article) * m_terms.rate / 100, 5);
+                m_terms.rate < 100 && !step.isMade && price < step.price) {
+                step.price = price;
+                step.isMade = true;
+            }
+    }
+
     // The pieces of an item lie behind those of the same article before; what comes back goes the same way back. Those
     // that one rule has priced make a line, at what a piece costs on average. Cents are rounded by the place of a
     // piece, so that they don't depend on how many lines there are.
     void add(qsizetype item, Tariff tariff, double from, double until)
     {
         const Article article = articleOf(item);
-        const bool isMade = m_items[item].price.has_value();
+        discount(tariff, article);
+        const auto steps = std::as_const(tariff.steps);
         double begin = -std::numeric_limits<double>::infinity();
-        for (qsizetype i = 0, next = 0; i < tariff.steps.size(); i = next) {
-            const Tariff::Step rule = tariff.steps[i];
-            // What the doctor says is what these herbs are listed at, so that the line shows no discount.
-            const double listPrice = rule.kind == DoctorPrice ? rule.price : article.listPrice;
-            bool isLowered = false;
-            for (; next < tariff.steps.size() && tariff.steps[next].kind == rule.kind; ++next)
-                if (double &price = tariff.steps[next].price, reduced = rounded(listPrice * m_terms.rate / 100, 5);
-                    m_terms.rate < 100 && !isMade && reduced < price) {
-                    price = reduced;
-                    isLowered = true;
-                }
-            const double end = tariff.steps[next - 1].until, first = std::clamp(from, begin, end),
+        for (auto rule = steps.begin(), next = rule; rule != steps.end(); rule = next) {
+            next
+                = std::find_if(rule, steps.end(), [rule](const Tariff::Step &each) { return each.kind != rule->kind; });
+            const double end = std::prev(next)->until, first = std::clamp(from, begin, end),
                          last = std::clamp(until, begin, end), pieces = rounded(last - first); // 0.3 less 0.1 is 0.2
             begin = end;
             if (pieces == 0)
@@ -179,9 +193,10 @@ private:
             double price = rounded((tariff.worth(last) - tariff.worth(first)) / pieces, 5);
             if (rounded(price * pieces) != worth)
                 price = rounded(worth / pieces, 5);
-            m_lines[item] += { item, pieces, price, listPrice, rule.kind, rule.text, isMade || isLowered,
+            m_lines[item] += { item, pieces, price, listedAt(*rule, article), rule->kind, rule->text,
+                std::any_of(rule, next, std::mem_fn(&Tariff::Step::isMade)),
                 rounded(tariff.limited(last) - tariff.limited(first)) };
-            if (!article.isSpecial && !promotionKind(rule.kind).isReward)
+            if (!article.isSpecial && !promotionKind(rule->kind).isReward)
                 m_spent = rounded(m_spent + worth);
         }
     }

@@ -66,6 +66,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     m_lines.setTarget(u"temp_posRefundmxls"_s);
     m_lines.beforePost = [this] { checkLine(); };
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"temp_posRefundmxls"_s, u"临时表零售退货明细流水"_s });
+    setFocusProxy(m_fields.field(u"slip")->widget()); // what is added later Tab wouldn't reach
 }
 
 // --- its parts ---
@@ -93,7 +94,6 @@ void TFrmLs_pos_refund::makeSteps()
     connect(choose, &QPushButton::clicked, this, [this] { guarded(this, [this] { chooseLines(); }); });
     steps.addWidget(choose);
     steps.addStretch();
-    setFocusProxy(slip);
 }
 
 void TFrmLs_pos_refund::makeSale()

@@ -86,8 +86,7 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
 {
     Database &database = session.database();
     const Rows sold = database.run(uR"(
-        select l.*, l.shl - coalesce(f.shl, l.shl) as back, coalesce(t.shl, 0) as shl_now, m.cuxiao, m.yhje as rebate,
-               (select sum(b.sshje) from sale_and_refunds(m.xiaoph) b) as paid
+        select l.*, l.shl - coalesce(f.shl, l.shl) as back, coalesce(t.shl, 0) as shl_now, m.cuxiao, m.yhje as rebate
         from sold_bills m join sold_lines l on l.lshh = m.lshh left join refundable(m.xiaoph) f on f.plh = l.plh
         left join (select plh, sum(shl) as shl from temp_posRefundmxls where clientid = :clientid group by plh) t on t.plh = l.plh
         where m.xiaoph = :xiaoph_old and m.djlx <> '814' order by l.plh)"_s,
@@ -110,10 +109,11 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
         }
         const SaleToRefund sale(lines, terms, sold.first().number(u"rebate"));
         const SaleToRefund::Rest before = sale.without({}), rest = sale.without(back);
-        if (const double all = sold.first().number(u"paid"); rounded(rest.price, 1) > all)
-            throw Refused(u"留下的商品单独购买要 %1 元，顾客只付了 %2 元。请把赠品、换购或一起促销的商品也退回"_s.arg(
-                asMoney(rest.price), asMoney(all)));
         const double less = rounded(before.price - rest.price);
+        if (rounded(less, 1) < 0)
+            throw Refused(
+                u"留下的商品单独购买要 %1 元，比原来一起买的 %2 元还贵。请把赠品、换购或一起促销的商品也退回"_s.arg(
+                    asMoney(rest.price), asMoney(before.price)));
         QJsonObject limited;
         for (auto article = before.limited.cbegin(); article != before.limited.cend(); ++article)
             limited[article.key()] = rounded(rest.limited.value(article.key()) - *article);

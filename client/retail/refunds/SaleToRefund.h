@@ -38,7 +38,7 @@ private:
     bool m_isEarned; // the rebate was the one for a large bill
 };
 
-// The bill that pays back the goods on this workstation's list. Throws when what stays would cost more than was paid.
+// The bill that pays back the goods on this workstation's list. Throws when what stays costs more than it did with them.
 struct OpenRefund
 {
     OpenRefund(Session &session, const Values &known);

@@ -35,6 +35,11 @@ begin
     select j.lshh, j.RowID, j.jsfsid, j.jsfsmch, j.shkje, j.sshje, j.zhaol, j.moling
     from tmp_pos_jels j where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = book_of('cash'));
 
+    -- A batch that was deleted since has these pieces from now on, not only from the day's closing.
+    perform batch_at(l.GuidPiCi, l.spid, l.hw) from pos_mxls l
+    where l.lshh = bill.lshh and l.shl < 0 and l.GuidPiCi <> ''
+      and not exists (select from Store_pihao_pici b where b.GuidPiCi = l.GuidPiCi);
+
     perform take_tenders(bill);
     if bill.cardid <> '' then
         perform reward_member(bill);

@@ -127,7 +127,7 @@ Terms signs(const Customer &who)
 
 Basket fill(Dice &dice)
 {
-    Basket basket{ .bundles = dice.upTo(3) - 1 };
+    Basket basket{ .pieces = {}, .bundles = dice.upTo(3) - 1 };
     basket.pieces = { { InBundle, basket.bundles }, { TwoInBundle, 2 * basket.bundles } };
     for (int articles = dice.upTo(5); articles > 0; --articles)
         basket.pieces[dice.upTo(Signs) - 1] += dice.upTo(6);

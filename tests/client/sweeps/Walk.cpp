@@ -64,10 +64,11 @@ QList<Way> waysOn(const QWidget &window)
     return ways;
 }
 
+// Null when it has closed.
 QWidget *windowIn(QWidget *page)
 {
     const auto *const scrolled = qobject_cast<const QScrollArea *>(page);
-    return scrolled && scrolled->widget() ? scrolled->widget() : page;
+    return scrolled ? scrolled->widget() : page;
 }
 
 void start(const Way &way)
@@ -192,7 +193,7 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (QWidget *const window = windowIn(pages->widget(page)); !m_open.contains(window))
+            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window))
                 return window;
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
@@ -239,8 +240,9 @@ void Walk::look(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     QTest::qWait(1);
-    const auto *const query = dynamic_cast<QueryWindow *>(window);
-    QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000);
+    const auto *const query = dynamic_cast<QueryWindow *>(still.data());
+    if (!QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000))
+        fault(u"still reads its rows"_s);
     if (!still)
         return;
     if (!window->isActiveWindow()) { // a desktop gives the focus back when a message has closed

@@ -211,8 +211,22 @@ bool correctBatches(Shop &shop, Dice &dice)
     return true;
 }
 
+// What comes back of them is known all the same.
+bool clearEmptyBatches(Shop &shop, Dice &dice)
+{
+    const std::unique_ptr<QWidget> window(
+        shop.modules.find(u"KuCun_PiCi_Xiugai"_s)
+            ->make(dice.oneOf(shop.offices)->session, { .function = {}, .caption = {}, .parameter = {} }));
+    static_cast<WorkSheet &>(*window).head().setText(u"huowname", u"营业大厅"_s);
+    const Answer done(u"清除完成"_s);
+    for (QAction *const action : window->actions())
+        if (action->text() == u"清除批次数量为零的批号")
+            action->trigger();
+    return true;
+}
+
 } // namespace
 
 const QList<Kind> counting{ { "lose or find", 3, lose }, { "begin a count", 2, beginCount }, { "count", 6, count },
-    { "post a count", 2, postCount }, { "count one article", 1, countAlone },
-    { "correct batches", 2, correctBatches } };
+    { "post a count", 2, postCount }, { "count one article", 1, countAlone }, { "correct batches", 2, correctBatches },
+    { "clear empty batches", 1, clearEmptyBatches } };

@@ -297,8 +297,9 @@ struct World
                 const qint64 earned = purchase.tags.value(article).gifts(withoutBundles(goods).value(article));
                 return asked - gone + std::min(earned, given) >= left.value(article);
             };
-            for (keep(article, asked - gone); gone > 0 && !isEnough(); keep(article, asked - gone))
-                gone -= std::min<qint64>(gone, 100);
+            const qint64 least = std::max<qint64>(asked - left.value(article), 0); // nobody pays for more than he keeps
+            for (keep(article, asked - gone); gone > least && !isEnough(); keep(article, asked - gone))
+                gone = std::max(gone - 100, least);
             for (Agreed &agreed : goods.agreed)
                 if (agreed.article == article) {
                     const qint64 part = std::min(agreed.pieces, gone);
