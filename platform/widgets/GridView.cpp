@@ -825,6 +825,8 @@ void GridView::paintNotice(QPainter &painter)
 {
     if (m_model.rowCount() > 0)
         return;
+    if (hasFocus()) // as the first row would show it
+        painter.fillRect(0, 0, look::currentBar, look::gridRow, look::accent);
     painter.setPen(look::inkSoft);
     painter.drawText(viewport()->rect().adjusted(look::dialogEdge, look::dialogEdge, -look::dialogEdge, 0),
         Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_grid.m_emptyText);

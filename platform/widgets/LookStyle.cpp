@@ -77,6 +77,8 @@ void paintItemGround(QPainter *painter, const QStyleOptionViewItem *item, const 
             !widget || hasFocusInside(widget) || widget->window()->windowType() == Qt::Popup, withBar);
     else if (item->backgroundBrush.style() != Qt::NoBrush)
         painter->fillRect(item->rect, item->backgroundBrush);
+    if (item->state.testFlag(QStyle::State_HasFocus)) // also where nothing is selected yet
+        painter->fillRect(QRect(item->rect.topLeft(), QSize(look::currentBar, item->rect.height())), look::accent);
 }
 
 void paintDropPlace(QPainter *painter, const QRect &place, const QWidget *widget)

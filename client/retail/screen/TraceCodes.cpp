@@ -69,6 +69,7 @@ public:
         applyLayout(*grid, session, layout);
         content()->addWidget(grid, 1);
         auto *const store = new QPushButton(u"保存网格宽度"_s);
+        store->setShortcut(u"Alt+W"_s); // Tab stays with what is scanned
         store->setFocusPolicy(Qt::NoFocus);
         store->setAutoDefault(false);
         connect(store, &QPushButton::clicked, this,

@@ -3,6 +3,7 @@
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QTest>
@@ -19,6 +20,7 @@ class CommandsTest : public QObject
 private slots:
     void initTestCase() { applyLook(*qApp); }
     void oneActionEverywhere();
+    void commandsWithoutKeys();
 };
 
 void CommandsTest::oneActionEverywhere()
@@ -63,6 +65,29 @@ void CommandsTest::oneActionEverywhere()
     button->click();
     QVERIFY(run.isEmpty());
     QVERIFY(!button->isEnabled());
+}
+
+// F10 leads to them, and back to where somebody was.
+void CommandsTest::commandsWithoutKeys()
+{
+    QWidget window;
+    Commands commands(&window);
+    QStringList run;
+    commands.run = [&](const QString &name) { run += name; };
+    commands.add(
+        { { .caption = u"保存单据(&S)"_s, .name = u"save"_s }, { .caption = u"数据导出"_s, .name = u"export"_s } });
+    auto *const rows = new QVBoxLayout(&window);
+    auto *const field = new QLineEdit;
+    rows->addWidget(commands.makeToolBar());
+    rows->addWidget(field);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    field->setFocus();
+    press(u"F10, Esc"_s);
+    QVERIFY(field->hasFocus() && run.isEmpty());
+    press(u"F10, Right, Return"_s);
+    QVERIFY(field->hasFocus());
+    QCOMPARE(run, QStringList(u"export"_s));
 }
 
 QTEST_MAIN(CommandsTest)

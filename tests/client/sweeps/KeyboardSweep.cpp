@@ -1,0 +1,156 @@
+#include "platform/widgets/Field.h"
+#include "platform/widgets/Look.h"
+#include "tests/client/sweeps/Shown.h"
+#include "tests/client/sweeps/Walk.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QListView>
+#include <QPlainTextEdit>
+#include <QRegularExpression>
+#include <QTableView>
+#include <QToolBar>
+#include <QToolButton>
+#include <cmath>
+
+// Whoever has no mouse gives every command and types into every field, and sees where she is.
+class KeyboardSweep : public QObject, Walk
+{
+    Q_OBJECT
+
+    QSet<QString> known; // kinds of widgets whose focus has been seen
+    QString started; // by the last key
+
+    // Nothing that is pressed does anything but tell.
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Shortcut) {
+            const auto *const shortcut = static_cast<QShortcutEvent *>(event);
+            started = shortcut->isAmbiguous() ? u"twice"_s : u"once"_s;
+            return true;
+        }
+        return event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
+    }
+
+    bool isStartedBy(QWidget &window, const QString &key)
+    {
+        started.clear();
+        qApp->installEventFilter(this);
+        const QKeyCombination keys = QKeySequence(key.size() == 1 ? u"Alt+"_s + key : key)[0];
+        QTest::keyClick(window.window()->windowHandle(), keys.key(), keys.keyboardModifiers());
+        qApp->removeEventFilter(this);
+        return started == u"once";
+    }
+
+    void pressWhatIsShown(QWidget &window)
+    {
+        static const QRegularExpression key(u"\\(([A-Z]|F\\d+|(Ctrl|Alt|Shift)\\+[\\w+]+)\\)$"_s);
+        for (const PaintedText &text : paintedIn(window)) {
+            const QString shown = key.match(text.text.trimmed()).captured(1);
+            if (shown.isEmpty() || text.colour == look::inkOff || isStartedBy(window, shown))
+                continue;
+            if (auto *const list = window.findChild<QTableView *>()) // in a box, F4 opens what it offers
+                list->setFocus();
+            if (!isStartedBy(window, shown))
+                fault(u"%1 does nothing"_s.arg(text.text));
+        }
+    }
+
+    static bool isTypedInto(const QWidget &widget)
+    {
+        const auto *const line = qobject_cast<const QLineEdit *>(&widget);
+        const auto *const lines = qobject_cast<const QPlainTextEdit *>(&widget);
+        return (line && !line->isReadOnly()) || (lines && !lines->isReadOnly());
+    }
+
+    void lookForWays(QWidget &window)
+    {
+        QList<QWidget *> reached; // from where she begins
+        QWidget *const first = QApplication::focusWidget() ? QApplication::focusWidget() : &window;
+        for (QWidget *each = first; !reached.contains(each); each = each->nextInFocusChain())
+            reached += each;
+        reached.removeIf([](const QWidget *each) { return !(each->focusPolicy() & Qt::TabFocus); });
+        for (const QToolBar *const bar : window.findChildren<QToolBar *>())
+            reached += bar->findChildren<QWidget *>();
+        for (QWidget *const each : window.findChildren<QWidget *>()) {
+            if (!each->isVisibleTo(&window) || !each->isEnabled() || reached.contains(each))
+                continue;
+            const auto *const button = qobject_cast<const QAbstractButton *>(each);
+            const auto *const field = qobject_cast<const QComboBox *>(each->parentWidget());
+            const bool isShownOnly = qobject_cast<const QCheckBox *>(button) && !(button->focusPolicy() & Qt::TabFocus);
+            const bool hasKey
+                = button && (isShownOnly || !button->shortcut().isEmpty() || button->text().contains(u'\t'));
+            if ((button && !button->text().isEmpty() && !hasKey) || (isTypedInto(*each) && !field)) {
+                fault(u"no key leads to %1 %2"_s.arg(
+                    QLatin1String(each->metaObject()->className()), button ? button->text() : each->objectName()));
+            }
+        }
+    }
+
+    static double luminance(const QColor &colour)
+    {
+        const auto linear
+            = [](double part) { return part <= 0.03928 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4); };
+        return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
+    }
+
+    // Some of what changes with the focus changes by 3:1.
+    static bool isSeen(const QImage &without, const QImage &with)
+    {
+        for (int y = 0; y < with.height(); ++y)
+            for (int x = 0; x < with.width(); ++x)
+                if (with.pixel(x, y) != without.pixel(x, y)) {
+                    const double a = luminance(with.pixelColor(x, y)), b = luminance(without.pixelColor(x, y));
+                    if ((std::max(a, b) + 0.05) / (std::min(a, b) + 0.05) >= 3)
+                        return true;
+                }
+        return false;
+    }
+
+    void lookForFocus(QWidget &window)
+    {
+        const QPointer<QWidget> before = QApplication::focusWidget();
+        for (QWidget *const each : window.findChildren<QWidget *>()) {
+            const QString kind = QLatin1String(each->metaObject()->className());
+            if (!each->isVisible() || !each->isEnabled() || !(each->focusPolicy() & Qt::TabFocus) || each->focusProxy()
+                || known.contains(kind))
+                continue;
+            const auto *const list = qobject_cast<const QListView *>(each);
+            if (list && list->model()->rowCount() == 0)
+                continue;
+            const QWidget *const around = each->parentWidget();
+            const QRect place = each->geometry().adjusted(-3, -3, 3, 3);
+            if (QWidget *const other = QApplication::focusWidget())
+                other->clearFocus();
+            const QImage without = const_cast<QWidget *>(around)->grab(place).toImage();
+            each->setFocus(Qt::TabFocusReason);
+            if (!each->hasFocus())
+                continue;
+            known += kind;
+            if (!isSeen(without, const_cast<QWidget *>(around)->grab(place).toImage()))
+                fault(u"nobody sees the focus on %1 %2"_s.arg(kind, each->objectName()));
+        }
+        if (before)
+            before->setFocus();
+    }
+
+    void see(QWidget &window) override
+    {
+        if (isMessage(window))
+            return;
+        pressWhatIsShown(window);
+        lookForWays(window);
+        lookForFocus(window);
+    }
+
+private slots:
+    void window_data() { addWindows(); }
+    void window() { walk(); }
+};
+
+QTEST_MAIN(KeyboardSweep)
+#include "KeyboardSweep.moc"
