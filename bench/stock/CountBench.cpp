@@ -60,7 +60,9 @@ public:
         });
         const Values workstation = m_session.context();
         const QString own = u"select * from temp_PanDian_Input_Records where clientid = :clientid"_s;
-        const double read = timed([&] { Dataset(m_database).open(own, workstation); });
+        const QString shown = u"select t.*, g.sptm from temp_PanDian_Input_Records t join spkfk g using (spid) "
+                              "where t.clientid = :clientid order by t.djbh, t.dj_sn"_s;
+        const double read = measured([&](int) { Dataset(m_database).open(shown, workstation); });
         report(u"opened to be counted"_s, opened, read + copied(u"temp_PanDian_Input_Records"_s, own, workstation));
         Dataset &lines = sheet->lines();
         int row = 0;

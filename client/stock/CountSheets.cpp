@@ -148,7 +148,7 @@ void deleteSheets(WorkSheet &sheet)
     kind.removal = { .caption = u"删除盘点单(&Z)"_s,
         .question = u"确定要删除盘点表 %1 吗？"_s,
         .statements = { u"select open_sheet(:djbh, to_count => true)"_s, // refuses one that is posted or being posted
-            u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
+            u"delete from looks where djbh = :djbh"_s, u"delete from Base_PanDian_New_mx where djbh = :djbh"_s,
             u"delete from Base_PanDian_New_hz where djbh = :djbh"_s },
         .done = u"盘点表删除成功!"_s };
     choose(&sheet, sheet.session(), kind);
@@ -162,11 +162,13 @@ void mustBeOurs(WorkSheet &sheet)
     const Dataset &line = sheet.lines();
     const QString now = line.text(u"shpshl").isEmpty() ? u"未盘点"_s : line.text(u"shpshl");
     const Rows others = sheet.session().database().run(uR"(
-        select shpshl from temp_PanDian_Input_Records
-        where djbh = :djbh and dj_sn = :dj_sn and clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
-          and counted_at > :counted_at
-        union all select shpshl from Base_PanDian_New_mx
-        where djbh = :djbh and dj_sn = :dj_sn and IsNo_PanDian = '是' and counted_at > :counted_at)"_s,
+        select o.shpshl
+        from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
+              where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
+              union all
+              select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+        where o.djbh = :djbh and o.dj_sn = :dj_sn
+          and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s,
         line.values());
     if (!others.isEmpty()
         && !ask(&sheet,

@@ -90,6 +90,7 @@ void removeSheet(WorkSheet &sheet)
         if (database.run(removed, known).isEmpty())
             throw Refused(u"盘点表已经记账，不能删除"_s);
         database.run(u"delete from pdmx where djbh = :djbh"_s, known);
+        database.run(u"delete from looks where djbh = :djbh"_s, known);
     });
     tell(&sheet, known.value(u"djbh").toString() + u"单据删除完毕！"_s, Sign::Info);
     sheet.leave();
