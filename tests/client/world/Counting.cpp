@@ -207,6 +207,7 @@ bool correctBatches(Shop &shop, Dice &dice)
         window.letGo(); // stores it, unless somebody has sold some meanwhile
         world.move(from, -pieces);
         world.move(to, pieces);
+        world.joined += to.section(u' ', 1, 1);
     });
     return true;
 }

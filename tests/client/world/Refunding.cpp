@@ -66,7 +66,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         const qint64 worth = each.pieces ? each.price * back / each.pieces : 0;
         world.move(each.shelf, back);
         if (back > 0)
-            world.cameBack += each.article;
+            world.joined += each.article;
         each.pieces -= back;
         each.price -= worth;
         price += worth;

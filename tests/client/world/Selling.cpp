@@ -273,7 +273,7 @@ void sell(
             throw Difference{ u"sold although it has expired: %1"_s.arg(bought.shelf) };
         taken[bought.article] += bought.pieces;
         if (bought.pieces < 0)
-            world.cameBack += bought.article;
+            world.joined += bought.article;
         purchase.goods += bought;
     }
     const Things loose = World::withoutBundles(goods);
@@ -342,6 +342,7 @@ bool pay(Shop &shop, Dice &dice)
     try {
         collect(shop, till, bill, till.goods(), dice);
     } catch (const Refused &) {
+        till.head.row().reopen(); // as the screen does
         till.lines.rows().refresh(); // goods may come from other batches now
         throw;
     }

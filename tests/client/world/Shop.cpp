@@ -333,7 +333,7 @@ QString Shop::wrongCosts()
     QMap<QString, Prices> agreed; // by document and article
     for (const Paper &paper : std::as_const(world.papers))
         for (const Line &line : paper.lines)
-            if (paper.type == u"120" && !world.cameBack.contains(line.article))
+            if (paper.type == u"120" && !world.joined.contains(line.article))
                 agreed[paper.number + u' ' + line.article].insert(line.agreed);
     QString text;
     for (const Rows::Row left : own.shop.database().run(uR"(

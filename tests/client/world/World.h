@@ -224,7 +224,8 @@ struct World
     QList<Count> counts; // under way
     QList<Settled> settlements;
     QSet<QString> expired; // batches: article and number
-    QSet<QString> cameBack; // articles, from customers: at what they had cost when they went
+    // Articles of which pieces have joined a batch that had cost something else: from customers, or found.
+    QSet<QString> joined;
 
     void move(const QString &what, qint64 amount)
     {
@@ -241,6 +242,8 @@ struct World
     {
         if (seen.when < noticed.value(shelf).when)
             return;
+        if (seen.lost < noticed.value(shelf).lost)
+            joined += shelf.section(u' ', 1, 1);
         move(shelf, noticed.value(shelf).lost - seen.lost);
         noticed[shelf] = seen;
     }
