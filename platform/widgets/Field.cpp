@@ -11,6 +11,7 @@
 #include <QMenu>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QStyleOptionFrame>
 #include <QTextDocument>
 
 using namespace Qt::StringLiterals;
@@ -21,6 +22,45 @@ const QString yes = u"是"_s;
 const QString no = u"否"_s;
 
 Qt::FocusPolicy policyOf(bool readOnly) { return readOnly ? Qt::ClickFocus : Qt::StrongFocus; }
+
+// What is only shown and too long for its box ends with an ellipsis, and shows whole in a tooltip. With the focus it
+// can be scrolled.
+class Shortened : public QObject
+{
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        auto *const field = static_cast<QLineEdit *>(object);
+        if (event->type() != QEvent::Paint || !field->isReadOnly() || field->hasFocus())
+            return false;
+        QStyleOptionFrame frame;
+        frame.initFrom(field);
+        frame.rect = field->rect();
+        frame.lineWidth = field->style()->pixelMetric(QStyle::PM_DefaultFrameWidth, &frame, field);
+        frame.state |= QStyle::State_Sunken | QStyle::State_ReadOnly;
+        const QRect room = field->style()
+                               ->subElementRect(QStyle::SE_LineEditContents, &frame, field)
+                               .marginsRemoved(field->textMargins());
+        const QString text = field->displayText();
+        const QString shown = field->fontMetrics().elidedText(text, Qt::ElideRight, room.width() - 4);
+        const QString hint = shown == text ? QString() : text;
+        if (hint != m_hint)
+            field->setToolTip(m_hint = hint);
+        if (shown == text)
+            return false;
+        QPainter painter(field);
+        field->style()->drawPrimitive(QStyle::PE_PanelLineEdit, &frame, &painter, field);
+        painter.setPen(field->palette().color(QPalette::Text));
+        painter.drawText(room.adjusted(2, 0, -2, 0), int(Qt::AlignVCenter | Qt::AlignLeft), shown);
+        return true;
+    }
+
+private:
+    QString m_hint;
+};
 
 } // namespace
 
@@ -82,6 +122,7 @@ TextField::TextField(const QString &name, QWidget *parent)
     : QLineEdit(parent)
     , Field(this, name)
 {
+    installEventFilter(new Shortened(this));
     connect(this, &QLineEdit::textChanged, this, [this] { edited(); });
 }
 

@@ -24,6 +24,6 @@ begin
     end loop;
     perform go_on_behind(array(select distinct l.djbh from Chain_Letters l where l.sender = own_branch() and l.kind = 'document'));
 
-    with lost as (delete from Chain_Letters l where branch in (l.sender, l.receiver) and l.id <> all (there) returning l.*)
-    insert into Chain_Letters select * from lost;       -- sent again
+    with lost as (delete from Chain_Letters l where branch in (l.sender, l.receiver) and l.receiver <> own_branch() and l.id <> all (there) returning l.*)
+    insert into Chain_Letters select * from lost order by written, serial;       -- sent again
 end $$;

@@ -1,4 +1,4 @@
--- Letters that this shop couldn't take: the goods may be known by now. A later letter about the same document takes their place.
+-- Letters that this shop couldn't take: the goods may be known by now.
 create or replace function try_again() returns void
 language plpgsql as $$
 declare
@@ -6,8 +6,7 @@ declare
     fault text;
 begin
     for letter in select * from Chain_Letters l where l.fault <> '' and l.receiver = own_branch() and l.kind = 'document' order by l.sender, l.serial for update loop
-        fault := case when exists (select from Chain_Letters n where n.djbh = letter.djbh and n.sender = letter.sender and n.kind = 'document' and n.serial > letter.serial)
-                      then '' else deal_with(letter) end;
+        fault := deal_with(letter);
         if fault <> letter.fault then
             letter.fault := fault;
             update Chain_Letters l set fault = letter.fault, answered = clock_timestamp() where l.id = letter.id;

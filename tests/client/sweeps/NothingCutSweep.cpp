@@ -4,11 +4,12 @@
 
 #include <QAbstractItemView>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QScrollBar>
 #include <QTableView>
 
-// On each screen that shops have, all of a text can be read. Only words in a list may end with an ellipsis.
+// On each screen that shops have, all of a text can be read. Only words in a list or box may end with an ellipsis.
 class NothingCutSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -57,8 +58,8 @@ class NothingCutSweep : public QObject, Walk
             return {};
         const bool isCut = each.seen.width() < each.box.width() - 2 || each.seen.height() < each.box.height() * 0.7;
         const QWidget *const parent = painted ? painted->parentWidget() : nullptr;
-        const bool isCell
-            = qobject_cast<const QAbstractItemView *>(parent) && !qobject_cast<const QHeaderView *>(parent);
+        const bool isCell = qobject_cast<const QLineEdit *>(painted)
+            || (qobject_cast<const QAbstractItemView *>(parent) && !qobject_cast<const QHeaderView *>(parent));
         const bool isShort = each.text.endsWith(u'…') && (!isCell || each.text.contains(figure));
         return isCut ? u"cut"_s : isShort ? u"shortened"_s : QString();
     }
