@@ -148,9 +148,16 @@ where not exists (select from looks)
        or c.djbh is null)
   and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));
 
--- The number of its price said of a sold line what now stands in it.
-update retmxls set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and sale_xiaoph = '';
-update retmxls set is_zengpin = '是' where youxj = 98 and ysje = 0 and is_zengpin = '否' and sale_xiaoph = '';
+-- The number of its price said of a retail line what now stands in it. Some still wait to be paid.
+do $$
+declare
+    lines text;
+begin
+    foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop
+        execute format('update %I set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and shl > 0', lines);
+        execute format('update %I set is_zengpin = ''是'' where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);
+    end loop;
+end $$;
 
 -- Each till said for itself whether its bills wait for the evening, and whether the shop's own step follows. The shop goes on as it
 -- has done lately.
