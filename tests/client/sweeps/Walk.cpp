@@ -240,8 +240,13 @@ void Walk::look(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     QTest::qWait(1);
-    const auto *const query = dynamic_cast<QueryWindow *>(still.data());
-    if (!QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000))
+    const auto isBusy = [](QWidget *each) {
+        const auto *const query = dynamic_cast<const QueryWindow *>(each);
+        return query && query->isBusy();
+    };
+    const auto isReady
+        = [&] { return !still || (!isBusy(still) && std::ranges::none_of(still->findChildren<QWidget *>(), isBusy)); };
+    if (!QTest::qWaitFor(isReady, 20000))
         fault(u"still reads its rows"_s);
     if (!still)
         return;
