@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+#include <QTimer>
 
 namespace {
 
@@ -54,6 +55,21 @@ void scanBare(Database &database, const QString &lshh, int line)
         found);
 }
 
+// With the keys that a cashier presses, from F12 on.
+void payCash(BillScreen &till)
+{
+    QTimer::singleShot(0, &till, [] {
+        QWidget *const checkout = QApplication::activeModalWidget();
+        for (const int key : { Qt::Key_1, Qt::Key_Return, Qt::Key_Return, Qt::Key_Return }) {
+            QKeyEvent press(QEvent::KeyPress, key, {}, key == Qt::Key_1 ? u"1"_s : QString());
+            QApplication::sendEvent(checkout->focusWidget(), &press);
+            QApplication::processEvents();
+        }
+    });
+    till.finish();
+    QApplication::processEvents();
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -68,11 +84,13 @@ int main(int argc, char **argv)
     cashier.id = u"ZYI00000009"_s;
     cashier.name = u"尹小满"_s;
     cashier.team = u"早班"_s;
-    BenchClient client(
-        { .host = arguments.at(1), .database = arguments.at(2), .user = u"shop"_s, .password = {} }, cashier);
+    BenchClient client(shopAt(arguments.at(1), arguments.at(2)), cashier);
     Database &database = client.database;
     Session &session = client.session;
 
+    IniFile devices(readTillSettings(session, {}).folder + u"/POSdevice.INI"_s);
+    devices.set(u"业务控制"_s, u"打印小票"_s, u"否"_s);
+    devices.save();
     TLs_Pos_Frm till(session, ModuleCall{ .function = u"Ls_Pos"_s, .caption = {}, .parameter = u"810"_s });
     till.resize(1366, 603);
     till.show();
@@ -91,7 +109,6 @@ int main(int argc, char **argv)
     };
 
     // Ours and the bare statements take turns, so that other work on the machine counts for both.
-    const TillSettings settings = readTillSettings(session, {});
     BillHead &head = till.head();
     const auto trips = [&](const std::function<void()> &work) {
         const int before = database.roundTrips();
@@ -99,7 +116,7 @@ int main(int argc, char **argv)
         return database.roundTrips() - before;
     };
     QList<double> scans, bareScans, payments, barePayments;
-    int tripsOfAScan = 0, tripsOfAPayment = 0; // at most
+    int tripsOfAScan = 0; // at most
     scan();
     QString next = newBill();
     for (int round = 0; round < bills; ++round) {
@@ -110,17 +127,15 @@ int main(int argc, char **argv)
             bareScans += timed([&] { scanBare(database, bill.value(u"lshh").toString(), line); });
         }
         till.lines().dropUnfinished();
-        const auto pay = [&] {
+        payments += timed([&] {
             head.store();
             PayableBill bill(database, head.lshh());
             Tenders cash(bill.tenders, till.lines().totals().listed, till.lines().totals().paid);
             cash.choose(u"现金"_s);
             cash.settle();
-            BillPosting(session, settings, bill).post(cash);
-            head.next();
-            till.lines().open();
-        };
-        payments += timed([&] { tripsOfAPayment = std::max(tripsOfAPayment, trips(pay)); });
+            BillPosting(session, bill).post(cash);
+            till.lines().open(head.next().last());
+        });
         barePayments += timed([&] {
             database.run(
                 u"update tmp_pos_mast m set sshje = s.sum from (select sum(sshje) from tmp_pos_mxls where lshh = :lshh) s where lshh = :lshh"_s,
@@ -139,6 +154,8 @@ int main(int argc, char **argv)
     report(u"scan an article until its line shows"_s, middle(scans), middle(bareScans));
     report(u"pay a bill of ten lines until the next one is open"_s, middle(payments), middle(barePayments));
     reportTrips(u"scan an article"_s, tripsOfAScan);
-    reportTrips(u"pay a bill of ten lines"_s, tripsOfAPayment);
+    for (int line = 0; line < linesOfABill; ++line)
+        scan();
+    reportTrips(u"pay ten lines, from F12 to the next bill"_s, trips([&] { payCash(till); }));
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "client/shell/Passwords.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -141,8 +142,8 @@ void TInfo_BaseShpzl_gaoji::addKind(const Kind &kind)
     for (const bool hides : { true, false }) {
         auto *const button = new QPushButton(hides ? u"隐藏"_s : u"恢复"_s);
         button->setAutoDefault(false);
-        connect(
-            button, &QPushButton::clicked, this, [this, kind, hides] { guarded(this, [&] { change(kind, hides); }); });
+        connect(button, &QPushButton::clicked, this,
+            [this, kind, hides] { commanded(this, [&] { change(kind, hides); }); });
         line->addWidget(button);
     }
     static_cast<QVBoxLayout *>(m_kinds->layout())->addLayout(line);

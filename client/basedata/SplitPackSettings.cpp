@@ -7,6 +7,7 @@
 #include "client/shell/text/Pieces.h"
 #include "platform/data/Format.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -38,7 +39,7 @@ QPushButton *makeButton(const QString &caption, QWidget *at, const std::function
 {
     auto *const button = new QPushButton(caption);
     button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, at, [at, work] { guarded(at, work); });
+    QObject::connect(button, &QPushButton::clicked, at, [at, work] { commanded(at, work); });
     return button;
 }
 
@@ -58,7 +59,7 @@ TInfo_shpchlsz::TInfo_shpchlsz(QWidget *at, Session &session)
     content()->setSpacing(0);
     auto *const automatic = new QCheckBox(u"启用自动拆零"_s);
     automatic->setChecked(session.isOn(u"零售控制"_s, u"启用商品自动拆零"_s));
-    connect(automatic, &QCheckBox::clicked, this, [this](bool isOn) { guarded(this, [&] { setAutomatic(isOn); }); });
+    connect(automatic, &QCheckBox::clicked, this, [this](bool isOn) { commanded(this, [&] { setAutomatic(isOn); }); });
     auto *const top = new QHBoxLayout;
     top->setContentsMargins(look::windowEdge, look::windowEdge, look::windowEdge, 0);
     top->addWidget(automatic);

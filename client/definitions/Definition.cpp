@@ -1,5 +1,6 @@
 #include "client/definitions/Definition.h"
 
+#include "client/definitions/Scheme.h"
 #include "client/definitions/WithheldColumns.h"
 #include "client/shell/GridLayouts.h"
 #include "client/shell/RecordForm.h"
@@ -57,6 +58,14 @@ Definition::Definition(Session &session, const QString &type)
     m_lines = said[4];
     m_menu = said[5];
     m_switches = said[6];
+
+    QStringList lists; // that its fields will look up
+    for (const Rows &fields : { m_heads, m_lines })
+        for (const Rows::Row field : fields)
+            for (const QString &hook : { field.text(u"onexitfunc"), field.text(u"ondblfunc") })
+                if (!hook.isEmpty() && !lists.contains(hook))
+                    lists += hook;
+    readSchemes(session.database(), lists);
 }
 
 void Definition::readSwitches() { m_switches = m_session.database().recall(switchesOfType, { { u"type"_s, m_type } }); }
@@ -133,12 +142,11 @@ QList<GridColumn> Definition::columns() const
 
 void Definition::keepWidths(const QList<GridColumn> &columns) const
 {
-    Database &database = m_session.database();
-    database.transaction([&] {
-        for (const GridColumn &column : columns)
-            database.run(u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
-                { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_type }, { u"field"_s, column.field } });
-    });
+    QList<Query> widths;
+    for (const GridColumn &column : columns)
+        widths += { u"update mxtable set gridwidth = :width where djlx = :type and fieldname = :field"_s,
+            { { u"width"_s, QString::number(column.width) }, { u"type"_s, m_type }, { u"field"_s, column.field } } };
+    m_session.database().runTogether(widths);
 }
 
 QList<Command> Definition::commands() const

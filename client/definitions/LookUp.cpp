@@ -11,26 +11,46 @@ Found lookUp(Session &session, const LookUp &what)
     return lookUp(session, schemeOf(session.database(), what.hook), what);
 }
 
-Found lookUp(Session &session, const Scheme &scheme, const LookUp &what)
+static StatementValues valuesOf(const Session &session, const LookUp &what)
 {
     const auto textIn = [](const Values &values) {
-        return [&values](const QString &field) { return values.value(field).toString().trimmed(); };
+        return [values](const QString &field) { return values.value(field).toString().trimmed(); };
     };
+    StatementValues values(session);
+    values.withFields(u"hz"_s, textIn(what.head))
+        .withFields(u"mx"_s, textIn(what.line))
+        .with(u"spid"_s, textIn(what.line)(u"spid"_s))
+        .otherwise(what.typed);
+    return values;
+}
+
+Found lookUp(Session &session, const Scheme &scheme, const LookUp &what)
+{
     if (scheme.statement.isEmpty())
         throw Refused::titled(u"错误提示！"_s, what.missing + scheme.code);
     try {
-        return { scheme,
-            StatementValues(session)
-                .withFields(u"hz"_s, textIn(what.head))
-                .withFields(u"mx"_s, textIn(what.line))
-                .with(u"spid"_s, textIn(what.line)(u"spid"_s))
-                .otherwise(what.typed)
-                .runFirstWithRows(scheme.statement) };
+        return { scheme, valuesOf(session, what).runFirstWithRows(scheme.statement) };
     } catch (const ConnectionLost &) {
         throw;
     } catch (const DatabaseFault &fault) {
         throw DatabaseFault(what.faulty + scheme.statement, fault.details, fault.sqlState);
     }
+}
+
+QList<Found> lookUpAll(Session &session, const Scheme &scheme, const QList<LookUp> &what)
+{
+    QList<Found> found;
+    if (scheme.statement.isEmpty() || scheme.statement.contains(u';')) { // the second statement may be asked, too
+        for (const LookUp &each : what)
+            found += lookUp(session, scheme, each);
+        return found;
+    }
+    QList<Query> queries;
+    for (const LookUp &each : what)
+        queries += valuesOf(session, each).asked(scheme.statement);
+    for (const QList<Rows> answers = session.database().runTogether(queries); const Rows &rows : answers)
+        found += { scheme, rows };
+    return found;
 }
 
 HeadLookUp::HeadLookUp(Session &session, const Definition &definition, Dataset &head, Clerk &clerk)

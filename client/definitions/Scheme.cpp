@@ -5,7 +5,7 @@
 
 using namespace Qt::StringLiterals;
 
-Scheme schemeOf(Database &database, const QString &hook)
+static Query schemeNamed(const QString &hook)
 {
     QString code = hook;
     for (const QString &beginning : { u"zl_select_"_s, u"zl_"_s }) {
@@ -14,13 +14,27 @@ Scheme schemeOf(Database &database, const QString &hook)
             break;
         }
     }
-    const Rows rows = database.recall(u"select * from zl_sel_fa where fangabh = :code"_s, { { u"code"_s, code } });
+    return { u"select * from zl_sel_fa where fangabh = :code"_s, { { u"code"_s, code } } };
+}
+
+void readSchemes(Database &database, const QStringList &hooks)
+{
+    QList<Query> schemes;
+    for (const QString &hook : hooks)
+        schemes += schemeNamed(hook);
+    database.recallTogether(schemes);
+}
+
+Scheme schemeOf(Database &database, const QString &hook)
+{
+    const Query named = schemeNamed(hook);
+    const Rows rows = database.recall(named.sql, named.values);
     const Rows::Row row = rows.first();
     const auto size = [&](QStringView column, int usual) {
         const int stored = row.text(column).toInt();
         return stored > 0 ? stored : usual;
     };
-    Scheme scheme{ .code = code,
+    Scheme scheme{ .code = named.values.value(u"code").toString(),
         .title = row.text(u"dialog_cap").isEmpty() ? u"资料选择框"_s : row.text(u"dialog_cap"),
         .size = { size(u"dialog_wid", 600), size(u"dialog_hei", 400) },
         .hidden = row.text(u"undispflds").split(u',', Qt::SkipEmptyParts),
@@ -68,6 +82,12 @@ StatementValues &StatementValues::otherwise(const QString &value)
 
 Rows StatementValues::run(const QString &statement) const
 {
+    const Query query = asked(statement);
+    return m_database.run(query.sql, query.values);
+}
+
+Query StatementValues::asked(const QString &statement) const
+{
     Values values;
     for (const QString &name : parsed(statement).names) {
         for (const Source &source : m_sources) {
@@ -77,7 +97,7 @@ Rows StatementValues::run(const QString &statement) const
             }
         }
     }
-    return m_database.run(statement, values);
+    return { statement, values };
 }
 
 Rows StatementValues::runFirstWithRows(const QString &statements) const

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "platform/data/Rows.h"
+#include "platform/data/Database.h"
 
 #include <QSize>
 #include <functional>
 #include <optional>
 
-class Database;
 class Session;
 
 // A stored statement that lists what can be chosen, and how its list looks.
@@ -21,6 +20,7 @@ struct Scheme
 
 // The scheme that a hook names: zl_select_12, zl_12 or 12. Without a row its statement is empty.
 Scheme schemeOf(Database &database, const QString &hook);
+void readSchemes(Database &database, const QStringList &hooks); // in one trip: schemeOf() needs none after it
 
 // Gives the :names in stored statements their values. Sources are asked in their order.
 class StatementValues
@@ -38,6 +38,7 @@ public:
     StatementValues &otherwise(const QString &value);
 
     Rows run(const QString &statement) const;
+    Query asked(const QString &statement) const; // to be run with others
     // Statements joined by `separator`: the answer of the first one with rows, else of the last.
     Rows runFirstWithRows(const QString &statements) const;
 

@@ -9,6 +9,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/CellDelegate.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
@@ -353,7 +354,7 @@ void Tdj_design_frm::addToPopupMenu(
 {
     auto *const action = new QAction(caption, m_grid);
     action->setShortcut(shortcut);
-    connect(action, &QAction::triggered, this, [this, work] { guarded(this, work, m_grid); });
+    connect(action, &QAction::triggered, this, [this, work] { commanded(this, work, m_grid); });
     m_grid->addAction(action);
 }
 

@@ -248,11 +248,32 @@ void GoodsChoice::changePartner(const QString &before)
                { .yesIsDefault = true, .title = u"客户已更改"_s })
             != true)
         return;
-    for (const Rows::Row other : others) {
-        m_lines.locate({ { u"dj_sn"_s, other.value(u"dj_sn") } });
-        m_lines.enter(u"hshj", other.value(u"price"));
-        m_lines.post();
+    QMap<int, double> prices;
+    for (int row = 0; row < m_lines.count(); ++row)
+        for (const Rows::Row other : others)
+            if (m_lines.valueAt(row, u"dj_sn").toInt() == other.integer(u"dj_sn"))
+                prices[row] = other.number(u"price");
+    changePrices(prices, u"该客户的价格有 %1 行低于成本价，确定要改用吗？"_s);
+}
+
+void GoodsChoice::changePrices(const QMap<int, double> &prices, const QString &question)
+{
+    QList<Query> changes;
+    int belowCost = 0;
+    for (auto price = prices.begin(); price != prices.end(); ++price) {
+        const LineNumbers line = [&](const QString &column) { return m_lines.valueAt(price.key(), column).toDouble(); };
+        if (*price <= 0)
+            continue;
+        Values now = followingFrom(m_kind, u"hshj"_s, *price, line);
+        now.set(u"hshj"_s, *price);
+        changes += m_document.changeOf(price.key(), now);
+        belowCost += m_kind.sells() && *price < taxedCost(line);
     }
+    if (belowCost > 0 && m_clerk.ask(question.arg(belowCost), { .sign = Sign::Warning }) != true)
+        return;
+    m_document.session().database().runTogether(changes);
+    m_lines.refresh();
+    m_document.sumUp();
 }
 
 // A cost adjustment starts from what the location holds.

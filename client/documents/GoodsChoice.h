@@ -4,6 +4,7 @@
 #include "client/documents/LineRules.h"
 #include "client/documents/OpenDocument.h"
 
+#include <QMap>
 #include <QSet>
 
 // Choosing goods, batches and locations for the lines of a document: what the quality rules have against them, and
@@ -21,6 +22,9 @@ public:
     bool takeExact(const Rows &rows, const QString &column, const QString &typed);
     // The lines that are there have the prices of the partner before.
     void changePartner(const QString &before);
+    // Prices with tax, by row, and what follows from them. Those that become 0 or less stay. `question` has %1 for how
+    // many of them are below cost.
+    void changePrices(const QMap<int, double> &prices, const QString &question);
     // What is to be noticed about the goods of the current line, once.
     void warn(const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
 

@@ -7,7 +7,6 @@
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
-#include "platform/data/Tax.h"
 
 #include <QUuid>
 
@@ -25,9 +24,6 @@ double numberIn(const QString &typed)
         throw Refused(u"“%1”不是数字，请重新输入。"_s.arg(typed));
     return number;
 }
-
-// To be compared with a price, which has its tax, too.
-double taxedCost(const LineNumbers &line) { return rounded(withTax(line(u"chbdj"_s), line(u"shlv"_s)), 4); }
 
 } // namespace
 
@@ -413,25 +409,29 @@ void LineEntry::mark(const QString &gsp_check, bool all)
 {
     const bool isLine = settleCurrent();
     // What was stored as failed has all of its pieces among the rejected ones.
-    const auto takeBack = [&] {
-        const double failed = m_lines.number(u"jshshl");
-        if (!m_kind.rejects() || gsp_check == u"不合格" || m_lines.text(u"gsp_check") != u"不合格"
-            || m_lines.number(u"shl") != 0)
-            return;
-        m_lines.set(followingFrom(m_kind, u"shl"_s, failed, numbers()));
-        m_lines.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
+    const auto marked = [&](int row) {
+        Values line{ { u"gsp_check"_s, gsp_check } };
+        const double failed = m_lines.valueAt(row, u"jshshl").toDouble();
+        if (m_kind.rejects() && gsp_check != u"不合格" && m_lines.textAt(row, u"gsp_check") == u"不合格"
+            && m_lines.valueAt(row, u"shl").toDouble() == 0) {
+            line.set(followingFrom(m_kind, u"shl"_s, failed,
+                [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); }));
+            line.set({ { u"shl"_s, failed }, { u"jshshl"_s, 0 } });
+        }
+        return line;
     };
     if (!all) {
         if (!isLine)
             return;
-        takeBack();
-        m_lines.set(u"gsp_check", gsp_check);
+        m_lines.set(marked(m_lines.currentRow()));
         return m_lines.post();
     }
-    m_lines.eachRow(takeBack);
-    database().run(u"update %1 set gsp_check = :mark where gzid = :gzid"_s.arg(m_document.definition().workTable()),
-        { { u"mark"_s, gsp_check }, { u"gzid"_s, m_document.gzid() } });
+    QList<Query> changes;
+    for (int row = 0; row < m_lines.count(); ++row)
+        changes += m_document.changeOf(row, marked(row));
+    database().runTogether(changes);
     m_lines.reopen();
+    m_document.sumUp();
 }
 
 void LineEntry::setPlace(const Values &place)
@@ -502,30 +502,11 @@ void LineEntry::discount(Goods goods)
     QSet<QString> special;
     for (const Rows rows = database().run(u"select spid from spkfk where is_tjsp = '是'"_s); const Rows::Row row : rows)
         special.insert(row.text(u"spid"));
-    QList<Values> lines;
-    int belowCost = 0;
-    for (int row = 0; row < m_lines.count(); ++row) {
-        const LineNumbers line = [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); };
-        const QString each = m_lines.textAt(row, u"spid");
-        const double price = rounded(line(u"hshj"_s) * *rate / 100, 4);
-        if (price <= 0 || (all ? special.contains(each) : each != spid))
-            continue;
-        lines += followingFrom(m_kind, u"hshj"_s, price, line);
-        lines.last().set(
-            { { u"hshj"_s, price }, { u"gzid"_s, m_document.gzid() }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
-        belowCost += m_kind.sells() && price < taxedCost(line);
-    }
-    if (belowCost > 0
-        && m_clerk.ask(u"打折后有 %1 行低于成本价，确定要打折吗？"_s.arg(belowCost), { .sign = Sign::Warning }) != true)
-        return;
-    database().transaction([&] {
-        for (const Values &line : std::as_const(lines))
-            database().run(u"update %1 set hshj = :hshj, dj = :dj, hsje = :hsje, je = :je, she = :she "
-                           "where gzid = :gzid and dj_sn = :dj_sn"_s.arg(m_document.definition().workTable()),
-                line);
-    });
-    m_lines.refresh();
-    m_document.sumUp();
+    QMap<int, double> prices;
+    for (int row = 0; row < m_lines.count(); ++row)
+        if (const QString each = m_lines.textAt(row, u"spid"); all ? !special.contains(each) : each == spid)
+            prices[row] = rounded(m_lines.valueAt(row, u"hshj").toDouble() * *rate / 100, 4);
+    m_goods.changePrices(prices, u"打折后有 %1 行低于成本价，确定要打折吗？"_s);
 }
 
 // A whole number of lines with one piece each; the last one takes what is left over.

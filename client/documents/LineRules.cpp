@@ -297,3 +297,5 @@ Values finishedAmounts(const LineKind &kind, const LineNumbers &numbers)
     }
     return line.changes;
 }
+
+double taxedCost(const LineNumbers &line) { return rounded(withTax(line(u"chbdj"_s), line(u"shlv"_s)), 4); }

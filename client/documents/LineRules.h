@@ -37,3 +37,6 @@ bool isComputedFrom(const LineKind &kind, const QString &column);
 
 // The amounts of a finished line, from its quantity and its leading price.
 Values finishedAmounts(const LineKind &kind, const LineNumbers &line);
+
+// What the goods have cost, to be compared with a price, which has its tax, too.
+double taxedCost(const LineNumbers &line);

@@ -56,6 +56,19 @@ int OpenDocument::nextLine() const
         .integer(u"next");
 }
 
+Query OpenDocument::changeOf(int row, const Values &values) const
+{
+    QStringList changes;
+    for (const Values::Value &each : values)
+        if (m_lines.has(each.name))
+            changes += each.name + u" = :"_s + each.name;
+    Values line = values;
+    line.set({ { u"gzid"_s, m_gzid }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
+    return { u"update %1 set %2 where gzid = :gzid and dj_sn = :dj_sn"_s.arg(
+                 m_definition.workTable(), changes.join(u", ")),
+        line };
+}
+
 void OpenDocument::beginFirst() { begin(true); }
 
 void OpenDocument::beginNext() { begin(false); }

@@ -25,6 +25,7 @@ public:
     QString text(QStringView field) const { return m_head.text(field); }
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
+    Query changeOf(int row, const Values &values) const; // for many lines at once, past what a typed one goes through
     void followDraft(const QString &number); // taken up from it, or put aside as it
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
     bool isBlank() const; // nothing has been typed or pulled in

@@ -6,6 +6,7 @@
 #include "client/shell/GridRows.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 
@@ -79,7 +80,7 @@ TCaXun_recur_Frm::TCaXun_recur_Frm(Session &session, const QString &number)
         return;
     const auto offer = [this, grid](const QString &caption, const std::function<void()> &work) {
         auto *const action = new QAction(caption, grid);
-        connect(action, &QAction::triggered, this, [=, this] { guarded(this, work, grid); });
+        connect(action, &QAction::triggered, this, [=, this] { commanded(this, work, grid); });
         grid->addAction(action);
     };
     offer(u"来源单据"_s, [this] { OpenBillRedisplay(this, m_view->lines().text(u"xgdjbh")); });

@@ -10,6 +10,7 @@
 #include "platform/data/DataFolder.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Files.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/FileChoice.h"
@@ -100,7 +101,7 @@ public:
         if (object.kind == FiledObject::Document) {
             addButton(u"打印图片(&P)"_s, [this] { report().preview(this); });
             auto *const design = new QAction(u"打印设计"_s, m_list);
-            connect(design, &QAction::triggered, this, [this] { guarded(this, [this] { report().design(this); }); });
+            connect(design, &QAction::triggered, this, [this] { commanded(this, [this] { report().design(this); }); });
             m_list->addAction(design);
         }
         openRows(papers);

@@ -5,6 +5,7 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Guard.h"
@@ -161,7 +162,7 @@ void openCashAccount(QWidget *at, Session &session, int account)
         auto *const button = new QPushButton(caption);
         button->setMinimumSize(260, look::confirmButton);
         QObject::connect(button, &QPushButton::clicked, &dialog, [&dialog, work, show] {
-            guarded(&dialog, [&] {
+            commanded(&dialog, [&] {
                 work();
                 show();
             });

@@ -5,6 +5,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/Month.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -220,7 +221,7 @@ QWidget *TCW_LiuShuiZhang_Frm::makeList(const CashList &list)
     const auto add = [=, this](int place, const QString &caption, const std::function<void()> &work) {
         auto *const button = new QPushButton(caption);
         connect(button, &QPushButton::clicked, this, [=, this] {
-            guarded(this, [&] {
+            commanded(this, [&] {
                 work();
                 values->clear();
                 values->addItems(cashListValues(m_session, list));

@@ -1,6 +1,7 @@
 #include "client/promotions/SettingBox.h"
 
 #include "client/shell/Session.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Page.h"
@@ -15,7 +16,7 @@ SettingBox::SettingBox(Session &session, const QString &caption, const QString &
     const QString section = u"零售控制"_s, setting = name.isEmpty() ? caption : name;
     setChecked(session.isOn(section, setting));
     connect(this, &QCheckBox::clicked, this, [=, this, &session](bool isOn) {
-        if (!guarded(this, [&] { session.changeSetting(section, setting, isOn ? u"是"_s : u"否"_s); }))
+        if (!commanded(this, [&] { session.changeSetting(section, setting, isOn ? u"是"_s : u"否"_s); }))
             setChecked(!isOn);
     });
 }

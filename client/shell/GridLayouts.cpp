@@ -3,6 +3,7 @@
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridLayout.h"
 #include "platform/widgets/Guard.h"
@@ -277,6 +278,7 @@ void applyLayout(Grid &grid, Session &session, const KeptLayout &layout)
 
 void keepLayout(Grid &grid, Session &session, const KeptLayout &layout)
 {
+    checkCommand(&grid);
     Database &database = session.database();
     database.transaction([&] {
         const GridLayout store(database, tableOf(layout.store));

@@ -476,7 +476,9 @@ void TClientMainFrm::checkCommand(const QWidget *window) const
 {
     while (window && !window->property("function").isValid())
         window = window->parentWidget();
-    if (!window || m_session.database().isBusy())
+    if (!window) // what stands over a page belongs to it
+        window = m_tabs->currentWidget();
+    if (!window || !window->property("function").isValid() || m_session.database().isBusy())
         return;
     checkStillAllowed(m_session);
     checkInMenu(m_session, window->property("function").toString());

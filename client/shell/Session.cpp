@@ -121,21 +121,22 @@ double Session::numberSetting(const QString &section, const QString &name, doubl
 
 bool Session::isDeviceEdition() const { return setting(u"系统信息"_s, u"软件版本设置"_s) == u"器械版"_s; }
 
+// Those of all functions come at once: the next window will ask for its own.
 QStringList Session::operationCodes(const QString &function) const
 {
     const Rows rows = m_database.recall(uR"(
-        select distinct trim(c.CaoZuoCode) collate "C" as code
+        select distinct f.gnbh as function, trim(c.CaoZuoCode) collate "C" as code
         from S_Info_CaoZuo c join S_Info_gnbhVSCaoZuo f using (CaoZuoID)
-        where f.gnbh = :function and (
-            exists (select from S_JueSe_UserList u where u.ZhyID = :user and u.jsID = 'admin')
-            or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
-                       join S_PermissionList_gnbh_CaoZuo p using (qxID)
-                       where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID))
-        order by 1)"_s,
-        { { u"function"_s, function }, { u"user"_s, m_user.id } });
+        where exists (select from S_JueSe_UserList u where u.ZhyID = :user and u.jsID = 'admin')
+           or exists (select from S_JueSe_UserList u join S_JueSe_QuanXianList r using (jsID)
+                      join S_PermissionList_gnbh_CaoZuo p using (qxID)
+                      where u.ZhyID = :user and p.gnbh = f.gnbh and p.CaoZuoID = c.CaoZuoID)
+        order by 2)"_s,
+        { { u"user"_s, m_user.id } });
     QStringList codes;
     for (const Rows::Row row : rows)
-        codes += row.text(u"code");
+        if (row.text(u"function") == function)
+            codes += row.text(u"code");
     return codes;
 }
 

@@ -148,6 +148,25 @@ where not exists (select from looks)
        or c.djbh is null)
   and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));
 
--- The number of its price said of a sold line what now stands in it.
-update retmxls set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and sale_xiaoph = '';
-update retmxls set is_zengpin = '是' where youxj = 98 and ysje = 0 and is_zengpin = '否' and sale_xiaoph = '';
+-- The number of its price said of a retail line what now stands in it. Some still wait to be paid.
+do $$
+declare
+    lines text;
+begin
+    foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop
+        execute format('update %I set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and shl > 0', lines);
+        execute format('update %I set is_zengpin = ''是'' where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);
+    end loop;
+end $$;
+
+-- Each till said for itself whether its bills wait for the evening, and whether the shop's own step follows. The shop goes on as it
+-- has done lately.
+insert into gsetup (shezdm, shezmc, quesz, shurz)
+select '零售控制', name, usual, lately
+from (select '零售收款后直接减库存', '是', '否'
+      where exists (select from pos_mast)
+         or exists (select from S_Logs where RunModuleName = '零售日清' and UserOperation !~ '：0 ' and OperationDate > to_char(current_date - 31, 'yyyy-mm-dd'))
+      union all
+      select '零售收款后执行存储过程SBP_ls_rq_zdy', '否', '是'
+      from pg_proc where proname = 'sbp_ls_rq_zdy' and prosrc <> '' and pronamespace = current_schema()::regnamespace) s(name, usual, lately)
+on conflict do nothing;

@@ -17,7 +17,7 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     , m_table(quotedName(table))
     , m_result(describedIn(rows.sent()))
 {
-    const Rows described = database.run(uR"(
+    const Rows described = database.recall(uR"(
         select a.attrelid, a.attnum, a.attname, a.attnotnull, t.typcategory,
                case t.typtype when 'd' then quote_ident(t.typname) end as domain, coalesce(a.attnum = any(i.indkey), false) as is_key
         from pg_attribute a

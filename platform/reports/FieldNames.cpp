@@ -21,9 +21,9 @@ FieldNames::FieldNames(const ReportData &data)
 void FieldNames::add(const QString &name, const QString &caption)
 {
     const bool isWord = !caption.isEmpty() && !caption.at(0).isDigit() && std::ranges::all_of(caption, isPartOfWord);
-    if (!isWord || caption == name || m_captions.contains(name) || m_names.contains(caption))
+    if (!isWord || caption == name || m_captions.contains(name.toLower()) || m_names.contains(caption))
         return;
-    m_captions.insert(name, caption);
+    m_captions.insert(name.toLower(), caption);
     m_names.insert(caption, name);
 }
 
@@ -44,7 +44,7 @@ QString FieldNames::replaced(const QString &text, const QHash<QString, QString> 
             while (end < text.size() && isPartOfWord(text.at(end)))
                 ++end;
             const QString word = text.sliced(i, end - i);
-            result += words.value(word, word);
+            result += words.value(word, words.value(word.toLower(), word)); // templates write names in any case
             i = end - 1;
             continue;
         }

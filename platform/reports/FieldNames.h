@@ -16,6 +16,6 @@ private:
     void add(const QString &name, const QString &caption);
     static QString replaced(const QString &text, const QHash<QString, QString> &words);
 
-    QHash<QString, QString> m_captions; // by name
+    QHash<QString, QString> m_captions; // by name, in small letters
     QHash<QString, QString> m_names; // by caption
 };

@@ -134,9 +134,8 @@ void Commands::start(QAction *action, const Command &command)
     guarded(m_window, [&] {
         if (action->menu())
             return openMenu(action);
-        for (const QWidget *frame = leadsOut(*action) ? nullptr : m_window; frame; frame = frame->parentWidget())
-            if (const auto *const check = dynamic_cast<const CommandCheck *>(frame))
-                check->checkCommand(m_window);
+        if (!leadsOut(*action))
+            checkCommand(m_window);
         if (command.work)
             command.work();
         else if (run && !command.name.isEmpty())

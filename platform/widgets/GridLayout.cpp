@@ -145,37 +145,36 @@ QList<GridColumn> GridLayout::read(const QString &name) const
 
 void GridLayout::store(const QString &name, const QList<GridColumn> &columns, const Values &others) const
 {
-    m_database.transaction([&] {
-        QStringList stored;
-        m_database.run(u"delete from %1 where %2 = :name"_s.arg(m_table.table, m_table.key), { { u"name"_s, name } });
-        for (int i = 0; i < columns.size(); ++i) {
-            const GridColumn &column = columns.at(i);
-            if (stored.contains(column.field, Qt::CaseInsensitive))
-                continue; // shown twice
-            stored += column.field;
-            const auto yesNo = [&](bool yes) { return yes ? m_table.yes : m_table.no; };
-            const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
-            const bool hasFooter = column.footer != GridColumn::Footer::None;
-            Values row = others;
-            row.set({ { m_table.key, name }, { m_table.order, i }, { m_table.field, column.field },
-                { m_table.title, column.title }, { m_table.width, hidesByWidth ? 0 : column.width },
-                { m_table.format, column.format }, { m_table.editable, yesNo(column.editable) },
-                { m_table.shown, yesNo(column.visible) }, { m_table.colour, numberOf(column.colour, systemGround) },
-                { m_table.fontColour, numberOf(column.textColour, systemInk) }, { m_table.fontName, column.fontName },
-                { m_table.fontSize, column.fontSize }, { m_table.fontStyle, column.fontStyle },
-                { m_table.hasFooter, yesNo(hasFooter) }, { m_table.footer, nameOf(column.footer) } });
-            QStringList names, places;
-            for (const Values::Value &value : row) {
-                if (value.name.isEmpty())
-                    continue; // the table doesn't keep it
-                names += value.name;
-                places += u':' + value.name;
-            }
-            m_database.run(
-                u"insert into %1 (%2) values (%3)"_s.arg(m_table.table, names.join(u", "_s), places.join(u", "_s)),
-                row);
+    QStringList stored;
+    QList<Query> rows{ { u"delete from %1 where %2 = :name"_s.arg(m_table.table, m_table.key),
+        { { u"name"_s, name } } } };
+    for (int i = 0; i < columns.size(); ++i) {
+        const GridColumn &column = columns.at(i);
+        if (stored.contains(column.field, Qt::CaseInsensitive))
+            continue; // shown twice
+        stored += column.field;
+        const auto yesNo = [&](bool yes) { return yes ? m_table.yes : m_table.no; };
+        const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
+        const bool hasFooter = column.footer != GridColumn::Footer::None;
+        Values row = others;
+        row.set({ { m_table.key, name }, { m_table.order, i }, { m_table.field, column.field },
+            { m_table.title, column.title }, { m_table.width, hidesByWidth ? 0 : column.width },
+            { m_table.format, column.format }, { m_table.editable, yesNo(column.editable) },
+            { m_table.shown, yesNo(column.visible) }, { m_table.colour, numberOf(column.colour, systemGround) },
+            { m_table.fontColour, numberOf(column.textColour, systemInk) }, { m_table.fontName, column.fontName },
+            { m_table.fontSize, column.fontSize }, { m_table.fontStyle, column.fontStyle },
+            { m_table.hasFooter, yesNo(hasFooter) }, { m_table.footer, nameOf(column.footer) } });
+        QStringList names, places;
+        for (const Values::Value &value : row) {
+            if (value.name.isEmpty())
+                continue; // the table doesn't keep it
+            names += value.name;
+            places += u':' + value.name;
         }
-    });
+        rows += { u"insert into %1 (%2) values (%3)"_s.arg(m_table.table, names.join(u", "_s), places.join(u", "_s)),
+            row };
+    }
+    m_database.runTogether(rows);
 }
 
 void GridLayout::update(const QString &name, const QList<GridColumn> &columns) const
@@ -184,16 +183,16 @@ void GridLayout::update(const QString &name, const QList<GridColumn> &columns) c
     const QString sql
         = u"update %1 set %2 = :place, %3 = :width%4 where %5 = :name and lower(%6) = lower(:field)"_s.arg(
             m_table.table, m_table.order, m_table.width, editable, m_table.key, m_table.field);
-    m_database.transaction([&] {
-        for (int i = 0; i < columns.size(); ++i) {
-            const GridColumn &column = columns.at(i);
-            const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
-            m_database.run(sql,
-                { { u"place"_s, i }, { u"width"_s, hidesByWidth ? 0 : column.width },
-                    { u"editable"_s, column.editable ? m_table.yes : m_table.no }, { u"name"_s, name },
-                    { u"field"_s, column.field } });
-        }
-    });
+    QList<Query> changes;
+    for (int i = 0; i < columns.size(); ++i) {
+        const GridColumn &column = columns.at(i);
+        const bool hidesByWidth = m_table.shown.isEmpty() && !column.visible;
+        changes += { sql,
+            { { u"place"_s, i }, { u"width"_s, hidesByWidth ? 0 : column.width },
+                { u"editable"_s, column.editable ? m_table.yes : m_table.no }, { u"name"_s, name },
+                { u"field"_s, column.field } } };
+    }
+    m_database.runTogether(changes);
 }
 
 QList<GridColumn> restyled(const QList<GridColumn> &columns, const QList<GridColumn> &layout)

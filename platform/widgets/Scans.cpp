@@ -29,7 +29,7 @@ struct Taker
 {
     QPointer<QWidget> window;
     std::function<void(const QString &)> take;
-    std::function<bool(const QString &)> knows;
+    std::function<qsizetype(const QStringList &)> firstKnown;
     bool wantsUnknown; // to say so
 };
 
@@ -62,10 +62,12 @@ bool standsOverTaker(const QDialog *box)
 using Wants = std::function<bool(const QString &)>;
 constexpr auto accepting = "acceptsScans";
 
-bool knows(const Taker &taker, const QString &code)
+qsizetype firstKnown(const Taker &taker, const QStringList &codes)
 {
-    bool isKnown = false;
-    return taker.knows && guarded(taker.window, [&] { isKnown = taker.knows(code); }) && isKnown;
+    qsizetype first = -1;
+    if (taker.firstKnown)
+        guarded(taker.window, [&] { first = taker.firstKnown(codes); });
+    return first;
 }
 
 bool isOfGoods(const QString &code)
@@ -74,7 +76,8 @@ bool isOfGoods(const QString &code)
         && std::all_of(code.cbegin(), code.cend(), [](QChar letter) { return letter.isDigit(); });
     const QList<Taker> all = takers; // asking may open a message
     return std::any_of(all.cbegin(), all.cend(), [&](const Taker &each) {
-        return each.window && each.window->isVisible() && ((each.wantsUnknown && isBarcode) || knows(each, code));
+        return each.window && each.window->isVisible()
+            && ((each.wantsUnknown && isBarcode) || firstKnown(each, { code }) == 0);
     });
 }
 
@@ -324,12 +327,12 @@ bool isToBeReplaced(QWidget *place)
 // Where the code begins. Before it somebody may have typed a number, or a word.
 std::optional<qsizetype> codeIn(const Taker &taker, const QString &text)
 {
-    if (knows(taker, text))
-        return 0;
+    QStringList codes{ text };
     for (const qsizetype length : barcodes)
-        if (length < text.size() && knows(taker, text.last(length)))
-            return text.size() - length;
-    return {};
+        if (length < text.size())
+            codes += text.last(length);
+    const qsizetype first = firstKnown(taker, codes);
+    return first < 0 ? std::nullopt : std::optional(text.size() - codes.at(first).size());
 }
 
 // The code leaves the field again; what was typed before it stays.
@@ -425,15 +428,31 @@ static void add(const Taker &taker)
     takers.append(taker);
 }
 
+static std::function<qsizetype(const QStringList &)> oneByOne(const std::function<bool(const QString &)> &knows)
+{
+    if (!knows)
+        return {};
+    return [knows](const QStringList &codes) {
+        const auto first = std::find_if(codes.cbegin(), codes.cend(), knows);
+        return first == codes.cend() ? -1 : first - codes.cbegin();
+    };
+}
+
 void takeScans(QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
 {
-    add({ window, std::move(take), std::move(knows), true });
+    add({ window, std::move(take), oneByOne(knows), true });
+}
+
+void takeScans(QWidget *window, std::function<void(const QString &)> take,
+    std::function<qsizetype(const QStringList &)> firstKnown)
+{
+    add({ window, std::move(take), std::move(firstKnown), true });
 }
 
 void takeKnownScans(
     QWidget *window, std::function<void(const QString &)> take, std::function<bool(const QString &)> knows)
 {
-    add({ window, std::move(take), std::move(knows), false });
+    add({ window, std::move(take), oneByOne(knows), false });
 }
 
 void acceptScans(QWidget *field, std::function<bool(const QString &)> wants)

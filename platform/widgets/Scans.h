@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <functional>
 
 class QDialog;
@@ -21,6 +21,9 @@ class QWidget;
 // into the field that has the focus afterwards.
 void takeScans(QWidget *window, std::function<void(const QString &code)> take,
     std::function<bool(const QString &code)> knows = {});
+// The same, asked once for all that may be a code in what was typed: which of them is the first that it knows, or -1.
+void takeScans(QWidget *window, std::function<void(const QString &code)> take,
+    std::function<qsizetype(const QStringList &codes)> firstKnown);
 // The same where numbers of papers are scanned, too: only what it knows.
 void takeKnownScans(
     QWidget *window, std::function<void(const QString &code)> take, std::function<bool(const QString &code)> knows);

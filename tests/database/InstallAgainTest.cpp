@@ -16,6 +16,7 @@ private slots:
     void valuesThatAreRefusedNow();
     void rightsStay();
     void openCounts();
+    void howBillsArePosted();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -165,6 +166,27 @@ void InstallAgainTest::openCounts()
             .first()
             .text(u"it"),
         u"7 6 6"_s);
+}
+
+// Its tills knew it themselves, each for its own; the shop goes on as it did.
+void InstallAgainTest::howBillsArePosted()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        delete from gsetup where shezmc in ('零售收款后直接减库存', '零售收款后执行存储过程SBP_ls_rq_zdy');
+        delete from installed_rows where tab = 'gsetup';
+        select write_log('', '零售日清', '零售日清：12 张小票', 'WWW');
+        create or replace function SBP_ls_rq_zdy(
+            lshh text, ktid text, djlx text, fdbs text default '', mkbh text default 'A') returns void
+        language sql as 'select ''own step''';)");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select string_agg(shurz, ' ' order by shezmc) || (select prosrc from pg_proc where proname = "
+                      "'sbp_ls_rq_zdy') as it from gsetup where shezmc ~ '^零售收款后'"_s)
+                 .first()
+                 .text(u"it"),
+        u"是 否select 'own step'"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -2,6 +2,7 @@
 
 #include "client/basedata/classes/ClassDialog.h"
 #include "client/shell/CodeNumbers.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -82,7 +83,7 @@ QWidget *TFrmInfo_Flfa::makeTree()
 
     m_tree->setContextMenuPolicy(Qt::ActionsContextMenu);
     auto *const empty = new QAction(u"清空全部"_s, m_tree);
-    connect(empty, &QAction::triggered, this, [this] { guarded(this, [this] { clear(); }); });
+    connect(empty, &QAction::triggered, this, [this] { commanded(this, [this] { clear(); }); });
     m_tree->addAction(empty);
     return m_tree;
 }
@@ -94,7 +95,7 @@ QWidget *TFrmInfo_Flfa::makeHead()
         { .name = u"FlfaName"_s, .caption = u"分类方案名称"_s, .width = 12 },
         { .name = u"FlfaRule"_s, .caption = u"分级规则"_s, .width = 12 } });
     m_change = new QPushButton;
-    connect(m_change, &QPushButton::clicked, this, [this] { guarded(this, [this] { changeHead(); }); });
+    connect(m_change, &QPushButton::clicked, this, [this] { commanded(this, [this] { changeHead(); }); });
     m_levels = look::makeLabel({}, look::Text::Value);
 
     QHBoxLayout &below = panel->addStrip();

@@ -3,6 +3,7 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -59,7 +60,7 @@ LinkMap::LinkMap(Session &session, const LinkMapKind &kind)
 
     const auto button = [this](const QString &caption, void (LinkMap::*work)()) {
         auto *const button = new QPushButton(caption);
-        connect(button, &QPushButton::clicked, this, [this, work] { guarded(this, [&] { (this->*work)(); }); });
+        connect(button, &QPushButton::clicked, this, [this, work] { commanded(this, [&] { (this->*work)(); }); });
         return button;
     };
     auto *const middle = new Page;

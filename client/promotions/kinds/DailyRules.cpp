@@ -6,35 +6,33 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool Ls_cxhyr_UpdateDateTime(Session &session)
+Query pointsRules(const Session &session)
 {
-    Database &database = session.database();
-    if (!session.isOn(u"零售控制"_s, u"启用商品打折"_s)) {
-        database.call(u"base_jifen_gl"_s);
-        return false;
-    }
-    if (database.run(u"update Ls_cxhyr_UpdateDateTime set hyrUpdateDateTime = localtimestamp"_s).affected() == 0)
-        database.run(u"insert into Ls_cxhyr_UpdateDateTime default values"_s);
-    database.call(
-        u"base_hyrcxfa"_s, { { u"koul"_s, session.numberSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, 100) } });
-    return true;
+    const QDate today = session.now().date();
+    Values rule = session.context();
+    rule.set({ { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } });
+    return { uR"(
+        select from SPRetail_CuXiao_jfbs_Rule(clientid => :clientid, fdbs => :fdbs, mkbh => :mkbh, IsNO_JiFenRi => case when exists (
+            select from CuXiao_jfr where (youxj = 1 and jfr = :day) or (youxj = 2 and jfr = :weekday)) then '是' else '否' end))"_s,
+        rule };
 }
 
 } // namespace
 
-void refreshPointsRules(Session &session)
-{
-    const QDate today = session.now().date();
-    const Rows pointsDay = session.database().run(
-        u"select from CuXiao_jfr where (youxj = 1 and jfr = :day) or (youxj = 2 and jfr = :weekday) limit 1"_s,
-        { { u"day"_s, today.day() }, { u"weekday"_s, today.dayOfWeek() } });
-    Values rule = session.context();
-    rule.set(u"IsNO_JiFenRi"_s, pointsDay.isEmpty() ? u"否"_s : u"是"_s);
-    session.database().callDeclared(u"SPRetail_CuXiao_jfbs_Rule"_s, rule);
-}
+void refreshPointsRules(Session &session) { session.database().runTogether({ pointsRules(session) }); }
 
 bool refreshDailyRules(Session &session)
 {
-    refreshPointsRules(session);
-    return Ls_cxhyr_UpdateDateTime(session);
+    const bool hasMemberDays = session.isOn(u"零售控制"_s, u"启用商品打折"_s);
+    QList<Query> rules{ pointsRules(session) };
+    if (hasMemberDays)
+        rules += { { u"update Ls_cxhyr_UpdateDateTime set hyrUpdateDateTime = localtimestamp"_s },
+            { uR"(insert into Ls_cxhyr_UpdateDateTime (hyrUpdateDateTime)
+                  select localtimestamp where not exists (select from Ls_cxhyr_UpdateDateTime))"_s },
+            { u"select from base_hyrcxfa(koul => :koul)"_s,
+                { { u"koul"_s, session.numberSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, 100) } } } };
+    else
+        rules += { u"select from base_jifen_gl()"_s };
+    session.database().runTogether(rules);
+    return hasMemberDays;
 }

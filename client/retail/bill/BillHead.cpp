@@ -20,36 +20,43 @@ BillHead::BillHead(Session &session, const TillSettings &settings, const Definit
     m_row.setTarget(u"tmp_pos_mast"_s);
 }
 
-void BillHead::begin()
+Rows BillHead::begin()
 {
-    const Rows own = m_session.database().run(
-        u"select ZhyName from S_Info_ZhiYuan where ZhyID = :id and beactive = '是' and isno_xshy = '是'"_s,
-        { { u"id"_s, m_session.user().id } });
-    m_usualSeller = own.isEmpty() ? m_settings.defaultSeller : own.first().text(u"ZhyName");
-    open(u"SBP_ls_rq_LoginInitializeBill"_s);
+    const Rows own = m_session.database().recallTogether({ cashier(m_session) }).first();
+    const bool sells = own.first().isYes(u"isno_xshy");
+    m_usualSeller = sells ? own.first().text(u"ZhyName") : m_settings.defaultSeller;
+    const QList<Rows> answers = open(
+        u"SBP_ls_rq_LoginInitializeBill(djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s);
     greet();
-    if (own.isEmpty() && m_settings.keepsChosenSeller)
+    if (!sells && m_settings.keepsChosenSeller)
         m_row.set(u"xshy2", m_session.ini().value(u"界面控制", u"零售收款增加商品后更新销售员", m_usualSeller));
+    return answers.last();
 }
 
-void BillHead::next()
+QList<Rows> BillHead::next(const QList<Query> &questions)
 {
     const Values sellers = whoSells();
-    const Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
+    Values kept{ { u"bzname"_s, sellers.value(u"bzname") }, { u"shky"_s, m_row.text(u"shky") },
         { u"xshy2"_s, m_settings.keepsChosenSeller ? m_usualSeller : sellers.value(u"xshy2") },
-        { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") },
-        { u"xiaoph"_s,
-            m_session.database()
-                .run(u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } })
-                .first()
-                .text(u"xiaoph") } };
-    open(u"SBP_ls_rq_InitializeNextBill"_s);
+        { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") } };
+    const QList<Rows> answers = open(u"SBP_ls_rq_InitializeNextBill(djlx => :djlx, djbs => :djbs, lshh => :lshh, "
+                                     "ktid => :ktid, djbh => :djbh, fdbs => :fdbs, mkbh => :mkbh)"_s,
+        QList<Query>{ { u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } } } }
+            + questions);
+    kept.set(u"xiaoph"_s, answers.first().first().text(u"xiaoph"));
     greet();
     m_row.set(kept);
     m_buyer = {};
     m_sellerName.clear();
     m_team.clear();
     m_before = {};
+    return answers.sliced(1);
+}
+
+Query BillHead::cashier(const Session &session)
+{
+    return { u"select ZhyName, isno_xshy from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
+        { { u"id"_s, session.user().id } } };
 }
 
 void BillHead::take(const QString &lshh)
@@ -76,10 +83,18 @@ Values BillHead::whoSells() const
     return sellers;
 }
 
-void BillHead::open(const QString &function)
+// The server says itself which one it has opened, so that nobody waits twice.
+QList<Rows> BillHead::open(const QString &call, QList<Query> questions)
 {
-    const QString lshh = m_session.database().callDeclared(function, inputs()).first().text(u"lshh_new");
-    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    questions += { u"select set_config('retail.opened', lshh_new, true) from "_s + call, inputs() };
+    questions += { u"select * from tmp_pos_mxls where lshh = current_setting('retail.opened')"_s };
+    questions += { u"select * from tmp_pos_mast where lshh = current_setting('retail.opened')"_s };
+    QList<Rows> answers = m_session.database().runTogether(questions);
+    const Rows opened = answers.takeLast();
+    m_row.open(
+        Query{ u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, opened.first().text(u"lshh") } } },
+        opened);
+    return answers;
 }
 
 Values BillHead::inputs() const
@@ -107,7 +122,7 @@ void BillHead::greet()
 void BillHead::check()
 {
     const QList<std::pair<QStringView, void (BillHead::*)()>> checks{ { u"xshy2", &BillHead::checkSeller },
-        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkCard },
+        { u"bzname", &BillHead::checkTeam }, { u"cardcode", &BillHead::checkNewCard },
         { u"yshname", &BillHead::checkDoctor } };
     if (m_row.text(u"shky").isEmpty())
         throw FieldRefused(u"shky"_s, u"收款员不能为空"_s);
@@ -125,7 +140,7 @@ void BillHead::checkSeller()
     if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
     // Of several with one name it is who was chosen, or else the cashier herself.
-    const Rows staff = m_session.database().run(
+    const Rows staff = m_session.database().recall(
         u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name "
         "order by ZhyID = :chosen desc, ZhyID = :own desc limit 1"_s,
         { { u"name"_s, name }, { u"chosen"_s, m_row.text(u"xshyid") }, { u"own"_s, m_session.user().id } });
@@ -144,24 +159,41 @@ void BillHead::checkTeam()
     if (team == m_team)
         return;
     if (m_session.database()
-            .run(u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
+            .recall(
+                u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
             .isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
     m_team = team;
 }
 
+// One that was found is asked for again when the bill is paid, not with every article.
+void BillHead::checkNewCard()
+{
+    if (!m_buyer.isMember() || m_row.text(u"CardCode") != m_card)
+        checkCard();
+}
+
 void BillHead::checkCard()
 {
-    const QString code = m_row.text(u"CardCode");
+    const Query card = cardOf(m_row.text(u"CardCode"));
+    takeCard(m_row.text(u"CardCode").isEmpty() ? Rows() : m_session.database().run(card.sql, card.values));
+}
+
+Query BillHead::cardOf(const QString &code)
+{
+    return { u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
+             "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
+        { { u"code"_s, code } } };
+}
+
+void BillHead::takeCard(const Rows &cards)
+{
+    m_card = m_row.text(u"CardCode");
     Buyer buyer{ .doctorRate = m_buyer.doctorRate };
-    if (code.isEmpty()) {
+    if (m_card.isEmpty()) {
         m_buyer = buyer;
         return;
     }
-    const Rows cards
-        = m_session.database().run(u"select CardID, coalesce(koul, 100) as koul, MemberLevel from Base_Info_Card "
-                                   "where CardCode = upper(:code) and beactive = '是' and IsNo_blocked <> '是' limit 1"_s,
-            { { u"code"_s, code } });
     if (cards.isEmpty()) // what it has made cheaper stays so until the card is taken off the bill
         throw FieldRefused(u"cardcode"_s, u"会员卡号经检测是无效的，请重新确定会员卡号"_s);
     buyer.cardId = cards.first().text(u"CardID");
@@ -190,8 +222,10 @@ void BillHead::forgetCustomer()
     m_buyer = {};
 }
 
-bool BillHead::welcomeBack(const Values &head)
+bool BillHead::welcomeBack(const Values &head, QList<Query> first)
 {
+    first += cardOf(head.value(u"CardCode").toString());
+    const Rows card = m_session.database().runTogether(first).last();
     keepWhoSells();
     for (const QString &column :
         { u"CardCode"_s, u"CardName"_s, u"jifen"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"koul"_s, u"copys"_s })
@@ -204,7 +238,7 @@ bool BillHead::welcomeBack(const Values &head)
     checkDoctor();
     bool isValid = true;
     try {
-        checkCard();
+        takeCard(card);
     } catch (const FieldRefused &) {
         m_row.set(u"CardCode", QString());
         forgetCard();
@@ -252,6 +286,13 @@ void BillHead::checkDoctor()
         { { u"name"_s, name } });
     if (!doctors.isEmpty())
         m_buyer.doctorRate = doctors.first().number(u"koul");
+}
+
+void BillHead::keep()
+{
+    checkNewCard();
+    m_row.set({ { u"cardid"_s, m_buyer.cardId }, { u"rq"_s, m_session.today() } });
+    m_row.settle();
 }
 
 void BillHead::store()

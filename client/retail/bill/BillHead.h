@@ -14,9 +14,10 @@ class BillHead
 public:
     BillHead(Session &session, const TillSettings &settings, const Definition &definition);
 
-    void begin(); // the first bill of a screen
-    // The next customer, when this bill is done with: salesperson, team and cashier stay.
-    void next();
+    Rows begin(); // the first bill of a screen; answers its lines
+    // The next customer, when this bill is done with: salesperson, team and cashier stay. Answers what is asked of the
+    // old one before it goes, and last the lines of the new one.
+    QList<Rows> next(const QList<Query> &questions = {});
     void take(const QString &lshh); // a bill that is open already, with its customer
 
     Dataset &row() { return m_row; }
@@ -36,22 +37,27 @@ public:
     void forgetCustomer(); // another one comes; who sells stays
     // What another head says of its customer: that of a suspended bill, a priced slip, an older sale. Its seller and
     // team go with it; who calls a function that writes them into the bill says so before. False when the card isn't
-    // valid any more: the bill goes on without it.
-    bool welcomeBack(const Values &head);
+    // valid any more: the bill goes on without it. What is asked `first` may refuse; then the head stays as it was.
+    bool welcomeBack(const Values &head, QList<Query> first = {});
     void keepWhoSells();
-    void store(); // what is only known now, and what the fields say
+    void keep(); // what the fields say
+    void store(); // and what is only known at the end
 
     // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
     bool isPrescribed(const QString &spid, double quantity) const;
     void freePrescription(); // when nothing of it is on the bill any more
 
     int shift = 0; // guard_sn
+    static Query cashier(const Session &session); // no row when she doesn't work here any more
 
 private:
-    void open(const QString &function);
+    QList<Rows> open(const QString &call, QList<Query> questions = {});
     void greet(); // fills in who sells here
     Values whoSells() const; // without what a head that came from elsewhere has said
     void checkSeller();
+    void checkNewCard();
+    static Query cardOf(const QString &code);
+    void takeCard(const Rows &cards);
     void checkTeam();
     void checkDoctor();
 
@@ -61,6 +67,7 @@ private:
     QStringList m_fields;
     Dataset m_row;
     Buyer m_buyer;
+    QString m_card; // whose code was found to be his
     QString m_usualSeller; // a cashier who may sell sells for herself
     QString m_sellerId, m_sellerName;
     QString m_team; // both: as last found; asked for again with the next bill

@@ -11,6 +11,7 @@
 #include "platform/data/Rounding.h"
 
 #include <QScopedValueRollback>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -36,13 +37,26 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
             throw;
         }
     };
-    m_rows.afterPost = [this] { show(); };
+    m_rows.afterPost = [this] {
+        if (!m_isAdding)
+            show();
+    };
+}
+
+static Query linesOf(const QString &lshh)
+{
+    return { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, lshh } } };
 }
 
 void BillLines::open()
 {
-    m_rows.open(
-        u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, m_head.lshh() } });
+    const Query lines = linesOf(m_head.lshh());
+    open(m_session.database().run(lines.sql, lines.values));
+}
+
+void BillLines::open(const Rows &read)
+{
+    m_rows.open(linesOf(m_head.lshh()), read);
     m_terms.begin();
 }
 
@@ -107,8 +121,8 @@ void BillLines::remove()
 void BillLines::removeAll()
 {
     m_rows.cancel();
-    m_session.database().run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
-    m_rows.reopen();
+    const Query clear{ u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } } };
+    m_rows.follow(m_session.database().runTogether({ clear, linesOf(m_head.lshh()) }).last());
     m_head.freePrescription();
 }
 
@@ -149,6 +163,8 @@ void BillLines::storeLine()
         m_rows.set(u"msfx_TraceCode", QString()); // nobody knows which pack was put back
         m_counter.hint(u"数量减少，请重新扫描追溯码"_s);
     }
+    if (m_isAdding)
+        return;
     const auto store = [&] {
         write(goods, { article });
         checkCost(m_written, m_rows.integer(u"plh"));
@@ -323,12 +339,19 @@ double BillLines::rateFor(double amount)
 void BillLines::setCopies(double copies)
 {
     const double before = m_head.copies();
-    const QString lines = keptLines();
     Values bill = m_head.inputs();
     bill.set({ { u"copys"_s, copies }, { u"oldcopys"_s, before } });
-    m_session.database().callDeclared(u"SBP_ls_rq_copys"_s, bill);
-    m_head.row().reopen();
-    open();
+    const QList<Rows> answers = m_session.database().runTogether({
+        linesToKeep(),
+        { uR"(select from SBP_ls_rq_copys(lshh => :lshh, djlx => :djlx, djbs => :djbs, ktid => :ktid, fdbs => :fdbs,
+                                          mkbh => :mkbh, copys => :copys, oldcopys => :oldcopys))"_s,
+            bill },
+        { u"select * from tmp_pos_mast where lshh = :lshh"_s, bill },
+        linesOf(m_head.lshh()),
+    });
+    const QString lines = answers.first().first().text(u"lines");
+    m_head.row().follow(answers[2]);
+    m_rows.follow(answers[3]);
     try {
         OnCounter goods = this->goods();
         for (const int row : std::as_const(goods.rows))
@@ -356,9 +379,20 @@ QString BillLines::traceCodes() const
 
 void BillLines::keepPrices(bool keeps)
 {
-    m_session.database().run(u"update tmp_pos_mxls set is_gaijia = :mark where lshh = :lshh and youxj <> :gift"_s,
-        { { u"mark"_s, keeps ? u"是"_s : u"否"_s }, { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) } });
-    m_rows.refresh();
+    const QString mark = keeps ? u"是"_s : u"否"_s;
+    const auto differs = [&](int row) {
+        return m_rows.valueAt(row, u"youxj").toInt() != Gift && m_rows.textAt(row, u"is_gaijia") != mark;
+    };
+    const auto rows = std::views::iota(0, m_rows.count());
+    if (std::ranges::none_of(rows, differs))
+        return;
+    store();
+    m_rows.follow(
+        m_session.database()
+            .runTogether({ { u"update tmp_pos_mxls set is_gaijia = :mark where lshh = :lshh and youxj <> :gift"_s,
+                               { { u"mark"_s, mark }, { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) } } },
+                linesOf(m_head.lshh()) })
+            .last());
 }
 
 void BillLines::priceAnew(bool alsoTyped)
@@ -373,15 +407,16 @@ void BillLines::priceAnew(bool alsoTyped)
 
 void BillLines::welcomeBack()
 {
-    dropUnfinished();
+    const QList<Rows> answers = m_session.database().runTogether({ linesOf(m_head.lshh()),
+        { u"select l.plh, concat_ws(' ', l.spbh, l.spmch) as name from tmp_pos_mxls l join spkfk g using (spid) "
+          "where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(:number, l.spid, 0)"_s,
+            { { u"lshh"_s, m_head.lshh() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
+    open(answers.first());
     OnCounter goods = this->goods();
+    goods.isKept = true;
     goods.changed = goods.articles();
     if (m_settings.blocksPrescription) {
-        const Rows missing = m_session.database().run(
-            u"select l.plh, concat_ws(' ', l.spbh, l.spmch) as name from tmp_pos_mxls l join spkfk g using (spid) "
-            "where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(:number, l.spid, 0)"_s,
-            { { u"lshh"_s, m_head.lshh() }, { u"number"_s, m_head.row().text(u"chfdjbh") } });
-        for (const Rows::Row line : missing)
+        for (const Rows::Row line : answers.last())
             for (qsizetype i = 0; i < goods.rows.size(); ++i)
                 if (m_rows.valueAt(goods.rows[i], u"plh").toInt() == line.integer(u"plh"))
                     leaveOut(goods, i, onPrescription + line.text(u"name"));
@@ -393,15 +428,22 @@ void BillLines::welcomeBack()
 
 void BillLines::settlePrices()
 {
-    if (isPaidByPhone(m_session, m_head.lshh())) // what was paid is what it costs
-        return;
     const double before = totals().paid;
     m_terms.forget();
     OnCounter goods = this->goods();
-    price(goods);
-    write(goods);
-    m_session.database().run(u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
-        { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } });
+    goods.changed = goods.articles();
+    m_terms.know(goods.changed, m_head.buyer());
+    goods.bill = priceOf(goods.items, m_terms.terms());
+    const bool isRefused
+        = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
+    const bool isSettled = !isRefused && changes(goods).isEmpty();
+    if (!isSettled && !isPaidByPhone(m_session, m_head.lshh())) { // else what was paid is what it costs
+        price(goods);
+        write(goods);
+    }
+    m_session.database().runAside(
+        { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
+            { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } } });
     if (const double now = totals().paid; now != before)
         throw Refused(
             u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));

@@ -9,6 +9,7 @@
 
 class Definition;
 struct Found;
+struct LookUp;
 
 constexpr QStringView consignment = u"联营"; // the `jingd` of goods sold for others: no batch, no cost
 
@@ -22,6 +23,7 @@ public:
 
     Dataset &rows() { return m_rows; }
     void open(); // those of the head's bill
+    void open(const Rows &read); // the same, when they have come with the head
 
     // --- the line under way ---
     void start(); // checks the head first
@@ -51,7 +53,8 @@ public:
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
     void keepPrices(bool keeps = true); // as if the cashier had set them, or hadn't
-    // A bill that has waited costs what it does now. What can't be sold like that any more leaves it.
+    // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
+    // leaves it.
     void welcomeBack();
     // Before it is paid: the shop may have changed something, and other bills may have used up what members get at a
     // low price, or have given it back. Throws when the sum isn't what the cashier has seen.
@@ -90,6 +93,7 @@ private:
         BillPrice bill = {};
         QJsonArray changes = {}; // of other lines
         QSet<QString> changed = {}; // articles whose gifts come anew
+        bool isKept = false; // as it was put aside: nothing is written when no line differs
         QSet<QString> articles() const;
     };
     OnCounter goods() const;
@@ -99,8 +103,10 @@ private:
     void price(OnCounter &goods, const QSet<QString> &asked = {}, double rate = 100);
     void checkPrice(OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
-    // The lines that differ. For the goods that are `asked` for the stock must be there.
+    QJsonArray changes(const OnCounter &goods); // the lines that differ
+    // Writes them. For the goods that are `asked` for the stock must be there.
     void write(const OnCounter &goods, const QSet<QString> &asked = {});
+    bool isUnwritten(int row) const; // nothing of it stands in the database yet
     void renewGifts(const OnCounter &goods, const QString &article, QJsonArray &changes, int &last) const;
     bool isGiven(int row) const; // by an offer
     QJsonObject lineAt(int row) const;
@@ -108,12 +114,15 @@ private:
     void show();
     // finding
     bool asksFunction() const; // and not the stored statements
-    const Scheme &listOf(const QString &field);
-    bool getsBatch(const QString &field);
+    Scheme listOf(const QString &field) const;
+    bool getsBatch(const QString &field) const;
+    LookUp wanted(const QString &field, const QString &typed) const;
     Found find(const QString &field, const QString &typed);
+    QList<Found> findGoods(const QStringList &codes);
+    bool takeFound(const QString &field, const QString &typed, const Found &goods);
     QString nameOf(const Values &found) const;
     void take(const Values &found, bool isGoods);
-    QString keptLines() const;
+    Query linesToKeep() const;
     void putBack(const QString &lines);
 
     Session &m_session;
@@ -123,8 +132,8 @@ private:
     Counter &m_counter;
     Dataset m_rows;
     BillTerms m_terms;
-    QHash<QString, Scheme> m_lists; // by hook
     Rows m_written; // all lines, as the last change has left them
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
     bool m_isChecking = false;
+    bool m_isAdding = false; // several at once: they are written together
 };

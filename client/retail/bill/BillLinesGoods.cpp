@@ -7,6 +7,8 @@
 #include "client/shell/Session.h"
 #include "platform/data/Rounding.h"
 
+#include <QScopedValueRollback>
+
 using namespace Qt::StringLiterals;
 
 // Finding goods and batches.
@@ -36,11 +38,17 @@ bool BillLines::lookUp(const QString &field, const QString &typed)
     const bool isBatch = field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0;
     if (!hasLookup(field) || (isBatch && typed.isEmpty() && getsBatch(field)))
         return true;
+    return takeFound(field, typed, find(field, typed));
+}
+
+bool BillLines::takeFound(const QString &field, const QString &typed, const Found &goods)
+{
+    const bool isBatch = field.compare(u"pihao"_s, Qt::CaseInsensitive) == 0;
     const auto withdraw = [this](const QString &text, const QString &name) {
         m_rows.cancel();
         throw Withdrawn(text + name);
     };
-    const auto [scheme, found] = find(field, typed);
+    const auto &[scheme, found] = goods;
     if (found.isEmpty() && isBatch && typed.isEmpty())
         withdraw(u"没有此商品："_s, nameOf({}));
     if (found.isEmpty())
@@ -85,34 +93,48 @@ QString BillLines::nameOf(const Values &found) const
     return text(u"spbh"_s) + u' ' + text(u"spmch"_s);
 }
 
-const Scheme &BillLines::listOf(const QString &field)
+Scheme BillLines::listOf(const QString &field) const
 {
-    const QString hook = m_definition.head(field).text(u"onexitfunc");
-    if (!m_lists.contains(hook)) // read once: scans can't wait
-        m_lists.insert(hook, schemeOf(m_session.database(), hook));
-    return m_lists[hook];
+    return schemeOf(m_session.database(), m_definition.head(field).text(u"onexitfunc"));
 }
 
 // Its first batch, when it is written. Only a list of the shop's own may take another one.
-bool BillLines::getsBatch(const QString &field)
+bool BillLines::getsBatch(const QString &field) const
 {
     return asksFunction() || listOf(field).statement.contains(u"SPRetail_SelectInfo"_s, Qt::CaseInsensitive);
 }
 
+LookUp BillLines::wanted(const QString &field, const QString &typed) const
+{
+    return { .hook = m_definition.head(field).text(u"onexitfunc"),
+        .typed = typed,
+        .head = m_head.row().values(),
+        .line = m_rows.values(),
+        .faulty = u"选择货位方案号时sql语句出错"_s };
+}
+
 Found BillLines::find(const QString &field, const QString &typed)
 {
-    const Scheme &list = listOf(field);
+    const Scheme list = listOf(field);
     if (!asksFunction())
-        return ::lookUp(m_session, list,
-            { .hook = list.code,
-                .typed = typed,
-                .head = m_head.row().values(),
-                .line = m_rows.values(),
-                .faulty = u"选择货位方案号时sql语句出错"_s });
+        return ::lookUp(m_session, list, wanted(field, typed));
     Values inputs = m_head.inputs();
     inputs.set({ { u"SelectItem"_s, field }, { u"InputParam"_s, typed == u"%" ? QString() : typed },
         { u"spid"_s, m_rows.text(u"spid") } });
     return { list, m_session.database().callDeclared(u"SPRetail_SelectInfo"_s, inputs) };
+}
+
+QList<Found> BillLines::findGoods(const QStringList &codes)
+{
+    const QString field = u"spbh"_s;
+    QList<Found> found;
+    QList<LookUp> all;
+    for (const QString &code : codes)
+        if (asksFunction())
+            found += find(field, code);
+        else
+            all += wanted(field, code);
+    return all.isEmpty() ? found : lookUpAll(m_session, listOf(field), all);
 }
 
 void BillLines::take(const Values &found, bool isGoods)
@@ -133,23 +155,42 @@ void BillLines::take(const Values &found, bool isGoods)
 void BillLines::add(const QList<Values> &goods, const Values &also)
 {
     store();
-    const QString before = keptLines();
+    const Query kept = linesToKeep();
+    const QString before = m_session.database().run(kept.sql, kept.values).first().text(u"lines");
     QString name;
     try {
-        for (const Values &each : goods) {
-            name = each.value(u"spmch").toString().trimmed();
+        const QScopedValueRollback adding(m_isAdding, true);
+        QStringList codes;
+        for (const Values &each : goods)
+            codes += each.value(u"spbh").toString().trimmed();
+        const QList<Found> found = findGoods(codes);
+        QSet<QString> articles;
+        QList<int> numbers;
+        for (const Found &each : found)
+            if (each.rows.count() == 1)
+                articles += each.rows.first().text(u"spid");
+        m_terms.know(articles, m_head.buyer());
+        for (qsizetype i = 0; i < goods.size(); ++i) {
+            name = goods[i].value(u"spmch").toString().trimmed();
             start();
-            if (!lookUp(u"spbh"_s, each.value(u"spbh").toString().trimmed())) // what may not be sold stops here
+            numbers += m_rows.integer(u"plh");
+            if (!takeFound(u"spbh"_s, codes[i], found[i])) // what may not be sold stops here
                 throw Refused();
-            take(each, false);
+            take(goods[i], false);
             if (m_rows.text(u"jingd") != consignment && !lookUp(u"pihao"_s, {}))
                 throw Refused(); // the cashier has chosen none
             m_rows.set(also);
             store();
         }
+        name.clear(); // the database says itself which one it refuses
+        OnCounter all = this->goods();
+        price(all, articles);
+        write(all, articles);
+        for (const int number : std::as_const(numbers))
+            checkCost(m_written, number);
     } catch (const Refused &refused) {
         putBack(before);
-        throw Refused(refused.text.isEmpty() ? QString() : name + u'\n' + refused.text);
+        throw Refused(refused.text.isEmpty() || name.isEmpty() ? refused.text : name + u'\n' + refused.text);
     }
 }
 
@@ -161,25 +202,21 @@ void BillLines::add(const Rows &goods, const Values &also)
     add(all, also);
 }
 
-QString BillLines::keptLines() const
+Query BillLines::linesToKeep() const
 {
-    return m_session.database()
-        .run(u"select cast(jsonb_agg(to_jsonb(l)) as text) as lines from tmp_pos_mxls l where lshh = :lshh"_s,
-            { { u"lshh"_s, m_head.lshh() } })
-        .first()
-        .text(u"lines");
+    return { u"select cast(jsonb_agg(to_jsonb(l)) as text) as lines from tmp_pos_mxls l where lshh = :lshh"_s,
+        { { u"lshh"_s, m_head.lshh() } } };
 }
 
 // All of them, because promotions change the others, too.
 void BillLines::putBack(const QString &lines)
 {
     m_rows.cancel();
-    Database &database = m_session.database();
-    database.transaction([&] {
-        database.run(u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } });
-        database.run(u"insert into tmp_pos_mxls select * from "
-                     "jsonb_populate_recordset(null::tmp_pos_mxls, cast(nullif(:lines, '') as jsonb))"_s,
-            { { u"lines"_s, lines } });
+    m_session.database().runTogether({
+        { u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } } },
+        { u"insert into tmp_pos_mxls select * from "
+          "jsonb_populate_recordset(null::tmp_pos_mxls, cast(nullif(:lines, '') as jsonb))"_s,
+            { { u"lines"_s, lines } } },
     });
     open();
 }

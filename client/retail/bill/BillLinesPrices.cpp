@@ -137,7 +137,7 @@ QJsonObject BillLines::lineAt(int row) const
     return line;
 }
 
-void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+QJsonArray BillLines::changes(const OnCounter &goods)
 {
     QJsonArray changes = goods.changes;
     QSet<QString> changed = goods.changed;
@@ -155,11 +155,11 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
     for (const Priced &part : goods.bill.lines) {
         const int row = goods.rows[part.item];
         const double from = std::exchange(placed[part.item], rounded(placed[part.item] + part.pieces));
-        const bool isUnderWay = m_rows.isEditing() && row == m_rows.currentRow();
+        const bool isNew = isUnwritten(row);
         QJsonObject now = lineOf(part);
-        if (from == 0 && !isUnderWay && !differs(row, now))
+        if (from == 0 && !isNew && !differs(row, now))
             continue;
-        if (from == 0 && !isUnderWay && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
+        if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
             m_counter.hint(u"捆绑促销的商品不完整，已恢复原价"_s);
         const auto codesUntil = [](double pieces) { return codeLength * qsizetype(std::ceil(pieces)); };
         if (part.pieces != m_rows.valueAt(row, u"shl").toDouble())
@@ -167,7 +167,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
                                          .mid(codesUntil(from), codesUntil(placed[part.item]) - codesUntil(from));
         now[u"ysje"] = listed(part);
         now[u"plh"] = from == 0 ? m_rows.valueAt(row, u"plh").toInt() : ++last;
-        changes += from == 0 && !isUnderWay ? now : with(lineAt(row), now);
+        changes += from == 0 && !isNew ? now : with(lineAt(row), now);
         changed += goods.items[part.item].article;
     }
     for (qsizetype item = 0; item < placed.size(); ++item)
@@ -177,7 +177,14 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         }
     for (const QString &article : std::as_const(changed)) // gifts follow what is bought, up and down
         renewGifts(goods, article, changes, last);
+    return changes;
+}
 
+void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
+{
+    const QJsonArray changes = this->changes(goods);
+    if (goods.isKept && changes.isEmpty())
+        return;
     try {
         m_written = m_session.database().run(
             u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
@@ -200,6 +207,11 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         m_counter.hint(u"一个批号数量不足，请按批号取货：%1"_s.arg(spread));
     if (!m_rows.isEditing())
         show();
+}
+
+bool BillLines::isUnwritten(int row) const
+{
+    return (m_rows.isEditing() && row == m_rows.currentRow()) || m_rows.valueAt(row, u"RowID").isNull();
 }
 
 QJsonObject BillLines::gone(int row) const

@@ -1,19 +1,17 @@
 #pragma once
 
-#include "platform/data/Values.h"
-
 #include <QString>
 
 class Session;
 class Tenders;
 struct PayableBill;
-struct TillSettings;
 
-// Takes the money and the goods of a bill in one step: the whole sale is in the books, or nothing of it.
+// Takes the money and the goods of a bill in one step, a function of the database: the whole sale is in the books, or
+// nothing of it.
 class BillPosting
 {
 public:
-    BillPosting(Session &session, const TillSettings &settings, PayableBill &bill);
+    BillPosting(Session &session, PayableBill &bill);
 
     // Writes down how the bill is to be paid, and refuses one that can't be posted.
     void prepare(const Tenders &tenders);
@@ -27,17 +25,10 @@ public:
     bool isPosted();
 
 private:
-    Values names() const;
-    Values day() const;
-    void writeTotals(const Tenders &tenders);
     void backUp() const;
-    void postAtOnce();
-    void moveCards();
-    void rememberLimits();
     bool isKnownAsPosted();
 
     Session &m_session;
-    const TillSettings &m_settings;
     PayableBill &m_bill;
     bool m_isUncertain = false;
 };

@@ -213,7 +213,7 @@ private:
         for (Priced &line : m_bill.lines) {
             const std::optional<double> from = articleOf(line.item).rebatedFrom;
             const QString &article = m_items[line.item].article;
-            line.isRebated = from && worth[article] >= *from * pieces[article];
+            line.isRebated = from && std::abs(worth[article]) >= *from * std::abs(pieces[article]);
             counted += line.isRebated ? line.worth() : 0;
         }
         m_bill.rebates = rebates(m_terms.largeBills, rounded(counted));

@@ -11,20 +11,15 @@
 
 using namespace Qt::StringLiterals;
 
-void handOver(Session &session, const TillSettings &settings, PayableBill &bill, const Tenders &amounts)
+void handOver(Session &session, PayableBill &bill, const Tenders &amounts)
 {
     Values slip = session.context();
-    slip.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"djlx"_s, bill.head.text(u"djlx") },
-        { u"ktid"_s, settings.ktid }, { u"xiaoph_old"_s, bill.head.text(u"xiaoph_old") } });
-    session.database().transaction([&] {
-        bill.storeHead(session.database(),
-            { { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() }, { u"moling"_s, amounts.roundOff() },
-                { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) } });
-        session.database().callDeclared(u"SBP_ls_rq_check_huajia"_s, slip);
-        closePrescription(session.database(), bill);
-        session.database().callDeclared(u"SBP_ls_rq_huajia"_s, slip);
-    });
-    bill.head.reopen(); // with the slip's number
+    slip.set({ { u"lshh"_s, bill.lshh() },
+        { u"head"_s,
+            bill.keep({ { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() },
+                { u"moling"_s, amounts.roundOff() }, { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) } }) } });
+    bill.head.set(u"xiaoph", session.database().callDeclared(u"hand_over_slip"_s, slip).first().value(0));
+    bill.head.post();
 }
 
 QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter)
@@ -58,5 +53,7 @@ bool hasLostSlip(Session &session, const PayableBill &bill)
 
 void becomeNewSlip(Session &session, PayableBill &bill)
 {
-    bill.storeHead(session.database(), { { u"xiaoph_old"_s, QString() }, { u"lshh_hj"_s, QString() } });
+    session.database().run(u"update tmp_pos_mast set (xiaoph_old, lshh_hj) = ('', '') where lshh = :lshh"_s,
+        { { u"lshh"_s, bill.lshh() } });
+    bill.head.reopen();
 }

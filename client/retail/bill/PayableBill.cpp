@@ -1,6 +1,15 @@
 #include "client/retail/bill/PayableBill.h"
 
+#include "client/retail/bill/Tenders.h"
+#include "platform/data/Rounding.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
 using namespace Qt::StringLiterals;
+
+static QString asText(const QJsonDocument &json) { return QString::fromUtf8(json.toJson(QJsonDocument::Compact)); }
 
 PayableBill::PayableBill(Database &database, const QString &lshh)
     : head(database)
@@ -8,25 +17,16 @@ PayableBill::PayableBill(Database &database, const QString &lshh)
     , tenders(database)
 {
     const Values bill{ { u"lshh"_s, lshh } };
-    head.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, bill);
-    lines.open(u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill);
-    tenders.open(
-        u"select j.*, z.kind from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh order by j.RowID"_s,
-        bill);
-}
-
-// In one statement, which a bound dataset would need two for.
-void PayableBill::storeHead(Database &database, const Values &totals)
-{
-    head.set(totals);
-    head.post();
-    Values stored{ { u"lshh"_s, lshh() }, { u"idcardName"_s, head.text(u"idcardName") } }; // who owes it, perhaps
-    QString columns = u"idcardName = :idcardName"_s;
-    for (const Values::Value &total : totals) {
-        stored.set(total.name, total.value);
-        columns += u", %1 = :%1"_s.arg(total.name);
-    }
-    database.run(u"update tmp_pos_mast set %1 where lshh = :lshh"_s.arg(columns), stored);
+    const QList<Query> asked{ { u"select * from tmp_pos_mast where lshh = :lshh"_s, bill },
+        { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill },
+        { u"select j.*, z.kind from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh order by j.RowID"_s,
+            bill },
+        { u"select z.* from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh"_s, bill } };
+    const QList<Rows> answers = database.runTogether(asked);
+    head.open(asked[0], answers[0]);
+    lines.open(asked[1], answers[1]);
+    tenders.open(asked[2], answers[2]);
+    ways = answers[3];
 }
 
 double PayableBill::sum(QStringView column) const
@@ -37,10 +37,31 @@ double PayableBill::sum(QStringView column) const
     return sum;
 }
 
-void closePrescription(Database &database, const PayableBill &bill)
+QString PayableBill::keep(const Values &totals)
 {
-    if (bill.head.text(u"chfdjbh").isEmpty())
-        return;
-    const bool goesOn = !bill.head.text(u"xiaoph_old").isEmpty() || !bill.head.text(u"lshh_hj").isEmpty();
-    database.call(u"close_prescription"_s, { { u"lshh"_s, bill.lshh() }, { u"goes_on"_s, goesOn } });
+    head.set(totals);
+    head.post();
+    QJsonObject said{ { u"idcardname"_s, head.text(u"idcardName") } }; // who owes it, perhaps
+    for (const Values::Value &total : totals)
+        said.insert(total.name, head.text(total.name));
+    return asText(QJsonDocument(said));
+}
+
+Values PayableBill::paidWith(const Tenders &amounts)
+{
+    QJsonArray given;
+    int count = 0;
+    for (int row = 0; row < tenders.count(); ++row) {
+        QJsonObject tender;
+        for (const QString &column :
+            { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s, u"cardid"_s, u"jifen"_s })
+            tender.insert(column, tenders.textAt(row, column));
+        given += tender;
+        count += tenders.valueAt(row, u"sshje").toDouble() != 0 || tenders.textAt(row, u"kind") == Tenders::cash;
+    }
+    const QString said
+        = keep({ { u"shkje"_s, amounts.tendered() }, { u"sshje"_s, amounts.due() }, { u"zhaol"_s, amounts.change() },
+            { u"moling"_s, amounts.roundOff() }, { u"yhje"_s, amounts.rebate() }, { u"ysje"_s, amounts.listed() },
+            { u"zhkje"_s, rounded(amounts.listed() - amounts.due()) }, { u"jels_count"_s, count } });
+    return { { u"lshh"_s, lshh() }, { u"head"_s, said }, { u"tenders"_s, asText(QJsonDocument(given)) } };
 }

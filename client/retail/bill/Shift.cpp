@@ -19,31 +19,30 @@ QString Shift::name(const QString &djbh, int number) { return u"retskyls %1 %2"_
 
 void Shift::begin(const QString &djbh)
 {
-    endInterrupted(djbh);
-    m_djbh = djbh;
-    m_number = m_session.database()
-                   .run(uR"(
+    const Values shift{ { u"djbh"_s, djbh }, { u"id"_s, m_session.user().id }, { u"account"_s, m_settings.account },
+        { u"name"_s, m_session.user().name }, { u"day"_s, m_session.today() } };
+    const QList<Rows> answers = m_session.database().runTogether({ { uR"(
+        select djbh, guard_sn
+        from (select distinct on (shkyid) * from retskyls
+              where left(djbh, 6) = left(:djbh, 6) order by shkyid, djbh desc, guard_sn desc) last_of_each
+        where coalesce(biaoshi, '') = '')"_s,
+                                                                       shift },
+        { uR"(
         insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj)
         select :djbh, coalesce((select max(guard_sn) + 1 from retskyls where djbh = :djbh), 0), :id, :account, :name, :day, :day, localtimestamp
         returning guard_sn)"_s,
-                       { { u"djbh"_s, djbh }, { u"id"_s, m_session.user().id }, { u"account"_s, m_settings.account },
-                           { u"name"_s, m_session.user().name }, { u"day"_s, m_session.today() } })
-                   .first()
-                   .integer(u"guard_sn");
+            shift } });
+    endInterrupted(answers.first());
+    m_djbh = djbh;
+    m_number = answers.last().first().integer(u"guard_sn");
     openHere += name(m_djbh, m_number);
     m_session.database().hold(openHere.last());
 }
 
 // A shift of the till has no end when its client was killed: what it has sold till then counts. It may also still go
 // on, in the clinic beside the slip station, or in another client of this computer.
-void Shift::endInterrupted(const QString &djbh)
+void Shift::endInterrupted(const Rows &open)
 {
-    const Rows open = m_session.database().run(uR"(
-        select djbh, guard_sn
-        from (select distinct on (shkyid) * from retskyls
-              where left(djbh, 6) = left(:djbh, 6) order by shkyid, djbh desc, guard_sn desc) last_of_each
-        where coalesce(biaoshi, '') = '')"_s,
-        { { u"djbh"_s, djbh } });
     for (const Rows::Row each : open) {
         m_djbh = each.text(u"djbh");
         m_number = each.integer(u"guard_sn");

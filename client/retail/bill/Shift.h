@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "platform/data/Rows.h"
 
 class Session;
 struct TillSettings;
@@ -20,7 +20,7 @@ public:
     void handOver();
 
 private:
-    void endInterrupted(const QString &djbh);
+    void endInterrupted(const Rows &open);
     static QString name(const QString &djbh, int number); // held while it lasts
     void end(const QString &how);
 

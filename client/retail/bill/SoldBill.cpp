@@ -36,13 +36,14 @@ Tables tablesOf(BillPlace place)
 
 bool isPaid(Session &session, const QString &lshh)
 {
-    bool isPaid = false;
-    session.database().transaction([&] {
-        const Values bill{ { u"lshh"_s, lshh } };
-        session.database().run(u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill);
-        isPaid = session.database().run(u"select is_paid(:lshh) as paid"_s, bill).first().value(u"paid").toBool();
-    });
-    return isPaid;
+    const Values bill{ { u"lshh"_s, lshh } };
+    return session.database()
+        .runTogether({ { u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill },
+            { u"select is_paid(:lshh) as paid"_s, bill } })
+        .last()
+        .first()
+        .value(u"paid")
+        .toBool();
 }
 
 bool isPaidByPhone(const Session &session, const QString &lshh)
@@ -52,34 +53,37 @@ bool isPaidByPhone(const Session &session, const QString &lshh)
     return !orders.isEmpty();
 }
 
-SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
+QList<Query> receiptOf(BillPlace place, const QString &lshh)
 {
     const Tables tables = tablesOf(place);
     const Values bill{ { u"lshh"_s, lshh } };
-    Database &database = session.database();
-    return { .head = database.run(uR"(
+    return { { uR"(
             select h.* from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
                 select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, book_of('credit'))))) h
             where m.lshh = :lshh)"_s.arg(tables.head, tables.tenders),
-                 bill),
-        .lines = database.run(
-            u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(
-                tables.lines),
-            bill),
-        .tenders = database.run(uR"(
+                 bill },
+        { u"select l.*, g.* from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh order by l.plh"_s.arg(
+              tables.lines),
+            bill },
+        { uR"(
             select coalesce(o.PayChannel, z.jsfsmch) as jsfsmch, t.*, z.jsfsbh, z.PrintCopies
             from %1 t join zhbuzl z on z.jsfsid = t.jsfsid
             left join DAT_MobilePayOrder o on z.IsNo_MobilePay = '是' and o.lshh = t.lshh and o.state = '入账'
                 and o.PayChannel like '模拟%' -- no money has moved
             where t.lshh = :lshh and t.sshje <> 0 order by t.jsfsid)"_s.arg(tables.tenders),
-            bill),
-        .classes = database.run(uR"(
+            bill },
+        { uR"(
             select c.FlCode, c.FlName, s.shl, s.ysje, s.sshje
             from (select g.FlfaID, sum(l.shl) as shl, sum(l.ysje) as ysje, sum(l.sshje) as sshje
                   from %1 l join spkfk g on g.spid = l.spid where l.lshh = :lshh group by g.FlfaID) s
             left join S_Info_Flfamx c on c.ID = s.FlfaID and c.FlfaCode = 'spkfk' order by c.FlCode)"_s.arg(
-                                    tables.lines),
-            bill) };
+              tables.lines),
+            bill } };
+}
+
+SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
+{
+    return SoldBill(session.database().runTogether(receiptOf(place, lshh)));
 }
 
 SoldBill findBill(Session &session, const QString &lshh)

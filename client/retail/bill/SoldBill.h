@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/data/Rows.h"
+#include "platform/data/Database.h"
 
 class Session;
 struct TillSettings;
@@ -17,6 +17,15 @@ enum class BillPlace {
 // All that a receipt shows of a bill, sold or not.
 struct SoldBill
 {
+    SoldBill() = default;
+    explicit SoldBill(const QList<Rows> &answers) // to receiptOf
+        : head(answers[0])
+        , lines(answers[1])
+        , tenders(answers[2])
+        , classes(answers[3])
+    {
+    }
+
     Rows head;
     Rows lines;
     Rows tenders;
@@ -29,6 +38,7 @@ bool isPaid(Session &session, const QString &lshh);
 bool isPaidByPhone(const Session &session, const QString &lshh);
 
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
+QList<Query> receiptOf(BillPlace place, const QString &lshh); // to be asked together with more
 SoldBill findBill(Session &session, const QString &lshh); // wherever it is; without rows when it is nowhere
 // The last one of this type that the till is done with; without rows when there is none.
 SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type);

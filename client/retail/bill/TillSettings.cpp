@@ -1,6 +1,7 @@
 #include "client/retail/bill/TillSettings.h"
 
 #include "client/definitions/Definition.h"
+#include "client/retail/bill/BillHead.h"
 #include "client/retail/bill/FirstTemplates.h"
 #include "client/retail/bill/OpenBillNote.h"
 #include "client/shell/Rights.h"
@@ -81,12 +82,16 @@ const QString explained = uR"(; 收款台的设置。修改以后重新打开收
 货位ID=
 )"_s;
 
+Query departmentNamed(const QString &name)
+{
+    return { u"select bm from bmdoc where bm = :name and beactive = '是' limit 1"_s, { { u"name"_s, name } } };
+}
+
 // One that 部门管理 knows; reports would miss what another one has sold.
 QString departmentOf(const Session &session, const QString &name)
 {
-    const Rows known = session.database().run(
-        u"select bm from bmdoc where bm = :name and beactive = '是' limit 1"_s, { { u"name"_s, name } });
-    return known.isEmpty() ? u"零售部"_s : name;
+    const QList<Rows> known = session.database().recallTogether({ departmentNamed(name) });
+    return known.first().isEmpty() ? u"零售部"_s : name;
 }
 
 QString shopName(const Session &session)
@@ -95,12 +100,8 @@ QString shopName(const Session &session)
 }
 
 // Tells the databases apart in which a computer has sold, and is the same in one that was read back from a backup.
-QString shopKey(Database &database)
-{
-    return database.run(u"select CreateDateTime from S_Info_ZhiYuan where ZhyID = 'admin'"_s)
-        .first()
-        .text(u"CreateDateTime");
-}
+const QString begun = u"select CreateDateTime from S_Info_ZhiYuan where ZhyID = 'admin'"_s;
+QString shopKey(Database &database) { return database.recall(begun).first().text(u"CreateDateTime"); }
 
 // A till that was tried in the example shop, say, is a new one in the shop's own database.
 void moveToShop(Session &session, const QString &folder, const QString &file)
@@ -170,8 +171,6 @@ void takeSettingsOfComputer(const Session &session, const RetailProfile &profile
     settings.keepsChosenSeller = isYes(u"零售收款增加商品后是否更新销售员", no);
     settings.asksSupervisorForEachReturn = isYes(u"零售退货每单提示高级口令", yes);
     settings.showsAllSellers = isYes(u"零售按F2选择销售员全部显示", no);
-    settings.postsStockAtOnce = isYes(u"零售收款后直接减库存", yes);
-    settings.runsOwnStep = isYes(u"零售收款后执行存储过程SBP_ls_rq_zdy", no);
 }
 
 TillSettings readTillSettings(Session &session, const RetailProfile &profile)
@@ -180,6 +179,8 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     QDir().mkpath(folder);
     QLockFile alone(folder + u"/POSdevice.lock"_s); // the other clients of this computer wait for a file that is whole
     alone.lock();
+    session.database().recallTogether( // what follows will ask for
+        { { begun }, departmentNamed(IniFile(file).value(u"默认值", u"部门").trimmed()), BillHead::cashier(session) });
     if (QFile::exists(file))
         moveToShop(session, folder, file);
     else

@@ -38,8 +38,6 @@ struct TillSettings
     bool keepsChosenSeller = false; // new lines take the one last chosen
     bool asksSupervisorForEachReturn = true;
     bool showsAllSellers = false;
-    bool postsStockAtOnce = true;
-    bool runsOwnStep = false; // SBP_ls_rq_zdy
 
     QString lastReceipt() const { return QStringLiteral("最后一张小票.txt"); } // in the folder
 };

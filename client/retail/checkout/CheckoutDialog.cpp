@@ -34,14 +34,13 @@ const QString paymentCodeRefused = u"这是付款码，不是金额。手机付�
 
 } // namespace
 
-TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(
-    QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill, CustomerDisplay &display)
+TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &bill, CustomerDisplay &display)
     : Dialog(at, u"收款结帐"_s)
     , m_session(session)
     , m_bill(bill)
     , m_display(display)
     , m_tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
-    , m_posting(session, settings, m_bill)
+    , m_posting(session, m_bill)
 {
     if (!bill.refundedSale.isEmpty())
         m_tenders.setRefund(bill.head.number(u"sshje"), bill.head.number(u"yhje"));
@@ -240,9 +239,7 @@ void TLs_Pos_ShouKuan::offerRewards()
 
 void TLs_Pos_ShouKuan::findWays()
 {
-    for (const Rows::Row method : m_session.database().run(
-             u"select z.* from tmp_pos_jels j join zhbuzl z on z.jsfsid = j.jsfsid where j.lshh = :lshh"_s,
-             { { u"lshh"_s, m_bill.lshh() } }))
+    for (const Rows::Row method : m_bill.ways)
         if (std::unique_ptr<PayWay> way
             = makePayWay(method, { this, m_session, m_bill, [this] { m_posting.prepare(m_tenders); } }))
             m_ways[method.text(u"jsfsmch")] = std::move(way);

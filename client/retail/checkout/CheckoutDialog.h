@@ -17,8 +17,7 @@ class QPushButton;
 class TLs_Pos_ShouKuan : public Dialog
 {
 public:
-    TLs_Pos_ShouKuan(
-        QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill, CustomerDisplay &display);
+    TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &bill, CustomerDisplay &display);
 
     const Tenders &tenders() const { return m_tenders; }
 

@@ -115,7 +115,7 @@ void OpenPayments::finish(const Rows::Row &row)
 void OpenPayments::post(const QString &lshh)
 {
     PayableBill bill(m_session.database(), lshh);
-    BillPosting(m_session, m_settings, bill).postPrepared();
+    BillPosting(m_session, bill).postPrepared();
     m_receipts.handOut(findBill(m_session, lshh), say);
 }
 

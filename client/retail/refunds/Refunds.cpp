@@ -308,7 +308,7 @@ void TFrmLs_pos_refund::refund()
     PayableBill bill(m_session.database(), made.lshh);
     bill.function = u"Ls_Pos"_s;
     bill.refundedSale = sale.first().text(u"djbh");
-    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted)
+    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
     guarded(this, [&, this] {
         Values done = known();

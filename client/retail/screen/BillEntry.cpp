@@ -71,7 +71,7 @@ void BillScreen::takeTyped()
 void BillScreen::store()
 {
     takeTyped();
-    storeHead();
+    m_head.keep();
 }
 
 void BillScreen::storeHead()
@@ -168,7 +168,8 @@ void BillScreen::enterGoods(const QString &typed)
             return m_lineFields->focusNext(*m_lineFields->field(u"spbh"));
         m_lines.store();
     });
-    if (!isWell && rows.state() == Dataset::State::Insert && rows.text(u"spid").isEmpty()) // nothing that could be put right in its fields
+    if (!isWell && rows.state() == Dataset::State::Insert
+        && rows.text(u"spid").isEmpty()) // nothing that could be put right in its fields
         rows.cancel();
     const bool isAtGoods = window()->focusWidget() == m_lineFields->field(u"spbh")->widget(); // else its quantity comes
     if (rows.state() == Dataset::State::Browse && isAtGoods)
@@ -358,14 +359,16 @@ bool BillScreen::handleHeadKey(Field &field, const QKeyEvent &key)
     return true;
 }
 
-// And nobody's card.
-bool BillScreen::isArticle(const QString &code) const
+// And nobody's card. -1: none of them is.
+qsizetype BillScreen::firstArticle(const QStringList &codes) const
 {
-    return !m_session.database()
-                .run(u"select from spkfk where beactive = '是' and :code in (spbh, sptm) and not exists ("
-                     "select from Base_Info_Card where :code in (CardCode, PhoneNumber)) limit 1"_s,
-                    { { u"code"_s, code } })
-                .isEmpty();
+    const Rows first = m_session.database().run(uR"(
+        select c.place - 1 as place from unnest(string_to_array(:codes, E'\t')) with ordinality c(code, place)
+        where exists (select from spkfk where beactive = '是' and c.code in (spbh, sptm))
+          and not exists (select from Base_Info_Card where c.code in (CardCode, PhoneNumber))
+        order by c.place limit 1)"_s,
+        { { u"codes"_s, codes.join(u'\t') } });
+    return first.isEmpty() ? -1 : first.first().integer(u"place");
 }
 
 // What still stands in a field is this customer's, and comes first.

@@ -39,7 +39,8 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
 {
     setProperty("fillsWindow", true);
     takeScans(
-        this, [this](const QString &code) { takeScan(code); }, [this](const QString &code) { return isArticle(code); });
+        this, [this](const QString &code) { takeScan(code); },
+        [this](const QStringList &codes) { return firstArticle(codes); });
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { enterWaiting(); });
     listen();
@@ -103,8 +104,7 @@ void BillScreen::listen()
 
 void BillScreen::openBill()
 {
-    m_head.begin();
-    m_lines.open();
+    m_lines.open(m_head.begin());
     m_note.keep(m_head.lshh());
     m_shift.begin(m_head.djbh());
     m_head.shift = m_shift.number();
@@ -114,10 +114,7 @@ void BillScreen::startDay()
 {
     if (refreshDailyRules(m_session))
         hint(u"会员日折扣方案刷新完成..."_s);
-    if (m_session.database()
-            .run(u"select from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
-                { { u"id"_s, m_session.user().id } })
-            .isEmpty())
+    if (m_session.database().recallTogether({ BillHead::cashier(m_session) }).first().isEmpty())
         warnSoon(u"登录人员校验错误"_s);
 }
 
@@ -157,8 +154,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    const SoldBill bill = readBill(m_session, BillPlace::Open, m_head.lshh());
-    begin();
+    const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.lshh())));
     m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
     focusAfterCheckout();
 }
@@ -188,11 +184,10 @@ void BillScreen::forgetCustomer()
     hint(u"欢迎光临..."_s);
 }
 
-void BillScreen::welcomeBack(const Values &head)
+void BillScreen::welcomeBack(const Values &head, const QList<Query> &first)
 {
-    if (!m_head.welcomeBack(head))
+    if (!m_head.welcomeBack(head, first))
         warnSoon(u"会员卡 %1 已停用或挂失，本单按非会员价格计算"_s.arg(head.value(u"CardCode").toString()));
-    m_lines.welcomeBack();
 }
 
 // Some drugs are sold only to people who show who they are.
@@ -220,17 +215,18 @@ void BillScreen::leavePayment()
         begin();
 }
 
-void BillScreen::begin()
+QList<Rows> BillScreen::begin(const QList<Query> &questions)
 {
     m_waiting.clear();
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
-    m_head.next();
-    m_lines.open();
+    QList<Rows> answers = m_head.next(questions);
+    m_lines.open(answers.takeLast());
     m_note.keep(m_head.lshh());
     hint(u"欢迎光临..."_s);
     mxls_hz_sshje();
     if (m_kind.onNext)
         m_kind.onNext(*this);
+    return answers;
 }
 
 void BillScreen::showResults(const QStringList &texts)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "client/definitions/Definition.h"
 #include "client/retail/bill/BillLines.h"
 #include "client/retail/bill/CustomerDisplay.h"
 #include "client/retail/bill/OpenBillNote.h"
@@ -7,7 +8,6 @@
 #include "client/retail/bill/TillSettings.h"
 #include "client/retail/checkout/Receipts.h"
 #include "client/retail/screen/BillScreenKind.h"
-#include "client/definitions/Definition.h"
 #include "platform/widgets/Commands.h"
 
 #include <QTimer>
@@ -38,7 +38,7 @@ public:
     bool mayDo(const QString &operation) const;
 
     void focusGoods(); // and so a new line begins
-    bool isArticle(const QString &code) const; // that was scanned into a text
+    bool isArticle(const QString &code) const { return firstArticle({ code }) == 0; } // that was scanned into a text
     void takeScan(const QString &code); // it is sold
     bool typeGoods(QKeyEvent &key); // false when it is no text
     void focusHead(QStringView field);
@@ -48,16 +48,18 @@ public:
     void warnSoon(const QString &text); // several make one box
     void log(const QString &caption) const; // a command has begun
 
-    void store(); // with what is still being typed; throws when that is refused
+    void takeTyped(); // what still stands in a field; throws when that is refused
+    void store(); // with that
     void finish(); // F12
-    void begin(); // the next bill, when this one is done with
+    QList<Rows> begin(const QList<Query> &questions = {}); // the next bill; asks the old one before it goes
     void leavePayment(); // goods have been taken off the bill
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
     void forgetCustomer(); // the goods are gone
     void giveUpLine(); // the current one
     void giveUpGoods(); // all of them
-    void welcomeBack(const Values &head); // a bill that has waited: checked and priced again
+    // The customer of a bill that has waited; see BillHead. Its goods follow: lines().welcomeBack().
+    void welcomeBack(const Values &head, const QList<Query> &first = {});
     void leave();
     // When the window around it closes: nobody loses goods, and there is no question.
     void refuseGoods();
@@ -84,7 +86,7 @@ private:
     void listen();
 
     // lines
-    void takeTyped();
+    qsizetype firstArticle(const QStringList &codes) const;
     void storeHead();
     bool attempt(const std::function<void()> &work);
     bool handleLineKey(Field &field, const QKeyEvent &key);

@@ -297,8 +297,8 @@ void addBundle(BillScreen &screen)
         { .name = u"TLS_cxkubang_sele"_s,
             .title = u"捆绑促销"_s,
             .key = u"cxfabh"_s,
-            .heads
-            = rowsOf(session, u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = %1 order by cxfamch"_s.arg(Bundle)),
+            .heads = rowsOf(session,
+                u"select cxfabh, cxfamch, rq, fdbs from cuxfahz where youxj = %1 order by cxfamch"_s.arg(Bundle)),
             .lines = rowsOf(session, u"select * from cuxfamx where cxfabh = :cxfabh order by plh"_s),
             .headLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao_hz"_s },
             .lineLayout = { KeptLayout::OwnColumns, u"KunBangCuxiao"_s, u"捆绑促销"_s },
@@ -464,7 +464,7 @@ void changeSlip(BillScreen &screen)
                 screen.head().keepWhoSells();
                 session.database().callDeclared(u"SBP_ls_huajia_djtiqu"_s, bill);
                 screen.head().row().reopen();
-                screen.lines().open();
                 screen.welcomeBack(screen.head().row().values()); // not the list's, which may be old
+                screen.lines().welcomeBack();
             } });
 }

@@ -17,6 +17,7 @@ void suspend(BillScreen &screen)
     const std::optional<QString> remark = askText(&screen, u"零售挂账备注"_s, u"请在此处填写挂账原因："_s);
     if (!remark)
         return;
+    screen.head().keep();
     screen.session().database().call(
         u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
     screen.forgetCustomer();
@@ -40,8 +41,9 @@ void recall(BillScreen &screen, const Values &suspended)
 {
     Values bill = screen.head().inputs();
     bill.set(u"gzdjbh"_s, suspended.value(u"gzdjbh"));
-    screen.session().database().callDeclared(u"SBP_ls_GuaZhang"_s, bill);
-    screen.lines().open();
+    const QString takeOut = u"select from SBP_ls_GuaZhang(djlx => :djlx, djbs => :djbs, lshh => :lshh, ktid => :ktid, "
+                            "djbh => :djbh, gzdjbh => :gzdjbh, fdbs => :fdbs, mkbh => :mkbh)"_s;
+    screen.welcomeBack(suspended, { { takeOut, bill } });
 }
 
 ChooserKind suspendedBills(BillScreen &screen)
@@ -74,12 +76,12 @@ ChooserKind suspendedBills(BillScreen &screen)
 void suspendOrRecall(BillScreen &screen)
 {
     screen.log(u"零售挂账"_s);
-    screen.store();
+    screen.takeTyped();
     if (!screen.lines().rows().isEmpty())
         return suspend(screen);
     if (const std::optional<Chosen> chosen = choose(&screen, screen.session(), suspendedBills(screen))) {
         screen.hint(u"已提取挂账单 "_s + chosen->head.value(u"gzdjbh").toString());
-        screen.welcomeBack(chosen->head);
+        screen.lines().welcomeBack();
     }
     screen.focusGoods();
 }

@@ -12,8 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
-    QWidget *at, Session &session, const TillSettings &settings, PayableBill &bill)
+TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(QWidget *at, Session &session, PayableBill &bill)
     : Dialog(at, u"划价结账"_s)
     , m_amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"))
 {
@@ -39,7 +38,7 @@ TLs_Pos_huajia_ShouKuan::TLs_Pos_huajia_ShouKuan(
                 throw Refused();
             becomeNewSlip(session, bill);
         }
-        handOver(session, settings, bill, m_amounts);
+        handOver(session, bill, m_amounts);
     });
     addCancel(u"取  消"_s);
     resize(420, 270);

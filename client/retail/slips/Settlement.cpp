@@ -198,7 +198,7 @@ void TLs_huajia_jiesuan::settle()
         requirePrescription(this, m_session, bill);
         bill.head.reopen();
     }
-    if (TLs_Pos_ShouKuan(this, m_session, m_settings, bill, m_display).exec() != QDialog::Accepted) {
+    if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, lshh } }); // and its prescription is free
         refresh();
         return m_payments.look();

@@ -14,7 +14,7 @@ namespace {
 std::optional<QStringList> handOverSlip(BillScreen &station)
 {
     PayableBill bill(station.session().database(), station.head().lshh());
-    TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), station.settings(), bill);
+    TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill);
     if (dialog.exec() != QDialog::Accepted)
         return {};
     const Tenders &amounts = dialog.amounts();

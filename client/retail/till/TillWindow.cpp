@@ -16,7 +16,7 @@ std::optional<QStringList> collect(BillScreen &till)
     remindOfTraceCodes(till);
     PayableBill bill(till.session().database(), till.head().lshh());
     bill.function = till.function();
-    TLs_Pos_ShouKuan checkout(&till, till.session(), till.settings(), bill, till.display());
+    TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)
         return {};
     const Tenders &paid = checkout.tenders();

@@ -3,6 +3,7 @@
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
@@ -36,7 +37,7 @@ TVZDataBackupForm::TVZDataBackupForm(Session &session, QWidget *at)
     const auto button = [this](const QString &caption, const std::function<void()> &work) {
         auto *const button = new QPushButton(caption);
         button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, [this, work] { guarded(this, work); });
+        connect(button, &QPushButton::clicked, this, [this, work] { commanded(this, work); });
         return button;
     };
     auto *const row = new QHBoxLayout;

@@ -6,6 +6,7 @@
 #include "client/shell/Secrets.h"
 #include "client/shell/Services.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -84,7 +85,7 @@ void TFrmshouqianba_Options::makeProvider()
     m_provider->Field::setText(m_session.setting(section, provider));
     m_provider->setFixedSize(160, look::field);
     auto *const save = new QPushButton(u"保存"_s);
-    connect(save, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->save(); }); });
+    connect(save, &QPushButton::clicked, this, [this] { commanded(this, [this] { this->save(); }); });
 
     QHBoxLayout &line = addStrip();
     line.addWidget(look::makeLabel(provider));
@@ -119,7 +120,7 @@ QWidget *TFrmshouqianba_Options::makeActivation()
         add(line, lines->rowCount(), 0, true);
     add({ u"clientid"_s, u"clientid/客户端id"_s, u"//系统自动生成不用管"_s }, lines->rowCount(), 0, false);
     auto *const activate = new QPushButton(u"开始激活设备"_s);
-    connect(activate, &QPushButton::clicked, this, [this] { guarded(this, [this] { this->activate(); }); });
+    connect(activate, &QPushButton::clicked, this, [this] { commanded(this, [this] { this->activate(); }); });
     m_fields->onEnd = [activate] { activate->setFocus(); };
     const int row = lines->rowCount();
     lines->addWidget(activate, row, 1, Qt::AlignLeft);
@@ -168,7 +169,7 @@ QWidget *TFrmshouqianba_Options::makeAccount()
     if (rows.first().value(u"isset").toBool())
         secret->setPlaceholderText(u"已保存，不改请留空"_s);
     auto *const save = new QPushButton(u"保存账号"_s);
-    connect(save, &QPushButton::clicked, this, [this, &fields] { guarded(this, [&] { storeAccount(fields); }); });
+    connect(save, &QPushButton::clicked, this, [this, &fields] { commanded(this, [&] { storeAccount(fields); }); });
     fields.onEnd = [save] { save->setFocus(); };
     keepTyped(fields);
 

@@ -1,4 +1,4 @@
--- What a paid bill means for the member: points, total spent, and the goods bought at a limited price.
+-- What a paid bill means for the member: points and total spent.
 -- A refund takes all of it back, as far as the card still lives.
 create or replace function reward_member(bill tmp_pos_mast) returns void
 language plpgsql as $$
@@ -27,9 +27,4 @@ begin
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,
                       Remark => '零售', username => bill.shky, fdbs => bill.fdbs);
-
-    insert into hyxgspcs as b (cardid, spid, rq, xsshl)
-    select bill.cardid, l.spid, coalesce(sale.rq, bill.rq), sum(l.xiangoushl) from pos_mxls l
-    where l.lshh = bill.lshh and l.xiangoushl <> 0 group by l.spid
-    on conflict on constraint hyxgspcs_pkey do update set xsshl = b.xsshl + excluded.xsshl;
 end $$;

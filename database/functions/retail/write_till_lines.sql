@@ -6,6 +6,7 @@ returns table (line tmp_pos_mxls, told text, spread text)
 language plpgsql as $$
 declare
     changed constant integer[] := array(select c.plh from jsonb_to_recordset(changes) c(plh integer));
+    several constant boolean := cardinality(asked) > 1; -- the refusal must say which one it means
     each record;
 begin
     insert into tmp_pos_mxls (lshh, plh) -- with the table's defaults
@@ -17,20 +18,21 @@ begin
         returning jsonb_populate_record(l, jsonb_strip_nulls(c.change)) as line)
     insert into tmp_pos_mxls select (n.line).* from now n where (n.line).shl <> 0;
 
-    for each in select l.RowID, b.* from tmp_pos_mxls l left join lateral (select * from till_batches(l.spid) limit 1) b on true
+    for each in select l.RowID, l.spid as goods, b.* from tmp_pos_mxls l left join lateral (select * from till_batches(l.spid) limit 1) b on true
                 where l.lshh = write_till_lines.lshh and l.plh = any (changed) and concat(l.GuidPiCi, l.hw) = ''
                   and coalesce(l.jingd, '') <> '联营' loop
         if each.hw is null then
-            perform refuse(2, '没有此商品，不能销售');
+            perform refuse(2, concat_ws(E'\n', case when several then goods_label(each.goods) end, '没有此商品，不能销售'));
         elsif each.CurrentState <> '合格' then
-            perform refuse(6, '此商品已经被锁定,不能销售,请联系质管部处理!');
+            perform refuse(6, concat_ws(E'\n', case when several then goods_label(each.goods) end,
+                                         '此商品已经被锁定,不能销售,请联系质管部处理!'));
         end if;
         update tmp_pos_mxls l set (GuidPiCi, pihao, sxrq, hw) = (each.GuidPiCi, each.pihao, each.sxrq, each.hw) where l.RowID = each.RowID;
     end loop;
     update tmp_pos_mxls l set chbdj = unit_cost(l.spid, l.hw, l.GuidPiCi) where l.lshh = write_till_lines.lshh and l.plh = any (changed);
     perform price_till_line(lshh, c) from unnest(changed) c;
 
-    for each in select v.*, trim(both E'\n' from v.message || E'\n' || v.detail) as text
+    for each in select v.*, trim(both E'\n' from concat(case when several then goods_label(l.spid) end, E'\n', v.message, E'\n', v.detail)) as text
                 from tmp_pos_mxls l
                 cross join lateral (select case when l.is_xuanpihao = '是' then l.GuidPiCi else '' end as GuidPiCi,
                                            case when l.is_xuanpihao = '是' then l.hw else '' end as hw,

@@ -473,6 +473,41 @@ private slots:
         }
     }
 
+    // The server may be far away: what goes over all lines asks it no more often when there are many.
+    void manyLines()
+    {
+        for (const int count : { 5, 50 }) {
+            const auto fill = [&](KeyedDocument &keyed) {
+                keyed.type(u"danwbh"_s, u"01010001"_s);
+                run(u"delete from "_s + keyed.definition.workTable());
+                run(uR"(
+                    insert into %1 (gzid, dj_sn, dj_sort, clientid, RowGuid, spid, spbh, spmch, shl, hshj, hsje, gsp_check)
+                    select :gzid, n, n, :client, 'many' || n, spid, spbh, spmch, 2, 100, 200, '合格'
+                    from (select *, row_number() over (order by spid) as n from spkfk where is_tjsp <> '是') g where n <= :count)"_s
+                        .arg(keyed.definition.workTable()),
+                    { { u"gzid"_s, keyed.document.gzid() }, { u"client"_s, session.clientId() },
+                        { u"count"_s, count } });
+                keyed.document.lines().reopen();
+            };
+            KeyedDocument sale(session, u"220"_s), arrival(session, u"112"_s);
+            fill(sale);
+            fill(arrival);
+            const auto allows = [&](int most, const std::function<void()> &work) {
+                const int before = shop.database().roundTrips();
+                work();
+                const int trips = shop.database().roundTrips() - before;
+                QVERIFY2(trips <= most, qPrintable(u"%1 for %2 lines"_s.arg(trips).arg(count)));
+            };
+            sale.clerk.written = u"80"_s;
+            allows(5, [&] { sale.lines.discount(LineEntry::Goods::All); });
+            QCOMPARE(sale.document.totals().value(u"hsje").toDouble(), 160.0 * count);
+            allows(12, [&] { sale.type(u"danwbh"_s, u"01010002"_s); });
+            allows(4, [&] { arrival.lines.mark(u"不合格"_s, true); });
+            allows(4, [&] { arrival.lines.mark(u"合格"_s, true); });
+            run(u"delete from "_s + arrival.definition.workTable());
+        }
+    }
+
     void inspection()
     {
         KeyedDocument keyed(session, u"112"_s);

@@ -117,11 +117,11 @@ private slots:
             tenders.choose(u"储值卡"_s);
             bill.tenders.set(u"cardid", value(u"select CardID from Base_Info_Card where CardCode = '7WWW00001'"_s));
             tenders.settle();
-            BillPosting(session, till->settings(), bill).prepare(tenders);
+            BillPosting(session, bill).prepare(tenders);
         }
         QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money);
         PayableBill bill(shop.database(), till->head().lshh());
-        BillPosting(session, till->settings(), bill).postPrepared();
+        BillPosting(session, bill).postPrepared();
         QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money - 16.8);
         QCOMPARE(faults(), QString());
         till->begin();

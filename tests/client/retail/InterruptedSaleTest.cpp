@@ -12,7 +12,7 @@ namespace {
 
 const QString article = u"01020001"_s;
 
-// Stands between client and server, and once, when it is told to, keeps back the answer to a commit.
+// Stands between client and server, and once, when it is told to, keeps back the answer to a payment.
 class Line
 {
 public:
@@ -32,7 +32,7 @@ public:
         close(m_listener);
     }
 
-    std::atomic_bool losesNextCommit = false;
+    std::atomic_bool losesNextPayment = false;
 
 private:
     static sockaddr_un address(const QString &path)
@@ -63,8 +63,8 @@ private:
             const ssize_t size = read(isAnswer ? server : client, piece.data(), piece.size());
             if (size <= 0 || (isAnswer && isLost))
                 return;
-            if (!isAnswer && losesNextCommit && piece.first(size).contains("commit"))
-                isLost = losesNextCommit.exchange(false);
+            if (!isAnswer && losesNextPayment && piece.first(size).contains("pay_bill"))
+                isLost = losesNextPayment.exchange(false);
             if (write(isAnswer ? client : server, piece.constData(), size) != size)
                 return;
         }
@@ -123,14 +123,17 @@ private slots:
 
     void killed_data()
     {
-        addSteps();
+        QTest::addColumn<QString>("place");
+        QTest::newRow("checkout opened") << u"after update on tmp_pos_mast"_s;
+        QTest::newRow("paying") << u"after insert on splsk"_s;
         QTest::newRow("committing") << u"commit"_s;
     }
     void killed()
     {
         QFETCH(QString, place);
-        const bool isSold = place == u"commit"; // the server finishes by itself
-        const double before = stock(article), cash = book(u"现金"_s);
+        const bool isSold = !place.endsWith(u"tmp_pos_mast"); // the server finishes by itself
+        const QString shifts = u"select sum(sshje) from retskyls"_s;
+        const double before = stock(article), cash = book(u"现金"_s), taken = number(shifts);
         till.reset();
         interrupt(place, u"pg_sleep(1)"_s);
         QProcess other;
@@ -145,7 +148,7 @@ private slots:
         calm(place);
         QCOMPARE(stock(article), before - isSold);
         QCOMPARE(book(u"现金"_s), cash + (isSold ? 16.8 : 0));
-        QCOMPARE(number(u"select sum(sshje) from retskyls"_s), isSold ? 16.8 : 0.0); // of the shift that it has ended
+        QCOMPARE(number(shifts), taken + (isSold ? 16.8 : 0)); // of the shift that it has ended
         QCOMPARE(faults(), QString());
     }
 
@@ -189,11 +192,11 @@ private slots:
         cashier.scan(article);
         const Answer checkout(u"收款结帐"_s, [&] {
             press(u"1, Return, Return"_s);
-            line.losesNextCommit = true;
+            line.losesNextPayment = true;
             press(u"Return"_s);
         });
         press(u"F12"_s);
-        QVERIFY(!line.losesNextCommit);
+        QVERIFY(!line.losesNextPayment);
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(cashier.till->lines().totals().count, 0);
     }

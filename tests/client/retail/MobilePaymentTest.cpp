@@ -57,8 +57,7 @@ bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(
         { { u"sale"_s, sale }, { u"till"_s, cashier.till->settings().ktid } });
     PayableBill bill(database, made.first().text(u"lshh_new"));
     bill.refundedSale = sale;
-    TLs_Pos_ShouKuan dialog(
-        cashier.till.get(), cashier.session, cashier.till->settings(), bill, cashier.till->display());
+    TLs_Pos_ShouKuan dialog(cashier.till.get(), cashier.session, bill, cashier.till->display());
     const Answer checkout(u"收款结帐"_s, [&] {
         {
             const Answer phone(u"岚拓移动支付退款"_s, [&] { refund(QApplication::activeModalWidget()); });
@@ -282,7 +281,7 @@ private slots:
             Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
             tenders.choose(u"移动支付"_s);
             tenders.settle();
-            BillPosting(session, till->settings(), bill).prepare(tenders);
+            BillPosting(session, bill).prepare(tenders);
             MobilePayment payment(session, bill.lshh(), tenders.due());
             payment.pay(u"13456789011"_s);
             QTRY_COMPARE(payment.order().state, u"已付"_s);
@@ -311,6 +310,7 @@ private slots:
         QFETCH(QString, code);
         setUp(u"商户支付类型设置"_s, provider);
         const double before = stock(article);
+        const bool isPosted = QByteArrayView(QTest::currentDataTag()).endsWith("posted"); // the server finishes by itself
         till.reset();
         shop.database().run(u"create or replace function interrupt() returns trigger language plpgsql as "
                             "$$ begin perform pg_sleep(1); return new; end $$"_s);
@@ -325,14 +325,16 @@ private slots:
         QVERIFY(QTest::qWaitFor([&] { return shop.database().hold(workstation); }));
         QVERIFY2(other.exitCode() == SIGKILL, other.readAllStandardError());
         shop.database().run(u"drop trigger interruption on pos_mast"_s);
-        QCOMPARE(stock(article), before);
+        QCOMPARE(stock(article), before - isPosted);
 
         placeServices(session); // the provider knows what the other one has paid
-        const Answer left(u"顾客已用手机支付 16.80 元，但还没有入账"_s, u"Y"_s);
-        for (int look = 0; look < 10 && stock(article) == before; ++look) {
+        const Answer left(isPosted ? u"已经收款成功：实收 16.80 元"_s : u"顾客已用手机支付 16.80 元，但还没有入账"_s,
+            isPosted ? u"Return"_s : u"Y"_s);
+        int look = 0;
+        do {
             open();
             QTest::qWait(200);
-        }
+        } while (++look < 10 && stock(article) == before);
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(orders(), u"入账16.8"_s);
         QCOMPARE(value(u"select PayChannel from DAT_MobilePayDetail order by RowID desc limit 1"_s), u"模拟支付"_s);

@@ -90,7 +90,7 @@ private slots:
             bill.tenders.set({ { u"cardid"_s, cardId(u"6WWW00002"_s) }, { u"jifen"_s, 100 } });
             tenders.choose(u"现金"_s, 28.35);
             tenders.settle();
-            BillPosting(session, till->settings(), bill).post(tenders);
+            BillPosting(session, bill).post(tenders);
         }
         till->begin();
         QCOMPARE(book(u"现金"_s), inTheDrawer + 28.35);
@@ -262,7 +262,7 @@ private slots:
     void twoCashiers()
     {
         window.reset();
-        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        AtTheTill::setUp(u"零售收款后直接减库存"_s, u"否"_s);
         open();
         const double left = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
         scan(u"01020001"_s);
@@ -286,7 +286,7 @@ private slots:
             Tenders cash(bill.tenders, -16.8, -16.8);
             cash.choose(u"现金"_s);
             cash.settle();
-            BillPosting(session, readTillSettings(session, {}), bill).post(cash);
+            BillPosting(session, bill).post(cash);
             press(u"1, Return, Return, Return"_s);
             press(u"Esc"_s);
         });

@@ -113,7 +113,7 @@ private slots:
     void closedInTheEvening()
     {
         const QString code = u"01020003"_s;
-        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        AtTheTill::setUp(u"零售收款后直接减库存"_s, u"否"_s);
         open();
         const double cash = book(u"现金"_s), boxes = stock(code);
         for (int bill = 0; bill < 3; ++bill) {
@@ -151,7 +151,7 @@ private slots:
     void lastPiece()
     {
         const QString code = u"03030003"_s;
-        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        AtTheTill::setUp(u"零售收款后直接减库存"_s, u"否"_s);
         open();
         QCOMPARE(stock(code), 1.0);
         scan(code);
@@ -175,7 +175,7 @@ private slots:
     void closedInPortions()
     {
         const QString code = u"01020003"_s;
-        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, u"否"_s);
+        AtTheTill::setUp(u"零售收款后直接减库存"_s, u"否"_s);
         open();
         const double boxes = stock(code);
         const int sold = 12;
@@ -252,7 +252,7 @@ private slots:
         QFETCH(QString, atTill);
         setUp(u"系统控制"_s, u"款台标识"_s, atTill);
         shop.database().run(u"update retskyls set shgshj = shgshj - interval '1 minute'"_s); // she was elsewhere before
-        ini.set(u"界面控制"_s, u"零售收款后直接减库存"_s, postsAtOnce);
+        AtTheTill::setUp(u"零售收款后直接减库存"_s, postsAtOnce);
         setUp(u"业务控制"_s, u"打印小票"_s, u"否"_s);
         const double before = book(u"现金"_s);
         QueryWindow monitor(session, retailMonitor(session));

@@ -69,7 +69,7 @@ class SlipTest : public QObject, OpenTill
         Tenders cash(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
         cash.choose(u"现金"_s);
         cash.settle();
-        BillPosting(session, till, bill).post(cash);
+        BillPosting(session, bill).post(cash);
     }
     QString paid() { return value(u"select string_agg(sshje::text, ' ' order by lshh) from retmast"_s); }
 

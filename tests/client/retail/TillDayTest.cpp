@@ -41,6 +41,17 @@ private slots:
         QCOMPARE(lines(), 0);
     }
 
+    // The server may be far away: she waits for it five times from F12 until the next customer's goods can be scanned.
+    void fewQuestions()
+    {
+        for (const QString &article : { u"01020003"_s, u"01020011"_s, u"6999006001361"_s })
+            scan(article);
+        const int asked = shop.database().roundTrips();
+        payCash();
+        QVERIFY2(shop.database().roundTrips() <= asked + 5,
+            qPrintable(QString::number(shop.database().roundTrips() - asked)));
+    }
+
     // It is told once, however many he takes, and the next customer hears it again.
     void expiresSoon()
     {
@@ -80,9 +91,8 @@ private slots:
     void paidAfterMidnight()
     {
         scan(u"01020003"_s);
-        std::optional<Tomorrow> tomorrow;
-        const Answer checkout(u"收款结帐"_s, [&] {
-            tomorrow.emplace();
+        const Answer checkout(u"收款结帐"_s, [&, this] {
+            shop.database().run(u"update tmp_pos_mast set rq = '2026-12-31', ontime = '23:59:58'"_s);
             press(u"1, Return, Return, Return"_s);
         });
         press(u"F12"_s);

@@ -42,7 +42,7 @@ class TillsAtOnceTest : public QObject, OpenTill
                 cash.choose(card.isEmpty() ? u"现金"_s : u"储值卡"_s);
                 bill.tenders.set(u"cardid", card);
                 cash.settle();
-                BillPosting(cashier, settings, bill).post(cash);
+                BillPosting(cashier, bill).post(cash);
             } catch (const Refused &refused) {
                 if (!refused.text.contains(card.isEmpty() ? u"库存不足" : u"余额"))
                     qWarning("%s", qPrintable(refused.text));

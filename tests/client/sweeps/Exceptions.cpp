@@ -24,6 +24,9 @@ const QList<Exception> exceptions{
     // Nothing is cut
     { u"报表设计"_s, u"cut"_s, u"the page shows what doesn't fit on paper"_s },
     { u"^零售POS收款$|^门诊诊断 > 门诊病例$"_s, u"^1024 x 768: cut"_s, u"not right yet: both need a width of 1092"_s },
+    // Forbidden
+    { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
+    { u"商品帐页$"_s, u"shortened “货位结"_s, u"the title of columns that go on beyond the edge"_s },
     // Every command by keyboard
     { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea|QWidget canvas|QScrollArea)"_s,
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },

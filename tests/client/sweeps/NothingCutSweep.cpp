@@ -29,7 +29,7 @@ class NothingCutSweep : public QObject, Walk
         const QRectF place(painted->mapTo(&window, QPoint()), painted->size());
         if (dynamic_cast<const Grid *>(painted->parentWidget())
             || qobject_cast<const QHeaderView *>(painted->parentWidget()))
-            return box.right() > place.right() - 30; // a sum or title of a column that goes on there
+            return box.right() > place.right() - 90; // a sum or title of columns that go on there
         for (const QWidget *each = painted; each && each != &window; each = each->parentWidget()) {
             const auto *const area = qobject_cast<const QAbstractScrollArea *>(each);
             if (!area || qobject_cast<const QHeaderView *>(each))

@@ -148,7 +148,9 @@ void Walk::walk()
         client->show();
         QVERIFY(QTest::qWaitForWindowActive(client.get()));
         open(function);
+        conclude();
         client.reset();
+        QTest::qWait(1); // for what is told soon
     }
     session.reset();
     shop.reset();
@@ -209,8 +211,8 @@ void Walk::visit(QWidget *window)
     if (auto *const files = qobject_cast<QFileDialog *>(window))
         return chooseFile(*files);
     const QPointer<QWidget> still(window);
-    const bool isOnWay
-        = !window->windowTitle().isEmpty() && m_way.last() != window->windowTitle() && !isMessage(*window);
+    const bool isOnWay = !window->windowTitle().isEmpty() && m_way.value(m_way.size() - 1) != window->windowTitle()
+        && !isMessage(*window);
     if (isOnWay)
         m_way += window->windowTitle();
     m_open += still;
@@ -238,8 +240,13 @@ void Walk::look(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     QTest::qWait(1);
-    const auto *const query = dynamic_cast<QueryWindow *>(still.data());
-    if (!QTest::qWaitFor([&] { return !still || !query || !query->isBusy(); }, 20000))
+    const auto isBusy = [](QWidget *each) {
+        const auto *const query = dynamic_cast<const QueryWindow *>(each);
+        return query && query->isBusy();
+    };
+    const auto isReady
+        = [&] { return !still || (!isBusy(still) && std::ranges::none_of(still->findChildren<QWidget *>(), isBusy)); };
+    if (!QTest::qWaitFor(isReady, 20000))
         fault(u"still reads its rows"_s);
     if (!still)
         return;

@@ -47,6 +47,7 @@ protected:
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
     virtual void prepare() { } // the shop, before the window opens
+    virtual void conclude() { } // when it has been left
 
     // Goes into the list at the end of the row, unless Exceptions.cpp has a reason for it.
     void fault(const QString &text);

@@ -411,7 +411,8 @@ bool correctDate(Shop &shop, Dice &dice)
     World &world = shop.world;
     QStringList shelves;
     for (const QString &shelf : world.things.keys())
-        if (world.tags.contains(shelf.section(u' ', 1, 1)) && shelf.section(u' ', 2).startsWith(u'2')) // as it came
+        if (places.contains(shelf.section(u' ', 0, 0)) // units have the date of the pack that is opened
+            && world.tags.contains(shelf.section(u' ', 1, 1)) && shelf.section(u' ', 2).startsWith(u'2')) // as it came
             shelves += shelf;
     if (shelves.isEmpty() || shop.isPayingByPhone())
         return false;

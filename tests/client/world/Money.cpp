@@ -166,7 +166,7 @@ bool waitForPhones(Shop &shop, Dice &dice)
             const QString lshh = order.text(u"lshh");
             if (order.number(u"money") < 0 || (lshh != till->head.lshh() && dice.oneIn(2))) {
                 PayableBill bill(till->database, lshh);
-                BillPosting(till->session, till->settings, bill).postPrepared();
+                BillPosting(till->session, bill).postPrepared();
                 shop.unpaid.take(lshh)();
             } else {
                 till->database.call(u"give_back_mobile_order"_s, { { u"order_sn"_s, order.text(u"order_sn") } });

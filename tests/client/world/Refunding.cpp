@@ -101,7 +101,7 @@ bool payBack(Shop &shop, Dice &dice)
         return false;
     const Refund refund = *std::exchange(till.refund, {});
     const Purchase &purchase = *std::ranges::find(shop.world.purchases, refund.receipt, &Purchase::receipt);
-    till.settings.postsStockAtOnce = dice.oneIn(2);
+    till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
 
     PayableBill bill(till.database, refund.bill);
     bill.refundedSale = till.cashier.value(u"select djbh from sold_bills where lshh = '%1'"_s.arg(purchase.bill));

@@ -303,7 +303,7 @@ void sell(
 void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, Dice &dice)
 {
     const World &world = shop.world;
-    till.settings.postsStockAtOnce = dice.oneIn(2);
+    till.cashier.setUp(u"零售收款后直接减库存"_s, dice.oneIn(2) ? u"是"_s : u"否"_s);
     Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     const qint64 worth = world.worth(goods), earned = world.areLargeBillsRewarded ? reward(worth) : 0,
                  rebate = earned > 0 ? earned
@@ -363,7 +363,7 @@ bool writeSlip(Shop &shop, Dice &)
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     if (hasLostSlip(station.session, bill)) // somebody has paid it meanwhile
         becomeNewSlip(station.session, bill);
-    handOver(station.session, station.settings, bill, amounts);
+    handOver(station.session, bill, amounts);
     const QString number = bill.head.text(u"xiaoph");
     shop.world.slips.removeIf([&](const PutAside &each) { return each.number == number; });
     shop.world.slips += station.goods();

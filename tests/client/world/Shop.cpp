@@ -54,7 +54,7 @@ void Till::take(const PutAside &goods)
 
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 {
-    BillPosting posting(session, settings, bill);
+    BillPosting posting(session, bill);
     for (auto way = ways.cbegin(); way != ways.cend(); ++way) {
         const Rows method = database.run(u"select * from zhbuzl where jsfsmch = :way"_s, { { u"way"_s, way.key() } });
         if (way.key() == way::phone)

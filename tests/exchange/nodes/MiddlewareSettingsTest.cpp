@@ -63,9 +63,9 @@ void MiddlewareSettingsTest::connectsBehindTheWindows()
     QTRY_VERIFY(middleware.UserConn.Connected);
     QCOMPARE(middleware.UserNodeDataBaseID, u"shop"_s);
     QCOMPARE(middleware.UserConn.SDKVersion(), u"5.2.3.8"_s);
-    const qsizetype before = node.tasks().size();
+    QTRY_COMPARE(node.tasks().size(), 1); // the login comes behind the connection
     node.cut();
-    QTRY_VERIFY(node.tasks().size() > before && middleware.UserConn.Connected);
+    QTRY_VERIFY(node.tasks().size() > 1 && middleware.UserConn.Connected);
     QVERIFY(middleware.UserConn.BindIntProp(1)); // from this thread
 }
 

@@ -26,6 +26,10 @@ int main()
         Database database(TestShop::server(u"busy"_s));
         postMonth(database);
         hire(database);
+        QFile lists(TestShop::checkout(u"tests/client/sweeps/shop/lists.sql"_s));
+        if (!lists.open(QIODevice::ReadOnly))
+            qFatal("No script");
+        database.runScript(lists.readAll());
         return 0;
     } catch (const DatabaseFault &fault) {
         QTextStream(stderr) << fault.text << '\n' << fault.details << '\n';

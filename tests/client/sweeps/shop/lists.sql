@@ -1,0 +1,34 @@
+-- Three rows for each list of the menu that the month has left empty.
+create function rows_of(list text) returns bigint
+language plpgsql as $$
+declare
+    result bigint;
+begin
+    execute format('select count(*) from %I', list) into result;
+    return result;
+end $$;
+
+create function fill(list text) returns void
+language plpgsql as $$
+declare
+    names text;
+    texts text;
+begin
+    select string_agg(column_name, ', '),
+           string_agg(case when column_name ~ '(rq|date)$' then '''2027-01-01'''
+                           when column_name = 'beactive' then '''是'''
+                           when column_name = 'fdbs' then '''WWW'''
+                           when column_name ~ '(id|code|bh|bsh|guid.*)$' then '''SY'' || lpad(n::text, 4, ''0'')'
+                           else '''样品''' end, ', ')
+    into names, texts
+    from information_schema.columns
+    where table_schema = 'public' and table_name = list and data_type in ('text', 'character varying');
+    execute format('insert into %I (%s) select %s from generate_series(1, 3) n', list, names, texts);
+end $$;
+
+select fill(l.table_name)
+from (select distinct t.table_name from S_FunctionModuleList f
+      join information_schema.tables t on t.table_name = lower(f.RunPara) and t.table_type = 'BASE TABLE') l
+where rows_of(l.table_name) = 0;
+
+drop function rows_of, fill;
