@@ -72,6 +72,19 @@ select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods,
        save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', line(goods, 3, 0, '{"hw": "HWI00000002"}')) from corrected;
 select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
 
+-- So have the units of opened packs, whether or not whole ones are left beside them.
+select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened
+from (values (3, '个别计价'), (3, '加权移动'), (10, '加权移动')) c(n, method);
+insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) select goods, units, 5 from opened;
+update opened set correction = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
+select split_pack(goods, packs), save('220', jsonb_build_object('dwbh', :'partner'), line(units, 5, 3, '{"hw": "HWI00001000"}')) from opened;
+update opened set correction = correct(correction, 10, 11.3, 9.04);
+select after('opened and cheaper'), expect('opened and cheaper', worth(units) || '; ' || worth(goods),
+       case packs when 3 then '16.00, cost 10.00; 56.00, cost -2.00' else '72.00, cost 10.00; 0.00, cost -2.00' end) from opened;
+select red_reverse(correction) from opened;
+select after('opened, the old price again'), expect('opened, the old price again', worth(units) || '; ' || worth(goods),
+       case packs when 3 then '20.00, cost 10.00; 70.00, cost 0.00' else '90.00, cost 10.00; 0.00, cost 0.00' end) from opened;
+
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;
 create function piece(goods text, method text, usual text) returns text

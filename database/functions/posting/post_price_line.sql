@@ -11,9 +11,10 @@ declare
     source constant ywmxk := origin_line(line.xgRowGuid);
     delivery constant text := coalesce((select b.pici_from from Store_pihao_pici b where b.GuidPiCi = batch), batch);
     delivered numeric;
-    lots Store_pihao_pici[];
+    first record;
     here numeric;
     kept numeric := 0;
+    gone numeric := 0;
     entry record;
 begin
     if rule.owed = 'yshye' then
@@ -22,25 +23,25 @@ begin
         line.chbje := 0;
         return line;
     end if;
-    lots := array(select b from Store_pihao_pici b where b.spid = goods and b.pici_from = delivery and b.shl > 0
-                  order by b.GuidPiCi = batch desc, b.GuidPiCi);
-    select sum(b.shl) into here from unnest(lots) b;
+    select sum(l.packs) into here from left_of_delivery(goods, delivery) l;
     if here > 0 then
         select sum(s.quantity) into delivered from standing_prices(source.djbh, source.dj_sn) s;
         kept := round(amount * here / greatest(delivered, abs(line.shl), here), 2);
     end if;
+    select coalesce(l.hw, place) as hw, coalesce(l.GuidPiCi, batch) as batch into first
+    from (values (true)) one left join left_of_delivery(goods, delivery) l on l.spid = goods and l.packs > 0
+    order by l.GuidPiCi = batch desc, l.GuidPiCi limit 1;
     if kept < 0 then        -- each place has its goods' value at any time
-        perform share_value(lots, kept, about);
+        gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;
-    select * into entry from move_stock(number, line.dj_sn, goods, coalesce(lots[1].hw, place), rkje => amount, chkje => amount - kept,
-                                        GuidPiCi => coalesce(lots[1].GuidPiCi, batch), about => about);
+    select * into entry from move_stock(number, line.dj_sn, goods, first.hw, rkje => amount, chkje => amount - kept, GuidPiCi => first.batch, about => about);
     if kept > 0 then
-        perform share_value(lots, kept, about);
+        gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;
-    update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here, 5), 0)
-    where b.spid = goods and b.pici_from = delivery and here > 0;
+    update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here / l.units, 5), 0)
+    from left_of_delivery(goods, delivery) l where b.GuidPiCi = l.GuidPiCi and here > 0;
     line.chbje := amount;
-    line.bukccb := amount - entry.cost;
+    line.bukccb := amount - entry.cost - gone;
     line.ml := 0;
     return line;
 end $$;
