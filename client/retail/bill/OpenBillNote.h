@@ -10,7 +10,7 @@ struct TillSettings;
 class OpenBillNote
 {
 public:
-    static QString fileIn(const QString &folder);
+    static const QString file;
     explicit OpenBillNote(const TillSettings &settings);
 
     // Of the bill that was left open; empty when there is nothing to tell.
@@ -21,6 +21,6 @@ public:
 private:
     const TillSettings &m_settings;
     QString m_file;
-    QLockFile m_till; // a second program at this workstation leaves the note alone
+    QLockFile m_till; // a second screen of this till leaves the note alone
     bool m_isOurs;
 };

@@ -7,6 +7,7 @@
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/ReceiptTemplates.h"
+#include "client/worksheet/Hold.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Files.h"
 #include "platform/data/IniFile.h"
@@ -20,6 +21,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制", owner = u"所属数据库";
+
+// Of this computer's tills the first has 款台标识, the next one 款台标识2.
+QString tillKey(int number) { return number == 1 ? u"款台标识"_s : u"款台标识%1"_s.arg(number); }
 
 // LSA, or the next one that no other till of the shop has: the counter of its shifts is the first to come.
 QString freeTill(Database &database)
@@ -42,7 +46,7 @@ QString freeTill(Database &database)
 // Whoever sets up a till reads it there.
 const QString explained = uR"(; 收款台的设置。修改以后重新打开收款窗口生效。行首有分号的是说明。
 [系统控制]
-; 三位，每个收款台不同，例如 LSA、LSB
+; 三位，每个收款台不同，例如 LSA、LSB。本机同时打开几个客户端时，其余的是 款台标识2、款台标识3，自动填写
 款台标识=
 ; 显示在收款窗口和小票上的店名
 客户名称=
@@ -114,7 +118,10 @@ void moveToShop(Session &session, const QString &folder, const QString &file)
         renameShop(folder, devices.value(till, u"客户名称"), shopName(session));
         devices.set(till.toString(), u"客户名称"_s, shopName(session));
         devices.set(till.toString(), u"款台标识"_s, freeTill(session.database()));
-        QFile::remove(OpenBillNote::fileIn(folder)); // here another bill may have that number
+        for (const QString &note : QDir(folder).entryList({ u'*' + OpenBillNote::file }))
+            QFile::remove(folder + u'/' + note); // here another bill may have that number
+        for (int number = 2; !devices.value(till, tillKey(number)).isEmpty(); ++number)
+            devices.set(till.toString(), tillKey(number), {});
     }
     devices.set(till.toString(), owner.toString(), now);
     devices.save();
@@ -153,7 +160,34 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     ini.save();
 }
 
+// The first till of this computer that no other client has.
+void takeTill(Session &session, IniFile &devices, TillSettings &settings)
+{
+    settings.held = std::make_shared<Hold>(session.database());
+    for (settings.number = 1;; ++settings.number) {
+        const QString key = tillKey(settings.number);
+        settings.ktid = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
+        if (settings.ktid.isEmpty() && settings.number > 1) {
+            settings.ktid = freeTill(session.database());
+            devices.set(till.toString(), key, settings.ktid);
+            devices.save();
+        }
+        if (settings.ktid.size() != 3)
+            throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
+        if (settings.held->take(u"till "_s + settings.ktid))
+            break;
+    }
+    settings.tills = { settings.ktid };
+    for (int number = 1; !devices.value(till, tillKey(number)).isEmpty(); ++number)
+        settings.tills += devices.value(till, tillKey(number)).trimmed().toUpper();
+}
+
 } // namespace
+
+QString TillSettings::ownFile(const QString &name) const
+{
+    return number == 1 ? name : QString::number(number) + u' ' + name;
+}
 
 void takeSettingsOfComputer(const Session &session, const RetailProfile &profile, TillSettings &settings)
 {
@@ -185,7 +219,7 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         moveToShop(session, folder, file);
     else
         setUp(session, profile, folder);
-    const IniFile devices(file);
+    IniFile devices(file);
     const auto text = [&](QStringView section, QStringView key, const QString &usual = {}) {
         return devices.value(section, key, usual).trimmed();
     };
@@ -200,7 +234,6 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
     const QString yes = u"是"_s, no = u"否"_s;
 
     TillSettings settings{ .folder = folder,
-        .ktid = text(till, u"款台标识", u"LSA"_s).toUpper(),
         .shopName = text(till, u"客户名称", u"药店零售POS系统"_s),
         .maxQuantity = number(work, u"最大数量保护", 5000),
         .maxPrice = number(work, u"最大单价保护", 5000),
@@ -220,7 +253,6 @@ TillSettings readTillSettings(Session &session, const RetailProfile &profile)
         .location = text(u"默认值", u"货位"),
         .department = departmentOf(session, text(u"默认值", u"部门")) };
     takeSettingsOfComputer(session, profile, settings);
-    if (settings.ktid.size() != 3)
-        throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
+    takeTill(session, devices, settings);
     return settings;
 }

@@ -2,6 +2,10 @@
 
 #include "client/retail/bill/RetailProfile.h"
 
+#include <QStringList>
+#include <memory>
+
+class Hold;
 class Session;
 
 // How a screen for retail bills is set up at its workstation: the devices when it opens, the rest before each bill.
@@ -9,7 +13,10 @@ struct TillSettings
 {
     // --- POSdevice.INI in the folder of the screen ---
     QString folder;
-    QString ktid; // the till, three letters
+    QString ktid = {}; // the till, three letters; of several clients on a computer each has its own
+    int number = 1; // of the till on this computer
+    QStringList tills = {}; // of this computer, this one and those of other clients
+    std::shared_ptr<Hold> held = {}; // nobody else is this till
     QString shopName;
     double maxQuantity = 5000;
     double maxPrice = 5000;
@@ -39,7 +46,8 @@ struct TillSettings
     bool asksSupervisorForEachReturn = true;
     bool showsAllSellers = false;
 
-    QString lastReceipt() const { return QStringLiteral("最后一张小票.txt"); } // in the folder
+    QString ownFile(const QString &name) const; // in the folder: other tills of this computer have another one
+    QString lastReceipt() const { return ownFile(QStringLiteral("最后一张小票.txt")); }
 };
 
 // Refuses a till whose name isn't three letters long. A new till gets its files first.

@@ -35,10 +35,16 @@ OpenPayments::OpenPayments(QWidget *at, Session &session, const TillSettings &se
     m_clock.start(30s);
 }
 
+// Also those of this computer's other tills, while no client is open that would see to them.
 Rows OpenPayments::open() const
 {
-    return m_session.database().run(
-        u"select * from open_mobile_orders where ktid = upper(:ktid)"_s, { { u"ktid"_s, m_settings.ktid } });
+    return m_session.database().run(uR"(
+        select * from open_mobile_orders
+        where ktid = upper(:ktid) or ktid = any (string_to_array(:tills, ' ')) and not exists (
+            select from pg_locks join pg_database d on d.oid = database
+            where d.datname = current_database() and locktype = 'advisory'
+                and (classid::bigint << 32 | objid::bigint) = hashtextextended('till ' || ktid, 0)))"_s,
+        { { u"ktid"_s, m_settings.ktid }, { u"tills"_s, m_settings.tills.join(u' ') } });
 }
 
 bool OpenPayments::isUndecided() const

@@ -1,5 +1,5 @@
--- Judges a typed cell of a document line: enough stock for what the document takes out altogether, and no more than the
--- source document still has. Always one row: code 0 warns, 1 refuses, 2 has nothing to say.
+-- Judges a typed cell of a document line: enough stock for what the document takes out altogether, no more than the
+-- source document still has, and a price that the place allows. Always one row: code 0 warns, 1 refuses, 2 has nothing to say.
 create or replace function SPBill_Verify_BillField(
     djlxbs text, fieldname text, dzyid text, gzid text default '', dj_sn integer default 0, spid text default '', hw text default '',
     pihao text default '', shl numeric default 0, hshj numeric default 0, chbdj numeric default 0, shlv numeric default 0,
@@ -18,6 +18,10 @@ declare
 begin
     if wanted < 0 and counts_up(rule) then
         return query select '数量不能小于零', '', 1;
+        return;
+    end if;
+    if fieldname = 'hshj' and rule.partner = 'customer' and rule.movement <> 'price' and not rule.isreturn and too_cheap(spid, hw, hshj) <> '' then
+        return query select too_cheap(spid, hw, hshj), '', 1;
         return;
     end if;
     if xgdjbh <> '' or leaves then

@@ -42,6 +42,10 @@ begin
             perform refuse(6, (select goods_label(l.spid) from unnest(lines) l where l.gsp_check = '不合格' limit 1)
                               || '检验不合格，不能出库，请删除这一行');
         end if;
+        if rule.partner = 'customer' and rule.movement <> 'price' and not rule.isreturn then
+            perform refuse(6, c.message) from unnest(lines) l cross join too_cheap(l.spid, coalesce(nullif(l.hw, ''), place), l.hshj) c(message)
+            where c.message <> '';
+        end if;
         if head ->> 'isjs' = '是' and line_number(head, 'sjsz') < 0 then
             perform refuse(1, '实结金额不能小于零，请重新填写');
         end if;

@@ -1,6 +1,7 @@
 -- Writes what has changed in the lines of an open bill, by their numbers: a new one says all, one without pieces goes. Then each
 -- has a batch, its cost and its amounts. Answers all lines, what is to be told of the stock of the goods that are `asked` for, and
--- which batches give what one alone doesn't hold. Refuses what the stock doesn't allow.
+-- which batches give what one alone doesn't hold. Refuses what the stock doesn't
+-- allow, and prices typed below the lowest of the place.
 create or replace function write_till_lines(lshh text, changes jsonb, asked text[] default '{}')
 returns table (line tmp_pos_mxls, told text, spread text)
 language plpgsql as $$
@@ -31,6 +32,8 @@ begin
     end loop;
     update tmp_pos_mxls l set chbdj = unit_cost(l.spid, l.hw, l.GuidPiCi) where l.lshh = write_till_lines.lshh and l.plh = any (changed);
     perform price_till_line(lshh, c) from unnest(changed) c;
+    perform refuse(6, c.message) from tmp_pos_mxls l cross join too_cheap(l.spid, l.hw, l.dj) c(message)
+    where l.lshh = write_till_lines.lshh and l.plh = any (changed) and l.is_gaijia = '是' and l.shl > 0 and c.message <> '';
 
     for each in select v.*, trim(both E'\n' from concat(case when several then goods_label(l.spid) end, E'\n', v.message, E'\n', v.detail)) as text
                 from tmp_pos_mxls l

@@ -326,6 +326,38 @@ private slots:
         press(u"Ctrl+Del"_s);
     }
 
+    // Nobody types a price below the lowest of the place where the goods lie.
+    void lowestPrice()
+    {
+        const auto limit = [this](const QString &price) {
+            value(u"update hwsp set zdshj = %1 from spkfk g where g.spid = hwsp.spid and g.spbh = '01040009' returning 1"_s.arg(price));
+        };
+        const double before = paid();
+        scan(u"01040009"_s);
+        const double listed = paid();
+        limit(u"11.5"_s);
+        {
+            const Answer tooCheap(u"最低售价是 11.5 元，不能卖 11 元"_s);
+            press(u"Up, Tab"_s);
+            type(u"11"_s);
+            press(u"Return"_s);
+        }
+        press(u"Esc"_s);
+        QCOMPARE(paid(), listed);
+        {
+            const Answer tooCheap(u"最低售价是 11.5 元"_s), discount(u"整单折扣"_s, [] {
+                type(u"85"_s);
+                press(u"Return, Return, Esc"_s);
+            });
+            press(u"F7"_s);
+        }
+        QCOMPARE(paid(), listed);
+        limit(u"0"_s);
+        const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
+        press(u"Ctrl+Del"_s);
+        QCOMPARE(paid(), before);
+    }
+
     // Prices below 80 % need somebody who may allow them; he signs with his own password.
     void supervisor()
     {
@@ -605,6 +637,32 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Two clients on one computer are two tills, each with its own last receipt.
+    void aColleagueSellsBesideHer()
+    {
+        const QString hers = value(u"select spmch from spkfk where spbh = '01020011'"_s),
+                      his = value(u"select spmch from spkfk where spbh = '01020003'"_s);
+        const auto printed = [&] { return fromCodePage(readFile(printer).value()); };
+        scan(u"01020011"_s);
+        payCash();
+        Database line(shop.connection());
+        {
+            AtTheTill colleague(line, folder.path());
+            colleague.open();
+            colleague.scan(u"01020003"_s);
+            colleague.payCash();
+            QVERIFY2(printed().contains(his) && !printed().contains(hers), qPrintable(printed()));
+            QVERIFY(colleague.till->settings().ktid != till->settings().ktid);
+            till->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(till.get()));
+            till->setFocus();
+            press(u"Ctrl+Alt+P"_s);
+            QVERIFY2(printed().contains(hers) && !printed().contains(his), qPrintable(printed()));
+        }
+        AtTheTill next(line, folder.path());
+        QCOMPARE(readTillSettings(next.session, {}).number, 2); // free again
+    }
+
     // A till that was tried in the example shop is another one in the shop's own, and says so on its receipts.
     void aTillFollowsItsShop()
     {
@@ -615,7 +673,7 @@ private slots:
         const TillSettings own = readTillSettings(session, {});
         QCOMPARE(own.shopName, u"松汀大药房"_s);
         QVERIFY(own.ktid != tried.ktid);
-        QVERIFY(!QFile::exists(OpenBillNote::fileIn(own.folder)));
+        QVERIFY(!QFile::exists(own.folder + u'/' + OpenBillNote::file));
         const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
         QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));
 
