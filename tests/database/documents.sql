@@ -282,12 +282,12 @@ update mchk set xsxde = 1000 where dwbh = :'customer';
 select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');
 
 -- Nor below the lowest price of the place: as an order already, and when it is typed.
-update hwsp set zdshj = 12 where (hw, spid) = (:'hall', :'goods');
+update hwsp set zdshj = 12 where spid = :'goods';
 select refused(format($c$select save('%s', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 11.99, "hw": "%s"}]')$c$, type, :'customer', :'goods', :'hall'), '6', '最低售价是 12 元')
 from unnest(array['210', '220']) type;
 select expect('a price typed', (select code from SPBill_Verify_BillField('220', 'hshj', '', spid => :'goods', hw => :'hall', shl => 1, hshj => price)), wanted)
 from (values (11.99, 1), (12, 2)) c(price, wanted);
-update hwsp set zdshj = 0 where (hw, spid) = (:'hall', :'goods');
+update hwsp set zdshj = 0 where spid = :'goods';
 select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 900),
             jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 10, 'hshj', 90, 'hw', :'hall')));
 \o
