@@ -13,7 +13,7 @@ static void price(Tariff &tariff, const Promotion &offer, const Taken &taken)
 {
     if (offer.amount <= 0)
         return;
-    const double usual = tariff.steps.last().price;
+    const double usual = std::min(tariff.steps.last().price, taken.most);
     const auto earned = [&](double pieces) {
         return std::max(
             std::min(std::floor(rounded((taken.spent + pieces * usual) / (offer.amount + usual), 6)), pieces), 0.0);

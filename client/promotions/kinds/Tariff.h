@@ -102,6 +102,7 @@ struct Taken
     double last = 0; // of these in the last line
     bool isOpen = false; // nobody has said how many these are
     double spent = 0; // on the rest of the bill
+    double most = std::numeric_limits<double>::infinity(); // that a piece costs, by a discount on the whole bill
 
     double loose() const { return pieces - priced; }
 };

@@ -428,7 +428,7 @@ void BillLines::welcomeBack()
 
 void BillLines::settlePrices()
 {
-    const double before = totals().paid;
+    const Totals before = totals();
     m_terms.forget();
     OnCounter goods = this->goods();
     goods.changed = goods.articles();
@@ -444,7 +444,11 @@ void BillLines::settlePrices()
     m_session.database().runAside(
         { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
             { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } } });
-    if (const double now = totals().paid; now != before)
-        throw Refused(
-            u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before), asMoney(now)));
+    const Totals now = totals();
+    if (now.paid != before.paid)
+        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
+            asMoney(before.paid), asMoney(now.paid)));
+    if (now.quantity != before.quantity) // the customer may have a gift in his bag
+        throw Refused(u"赠品刚才有变化，本单原有 %1 件商品，现有 %2 件，请核对后再收款"_s.arg(
+            formatted(before.quantity), formatted(now.quantity)));
 }

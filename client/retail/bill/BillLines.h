@@ -57,7 +57,7 @@ public:
     // leaves it.
     void welcomeBack();
     // Before it is paid: the shop may have changed something, and other bills may have used up what members get at a
-    // low price, or have given it back. Throws when the sum isn't what the cashier has seen.
+    // low price, or have given it back. Throws when sum or pieces aren't what the cashier has seen.
     void settlePrices();
 
     void remove(); // the current one
@@ -99,6 +99,7 @@ private:
     OnCounter goods() const;
     OnCounter undiscounted() const;
     void leaveOut(OnCounter &goods, qsizetype item, const QString &why);
+    void leaveOutPaid(OnCounter &goods, const QSet<int> &free); // of lines that should cost nothing
     // When the goods that are `asked` for can't be taken so, it throws; others leave the bill.
     void price(OnCounter &goods, const QSet<QString> &asked = {}, double rate = 100);
     void checkPrice(OnCounter &goods); // of the line under way

@@ -166,6 +166,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         const QList<Found> found = findGoods(codes);
         QSet<QString> articles;
         QList<int> numbers;
+        QSet<int> free; // of these
         for (const Found &each : found)
             if (each.rows.count() == 1)
                 articles += each.rows.first().text(u"spid");
@@ -174,6 +175,8 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             name = goods[i].value(u"spmch").toString().trimmed();
             start();
             numbers += m_rows.integer(u"plh");
+            if (const QVariant price = goods[i].value(u"dj"); price.isValid() && price.toDouble() == 0)
+                free += numbers.last();
             if (!takeFound(u"spbh"_s, codes[i], found[i])) // what may not be sold stops here
                 throw Refused();
             take(goods[i], false);
@@ -185,6 +188,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         name.clear(); // the database says itself which one it refuses
         OnCounter all = this->goods();
         price(all, articles);
+        leaveOutPaid(all, free);
         write(all, articles);
         for (const int number : std::as_const(numbers))
             checkCost(m_written, number);

@@ -94,6 +94,22 @@ void BillLines::leaveOut(OnCounter &goods, qsizetype item, const QString &why)
     m_counter.warn(m_rows.textAt(goods.rows[item], u"spmch") + u" 现在不能这样销售，已从单据中去掉\n"_s + why);
 }
 
+void BillLines::leaveOutPaid(OnCounter &goods, const QSet<int> &free)
+{
+    const auto isPaid = [&](const Priced &part) {
+        return part.price > 0 && free.contains(m_rows.valueAt(goods.rows[part.item], u"plh").toInt());
+    };
+    for (;;) { // what goes has counted for the others
+        const auto paid = std::ranges::find_if(goods.bill.lines, isPaid);
+        if (paid == goods.bill.lines.end())
+            return;
+        double &pieces = goods.items[paid->item].pieces;
+        pieces = rounded(pieces - paid->pieces);
+        m_counter.warn(m_rows.textAt(goods.rows[paid->item], u"spmch") + u" 现在不再免费，没有加入单据"_s);
+        price(goods);
+    }
+}
+
 void BillLines::price(OnCounter &goods, const QSet<QString> &asked, double rate)
 {
     goods.changed += asked;

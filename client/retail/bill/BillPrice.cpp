@@ -135,6 +135,8 @@ private:
             last = i;
         }
         taken.spent = m_spent;
+        if (m_terms.rate < 100)
+            taken.most = rounded(article.listPrice * m_terms.rate / 100, 5);
         const Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
         double from = 0;
         for (const qsizetype i : places) {

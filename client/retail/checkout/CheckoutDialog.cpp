@@ -220,11 +220,12 @@ void TLs_Pos_ShouKuan::offerRewards()
     const bool asks = m_session.isOn(u"零售控制"_s, u"满一定金额优惠促销结果是否提示并可以选择"_s);
     Values bill = m_session.context();
     bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() } });
-    for (const Rows::Row priority :
-        m_session.database().run(u"select distinct youxj from Retail_Promotion_MeetMoney order by youxj"_s)) {
-        bill.set(u"youxj"_s, priority.integer(u"youxj"));
-        const Rows answer = m_session.database().callDeclared(u"SPRetail_Promotion_MeetMoney"_s, bill);
-        const Rows::Row reward = answer.first();
+    const Rows rewards = m_session.database().run(uR"(
+        select r.* from (select distinct youxj from Retail_Promotion_MeetMoney) p
+        cross join lateral SPRetail_Promotion_MeetMoney(lshh => :lshh, djbh => :djbh, youxj => p.youxj, fdbs => :fdbs, mkbh => :mkbh) r
+        order by p.youxj)"_s,
+        bill);
+    for (const Rows::Row reward : rewards) {
         if (reward.number(u"lscx_yhje") <= 0
             || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
             continue;

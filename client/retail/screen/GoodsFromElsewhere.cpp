@@ -45,14 +45,21 @@ Rows storedGoods(Session &session, const QString &list, const QString &number)
     return StatementValues(session).with(u"djbh"_s, number).run(scheme.statement);
 }
 
-// Article and quantity only, so that the price is today's. Gifts come by themselves.
+// Article, quantity and bundle only, so that the price is today's. Gifts come by themselves; what else was for nothing
+// stays away unless it still is.
 QList<Values> asBoughtAgain(const QList<Values> &lines)
 {
     QList<Values> goods;
-    for (const Values &line : lines)
-        if (line.value(u"dj").toDouble() > 0 && line.value(u"shl").toDouble() > 0)
-            goods += { { u"spbh"_s, line.value(u"spbh") }, { u"spmch"_s, line.value(u"spmch") },
-                { u"shl"_s, line.value(u"shl") } };
+    for (const Values &line : lines) {
+        if (line.value(u"youxj").toInt() == Gift || line.value(u"shl").toDouble() <= 0)
+            continue;
+        Values again;
+        for (const QString &column : { u"spbh"_s, u"spmch"_s, u"shl"_s, u"cxfabh"_s })
+            again.set(column, line.value(column));
+        if (line.value(u"dj").toDouble() == 0)
+            again.set(u"dj"_s, 0);
+        goods += again;
+    }
     if (goods.isEmpty())
         throw Refused(u"这张单据没有可以提取的商品"_s);
     return goods;

@@ -375,6 +375,31 @@ private slots:
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.5"_s); // for members, though it was bought without a card
     }
 
+    // A reward for nothing comes with the old bill as long as it is one. Nobody pays for it without having asked.
+    void rewardAgain()
+    {
+        setUp(u"启用商品促销"_s, u"是"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, youxj, spid, cxjg, cxje) "
+                            "select 'CX5', 1, 5, spid, 0, 28 from spkfk where spbh = '01040007'"_s);
+        scan(u"01020009"_s);
+        {
+            const Answer gift(u"赠品88"_s, u"Tab, Return"_s);
+            scan(u"01040007"_s);
+        }
+        payCash();
+        QThreadPool::globalInstance()->waitForDone();
+        {
+            const Answer list(u"零售提取历史单据"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
+            run(addPastBill);
+        }
+        QCOMPARE(bill(), u"01020009 1 28, 01040007 1 0"_s);
+        till->lines().removeAll();
+        shop.database().run(u"delete from cuxfamx"_s);
+        const Answer list(u"零售提取历史单据"_s), dear(u"现在不再免费"_s);
+        run(addPastBill);
+        QCOMPARE(bill(), u"01020009 1 28"_s);
+    }
+
     // The bill of just now, as it was; and what is brought back of it.
     void afterwards()
     {

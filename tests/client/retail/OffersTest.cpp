@@ -268,6 +268,22 @@ private slots:
                           "update gsetup set shurz = '是' where shezmc = '启用商品促销'");
     }
 
+    // The customer has the gift in her bag when the manager ends its offer.
+    void giftEndsAtTheCheckout()
+    {
+        offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
+        scan(u"01020003"_s);
+        scan(u"01020003"_s);
+        Database manager(shop.connection());
+        manager.run(u"delete from cuxfamx"_s);
+        {
+            const Answer gone(u"赠品刚才有变化，本单原有 3 件商品，现有 2 件"_s);
+            press(u"F12"_s);
+        }
+        payCash();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 13.6);
+    }
+
     // While a bill waits, an offer ends, a card is blocked and another bill uses up what members get for less.
     void recalled()
     {

@@ -225,6 +225,22 @@ private slots:
             QVERIFY2(price.worth() == worth(basket, who),
                 qPrintable(told(u"costs %1, not %2"_s.arg(worth(basket, who)).arg(price.worth()))));
 
+            Terms cheaper = terms; // a discount on the whole bill
+            cheaper.rate = 60 + 5 * dice.upTo(7);
+            const BillPrice discounted = priceOf(items, cheaper);
+            QList<Item> lying;
+            for (const Priced &line : discounted.lines) {
+                Item item = items[line.item];
+                item.pieces = line.pieces;
+                if (line.isMade)
+                    item.price = line.price;
+                lying += item;
+            }
+            QVERIFY2(priceOf(lying, terms).worth() == discounted.worth(),
+                qPrintable(told(u"at %1 % it costs %2, and %3 when it is priced again"_s.arg(cheaper.rate)
+                                    .arg(discounted.worth())
+                                    .arg(priceOf(lying, terms).worth()))));
+
             QList<SaleToRefund::Line> sold;
             for (const Item &item : items)
                 sold += { int(sold.size()), item };
