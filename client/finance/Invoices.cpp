@@ -10,6 +10,7 @@
 #include "client/shell/text/Month.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 #include "platform/data/Tax.h"
 #include "platform/widgets/Guard.h"
@@ -119,10 +120,21 @@ ChooserKind documentsToInvoice(WorkSheet &sheet)
             } };
 }
 
+// They are no goods beside those of the document that they correct.
+void showCorrected(WorkSheet &sheet)
+{
+    const Rows corrected = sheet.session().database().run(
+        u"select sum(shl) as shl from temp_fapiao_mx where clientid = :clientid and (rule_of(djbh)).movement = 'price'"_s,
+        mine(sheet));
+    const QString pieces = formatted(corrected.first().number(u"shl"));
+    sheet.grid().setFooterNote(pieces == u"0" ? QString() : u"数量中 %1 件只补差价"_s.arg(pieces));
+}
+
 void showSums(WorkSheet &sheet)
 {
     sheet.session().database().call(u"sum_invoice"_s, mine(sheet));
     SideList::of(sheet).read();
+    showCorrected(sheet);
 }
 
 void addDocuments(WorkSheet &sheet)
@@ -202,12 +214,11 @@ Report report(WorkSheet &sheet)
 {
     Database &database = sheet.session().database();
     Report report(sheet.session(), ReportCode{ u"FPH"_s, u"财务报表"_s });
-    const Rows lines = database.run(
-        u"select * from temp_fapiao_mx where clientid = :clientid and xzflag = 1 order by djbh, dj_sn"_s, mine(sheet));
+    const Rows lines = database.run(u"select * from printed_invoice(:clientid)"_s, mine(sheet));
     report.data.setRows(u"mx"_s, RowSource::of(lines), u"发票明细"_s);
     const Rows sums = database.run(
         u"select coalesce(sum(shl), 0) as shl, coalesce(sum(je), 0) as je, coalesce(sum(she), 0) as she, "
-        "coalesce(sum(hsje), 0) as hsje from temp_fapiao_mx where clientid = :clientid and xzflag = 1"_s,
+        "coalesce(sum(hsje), 0) as hsje from printed_invoice(:clientid)"_s,
         mine(sheet));
     const auto give
         = [&report](const QString &name, const QString &text) { report.data.setVariable(u"单据变量"_s, name, text); };
@@ -318,6 +329,7 @@ void showBegun(WorkSheet &sheet)
         { { u"sales"_s, sales }, { u"purchases"_s, purchases }, { u"clientid"_s, sheet.key().value(u"clientid") } });
     if (!begun.isEmpty())
         sheet.head().setValues(begun.first().values());
+    showCorrected(sheet);
 }
 
 SideListKind chosenDocuments(Session &session)

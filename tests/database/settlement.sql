@@ -170,5 +170,9 @@ select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', :'two', 'F1', '', '测�
 insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmount) values ('PC1', :'third', :'two', 100, 60);
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F2', '', '测试')$c$, :'two'), '3', '未开票金额不足');
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F1', '', '测试')$c$, :'two'), '3', '发票号重复');
+
+-- What corrects a price is on the paper with its amount, but has no pieces of its own.
+insert into temp_fapiao_mx (clientid, djbh, dj_sn, shl, hsje) values ('PC3', 'XSA1', 1, 4, 80), ('PC3', 'XSB1', 1, 4, -4);
+select expect('pieces and amount', (select sum(shl) || ' ' || sum(hsje) from printed_invoice('PC3')), '4 76');
 \o
 select * from faults;

@@ -1,5 +1,7 @@
+#include "client/query/QueryWindow.h"
 #include "client/query/windows/Queries.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/Grid.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,6 +12,7 @@ struct BusinessReport
     QString name;
     QString title;
     QString statement;
+    QString note = {}; // why another one has other sums
 };
 
 // Receipts and price corrections aren't sales.
@@ -20,6 +23,8 @@ const QString soldFrom = uR"(
     where left(k.djbh, 3) not in (select djbs from trades where side = 'yfye') and k.djbh not like 'NE%' and %1
     group by g.spid order by g.spbh)"_s;
 const QString today = u"k.rq = :today"_s, thisMonth = u"k.yjzh = '否'"_s;
+const QString ofSalesOnly = u"成本不含已售商品补退的进价，进销存报表含"_s,
+              ofAll = u"出库金额含已售商品补退的进价，成本利润表不含"_s;
 
 // What was there before, what came and went since, and what is there now.
 const QString flowOf = uR"(
@@ -39,10 +44,12 @@ const QList<BusinessReport> &reports()
             select g.spbh, g.spmch, g.shpgg, g.dw, sum(k.chkshl) as chkshl, sum(k.xshe) as xshe, g.shpchd
             from splsk k join spkfk g on g.spid = k.spid
             where left(k.djbh, 3) in (select djbs from trades where side = 'yshye') and k.rq = :today group by g.spid order by g.spbh)"_s },
-        { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today) },
-        { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, flowOf.arg(today, u"zrjcsl", u"zrjcje", u"jrjcshl", u"jrjcje") },
-        { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, flowOf.arg(thisMonth, u"shqjzhshl", u"shqjzhje", u"jcshl", u"jcje") },
-        { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth) },
+        { u"jczc_drcblrb"_s, u"当日成本利润表"_s, soldFrom.arg(today), ofSalesOnly },
+        { u"jczc_drjxcbb"_s, u"当日进销存报表"_s, flowOf.arg(today, u"zrjcsl", u"zrjcje", u"jrjcshl", u"jrjcje"),
+            ofAll },
+        { u"jczc_bqjxcbb"_s, u"本期进销存报表"_s, flowOf.arg(thisMonth, u"shqjzhshl", u"shqjzhje", u"jcshl", u"jcje"),
+            ofAll },
+        { u"jczc_bqcblrb"_s, u"本期成本利润表"_s, soldFrom.arg(thisMonth), ofSalesOnly },
     };
     return reports;
 }
@@ -69,5 +76,6 @@ QueryKind businessReport(const QString &name)
         .commands = { { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },
             { .caption = u"设置网格宽度"_s, .name = u"columns"_s }, { .caption = u"数据导出"_s, .name = u"export"_s },
             { .caption = u"退出(&Q)"_s, .name = u"leave"_s, .startsGroup = true } },
-        .runsAtOnce = true };
+        .runsAtOnce = true,
+        .onOpened = [note = report->note](QueryWindow &window) { window.grid().setFooterNote(note); } };
 }
