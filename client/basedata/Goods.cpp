@@ -201,10 +201,10 @@ void onOpened(TPublicInfo &list)
 
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
-    return { { .caption = u"云下载商品资料(&S)"_s,
-        .work = [&dialog] {
-            takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_ShangPin"_s, { u"spid"_s, u"spbh"_s });
-        } } };
+    return { { .caption = u"云下载商品资料(&S)"_s, .work = [&dialog] {
+                  takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_ShangPin"_s,
+                      { u"spid"_s, u"spbh"_s }, &dialog.form().fields());
+              } } };
 }
 
 } // namespace

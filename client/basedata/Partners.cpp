@@ -53,10 +53,10 @@ QList<Command> commands(TPublicInfo &list)
 
 QList<Command> newRowCommands(TPublicInfoGridAdd &dialog)
 {
-    return { { .caption = u"云下载往来单位"_s,
-        .work = [&dialog] {
-            takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_DanWei"_s, { u"dwbh"_s, u"danwbh"_s });
-        } } };
+    return { { .caption = u"云下载往来单位"_s, .work = [&dialog] {
+                  takeFromCloud(&dialog, dialog.session(), dialog.row(), u"CloudGet_DanWei"_s,
+                      { u"dwbh"_s, u"danwbh"_s }, &dialog.form().fields());
+              } } };
 }
 
 } // namespace

@@ -2,7 +2,11 @@
 
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Services.h"
+#include "client/shell/Session.h"
+#include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
+#include "platform/widgets/FieldGroup.h"
+#include "platform/widgets/Message.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -70,10 +74,40 @@ Values choose(QWidget *at, Session &session, const QList<Values> &records, const
     return found.values();
 }
 
+bool isSame(const QString &one, const QString &other)
+{
+    bool isNumber = false, areNumbers = false;
+    const double number = one.toDouble(&isNumber), otherNumber = other.toDouble(&areNumbers);
+    return isNumber && areNumbers ? number == otherNumber : one == other;
+}
+
+bool mayReplace(QWidget *at, Session &session, const Dataset &row, const Values &values)
+{
+    QStringList told;
+    for (const Values::Value &each : values) {
+        if (told.size() == 8) {
+            told += u"…"_s;
+            break;
+        }
+        const Rows known = session.database().run(
+            u"select chnname from fldlist where lower(fdname) = lower(:column)"_s, { { u"column"_s, each.name } });
+        told += u"%1：%2 → %3"_s.arg(
+            known.isEmpty() ? each.name : known.first().text(u"chnname"), row.text(each.name), each.value.toString());
+    }
+    const std::optional<bool> answer = askOrLeave(at,
+        u"云资料与已填写的内容不同：\n%1\n要换成云资料吗？点<否>保留已填写的，只补空白项。"_s.arg(told.join(u'\n')));
+    if (!answer)
+        throw Refused();
+    return *answer;
+}
+
 } // namespace
 
-void takeFromCloud(QWidget *at, Session &session, Dataset &row, const QString &lookup, const QStringList &except)
+void takeFromCloud(
+    QWidget *at, Session &session, Dataset &row, const QString &lookup, const QStringList &except, FieldGroup *fields)
 {
+    if (fields)
+        fields->collect();
     QString typed;
     for (const QString &column : { u"sptm"_s, u"spmch"_s, u"dwmch"_s })
         typed = typed.isEmpty() ? row.text(column) : typed;
@@ -86,8 +120,22 @@ void takeFromCloud(QWidget *at, Session &session, Dataset &row, const QString &l
         throw Refused(u"云资料库不能使用，请手工录入。"_s + reply.text(u"msg_info"));
     if (reply.integer(u"ProcessResult") != 801)
         return; // the user has left it
-    for (const Values::Value &each : choose(at, session, recordsIn(reply), lookup))
-        if (row.has(each.name) && !except.contains(each.name, Qt::CaseInsensitive))
-            row.set(each.name, each.value);
+    const Values record = choose(at, session, recordsIn(reply), lookup);
+    Values filled, replaced;
+    for (const Values::Value &each : record) {
+        const QString before = row.text(each.name), now = each.value.toString();
+        if (!row.has(each.name) || except.contains(each.name, Qt::CaseInsensitive) || isSame(before, now)
+            || now.isEmpty() || each.name.compare(u"zjm", Qt::CaseInsensitive) == 0)
+            continue;
+        const Field *const field = fields ? fields->field(each.name) : nullptr;
+        const bool isTyped = !before.isEmpty() && (!fields || (field && field->hasChanges()));
+        (isTyped ? replaced : filled).set(each.name, each.value);
+    }
+    if (replaced.isEmpty() || mayReplace(at, session, row, replaced))
+        filled.set(replaced);
+    for (const QString &name : { u"spmch"_s, u"dwmch"_s }) // it is found by its letters
+        if (filled.contains(name) && row.has(u"zjm"))
+            filled.set(u"zjm"_s, GetPinyinInitials(filled.value(name).toString()));
+    row.set(filled);
     row.set({ { u"PublicCloudUploadState"_s, u"已上传"_s } });
 }

@@ -246,6 +246,10 @@ private slots:
                     picture(QApplication::activeModalWidget(), u"cloud"_s);
                     press(u"Down, Return"_s);
                 });
+                const Answer differs(u"要换成云资料吗"_s, [] {
+                    picture(QApplication::activeModalWidget(), u"cloud-differs"_s);
+                    press(u"N"_s);
+                });
                 choose(dialog(), u"云下载商品资料"_s);
             }
             press(u"Ctrl+S"_s);
@@ -253,7 +257,7 @@ private slots:
         press(u"Alt+A"_s);
         const Dataset &goods = list->rows();
         QCOMPARE(goods.text(u"spmch") + goods.text(u"shpgg") + goods.text(u"PublicCloudUploadState"),
-            u"薄荷通吸入棒0.97g已上传"_s);
+            u"薄荷通吸入棒10片已上传"_s);
         QVERIFY(goods.text(u"spid") != u"C1"_s && goods.text(u"spbh") != u"C1"_s);
     }
 
