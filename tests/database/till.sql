@@ -282,6 +282,14 @@ select string_agg(shl || ':' || replace(msfx_TraceCode, '8', ''), ' ' order by p
 rollback;
 select expect('codes of three batches', :'codes', '0.5:1, 0.5: 1.5:2,3,');
 
+-- Of a drug whose codes nobody knows yet the first one says where that is done.
+begin;
+select open_bill() as unmatched \gset
+select scan(:'unmatched', '01020001');
+update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', pizhwh = '国药准字H1' where spbh = '01020001';
+select refused(format('select take_trace_code(%L, %L)', :'unmatched', '81999990000000000001'), '2', '还没有对码，请先在“获取追溯码资源码”里匹配');
+rollback;
+
 -- What a line or a head has learned to say goes wherever the bill goes.
 select expect(concat_ws(' ', source, target), copy_rows(source, target, 'lshh', '-'), array[]::text[])
 from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'), ('tmp_pos_mxls', 'zycf_shpmx'), ('pos_mxls', 'retmxls'),
