@@ -26,7 +26,7 @@ with search(place, name) as (
     union select 'dj_gsetup ' || djlx || ' ' || shezhibs, shurz from dj_gsetup where shezhibs in ('SEL_HW_FA', 'ZhengDan_set_hw')
 )
 select * from search
-where name not in ('', 'getdate', 'getsxrq', 'getbaozhiqi', 'getqianming', 'getfieldvalues', 'ttgetkpdjbh')
+where name not in ('', 'getdate', 'getsxrq', 'getbaozhiqi', 'getqianming', 'getfieldvalues', 'getsupplier', 'ttgetkpdjbh')
   and not exists (select from zl_sel_fa z where z.fangabh = search.name);
 
 select djlx, functionname from menutab

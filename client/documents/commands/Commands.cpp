@@ -11,4 +11,5 @@ void registerDocumentCommands()
     addTracedBill();
     addFiles();
     addFieldValues();
+    addSuppliers();
 }

@@ -17,6 +17,7 @@ void addCloudCatalogue();
 void addTracedBill();
 void addFiles();
 void addFieldValues();
+void addSuppliers();
 
 // Where saved documents are listed, those that nothing has taken from can be deleted.
 ChooserKind::Removal removalOfSaved(Session &session);

@@ -66,6 +66,10 @@ private slots:
             applied.type(u"hshjj"_s, u"-5"_s);
             QVERIFY_THROWS_EXCEPTION(Refused, applied.save());
             applied.type(u"hshjj"_s, u"5"_s);
+            QVERIFY_THROWS_EXCEPTION(Refused, applied.type(u"dwmch"_s, u"123"_s));
+            applied.type(u"dwmch"_s, u"01010001"_s); // the code of a partner
+            QCOMPARE(applied.document.text(u"dwmch"),
+                run(u"select dwmch from mchk where danwbh = '01010001'"_s).first().text(u"dwmch"));
             applied.save();
         }
         Tdj_design_frm form(session, u"616"_s);
