@@ -267,9 +267,9 @@ select save('888', jsonb_build_object('cardid', :'card'), '[{"jifenzj": 30}, {"j
 select expect('points', (select jifen - :jifen from Base_Info_Card where CardID = :'card'), 20.00);
 select save('600', '{"dwmch": "新供应商", "enterprisetype": "是"}', '[]') as firm \gset
 select expect('kind of firm', (select EnterpriseType from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '生产企业');
-select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'), '[]');
+select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'), '[]') as opinion \gset
 select expect('registered', (select is_zx from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '是');
-select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', '不能修改');
+select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', :'opinion' || '（首营企业业务审核）提取，不能修改');
 
 -- Nobody is advised to take back what can't be.
 select save('351', jsonb_build_object('duifbsh', 'L1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall'))) as asked \gset

@@ -9,6 +9,13 @@ begin
     if later is not null then
         perform refuse(4, format('处方单 %s 正在%s上销售，请收款或取消后再修改', djbh, later));
     end if;
+    if (rule_of(djbh)).linetb = '' then
+        later := later_approval(djbh);
+        if later is not null then
+            perform refuse(3, format('单据 %s 已被后续单据 %s（%s）提取，不能修改，请先删除后续单据', djbh, later,
+                                     (select d.lxsm from djlxfa d where d.djlx = (rule_of(later)).djlx)));
+        end if;
+    end if;
     if not exists (select from taken_from(refuse_taken.djbh) t where t.quantity <> 0) then
         return;
     end if;
