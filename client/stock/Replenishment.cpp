@@ -121,6 +121,11 @@ void askOtherStore(WorkSheet &sheet)
         and (:code = 'ALL' or gsp_yshshx = case :code when 'WFL' then '' else :code end) limit 1)"_s;
     if (sheet.session().database().run(missing, classes.values()).isEmpty())
         throw Refused(u"没有需要报货商品!"_s);
+    if (sheet.session()
+            .database()
+            .run(u"select from Chain_Info_FenDian where beactive = '是' and IsNo_BenDian <> '是' limit 1"_s)
+            .isEmpty())
+        throw Refused(u"没有其他门店可以请货。请向供应商订货：在“采购订单”里点“提取报货商品”。"_s);
     showOver(&sheet,
         new WorkSheet(sheet.session(), requisition(sheet.session(), classes.text(u"code"), classes.text(u"name"))));
     refresh(sheet);

@@ -84,6 +84,18 @@ select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw'
     jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq', '2040-01')));
 select expect('what has come in', listed(), '1 103已入库,2 62已在途');
 
+-- Ordered from a supplier: what the order leaves still has to be ordered, and all of it again when the order is deleted or given up.
+delete from SmartQuoteGoodsSumList;
+select quote_goods('order', 'SPH00000001', 30);
+select save('110', jsonb_build_object('dwbh', (select min(dwbh) from mchk)), '[{"spid": "SPH00000001", "shl": 20, "hshj": 11.3}]') as ordered \gset
+select expect('ordered in part', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
+select withdraw_document(:'ordered');
+select expect('given up', listed(), '1 301未订货');
+select restore_document(:'ordered');
+select expect('and not', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
+select delete_document(:'ordered');
+select expect('deleted', listed(), '1 301未订货');
+
 -- A part of a request has been sent: that is on its way, the rest has to be ordered again.
 delete from SmartQuoteGoodsSumList;
 select quote_goods('part', 'SPH00000001', 30), SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');

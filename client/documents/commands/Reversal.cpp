@@ -29,8 +29,8 @@ void askReceiver(Session &session, const Chosen &chosen)
     const Rows answer
         = session.database().call(u"answer_to"_s, { { u"letter"_s, asked.value(u"letter") }, { u"seconds"_s, 10 } });
     if (answer.isNull(0, 0))
-        throw Refused(u"已问%1有没有收货，它还没有答复，暂时不能冲红，请稍后再冲红一次"_s.arg(
-            asked.value(u"shop").toString()));
+        throw Refused(
+            u"已问%1有没有收货，它还没有答复，暂时不能冲红，请稍后再冲红一次"_s.arg(asked.value(u"shop").toString()));
     if (const QString received = answer.first().text(u"answer_to"); !received.isEmpty())
         throw Refused(received);
 }

@@ -296,6 +296,40 @@ void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
     clerk.choose(kind);
 }
 
+// What has to be ordered, by the supplier that the list names. The order that is stored takes it off the list.
+void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
+{
+    Session &session = document.session();
+    ChooserKind kind{ .name = u"quotedGoods"_s,
+        .title = u"提取报货商品"_s,
+        .key = u"dwmch"_s,
+        .heads = rowsOf(session, uR"(
+            select m.danwbh, coalesce(nullif(q.dwmch, ''), '没有往来单位') as dwmch, count(*) as recordcount,
+                   q.dwmch as listed, m.dwbh, m.businessscope
+            from SmartQuoteGoodsSumList q left join mchk m on m.dwmch = q.dwmch and m.beactive = '是'
+            where q.OrderGoodsState = '1未订货' group by q.dwmch, m.dwbh order by m.danwbh)"_s),
+        .headLayout = { KeptLayout::OwnColumns, u"quotedGoods"_s },
+        .headColumns = { { u"danwbh"_s, u"单位编号"_s, 110 }, { u"dwmch"_s, u"单位名称"_s, 260 },
+            { u"recordcount"_s, u"商品种数"_s, 80 } },
+        .none = u"报货清单里没有未订货的商品！"_s,
+        .take = [&](const Chosen &chosen) {
+            const bool isKnown = !chosen.head.value(u"dwbh").toString().isEmpty(); // else the order has its own
+            pullInto(document, clerk, chosen.head, chosen.lines,
+                { .copy
+                    = { .keptBoxes = isKnown ? QStringList() : u"danwbh dwmch dwbh businessscope"_s.split(u' ') } });
+        } };
+    offerLines(kind, document, rowsOf(session, uR"(
+        select row_number() over (order by q.spmch, q.RowID) as dj_sn, q.bhshl as shl, p.hshj, t.hsje, net_of_tax(p.hshj, g.shlv, 5) as dj,
+               n.je, t.hsje - n.je as she, round(q.bhshl * g.lshj, 2) as lshje, k.kcshl, q.beizhu, g.*
+        from SmartQuoteGoodsSumList q join usable_goods using (spid) join spkfk g using (spid) left join spkfjc k using (spid)
+        cross join lateral (select coalesce(nullif(k.zhjj, 0), g.hshjj) as hshj) p
+        cross join lateral (select round(q.bhshl * p.hshj, 2) as hsje) t
+        cross join lateral (select net_of_tax(t.hsje, g.shlv) as je) n
+        where q.OrderGoodsState = '1未订货' and q.dwmch = :listed and q.bhshl > 0 order by 1)"_s),
+        u"quotedGoods_mx"_s);
+    clerk.choose(kind);
+}
+
 } // namespace
 
 void addSources()
@@ -313,4 +347,5 @@ void addSources()
     addDocumentCommand(u"ttgetkpdjbh"_s, takes(before)); // as a head box asks for it
     addDocumentCommand(u"ttgetdddjbh"_s, takes(order));
     addDocumentCommand(u"bh_tiqudj"_s, bh_tiqudj);
+    addDocumentCommand(u"quoted_goods"_s, takeQuoted);
 }

@@ -321,6 +321,43 @@ private slots:
         QCOMPARE(stored.first().text(u"danwbh"), u"01010002"_s);
     }
 
+    // What runs short is ordered from the supplier whom the list names, and is no longer to be ordered.
+    void ordersWhatRunsShort()
+    {
+        const auto listed = [&] {
+            return shop.database()
+                .run(u"select string_agg(trim_scale(bhshl) || OrderGoodsState, ' ') from SmartQuoteGoodsSumList"_s)
+                .first()
+                .text(u"string_agg");
+        };
+        shop.database().run(
+            u"select quote_goods('short', spid, 30, dwmch => (select dwmch from mchk where danwbh = '01010002')) "
+            "from spkfk where spbh = '01010002'"_s);
+        Tdj_design_frm form(session, u"110"_s);
+        form.resize(1170, 600);
+        form.show();
+        form.setFocus();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        {
+            const Answer list(u"提取报货商品"_s, [] {
+                QTest::qWait(200); // its lines
+                picture(QApplication::activeModalWidget(), u"document-quoted"_s);
+                press(u"Return"_s);
+            });
+            form.findChild<QAction *>(u"quoted_goods"_s)->trigger();
+        }
+        QCOMPARE(form.document().lines().count(), 1);
+        QCOMPARE(form.document().lines().number(u"shl"), 30.0);
+        QCOMPARE(form.document().text(u"danwbh"), u"01010002"_s);
+        QVERIFY(form.document().lines().number(u"hsje") > 0);
+        picture(&form, u"document-ordered"_s);
+        const Answer next(u"单据退出"_s, [] {
+            click(QApplication::activeModalWidget()->findChildren<QPushButton *>().at(3), { 20, 10 });
+        });
+        form.findChild<QAction *>(u"Msave_dj"_s)->trigger();
+        QCOMPARE(listed(), u"302已在途"_s);
+    }
+
     // An order goes on into a receipt of goods, is changed there, and seen again.
     void pulledChangedAndSeenAgain()
     {
