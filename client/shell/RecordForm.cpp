@@ -92,3 +92,8 @@ QStringList fieldValues(Session &session, const QString &field)
         values += row.text(u"FieldDictValue");
     return values;
 }
+
+QStringList onlyValues(Session &session, const QString &field)
+{
+    return takesOtherWords(field) ? QStringList() : fieldValues(session, field);
+}

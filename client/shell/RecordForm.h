@@ -16,3 +16,5 @@ FieldForm *makeRecordForm(Session &session, const QString &table);
 
 // What a drop-down of this column offers: the rows of its statement, where it has one, else the kept list.
 QStringList fieldValues(Session &session, const QString &field);
+// What alone may stand in it. Nothing: any text may.
+QStringList onlyValues(Session &session, const QString &field);

@@ -1,6 +1,7 @@
 #include "client/basedata/tables/SimpleTable.h"
 
 #include "client/shell/CodeNumbers.h"
+#include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
@@ -75,6 +76,9 @@ void SimpleTable::checkTyped(Dataset &rows) const
         const QString text = typed.toString().trimmed();
         if (column.compare(m_nameColumn, Qt::CaseInsensitive) == 0)
             rows.set(u"zjm", GetPinyinInitials(text));
+        if (const QStringList values = onlyValues(m_session, column);
+            !text.isEmpty() && !values.isEmpty() && !values.contains(text))
+            throw Refused(u"不能填写“%1”，只能填写：%2"_s.arg(text, values.join(u'、')));
         if (column.compare(m_code, Qt::CaseInsensitive) != 0)
             return typed;
         if (text.isEmpty())

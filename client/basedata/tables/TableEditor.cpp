@@ -2,6 +2,7 @@
 
 #include "client/basedata/tables/QuickEntry.h"
 #include "client/shell/GridRows.h"
+#include "client/shell/RecordForm.h"
 #include "client/shell/Report.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
@@ -38,12 +39,15 @@ void TInfo_BaseData_Frm::fillGrid()
         return;
     }
     QList<GridColumn> columns;
-    for (const SimpleTable::Column &column : m_table.columns())
+    for (const SimpleTable::Column &column : m_table.columns()) {
         columns += { .field = column.name,
             .title = column.caption,
             .width = column.width,
             .editable = true,
             .visible = column.name.compare(m_table.keyColumn(), Qt::CaseInsensitive) != 0 };
+        if (const QStringList values = onlyValues(m_session, column.name); !values.isEmpty())
+            columns.last().choices = [values] { return values; };
+    }
     m_table.openAll(m_rows);
     m_table.prepare(m_rows);
     m_grid->setColumns(columns);

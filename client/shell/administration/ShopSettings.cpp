@@ -29,11 +29,15 @@ void askChoice(QWidget *at, const QString &label, const QStringList &values, con
     Dialog dialog(at, u"修改设置"_s);
     auto *const field = new ChoiceField(u"value"_s);
     field->setValues(values);
+    field->setListedOnly(true);
     field->Field::setText(value);
     field->setMinimumSize(280, look::dialogField);
     dialog.content()->addWidget(look::makeLabel(label));
     dialog.content()->addWidget(field);
-    dialog.addConfirm(u"确定(&Z)"_s, [&] { keep(field->text()); });
+    dialog.addConfirm(u"确定(&Z)"_s, [&] {
+        field->tidy();
+        keep(field->text());
+    });
     dialog.addCancel();
     dialog.exec();
 }

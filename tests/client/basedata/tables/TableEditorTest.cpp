@@ -60,6 +60,24 @@ private slots:
             u"赵平DEL清"_s);
     }
 
+    // Who may pay with a book is 是 or 否, in the grid and in the quick entry.
+    void onlyWhatTheListHas()
+    {
+        const QString before = value(u"select string_agg(iskzf, '' order by jsfsbh) from zhbuzl"_s);
+        const auto editor = open(u"zhbuzl"_s);
+        auto *const grid = static_cast<Grid *>(editor->findChild<QAbstractItemView *>()->parentWidget());
+        grid->view()->setFocus();
+        grid->setCurrentField(u"iskzf"_s);
+        {
+            const Answer refused(u"只能填写：是、否"_s);
+            type(u"maybe"_s);
+            press(u"Return"_s);
+        }
+        picture(editor.get(), u"account-books"_s);
+        press(u"Esc, Esc"_s);
+        QCOMPARE(value(u"select string_agg(iskzf, '' order by jsfsbh) from zhbuzl"_s), before);
+    }
+
     void rowsAndWidthsOfTheGrid()
     {
         shop.database().run(u"insert into Info_SiJi (sjID, sjCode, sjName) values ('1', 'A1', '孙平')"_s);

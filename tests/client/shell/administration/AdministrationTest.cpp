@@ -264,6 +264,16 @@ private slots:
         set(u"资料隐藏授权口令"_s, u"zm5"_s); // nobody reads it afterwards
         QVERIFY(passwordFits(session.setting(u"系统信息"_s, u"资料隐藏授权口令"_s), u"zm5"_s));
         QCOMPARE(one(u"select count(*) as value from S_Logs where UserOperation like '%zm5%'"_s), u"0"_s);
+        {
+            const Answer nobody(u"不在列表中"_s);
+            press(u"Alt+F, Ctrl+A"_s);
+            type(u"界面控制 销售员"_s);
+            const Answer seller(u"修改设置"_s, [] {
+                type(u"没有这人"_s);
+                press(u"Return, Esc"_s);
+            });
+            press(u"Alt+E"_s);
+        }
         set(u"查询默认开始时间"_s, u"08:00:00"_s); // of this computer
         QCOMPARE(session.ini().value(u"界面控制", u"查询默认开始时间"), u"08:00:00"_s);
     }
