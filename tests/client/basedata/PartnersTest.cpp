@@ -127,6 +127,62 @@ private slots:
         QCOMPARE(list->rows().text(u"ent_id"), u"E7"_s);
     }
 
+    // How much a customer may owe is typed by who handles the money of partners, and only seen by others.
+    void creditLimit()
+    {
+        for (const bool mayChange : { true, false }) {
+            User user = session.user();
+            user.id = mayChange ? u"admin"_s : u"nobody"_s;
+            session.setUser(user);
+            const auto list = open();
+            list->find(u"01010002"_s);
+            const Answer entry(u"信息快速录入维护"_s, [&] {
+                Field *const limit = dialog().form().field(u"xsxde");
+                QCOMPARE(limit->isReadOnly(), !mayChange);
+                if (!mayChange)
+                    return press(u"Esc"_s);
+                dialog().form().fields().focus(*limit);
+                type(u"5000"_s);
+                picture(&dialog(), u"credit-limit"_s);
+                press(u"Ctrl+S"_s);
+            });
+            list->grid().setFocus();
+            press(u"Return"_s);
+            QCOMPARE(value(u"select trim_scale(xsxde)::text from mchk where danwbh = '01010002'"_s), u"5000"_s);
+        }
+        User user = session.user();
+        user.id = u"admin"_s;
+        session.setUser(user);
+    }
+
+    // Each band of margins has one officer.
+    void priceOfficers()
+    {
+        const auto list = OpenLists::open(u"PublicInfo"_s, u"Base_Info_wjy"_s);
+        const Answer entry(u"信息快速录入维护"_s, [] {
+            const auto fill = [](const QString &field, const QString &text) {
+                dialog().form().fields().focus(*dialog().form().field(field));
+                press(u"Ctrl+A"_s);
+                type(text);
+                press(u"Tab"_s);
+            };
+            fill(u"wjy"_s, u"方平"_s);
+            fill(u"from_mll"_s, u"35"_s);
+            fill(u"to_mll"_s, u"45"_s);
+            picture(&dialog(), u"price-officer"_s);
+            {
+                const Answer taken(u"已由物价员“苗素芳”负责"_s);
+                press(u"Ctrl+S"_s);
+            }
+            fill(u"from_mll"_s, u"1000"_s);
+            fill(u"to_mll"_s, u"2000"_s);
+            press(u"Ctrl+S"_s);
+        });
+        press(u"Alt+A"_s);
+        QCOMPARE(value(u"select wjyCode || zjm || from_mll from Base_Info_wjy where wjy = '方平'"_s), u"WJ004fp1000"_s);
+        picture(list.get(), u"price-officers"_s);
+    }
+
     void onlyTheHeadOfficeDeletes()
     {
         setHeadOffice(false);
