@@ -66,12 +66,16 @@ void store(WorkSheet &sheet, const Corrections &corrections)
     const QStringList log = corrections.log;
     try {
         database.transaction([&] {
+            database.run(u"select from spkfjc where spid = :spid for update"_s, sheet.known());
             const Rows goods = database.run(uR"(
-                select concat_ws(' ', h.huowname, g.spbh, g.spmch) as name
-                from spkfjc f join spkfk g on g.spid = f.spid join huoweizl h on h.hw = :hw
-                where f.spid = :spid for update of f)"_s,
+                select concat_ws(' ', h.huowname, g.spbh, g.spmch) as name,
+                       cast(array(select b from Store_pihao_pici b where (b.hw, b.spid) = (h.hw, g.spid)) as text) as batches
+                from spkfk g join huoweizl h on h.hw = :hw where g.spid = :spid)"_s,
                 sheet.known());
             sheet.lines().applyChanges();
+            Values corrected = sheet.known();
+            corrected.set({ { u"before"_s, goods.first().value(u"batches") } });
+            database.run(u"select carry_costs( :hw, :spid, cast( :before as Store_pihao_pici[]))"_s, corrected);
             sheet.reload();
             if (difference(sheet, corrections) != 0)
                 throw RowChanged(QString());

@@ -71,6 +71,8 @@ select after('half of them dearer'), expect('half of them dearer ' || method, wo
 select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 3, 0)), correct(receipt, 5, 11.3, 13.56),
        save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', line(goods, 3, 0, '{"hw": "HWI00000002"}')) from corrected;
 select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3)) from corrected where method = '个别计价';
+select after('two went back for less'), expect('two went back for less', worth(goods), '16.00 72.00, cost 12.00') from corrected where method = '个别计价';
 
 -- So have the units of opened packs, whether or not whole ones are left beside them.
 select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened

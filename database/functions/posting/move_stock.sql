@@ -16,6 +16,7 @@ declare
     place hwsp;
     lot Store_pihao_pici;
     change numeric;
+    had numeric;
     price numeric;
     value numeric;
 begin
@@ -67,10 +68,10 @@ begin
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
-    if change > 0 and batch <> '' and costed_singly(goods.chbjs) then        -- others of the batch may have got another price since
-        update Store_pihao_pici b
-        set gebjj = round((greatest(lot.shl - change, 0) * lot.gebjj + received - cost) / (greatest(lot.shl - change, 0) + change), 5)
-        where b.GuidPiCi = batch;
+    had := greatest(lot.shl - change, 0);
+    -- What came or went at another price changes that of the others in the batch.
+    if costed_singly(goods.chbjs) and change <> 0 and had + change > 0 and received - cost <> round(lot.gebjj * change, 2) then
+        update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0) where b.GuidPiCi = batch;
     end if;
     cost := place.hwje + received - value;        -- with it what earlier issues got wrong
 

@@ -120,14 +120,14 @@ private slots:
         QVERIFY(sheet->close());
     }
 
-    // Two numbers were one, and a piece of it had the third.
+    // Two numbers were one, and a piece of it had the third. What that has cost goes with it.
     void numberOfOthers()
     {
         sheets.shop.database().runScript(R"(
             insert into spkfk (spid, spbh, spmch) values ('SPN', 'N', 'N');
             insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPN', 10);
-            insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao, sxrq) values
-                ('N1', 'HWI00000001', 'SPN', 3, 'A', '2040-01'), ('N2', 'HWI00000001', 'SPN', 5, 'B', '2041-01'), ('N3', 'HWI00000001', 'SPN', 2, 'C', '2042-01');)");
+            insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, gebjj, pihao, sxrq) values
+                ('N1', 'HWI00000001', 'SPN', 3, 1, 'A', '2040-01'), ('N2', 'HWI00000001', 'SPN', 5, 2, 'B', '2041-01'), ('N3', 'HWI00000001', 'SPN', 2, 5, 'C', '2042-01');)");
         const std::unique_ptr<WorkSheet> sheet = sheets.open(u"KuCun_PiCi_Xiugai"_s);
         sheet->open({ { u"hw"_s, u"HWI00000001"_s }, { u"spid"_s, u"SPN"_s } });
         const auto correct = [&](int line, const QString &column, const QString &typed) {
@@ -141,9 +141,10 @@ private slots:
             const Answer done(u"保存完成"_s);
             press(u"Alt+S"_s);
         }
-        QCOMPARE(sheets.value(u"select string_agg(concat_ws(' ', pihao, sxrq, trim_scale(shl)), ', ' order by pihao) "
+        QCOMPARE(sheets.value(u"select string_agg(concat_ws(' ', pihao, sxrq, trim_scale(shl), trim_scale(gebjj)), ', "
+                              u"' order by pihao) "
                               "from sphwph where spid = 'SPN'"_s),
-            u"B 2041-01 9, C 2042-01 1"_s);
+            u"B 2041-01 9 2, C 2042-01 1 5"_s);
         QCOMPARE(sheet->lines().count(), 2);
         QVERIFY(sheet->close());
     }

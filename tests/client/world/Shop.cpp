@@ -168,6 +168,11 @@ Shop::Shop()
 
     for (const QString &article : { u"01020001"_s, u"01020003"_s, u"01020005"_s, u"01020011"_s })
         manager.makeBatchesSmall(article, 4);
+    own.shop.database().run(u"alter table spkfk disable trigger keep_stocked_goods"_s); // as if it had always been so
+    own.shop.database().run(uR"(
+        with singly as (update spkfk set chbjs = '个别计价' where spbh like '%1' or spbh like '%3' returning spid)
+        update Store_pihao_pici b set gebjj = s.chbdj from singly, hwsp s where s.spid = singly.spid and (s.hw, s.spid) = (b.hw, b.spid))"_s);
+    own.shop.database().run(u"alter table spkfk enable always trigger keep_stocked_goods"_s);
     world.things = books();
     const Rows goods = own.shop.database().run(uR"(
         select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
@@ -348,6 +353,13 @@ QString Shop::wrongCosts()
                             .arg(amount(cost))
                             .arg(amount(prices.firstKey()))
                             .arg(amount(prices.lastKey()));
+    for (const Rows::Row wrong : own.shop.database().run(uR"(
+            select concat_ws(' ', g.spbh, s.hw, s.hwshl) as place, s.hwje, b.worth
+            from hwsp s join spkfk g using (spid)
+            join (select hw, spid, sum(shl * gebjj) as worth from Store_pihao_pici group by 1, 2) b using (hw, spid)
+            where g.chbjs = '个别计价' and abs(s.hwje - b.worth) > 0.05)"_s))
+        text += u"\n    %1: stock is worth %2, its batches %3"_s.arg(
+            wrong.text(u"place"), wrong.text(u"hwje"), wrong.text(u"worth"));
     return text;
 }
 
