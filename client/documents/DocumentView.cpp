@@ -51,8 +51,9 @@ void DocumentView::show(const QString &number)
     if (m_head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
     m_boxes->setValues(m_head);
-    m_way->setText(
-        m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way"));
+    if (m_saved.definition().rule().text(u"partner") == u"store")
+        m_way->setText(
+            m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way"));
     m_way->setVisible(!m_way->text().isEmpty());
     if (!m_grid)
         return;

@@ -1,6 +1,13 @@
 -- What a branch sends to its head office: all letters to other shops; and what it gets.
 -- Runs again after an update, and after a backup was read back, whose tables are new ones.
 \set ON_ERROR_STOP on
+create extension if not exists dblink;
+-- A line that begins before the head office has prepared it never works.
+select dblink_exec(:'head', format($$ do $do$ begin
+    if not exists (select from pg_publication where pubname = %L) then
+        raise exception 'the head office sends this branch nothing yet: run head-office.sql there first';
+    end if;
+end $do$ $$, 'to_' || lower(own_branch())));
 grant usage on schema public to chain;
 grant select on spkfk, mchk, Chain_Letters to chain;
 select 'create publication requests' where not exists (select from pg_publication where pubname = 'requests') \gexec
@@ -10,7 +17,6 @@ select format('alter publication requests set table Chain_Letters (id, serial, s
 select own_branch() as branch, lower(own_branch()) || '_goods' as line, lower(own_branch()) || '_deliveries' as older, 'to_' || lower(own_branch()) as letters,
        coalesce(bool_or(subname = lower(own_branch()) || '_goods'), false) as joined, coalesce(bool_or('to_' || lower(own_branch()) = any (subpublications)), false) as hears
 from pg_subscription where subdbid = (select oid from pg_database where datname = current_database()) and subname = lower(own_branch()) || '_goods' \gset
-create extension if not exists dblink;
 \if :joined
     alter subscription :"line" refresh publication with (copy_data = false);
 \else

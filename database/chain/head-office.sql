@@ -1,12 +1,16 @@
 -- What a head office sends to one of its branches: its goods, partners and shops, and all letters to that branch.
 -- Runs again after an update, for the columns that came with it, and after a backup was read back, whose tables are new ones.
 \set ON_ERROR_STOP on
+select set_config('chain.branch', upper(:'branch'), false);
 do $$
 declare
     wanted constant integer := (select count(*) + 3 from pg_publication where pubname like 'to\_%');
     small constant text := (select string_agg(name, ', ') from pg_settings where setting::integer < wanted
                             and name in ('max_worker_processes', 'max_logical_replication_workers', 'max_replication_slots', 'max_wal_senders'));
 begin
+    if not exists (select from Chain_Info_FenDian where fdbs = current_setting('chain.branch') and IsNo_BenDian <> '是') then
+        raise exception 'no branch in the list of shops has the mark %', current_setting('chain.branch');
+    end if;
     if small is not null then
         raise exception 'another branch would never be heard: % must be at least %', small, wanted using hint = 'README.md says how';
     end if;

@@ -4,6 +4,12 @@ from (select m.mark, s.n, branch_serial(s.n, m.mark) as serial, lag(branch_seria
       from (values ('001'), ('ABC')) m(mark), (values (1::bigint), (10000), (99999), (100000), (100036), (40000000)) s(n)) t
 where length(serial) <> 5 or mark || serial ~ '^[0-9]+$' or serial <= before; -- digits alone are the head office's
 
+-- A shop that was a branch before goes on in its own series.
+set statement_timeout = '10s';
+do $$ begin perform go_on_behind('{MQHABC00007, MQH00012345}'); end $$;
+reset statement_timeout;
+select n from next_number('MQH') n where n <= 'MQH00012345';
+
 alter table Chain_Info_FenDian disable trigger keep_used_branch_marks;
 update Chain_Info_FenDian set fdID = 'FDI' || mark, fdbs = mark, IsNo_ZongDian = '否' from (values ('ABC')) m(mark);
 select n from unnest(array[next_number('SPH'), next_number('XSL', 'XSLLSA'), next_number('MQH')]) with ordinality n(n, place)

@@ -79,7 +79,8 @@ void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
         .initial = { { u"djlx"_s, document.definition().type() } },
         .nothing = u"没有选择冲红明细,请重新选择！"_s,
         .take = [&](const Chosen &chosen) {
-            askReceiver(session, chosen);
+            if (document.definition().rule().text(u"partner") == u"store")
+                askReceiver(session, chosen);
             takeBack(document, clerk, chosen);
         } };
     askForPeriod(kind, session, 30);

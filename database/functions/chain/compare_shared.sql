@@ -14,6 +14,6 @@ begin
         execute format('update %1$I t set %2$I = t.%2$I from dblink(%3$L, %4$L) r (id text, said text) where r.id = t.%2$I and r.said <> md5(row(%5$s)::text)',
                        part.tab, part.key, server, format('select %I, md5(row(%s)::text) from %I', part.key, part.cols, part.tab),
                        regexp_replace(part.cols, '(\w+)', 't.\1', 'g'));
-        execute format('select go_on_behind(array[max(%1$I)]) from %2$I where %1$I ~ ''^...\d+$''', part.key, part.tab);
+        execute format('select go_on_behind(array[max(%1$I)]) from %2$I where %1$I ~ ''^...\d{8}$''', part.key, part.tab);
     end loop;
 end $$;
