@@ -72,7 +72,7 @@ class Scrolled : public QScrollArea
 public:
     explicit Scrolled(QWidget *window)
     {
-        for (const char *const name : { "module", "fillsWindow" })
+        for (const char *const name : { "module", "function", "fillsWindow" })
             setProperty(name, window->property(name));
         setWindowTitle(window->windowTitle());
         setFrameShape(NoFrame);
