@@ -4,11 +4,23 @@
 #include "client/ServerLogin.h"
 #include "platform/data/DatabaseInstaller.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/ServerProof.h"
+#include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
 
 #include <QThread>
 
 using namespace Qt::StringLiterals;
+
+// Customers don't wait until somebody has put the server right.
+static bool goesOnWithout(const ConnectionLost &proof)
+{
+    return ask(nullptr,
+        proof.text
+            + u"\n\n服务器没有换过、急着营业的，可以先照旧连接，之后尽快改好设置：在那以前，冒充服务器的人能得到密码。"
+              "现在先照旧连接吗？"_s,
+        { .sign = Sign::Warning });
+}
 
 ShopDatabase::ShopDatabase(IniFile &settings)
 {
@@ -53,6 +65,10 @@ void ShopDatabase::waitFor(const Connection &server)
             m_database.emplace(server);
             return;
         } catch (const ConnectionLost &lost) {
+            if (lost.sqlState == unproven && goesOnWithout(lost)) {
+                goOnWithoutProof(server.host);
+                continue;
+            }
             if (!lost.isStarting)
                 throw;
             progress.step(0, 0);

@@ -90,11 +90,19 @@ private:
     Database &m_database;
 };
 
+static QStringList &serversWithoutProof()
+{
+    static QStringList hosts;
+    return hosts;
+}
+
+void goOnWithoutProof(const QString &host) { serversWithoutProof() += host; }
+
 const char *channelBinding(const Connection &server)
 {
     const bool isLocal = server.host.isEmpty() || server.host.startsWith(u'/')
         || QStringList{ u"localhost"_s, u"127.0.0.1"_s, u"::1"_s }.contains(server.host);
-    return isLocal ? "prefer" : "require";
+    return isLocal || serversWithoutProof().contains(server.host) ? "prefer" : "require";
 }
 
 Database::Database(const Connection &connection)
@@ -138,11 +146,11 @@ void Database::connect()
         if (const QRegularExpressionMatch refused = refusal.match(said); refused.hasMatch())
             throw ConnectionLost(
                 u"数据库服务器拒绝了连接，请检查设置中的数据库、用户名和密码。（%1）"_s.arg(refused.captured(1)), said);
-        throw ConnectionLost(noProof.match(said).hasMatch()
-                ? u"为了不泄露密码，没有登录数据库服务器。请在服务器的 postgresql.conf 里设置 ssl = on，"
-                  "在 pg_hba.conf 里设置 hostssl 和 scram-sha-256。"_s
-                : u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s,
-            said);
+        if (noProof.match(said).hasMatch())
+            throw ConnectionLost(u"为了不泄露密码，没有登录数据库服务器。请在服务器的 postgresql.conf 里设置 ssl = on，"
+                                 "在 pg_hba.conf 里设置 hostssl 和 scram-sha-256，再重新设置数据库用户的密码。"_s,
+                said, unproven);
+        throw ConnectionLost(u"不能连接数据库服务器，请检查服务器是否已开机、网络是否正常。"_s, said);
     }
 }
 

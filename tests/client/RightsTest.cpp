@@ -1,4 +1,5 @@
 #include "client/ServerLogin.h"
+#include "client/ShopDatabase.h"
 #include "client/Windows.h"
 #include "client/basedata/MasterList.h"
 #include "client/basedata/MemberCards.h"
@@ -22,6 +23,7 @@
 #include <QAction>
 #include <QClipboard>
 #include <QDir>
+#include <QSemaphore>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QThread>
@@ -427,36 +429,46 @@ private slots:
         QCOMPARE(mayKeep(), std::pair(true, true));
     }
 
-    // Whoever answers at the address of the server and asks for the password in clear gets none.
+    // Whoever answers at the address of the server and asks for the password in clear gets none, unless somebody says
+    // that the shop has to open.
     void impostor()
     {
-        QTcpServer server;
-        QVERIFY(server.listen(QHostAddress(u"127.0.0.2"_s))); // counts as another computer
-        QByteArray heard;
-        connect(&server, &QTcpServer::newConnection, this, [&] {
-            QTcpSocket *const caller = server.nextPendingConnection();
-            connect(caller, &QTcpSocket::readyRead, this, [&heard, caller] {
-                const QByteArray said = caller->readAll();
-                heard += said;
-                caller->write(said.size() == 8 ? QByteArray("N") : QByteArray("R\0\0\0\x08\0\0\0\x03", 9)); // no TLS
-            });
-        });
-        QString told;
-        const std::unique_ptr<QThread> client(QThread::create([&told, port = server.serverPort()] {
-            try {
-                Database({ .host = u"127.0.0.2"_s,
-                    .port = port,
-                    .database = u"shop"_s,
-                    .user = u"shop"_s,
-                    .password = u"geheim"_s });
-            } catch (const ConnectionLost &lost) {
-                told = lost.text;
+        QSemaphore listens;
+        quint16 port = 0;
+        std::atomic<bool> knows = false;
+        const std::unique_ptr<QThread> server(QThread::create([&] {
+            QTcpServer impostor;
+            impostor.listen(QHostAddress(u"127.0.0.2"_s)); // counts as another computer
+            port = impostor.serverPort();
+            listens.release();
+            while (!knows && impostor.waitForNewConnection(20000)) {
+                const std::unique_ptr<QTcpSocket> caller(impostor.nextPendingConnection());
+                while (!knows && caller->waitForReadyRead(5000)) {
+                    const QByteArray said = caller->readAll();
+                    knows = said.contains("geheim");
+                    caller->write(
+                        said.size() == 8 ? QByteArray("N") : QByteArray("R\0\0\0\x08\0\0\0\x03", 9)); // no TLS
+                    caller->flush();
+                }
             }
         }));
-        client->start();
-        QTRY_VERIFY(client->isFinished());
-        QVERIFY(!heard.isEmpty() && !heard.contains("geheim"));
-        QVERIFY2(told.contains(u"ssl = on"), qPrintable(told));
+        server->start();
+        listens.acquire();
+        setServer(ini,
+            { .host = u"127.0.0.2"_s,
+                .port = port,
+                .database = u"shop"_s,
+                .user = u"shop"_s,
+                .password = u"geheim"_s });
+        {
+            const Answer no(u"ssl = on"_s, u"Return"_s);
+            QVERIFY_THROWS_EXCEPTION(ConnectionLost, ShopDatabase{ ini });
+        }
+        QVERIFY(!knows);
+        const Answer yes(u"照旧连接吗"_s, u"Alt+Y"_s);
+        QVERIFY_THROWS_EXCEPTION(ConnectionLost, ShopDatabase{ ini }); // it hangs up
+        QVERIFY(knows);
+        server->wait();
     }
 
     // The kept password goes to the server and the user that it was typed for.
