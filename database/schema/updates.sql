@@ -1,4 +1,6 @@
--- What the rows of older shops lack.
+-- What the rows of older shops lack. This runs with every update: what people may choose otherwise afterwards is put right only in a
+-- shop that an older program has left.
+create temp view older as select from installed_program where version < '2027-01-01T17:40';
 
 -- Lines from before they had ids name the line that they came from by its number: it counts for the last time.
 create temp view stored_lines as
@@ -46,15 +48,16 @@ from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and
 -- Batches that somebody has added by hand come from themselves.
 update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
 
--- Nobody has ever meant to give goods away: a rate outside its limits was a slip.
-update Base_Info_Card set koul = 100 where koul not between 1 and 100;
-update Base_Info_YiShi set koul = 100 where koul not between 1 and 100;
+-- Nobody has ever meant to give goods away: 0.88 was meant as 88 %, and any other rate outside its limits was a slip.
+update Base_Info_Card set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end where koul not between 1 and 100;
+update Base_Info_YiShi set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end where koul not between 1 and 100;
 
--- Numbers of cards are found in capitals only.
+-- Numbers of cards are found in capitals only. complete.sql tells two apart that are the same then.
 update Base_Info_Card c set CardCode = upper(trim(CardCode))
 where CardCode <> upper(trim(CardCode))
   and not exists (select from Base_Info_Card o where upper(trim(o.CardCode)) = upper(trim(c.CardCode)) and o.CardID <> c.CardID);
-update Clinic_PatientcaseHistory_Master set CardCode = upper(trim(CardCode)) where CardCode <> upper(trim(CardCode));
+update Clinic_PatientcaseHistory_Master h set CardCode = upper(trim(CardCode))
+where CardCode <> upper(trim(CardCode)) and not exists (select from Base_Info_Card c where c.CardCode = h.CardCode);
 
 -- Goods that were taken back after their invoice need a negative one.
 update cwk c set is_fpwc = '否'
@@ -67,10 +70,10 @@ update Base_Info_wjy o set wjyCode = 'WJ' || to_char(n.place, 'fm000')
 from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n where n.wjyID = o.wjyID and o.wjyCode = '';
 insert into jwh_vs_spid (jwhID, spid)
 select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
-where g.jwh <> '' and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
+where g.jwh <> '' and exists (select from older) and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
 update spkfk g set jwh = s.jwhName
 from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
-where s.spid = g.spid and g.jwh = '';
+where s.spid = g.spid and g.jwh = '' and exists (select from older);
 
 -- 0.88 was meant as 88 %, and sold at less than one.
 update S_ConfigList set ChildItemInputValue = trim_scale(cast(ChildItemInputValue as numeric) * 100)
@@ -121,7 +124,7 @@ begin
                   left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'), ('咯', 'g', 'l'),
                                     ('弹', 'd', 't'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
                        m(word, wrong, meant) on m.word = c.word
-                  where k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
+                  where exists (select from older) and k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
                     and length(k.zjm) = length(regexp_replace(k.%3$I, '\s', '', 'g'))
                   group by k.%2$I) s
             where t.%2$I = s.id and t.zjm <> s.code
@@ -153,6 +156,9 @@ do $$
 declare
     lines text;
 begin
+    if not exists (select from older) then
+        return;
+    end if;
     foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop
         execute format('update %I set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and shl > 0', lines);
         execute format('update %I set is_zengpin = ''是'' where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);

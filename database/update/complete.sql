@@ -90,4 +90,24 @@ begin
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;
 
+-- Two cards whose numbers differ in letter case only: one would pay with the money of the other.
+do $$
+declare
+    card record;
+    number text;
+begin
+    if to_regclass('base_info_card') is null then
+        return;
+    end if;
+    for card in select CardID, CardCode from Base_Info_Card where CardCode <> upper(trim(CardCode)) order by CardID loop
+        number := upper(trim(card.CardCode));
+        if exists (select from Base_Info_Card c where c.CardCode = number) then
+            number := number || '-' || upper(card.CardID);
+            perform write_log('', '会员卡', format('卡号 %s 改为 %s，请给顾客换卡：另一张卡的卡号只有大小写不同', card.CardCode, number), own_branch());
+        end if;
+        update Base_Info_Card c set CardCode = number where c.CardID = card.CardID;
+        update Clinic_PatientcaseHistory_Master h set CardCode = number where h.CardCode = card.CardCode;
+    end loop;
+end $$;
+
 select pg_notify('remembered', '');     -- to clients of the older program, as tell_clients does

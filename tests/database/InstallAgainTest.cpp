@@ -17,6 +17,8 @@ private slots:
     void rightsStay();
     void openCounts();
     void howBillsArePosted();
+    void cardsThatDifferInCase();
+    void choicesStay();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -187,6 +189,42 @@ void InstallAgainTest::howBillsArePosted()
                  .first()
                  .text(u"it"),
         u"是 否select 'own step'"_s);
+}
+
+// Each keeps its money and its patient, and is found by a number of its own.
+void InstallAgainTest::cardsThatDifferInCase()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        drop trigger spell_card_code on Base_Info_Card;
+        insert into Base_Info_Card (CardID, CardCode, ye) values ('C1', 'ab1', 1), ('C2', 'AB1', 2), ('C3', 'cd1', 3), ('C4', 'Cd1', 4), ('C5', 'ef1 ', 5);
+        insert into Clinic_PatientcaseHistory_Master (chfdjbh, CardCode) values ('1', 'ab1'), ('2', 'AB1'), ('5', 'ef1 ');)");
+    bringUpToDate(database);
+    QCOMPARE(
+        database
+            .run(
+                u"select string_agg(CardCode || '=' || trim_scale(ye) || coalesce(' ' || chfdjbh, ''), ', ' order by "
+                u"CardID) as it "
+                "from Base_Info_Card left join Clinic_PatientcaseHistory_Master using (CardCode) where CardID ~ '^C.$'"_s)
+            .first()
+            .text(u"it"),
+        u"AB1-C1=1 1, AB1=2 2, CD1=3, CD1-C4=4, EF1=5 5"_s);
+}
+
+// What was put right once, and has been chosen otherwise since.
+void InstallAgainTest::choicesStay()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    const auto code
+        = [&] { return database.run(u"select zjm from spkfk where spmch = '橘红痰咳颗粒'"_s).first().text(u"zjm"); };
+    database.run(u"update spkfk set zjm = 'jhthkl' where spmch = '橘红痰咳颗粒'"_s);
+    bringUpToDate(database);
+    QCOMPARE(code(), u"jhthkl"_s);
+    database.run(u"update installed_program set version = '2026'"_s);
+    bringUpToDate(database);
+    QCOMPARE(code(), u"jhtkkl"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)
