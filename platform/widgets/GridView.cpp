@@ -827,7 +827,9 @@ void GridView::paintNotice(QPainter &painter)
         return;
     if (hasFocus()) // as the first row would show it
         painter.fillRect(0, 0, look::currentBar, look::gridRow, look::accent);
+    const bool isFiltered = m_model.dataset() && !m_model.dataset()->sourceRows().isEmpty();
     painter.setPen(look::inkSoft);
     painter.drawText(viewport()->rect().adjusted(look::dialogEdge, look::dialogEdge, -look::dialogEdge, 0),
-        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_grid.m_emptyText);
+        Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap,
+        isFiltered ? u"没有符合筛选条件的记录"_s : m_grid.m_emptyText);
 }

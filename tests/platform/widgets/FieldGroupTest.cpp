@@ -35,6 +35,7 @@ private slots:
     void cancelledRowTakesBackWhatWasTyped();
     void keysWalkThroughAllPages();
     void hooksAfterLeaving();
+    void renewedWhenTheFocusIsThere();
     void knowsWhatIsNotStored();
     void moneyHasItsDecimals();
     void kindsStoreTheirText_data();
@@ -263,6 +264,16 @@ void FieldGroupTest::hooksAfterLeaving()
     QTRY_VERIFY(widget(u"spmch"_s).hasFocus());
     QVERIFY(m_form->field(u"spmch")->isRefused());
     QCOMPARE(left, QStringList({ u"spmch-"_s, u"shl-"_s, u"spmch+"_s }));
+}
+
+// What is typed next replaces the text, as it would have replaced the one before.
+void FieldGroupTest::renewedWhenTheFocusIsThere()
+{
+    fields().onLeave = [&](const Field &, bool) { fields().setText(u"shl", u"12"_s); };
+    press(u"Return"_s);
+    QTRY_COMPARE(fields().text(u"shl"), u"12"_s);
+    type(u"50"_s);
+    QCOMPARE(fields().text(u"shl"), u"50"_s);
 }
 
 // Leaving a field stores nothing yet.
