@@ -412,6 +412,7 @@ void BillLines::welcomeBack()
           "where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(:number, l.spid, 0)"_s,
             { { u"lshh"_s, m_head.lshh() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
     open(answers.first());
+    const Totals before = totals();
     OnCounter goods = this->goods();
     goods.isKept = true;
     goods.changed = goods.articles();
@@ -424,6 +425,9 @@ void BillLines::welcomeBack()
     price(goods);
     write(goods);
     say(goods, goods.articles());
+    const bool isWhole = std::ranges::all_of(goods.items, &Item::pieces); // else that was told
+    if (const QString change = changeSince(before); isWhole && !change.isEmpty())
+        m_counter.warn(change);
 }
 
 void BillLines::settlePrices()
@@ -444,11 +448,17 @@ void BillLines::settlePrices()
     m_session.database().runAside(
         { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
             { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } } });
+    if (const QString change = changeSince(before); !change.isEmpty())
+        throw Refused(change);
+}
+
+QString BillLines::changeSince(const Totals &before) const
+{
     const Totals now = totals();
     if (now.paid != before.paid)
-        throw Refused(u"价格刚才有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(
-            asMoney(before.paid), asMoney(now.paid)));
+        return u"价格有变化，本单原为 %1 元，现为 %2 元，请核对后再收款"_s.arg(asMoney(before.paid), asMoney(now.paid));
     if (now.quantity != before.quantity) // the customer may have a gift in his bag
-        throw Refused(u"赠品刚才有变化，本单原有 %1 件商品，现有 %2 件，请核对后再收款"_s.arg(
-            formatted(before.quantity), formatted(now.quantity)));
+        return u"赠品有变化，本单原有 %1 件商品，现有 %2 件，请核对后再收款"_s.arg(
+            formatted(before.quantity), formatted(now.quantity));
+    return {};
 }

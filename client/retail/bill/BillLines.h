@@ -86,6 +86,7 @@ private:
     double inBill(int row) const; // pieces of the row's article, gifts too
     void checkCost(const Rows &lines, int number = 0); // of all, or of one
     // pricing
+    QString changeSince(const Totals &before) const; // what the cashier must know; nothing when all is as it was
     struct OnCounter
     {
         QList<int> rows; // of the items

@@ -26,19 +26,26 @@ SaleToRefund::SaleToRefund(const QList<Line> &lines, const Terms &terms, double 
         : std::ranges::any_of(bill.rebates, [&](const Rebate &each) { return each.money == rebate; });
 }
 
-// Nobody can tell equal pieces apart. Those at a price that the cashier has made go first, the cheapest before the
-// others, and those of a bundle last. Of the gifts as many stay as the rest earns.
+// Nobody can tell equal pieces apart. Presents go first, then those at prices that the cashier has made, which cost the
+// same on average, and those of a bundle last. Of the gifts as many stay as the rest earns.
 QList<Item> SaleToRefund::staying(const Pieces &back) const
 {
     QList<Item> rest;
-    QMap<QString, double> gone, gifts; // by article
+    QMap<QString, double> gone, gifts, made, worth; // by article
     for (const Line &line : m_lines) {
-        gone[line.item.article] += line.back + back.value(line.number);
-        if (line.isGift)
-            gifts[line.item.article] += line.item.pieces;
-        else
-            rest += line.item;
+        const Item &item = line.item;
+        gone[item.article] += line.back + back.value(line.number);
+        if (line.isGift) {
+            gifts[item.article] += item.pieces;
+        } else if (item.price > 0 && item.pieces > 0 && item.bundle.isEmpty()) {
+            made[item.article] += item.pieces;
+            worth[item.article] += *item.price * item.pieces;
+        } else {
+            rest += item;
+        }
     }
+    for (auto each = made.cbegin(); each != made.cend(); ++each)
+        rest += { .article = each.key(), .pieces = rounded(*each), .price = worth[each.key()] / *each };
     std::ranges::stable_sort(rest, {}, [](const Item &item) {
         return std::tuple(!item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0));
     });

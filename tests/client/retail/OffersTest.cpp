@@ -277,7 +277,7 @@ private slots:
         Database manager(shop.connection());
         manager.run(u"delete from cuxfamx"_s);
         {
-            const Answer gone(u"赠品刚才有变化，本单原有 3 件商品，现有 2 件"_s);
+            const Answer gone(u"赠品有变化，本单原有 3 件商品，现有 2 件"_s);
             press(u"F12"_s);
         }
         payCash();
@@ -305,7 +305,7 @@ private slots:
         shop.database().run(u"update cuxfamx set cxjsrq = '2021-01-01'"_s);
         shop.database().run(u"update spkfk set lshj = 17 where spbh = '01020001'"_s);
         {
-            const Answer used(u"超出限购数量"_s);
+            const Answer used(u"超出限购数量，将恢复原价!\n\n价格有变化，本单原为 13.00 元，现为 23.50 元"_s);
             recall();
             QTest::qWait(20);
         }
@@ -313,7 +313,7 @@ private slots:
         suspend();
         shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00001'"_s);
         {
-            const Answer blocked(u"已停用或挂失"_s);
+            const Answer blocked(u"已停用或挂失"_s), dearer(u"本单原为 23.50 元，现为 23.80 元"_s);
             recall();
             QTest::qWait(20);
         }

@@ -4,6 +4,7 @@
 #include "tests/client/world/Dice.h"
 
 #include <QTest>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -182,7 +183,8 @@ SaleToRefund::Pieces bringBack(const QList<SaleToRefund::Line> &sold, Basket &ba
         while (pieces > 0 && pieces - 1 + gifts(pieces - 1) >= left)
             --pieces;
     }
-    std::ranges::sort(basket.agreed);
+    const double agreed = std::accumulate(basket.agreed.begin(), basket.agreed.end(), 0.0);
+    basket.agreed.fill(agreed / std::max<double>(basket.agreed.size(), 1)); // nobody knows which one it was
     basket.agreed.remove(0, std::min<qsizetype>(gone.value(Plain), basket.agreed.size()));
     return back;
 }

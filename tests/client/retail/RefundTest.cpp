@@ -258,6 +258,39 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The second at half price, then 80 % for all: one of the two brings the same, scanned or typed as one line.
+    void discountIsShared()
+    {
+        ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
+        setUp(u"启用商品促销"_s, u"是"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg) "
+                            "select 'CX1', 1, spid, 8, 6.8 from spkfk where spbh = '01020003'"_s);
+        for (const bool isTyped : { true, false }) {
+            window.reset();
+            open();
+            scan(u"01020003"_s);
+            if (isTyped) {
+                press(u"Up"_s);
+                type(u"2"_s);
+                press(u"Return"_s);
+            } else {
+                scan(u"01020003"_s);
+            }
+            {
+                const Answer discount(u"零售整单折扣"_s, u"8, 0, Return, Return"_s), done(u"整单打折完成!"_s);
+                press(u"F7"_s);
+                QTest::qWait(20);
+            }
+            payCash();
+            openRefunds();
+            Answer heldBack(u"少退 1.02 元"_s); // the dearer one was ticked
+            heldBack.mustBeAsked = !isTyped;
+            bringBack(u"1"_s, { u"现金"_s });
+            QCOMPARE(paidBack(), u"4.4"_s);
+        }
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
     // Two cashiers have the same goods on their lists, of a sale that waits for the day's closing.
     void twoCashiers()
     {
