@@ -142,6 +142,14 @@ select save('323', '{"hw": "HWI00000001"}', :'first');
 select after('two numbers counted');
 select expect('three and four', (select hwshl from hwsp where spid = 'SPC7'), 7.00);
 
+-- What lies in two places of a shelf is one look: a later one silences both parts.
+select jsonb_build_array(to_jsonb(b) || part, part) as parts
+from book_stock('SPC7', 'HWI00000001', 'D1') b, cast('{"spid": "SPC7", "hw": "HWI00000001", "pihao": "D1", "shpshl": 1, "pdbz": "是"}' as jsonb) part \gset
+select save('323', '{"hw": "HWI00000001"}', '[{"spid": "SPC7", "hw": "HWI00000001", "pihao": "D1", "shpshl": 5, "pdbz": "是"}]');
+select save('323', '{"hw": "HWI00000001"}', :'parts');
+select after('two parts counted before');
+select expect('five and four', (select hwshl from hwsp where spid = 'SPC7'), 9.00);
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

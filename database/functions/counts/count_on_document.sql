@@ -24,10 +24,10 @@ begin
         look.shpshl := line.shpshl;
         select * into book from book_stock(look.spid, look.hw, look.pihao);
         look.chbdj := book.chbdj;
-        look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
-        select 0, l.plh into look.zhmshl, look.plh
+        select 0, l.plh, l.counted_at into look.zhmshl, look.plh, look.counted_at
         from looks l where (l.djbh, l.spid, l.hw, l.pihao) = (number, look.spid, look.hw, look.pihao) limit 1;
         if not found then
+            look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
             look.zhmshl := case when line.after_plh <> '' then line.zhmshl else book.zhmshl end;
             look.plh := coalesce(nullif(line.after_plh, ''), book.after_plh);
         end if;
