@@ -32,3 +32,7 @@ from (select distinct t.table_name from S_FunctionModuleList f
 where rows_of(l.table_name) = 0;
 
 drop function rows_of, fill;
+
+-- What runs short, with a supplier and without.
+select quote_goods(g.spbh, g.spid, 10, dwmch => coalesce((select d.dwmch from mchk d where d.danwbh = '01010002' and g.spbh < '01010004'), ''))
+from spkfk g where g.spbh between '01010001' and '01010005';
