@@ -18,6 +18,34 @@
 
 using namespace Qt::StringLiterals;
 
+// All windows of a client share it. The file knows at once that its owner has died; the server, which tells the other
+// tills who is there, may take a while.
+struct TakenTill
+{
+    static std::shared_ptr<TakenTill> by(Session &session, const QString &file) // nothing when another client has it
+    {
+        static QHash<QString, std::weak_ptr<TakenTill>> all; // of this process
+        if (const std::shared_ptr<TakenTill> known = all.value(file).lock())
+            return &known->owner == &session ? known : nullptr;
+        const auto taken = std::make_shared<TakenTill>(session, file);
+        taken->lock.setStaleLockTime(0);
+        if (!taken->lock.tryLock() && taken->lock.error() == QLockFile::LockFailedError)
+            return {};
+        all[file] = taken;
+        return taken;
+    }
+    TakenTill(Session &session, const QString &file)
+        : owner(session)
+        , lock(file)
+        , hold(session.database())
+    {
+    }
+
+    Session &owner;
+    QLockFile lock;
+    Hold hold;
+};
+
 namespace {
 
 constexpr QStringView till = u"系统控制", work = u"业务控制", shown = u"界面控制", owner = u"所属数据库";
@@ -163,10 +191,12 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
-    settings.held = std::make_shared<Hold>(session.database());
     for (settings.number = 1;; ++settings.number) {
         const QString key = tillKey(settings.number);
         settings.ktid = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
+        settings.taken = TakenTill::by(session, settings.folder + u'/' + settings.ownFile(u"client.lock"_s));
+        if (!settings.taken)
+            continue;
         if (settings.ktid.isEmpty() && settings.number > 1) {
             settings.ktid = freeTill(session.database());
             devices.set(till.toString(), key, settings.ktid);
@@ -174,8 +204,8 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
         }
         if (settings.ktid.size() != 3)
             throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
-        if (settings.held->take(u"till "_s + settings.ktid))
-            break;
+        settings.taken->hold.take(u"till "_s + settings.ktid);
+        break;
     }
     settings.tills = { settings.ktid };
     for (int number = 1; !devices.value(till, tillKey(number)).isEmpty(); ++number)

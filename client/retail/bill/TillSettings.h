@@ -5,8 +5,8 @@
 #include <QStringList>
 #include <memory>
 
-class Hold;
 class Session;
+struct TakenTill;
 
 // How a screen for retail bills is set up at its workstation: the devices when it opens, the rest before each bill.
 struct TillSettings
@@ -16,7 +16,7 @@ struct TillSettings
     QString ktid = {}; // the till, three letters; of several clients on a computer each has its own
     int number = 1; // of the till on this computer
     QStringList tills = {}; // of this computer, this one and those of other clients
-    std::shared_ptr<Hold> held = {}; // nobody else is this till
+    std::shared_ptr<TakenTill> taken = {}; // no other client is this till
     QString shopName;
     double maxQuantity = 5000;
     double maxPrice = 5000;
