@@ -16,12 +16,12 @@ QString amount(const Rows::Row &row, QStringView column) { return asMoney(row.nu
 
 } // namespace
 
-const QString OpenBillNote::file = u"未完成单据.txt"_s;
+const QString OpenBillNote::file = u"未完成单据.txt"_s, OpenBillNote::lock = u"till.lock"_s;
 
 OpenBillNote::OpenBillNote(const TillSettings &settings)
     : m_settings(settings)
     , m_file(settings.folder + u'/' + settings.ownFile(file))
-    , m_till(settings.folder + u'/' + settings.ownFile(u"till.lock"_s))
+    , m_till(settings.folder + u'/' + settings.ownFile(lock))
 {
     m_till.setStaleLockTime(0); // only the death of its owner ends it
     m_isOurs = m_till.tryLock();

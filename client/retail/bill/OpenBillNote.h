@@ -10,7 +10,7 @@ struct TillSettings;
 class OpenBillNote
 {
 public:
-    static const QString file;
+    static const QString file, lock; // in the folder of the till
     explicit OpenBillNote(const TillSettings &settings);
 
     // Of the bill that was left open; empty when there is nothing to tell.

@@ -160,6 +160,19 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     ini.save();
 }
 
+// A client that has died leaves its file. The server may still be at its last work, and lets go of the till then.
+bool takeFromTheDead(Session &session, const TillSettings &settings, const QString &name)
+{
+    const QString file = settings.folder + u'/' + settings.ownFile(OpenBillNote::lock);
+    QLockFile owner(file);
+    owner.setStaleLockTime(0);
+    if (!QFile::exists(file) || !owner.tryLock())
+        return false;
+    for (int tries = 100; tries > 0 && !settings.held->take(name); --tries)
+        session.database().run(u"select pg_sleep(0.1)"_s);
+    return settings.held->take(name);
+}
+
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
@@ -174,7 +187,8 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
         }
         if (settings.ktid.size() != 3)
             throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
-        if (settings.held->take(u"till "_s + settings.ktid))
+        if (const QString name = u"till "_s + settings.ktid;
+            settings.held->take(name) || takeFromTheDead(session, settings, name))
             break;
     }
     settings.tills = { settings.ktid };
