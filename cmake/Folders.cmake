@@ -37,6 +37,7 @@ function(folder_tests)
     set_tests_properties(${name} PROPERTIES
       ENVIRONMENT "${TEST_SCREEN};LC_ALL=C.UTF-8" TIMEOUT 300)
     if(ARG_DATABASE)
+      add_dependencies(${name} starter_shop)
       set_tests_properties(${name} PROPERTIES FIXTURES_REQUIRED server)
     endif()
   endforeach()

@@ -100,5 +100,6 @@ QueryKind definedQuery(Session &session, const QString &id, const QString &funct
         kind.pages += pageOf(row, id);
     if (kind.pages.isEmpty())
         throw Refused(u"没有找到查询方案"_s + id);
+    kind.runsAtOnce = kind.boxes.isEmpty(); // there is nothing to fill in
     return kind;
 }

@@ -171,6 +171,19 @@ insert into temp_Invoice_Records (clientid, djbh, dwbh, hsje, NoIssueInvoiceAmou
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F2', '', '测试')$c$, :'two'), '3', '未开票金额不足');
 select refused(format($c$select SBP_InvoiceRecord_Save('PC1', 'FPH', 'WWW', 'A', %L, 'F1', '', '测试')$c$, :'two'), '3', '发票号重复');
 
+-- What comes back after its invoice needs a negative one, which has nothing else on it.
+select save('220', jsonb_build_object('dwbh', :'one'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 3.33, 'hw', :'hall'),
+                                                                         jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 7, 'hw', :'hall'))) as sold \gset
+select add_to_invoice('PC4', :'sold'), save_invoice('PC4', 'F3', '销', '2027-01-01');
+select red_reverse(:'sold', '{1}');
+select expect('to invoice', (select is_fpwc from cwk where djbh = :'sold'), '否');
+select add_to_invoice('PC4', :'sold');
+select expect('on it', (select string_agg(shl || ' ' || hsje, ', ') from temp_fapiao_mx where clientid = 'PC4' and xzflag = 1), '-3 -9.99');
+select save_invoice('PC4', 'F4', '销', '2027-01-01');
+select expect('invoiced', (select is_fpwc from cwk where djbh = :'sold'), '是');
+select add_to_invoice('PC4', :'sold');
+select refused($c$select save_invoice('PC4', 'F5', '销', '2027-01-01')$c$, '1', '没有选择要开票的商品明细');
+
 -- What corrects a price is on the paper with its amount, but has no pieces of its own.
 insert into temp_fapiao_mx (clientid, djbh, dj_sn, shl, hsje) values ('PC3', 'XSA1', 1, 4, 80), ('PC3', 'XSB1', 1, 4, -4);
 select expect('pieces and amount', (select sum(shl) || ' ' || sum(hsje) from printed_invoice('PC3')), '4 76');
