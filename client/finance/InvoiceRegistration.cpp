@@ -6,6 +6,7 @@
 #include "client/shell/text/Month.h"
 #include "client/worksheet/SideList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Rounding.h"
 
 using namespace Qt::StringLiterals;
 
@@ -41,7 +42,7 @@ void add(WorkSheet &sheet, const Values &document)
         throw Refused(u"请先在左边选择单据"_s);
     if (sheet.lines().locate({ { u"djbh"_s, document.value(u"djbh") } }))
         throw Refused(u"添加单据编号重复,请重新添加！"_s);
-    const double rest = document.value(u"hsje").toDouble() - document.value(u"IssueInvoiceAmount").toDouble();
+    const double rest = rounded(document.value(u"hsje").toDouble() - document.value(u"IssueInvoiceAmount").toDouble());
     sheet.lines().append();
     sheet.lines().set(document);
     sheet.lines().set(u"NoIssueInvoiceAmount", rest);

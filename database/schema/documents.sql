@@ -24,7 +24,7 @@ create table if not exists cwk (
     yikaifp text default '否',  -- invoices by quantity: begun, finished
     is_fpwc text default '否',
     xzflag integer default 0,
-    IssueInvoiceAmount numeric default 0,  -- invoices by amount
+    IssueInvoiceAmount amount default 0,  -- invoices by amount
     IsNo_IssueInvoice text default '否',
     djlx text default '',  -- tells types with one prefix apart
     fdbs text default '',

@@ -157,7 +157,7 @@ create table if not exists DAT_InvoiceMaster (
     clientid text default '',
     dwbh text default '',
     InvoiceNo text default '',
-    je numeric default 0,
+    je amount default 0,
     Remark text default '',
     username text default '',
     fdbs text default '',
@@ -168,7 +168,7 @@ comment on table DAT_InvoiceMaster is 'Invoices over amounts';
 create table if not exists DAT_InvoiceDetail (
     djbh text,
     xgdjbh text,
-    je numeric default 0,
+    je amount default 0,
     primary key (djbh, xgdjbh)
 );
 comment on table DAT_InvoiceDetail is 'Documents that they cover';
@@ -180,7 +180,7 @@ create table if not exists temp_Invoice_Records (
     dwbh text default '',
     hsje numeric default 0,
     IssueInvoiceAmount numeric default 0,
-    NoIssueInvoiceAmount numeric default 0,
+    NoIssueInvoiceAmount amount default 0,
     primary key (clientid, djbh)
 );
 comment on table temp_Invoice_Records is 'Documents chosen for an invoice';

@@ -327,7 +327,8 @@ private slots:
             press(u"Alt+A"_s);
             sheet->grid().setFocus();
             sheet->grid().setCurrentField(u"NoIssueInvoiceAmount"_s);
-            type(amount);
+            if (!amount.isEmpty()) // else the rest
+                type(amount);
             press(u"Return"_s);
             sheet->head().focus(*sheet->head().field(u"InvoiceNo"));
             type(invoice);
@@ -340,23 +341,23 @@ private slots:
             type(code);
             press(u"Return"_s);
         }
-        register_(u"50"_s, u"FP1"_s);
+        register_(u"48.2"_s, u"FP1"_s);
         QCOMPARE(
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
                 number)),
-            u"50.00否"_s);
+            u"48.20否"_s);
         {
             const Answer refused(u"未开发票金额不能大于单据金额减去已开发票金额！"_s);
             QVERIFY(SideList::of(*sheet).rows().locate({ { u"djbh"_s, number } }));
             press(u"Alt+A"_s);
             sheet->grid().setFocus();
             sheet->grid().setCurrentField(u"NoIssueInvoiceAmount"_s);
-            type(u"31"_s);
+            type(u"32"_s);
             press(u"Return"_s);
             press(u"Escape"_s);
         }
         press(u"Ctrl+Del"_s);
-        register_(u"30"_s, u"FP2"_s);
+        register_({}, u"FP2"_s);
         QCOMPARE(
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
                 number)),
@@ -373,7 +374,7 @@ private slots:
         QCOMPARE(
             value(u"select IssueInvoiceAmount::numeric(14, 2) || IsNo_IssueInvoice from cwk where djbh = '%1'"_s.arg(
                 number)),
-            u"50.00否"_s);
+            u"48.20否"_s);
     }
 
     // Three of four boxes are on the first invoice; a second one can't have more than the last.
