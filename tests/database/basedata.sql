@@ -20,6 +20,10 @@ select expect('the record', shelves(:'goods'), 'Z1:Z1');
 insert into jwh_vs_spid (jwhID, spid) values ('JWT2', :'goods');
 update Base_Info_jwh set jwhName = 'Z0' where jwhID = 'JWT1';
 select expect('a second one, another name', shelves(:'goods'), 'Z0:Z0,Z2');
+select refused($$update Base_Info_jwh set jwhName = 'Z2' where jwhID = 'JWT1'$$, '3', '已经有“Z2”了');
+insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT3', 'ZZ3', 'Z0');
+update Base_Info_jwh set jwhName = 'Z3' where jwhID = 'JWT3';
+select expect('a slip with the name of another one', shelves(:'goods'), 'Z0:Z0,Z2');
 delete from jwh_vs_spid where (jwhID, spid) = ('JWT1', :'goods');
 select expect('the map', shelves(:'goods'), 'Z2:Z2');
 
