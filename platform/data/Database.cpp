@@ -386,24 +386,24 @@ QList<Rows> Database::recallTogether(const QList<Query> &queries)
         return runTogether(queries);
     if (const int notice = notices(u"remembered"_s); std::exchange(m_recalledAt, notice) != notice)
         m_recalled.clear();
-    QStringList keys;
+    QStringList keys, news;
     QList<Query> unknown;
     for (const Query &query : queries) {
         QString key = query.sql;
         for (const Values::Value &each : query.values)
-            key += u'\n' + each.name + u'=' + QString::fromUtf8(serverText(each.value));
-        if (!m_recalled.contains(key))
-            unknown += query;
+            key += QChar(0) + each.name + u'=' + QString::fromUtf8(serverText(each.value));
         keys += key;
+        if (m_recalled.contains(key) || news.contains(key))
+            continue;
+        news += key;
+        unknown += query;
     }
-    const QList<Rows> news = unknown.isEmpty() ? QList<Rows>() : runTogether(unknown);
+    if (!unknown.isEmpty())
+        for (const QList<Rows> answers = runTogether(unknown); const Rows &answer : answers)
+            m_recalled.insert(news.takeFirst(), answer);
     QList<Rows> all;
-    qsizetype next = 0;
-    for (const QString &key : std::as_const(keys)) {
-        if (!m_recalled.contains(key))
-            m_recalled.insert(key, news.at(next++));
+    for (const QString &key : std::as_const(keys))
         all += m_recalled.value(key);
-    }
     return all;
 }
 

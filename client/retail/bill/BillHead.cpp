@@ -59,11 +59,14 @@ Query BillHead::cashier(const Session &session)
         { { u"id"_s, session.user().id } } };
 }
 
-void BillHead::take(const QString &lshh)
+Rows BillHead::take(const QString &slip)
 {
-    m_row.open(u"select * from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
+    const QList<Rows> answers
+        = open(u"SBP_ls_huajia_jiesuan(lshh => :slip, ktid => :ktid, fdbs => :fdbs, ZhyID => :ZhyID)"_s, {},
+            { { u"slip"_s, slip } });
     checkDoctor();
     checkCard();
+    return answers.last();
 }
 
 void BillHead::keepWhoSells()
@@ -84,10 +87,12 @@ Values BillHead::whoSells() const
 }
 
 // The server says itself which one it has opened, so that nobody waits twice.
-QList<Rows> BillHead::open(const QString &call, QList<Query> questions)
+QList<Rows> BillHead::open(const QString &call, QList<Query> questions, const Values &more)
 {
-    questions += { u"select set_config('retail.opened', lshh_new, true) from "_s + call, inputs() };
-    questions += { u"select * from tmp_pos_mxls where lshh = current_setting('retail.opened')"_s };
+    Values values = inputs();
+    values.set(more);
+    questions += { u"select set_config('retail.opened', lshh_new, true) from "_s + call, values };
+    questions += { u"select * from tmp_pos_mxls where lshh = current_setting('retail.opened') order by plh, RowID"_s };
     questions += { u"select * from tmp_pos_mast where lshh = current_setting('retail.opened')"_s };
     QList<Rows> answers = m_session.database().runTogether(questions);
     const Rows opened = answers.takeLast();

@@ -18,7 +18,7 @@ public:
     // The next customer, when this bill is done with: salesperson, team and cashier stay. Answers what is asked of the
     // old one before it goes, and last the lines of the new one.
     QList<Rows> next(const QList<Query> &questions = {});
-    void take(const QString &lshh); // a bill that is open already, with its customer
+    Rows take(const QString &slip); // the bill that pays a priced slip, with its customer; answers its lines
 
     Dataset &row() { return m_row; }
     QString lshh() const { return m_row.text(u"lshh"); }
@@ -51,7 +51,7 @@ public:
     static Query cashier(const Session &session); // no row when she doesn't work here any more
 
 private:
-    QList<Rows> open(const QString &call, QList<Query> questions = {});
+    QList<Rows> open(const QString &call, QList<Query> questions = {}, const Values &more = {});
     void greet(); // fills in who sells here
     Values whoSells() const; // without what a head that came from elsewhere has said
     void checkSeller();

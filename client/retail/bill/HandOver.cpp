@@ -24,22 +24,17 @@ void handOver(Session &session, PayableBill &bill, const Tenders &amounts)
 
 QString takeSlip(Session &session, const TillSettings &settings, const QString &slip, Counter &counter)
 {
-    Values taken = session.context();
-    taken.set({ { u"lshh"_s, slip }, { u"ktid"_s, settings.ktid } });
-    const QString lshh = session.database().callDeclared(u"SBP_ls_huajia_jiesuan"_s, taken).first().text(u"lshh_new");
-    if (isPaidByPhone(session, lshh)) // what was paid is what it costs
-        return lshh;
     const Definition definition(session, slipProfile.type);
     BillHead head(session, settings, definition);
-    head.take(lshh);
+    const Rows goods = head.take(slip);
     BillLines lines(session, slipProfile, settings, definition, head, counter);
-    lines.open();
+    lines.open(goods);
     try {
         lines.settlePrices();
     } catch (const Refused &changed) {
         counter.warn(changed.text);
     }
-    return lshh;
+    return head.lshh();
 }
 
 bool hasLostSlip(Session &session, const PayableBill &bill)

@@ -20,7 +20,7 @@ QString Shift::name(const QString &djbh, int number) { return u"retskyls %1 %2"_
 void Shift::begin(const QString &djbh)
 {
     const Values shift{ { u"djbh"_s, djbh }, { u"id"_s, m_session.user().id }, { u"account"_s, m_settings.account },
-        { u"name"_s, m_session.user().name }, { u"day"_s, m_session.today() } };
+        { u"name"_s, m_session.user().name } };
     const QList<Rows> answers = m_session.database().runTogether({ { uR"(
         select djbh, guard_sn
         from (select distinct on (shkyid) * from retskyls
@@ -29,7 +29,8 @@ void Shift::begin(const QString &djbh)
                                                                        shift },
         { uR"(
         insert into retskyls (djbh, guard_sn, shkyid, jzid, shky, rq, shgrq, shgshj)
-        select :djbh, coalesce((select max(guard_sn) + 1 from retskyls where djbh = :djbh), 0), :id, :account, :name, :day, :day, localtimestamp
+        select :djbh, coalesce((select max(guard_sn) + 1 from retskyls where djbh = :djbh), 0), :id, :account, :name,
+               to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy-mm-dd'), localtimestamp
         returning guard_sn)"_s,
             shift } });
     endInterrupted(answers.first());
@@ -58,7 +59,7 @@ void Shift::endInterrupted(const Rows &open)
 void Shift::end(const QString &how)
 {
     m_session.database().run(uR"(
-        update retskyls s set lgrq = :day, lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
+        update retskyls s set lgrq = to_char(current_date, 'yyyy-mm-dd'), lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
             ysje = b.ysje, sshje = b.sshje, shkje = b.shkje, zhaol = b.zhaol, moling = b.moling
         from retskyls begun cross join lateral (
             select count(t.lshh) as count, coalesce(sum(ysje), 0) as ysje, coalesce(sum(sshje), 0) as sshje, coalesce(sum(shkje), 0) as shkje,
@@ -67,8 +68,7 @@ void Shift::end(const QString &how)
             where t.rq >= begun.shgrq and (t.sktid, t.shkyid) = (:till, begun.shkyid)
               and t.rq || ' ' || t.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
-        { { u"day"_s, m_session.today() }, { u"how"_s, how }, { u"till"_s, m_settings.ktid }, { u"djbh"_s, m_djbh },
-            { u"number"_s, m_number } });
+        { { u"how"_s, how }, { u"till"_s, m_settings.ktid }, { u"djbh"_s, m_djbh }, { u"number"_s, m_number } });
 }
 
 void Shift::handOver()

@@ -88,9 +88,15 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
 
 SoldBill findBill(Session &session, const QString &lshh)
 {
-    for (const BillPlace place : { BillPlace::Posted, BillPlace::Paid, BillPlace::Priced, BillPlace::Open })
-        if (SoldBill bill = readBill(session, place, lshh); !bill.head.isEmpty())
+    QList<Query> questions; // in the order in which it goes on: one that goes just now isn't missed
+    for (const BillPlace place : { BillPlace::Open, BillPlace::Priced, BillPlace::Paid, BillPlace::Posted })
+        questions += receiptOf(place, lshh);
+    for (QList<Rows> answers = session.database().runTogether(questions); !answers.isEmpty();) {
+        const SoldBill bill(answers.last(4));
+        if (!bill.head.isEmpty())
             return bill;
+        answers.resize(answers.size() - 4);
+    }
     return {};
 }
 

@@ -16,7 +16,7 @@ void addCard(BillScreen &screen); // Alt+C
 // --- goods from elsewhere, priced as of today ---
 void addBundle(BillScreen &screen); // Ctrl+K
 void fillPrescription(BillScreen &screen); // Ctrl+L
-void requirePrescription(QWidget *at, Session &session, const PayableBill &bill); // of a priced slip
+void requirePrescription(QWidget *at, Session &session, PayableBill &bill); // of a priced slip
 void saveCombination(BillScreen &screen);
 void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);

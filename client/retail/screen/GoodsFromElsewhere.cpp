@@ -337,7 +337,7 @@ void fillPrescription(BillScreen &screen)
 }
 
 // The clerk who has priced it was only warned.
-void requirePrescription(QWidget *at, Session &session, const PayableBill &bill)
+void requirePrescription(QWidget *at, Session &session, PayableBill &bill)
 {
     Database &database = session.database();
     const auto checkGoods = [&] {
@@ -369,6 +369,7 @@ void requirePrescription(QWidget *at, Session &session, const PayableBill &bill)
     };
     if (!choose(at, session, prescriptions(session, take)))
         throw Refused();
+    bill.head.reopen();
 }
 
 void addPastBill(BillScreen &screen)

@@ -7,6 +7,7 @@
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -83,7 +84,7 @@ void TLs_huajia_jiesuan::makeFinder()
     amounts.addWidget(btn_OK = new QPushButton(u"结  算"_s));
     btn_OK->setFixedSize(120, look::tillField);
     btn_OK->setProperty("mainCommand", true);
-    connect(btn_OK, &QPushButton::clicked, this, [this] { guarded(this, [this] { settle(); }); });
+    connect(btn_OK, &QPushButton::clicked, this, [this] { commanded(this, [this] { settle(); }); });
 }
 
 void TLs_huajia_jiesuan::makeLists()
@@ -194,18 +195,17 @@ void TLs_huajia_jiesuan::settle()
     }
     PayableBill bill(m_session.database(), lshh);
     bill.function = slipFunction;
-    if (m_settings.blocksPrescription) {
+    if (m_settings.blocksPrescription)
         requirePrescription(this, m_session, bill);
-        bill.head.reopen();
-    }
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, lshh } }); // and its prescription is free
         refresh();
         return m_payments.look();
     }
+    m_session.database().runAside({ u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
+                                      { { u"lshh"_s, lshh }, { u"slip"_s, slip }, { u"till"_s, m_settings.ktid } } },
+        [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
     guarded(this, [&, this] {
-        m_session.database().callDeclared(u"SBP_ls_huajia_jiesuan_clear"_s,
-            { { u"lshh"_s, lshh }, { u"lshh_hj"_s, slip }, { u"ktid"_s, m_settings.ktid } });
         refresh();
         showLines(m_slips.text(u"xiaoph"));
     });

@@ -168,8 +168,11 @@ private slots:
         press(u"Return"_s);
         find(u"12"_s);
         press(u"Tab"_s);
+        const int asked = cashier->session.database().roundTrips();
         pay();
         QCOMPARE(paid(), u"29.6 12"_s);
+        const int trips = cashier->session.database().roundTrips() - asked;
+        QVERIFY2(trips <= 13, qPrintable(QString::number(trips))); // the server may be far away
     }
 
     // The clerk adds something while the cashier has the slip in front of her.

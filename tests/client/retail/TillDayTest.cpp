@@ -583,6 +583,20 @@ private slots:
         QCOMPARE(value(u"select count(*) from tmp_pos_mxls"_s), u"0"_s);
     }
 
+    // Its clock was a day ahead when she came. Her shift has its money.
+    void wrongClock()
+    {
+        {
+            const Tomorrow tomorrow;
+            open();
+        }
+        scan(u"01020003"_s);
+        payCash();
+        const Answer leaving(u"系统退出提示"_s, u"Shift+Tab, Shift+Tab, Return"_s);
+        QVERIFY(till->close());
+        QVERIFY(number(u"select min(sshje) from retskyls"_s) > 0);
+    }
+
     // Where the cashier types quantity and price of each article, Enter leads her through them.
     void fieldByField()
     {

@@ -3,6 +3,7 @@
 #include "client/Windows.h"
 #include "client/query/QueryWindow.h"
 #include "client/shell/Login.h"
+#include "platform/data/Statement.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
@@ -21,6 +22,14 @@
 #include <QTabWidget>
 #include <QTableView>
 #include <QToolButton>
+
+// What it remembers is nobody's business but a test's. Only an explicit instantiation may name what is private.
+template <auto member> struct Opened
+{
+    friend auto &recalledBy(Database &database) { return database.*member; }
+};
+template struct Opened<&Database::m_recalled>;
+auto &recalledBy(Database &database);
 
 namespace {
 
@@ -158,6 +167,34 @@ void Walk::walk()
         QFAIL(qPrintable(u'\n' + m_faults.join(u'\n')));
 }
 
+// What a client remembers is void when its tables tell of a change. All that it has asked must come of such tables.
+void Walk::checkRecalled()
+{
+    static const QRegularExpression value(u"\\$\\d+"_s);
+    static QStringList checked;
+    Database &database = shop->database();
+    if (database.isBusy() || database.inTransaction())
+        return;
+    for (const QString &known : recalledBy(database).keys()) {
+        const QString sql = known.section(QChar(0), 0, 0); // without its values
+        if (checked.contains(sql))
+            continue;
+        checked += sql;
+        const QString statement = QString::fromUtf8(parsed(sql).text).replace(value, u"null"_s);
+        database.run(u"create temp view recalled as "_s + statement);
+        for (const Rows silent = database.run(uR"(
+                select coalesce(c.relname, f.proname) as name
+                from pg_rewrite r join pg_depend d on d.objid = r.oid
+                left join pg_class c on d.refclassid = 'pg_class'::regclass and c.oid = d.refobjid and c.oid <> r.ev_class
+                    and not exists (select from pg_trigger t where t.tgrelid = c.oid and t.tgname = 'tell_clients')
+                left join pg_proc f on d.refclassid = 'pg_proc'::regclass and f.oid = d.refobjid
+                where r.ev_class = 'recalled'::regclass and coalesce(c.relname, f.proname) is not null)"_s);
+             const Rows::Row each : silent)
+            fault(u"recalls, but nobody tells of "_s + each.text(u"name"));
+        database.run(u"drop view recalled"_s);
+    }
+}
+
 void Walk::fault(const QString &text)
 {
     const QString all = way() + u": "_s + text;
@@ -256,6 +293,7 @@ void Walk::look(QWidget *window)
     }
     static int number = 0;
     picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
+    checkRecalled();
     see(*window);
     if (!still)
         return;

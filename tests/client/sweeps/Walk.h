@@ -70,6 +70,7 @@ private:
     void give(QWidget *window, const QString &caption, const std::function<void()> &command);
     void visitNewWindows();
     void leave(QWidget *window);
+    void checkRecalled();
     void answer(QWidget *message);
     void chooseFile(class QFileDialog &dialog);
 

@@ -261,6 +261,10 @@ void DatabaseTest::recalledUntilSomebodyTells()
     const int before = database().roundTrips();
     QCOMPARE(count(), 0);
     QCOMPARE(database().roundTrips(), before);
+    const QString number = u"select cast(:n as integer) as it"_s;
+    const QList<Rows> numbers = database().recallTogether(
+        { { number, { { u"n"_s, 1 } } }, { number, { { u"n"_s, 1 } } }, { number, { { u"n"_s, 2 } } } });
+    QCOMPARE(numbers.last().first().integer(u"it"), 2);
     database().transaction([&] {
         database().run(u"insert into notes values ('mine')"_s);
         QCOMPARE(count(), 1);
