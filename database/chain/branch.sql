@@ -20,7 +20,8 @@ from pg_subscription where subdbid = (select oid from pg_database where datname 
 \if :joined
     alter subscription :"line" refresh publication with (copy_data = false);
 \else
-    -- What an earlier server of this branch had begun to fetch.
+    -- What an earlier server at either end had begun to fetch.
+    select pg_drop_replication_slot(slot_name) from pg_replication_slots where slot_name = 'from_' || lower(own_branch()) and not active;
     select format('select pg_drop_replication_slot(slot_name) from pg_replication_slots where slot_name = %L and not active', :'line') as begun \gset
     select * from dblink(:'head', :'begun') r (dropped text);
     create subscription :"line" connection :'head' publication chain;

@@ -4,8 +4,7 @@ language plpgsql as $$
 begin
     if letter.kind = 'recall' then
         perform give_back(letter.djbh, array(select jsonb_array_elements_text(letter.content)));
-    elsif not exists (select from Chain_Letters l       -- which says how the document stands by now
-                      where l.djbh = letter.djbh and l.sender = letter.sender and l.kind = 'document' and l.serial > letter.serial) then
+    elsif not is_outdated(letter) then
         perform take_document(letter.djbh, letter.content);
     end if;
     return '';
