@@ -73,6 +73,10 @@ select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods,
 select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
 select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3)) from corrected where method = '个别计价';
 select after('two went back for less'), expect('two went back for less', worth(goods), '16.00 72.00, cost 12.00') from corrected where method = '个别计价';
+select fresh('经销', '个别计价') as rest \gset
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 11.3, '{"pihao": "A"}') || line(:'rest', 2, 22.6, '{"pihao": "B"}'));
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 9.04, '{"pihao": "A"}'));
+select after('a whole batch went back for less'), expect('a whole batch went back for less', worth(:'rest'), '44.00, cost 0.00');
 
 -- So have the units of opened packs, whether or not whole ones are left beside them.
 select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened

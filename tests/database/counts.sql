@@ -150,6 +150,14 @@ select save('323', '{"hw": "HWI00000001"}', :'parts');
 select after('two parts counted before');
 select expect('five and four', (select hwshl from hwsp where spid = 'SPC7'), 9.00);
 
+-- A later look holds also when the number that it named has been corrected since.
+select new_sheet('before') as before \gset
+select count_line(:'before', 'D2', 4);
+select save('323', '{"hw": "HWI00000001"}', '[{"spid": "SPC7", "hw": "HWI00000001", "pihao": "D2", "shpshl": 2, "pdbz": "是"}]');
+update sphwph set pihao = 'D3' where pihao = 'D2';
+select post_count(:'before');
+select after('number corrected after a count'), expect('five and two', (select hwshl from hwsp where spid = 'SPC7'), 7.00);
+
 -- Split packs: as many as there are, at the same value.
 select kcje as value from spkfjc where spid = :'pack' \gset
 select kcshl as loose_before, kcje as loose_value from spkfjc where spid = :'loose' \gset

@@ -19,7 +19,7 @@ begin
         look.dj_sn := i;
         look.spid := line.spid;
         look.hw := coalesce(nullif(line.hw, ''), head ->> 'hw');
-        look.GuidPiCi := coalesce(line.GuidPiCi, '');
+        look.GuidPiCi := '';
         look.pihao := batch_number(line.GuidPiCi, line.pihao);
         look.shpshl := line.shpshl;
         select * into book from book_stock(look.spid, look.hw, look.pihao);
@@ -27,6 +27,9 @@ begin
         select 0, l.plh, l.counted_at into look.zhmshl, look.plh, look.counted_at
         from looks l where (l.djbh, l.spid, l.hw, l.pihao) = (number, look.spid, look.hw, look.pihao) limit 1;
         if not found then
+            look.GuidPiCi := coalesce(nullif(line.GuidPiCi, ''), (
+                select b.GuidPiCi from Store_pihao_pici b where (b.spid, b.hw, b.pihao) = (look.spid, look.hw, look.pihao)
+                order by b.rq desc, b.GuidPiCi desc limit 1), '');        -- its number may be corrected
             look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
             look.zhmshl := case when line.after_plh <> '' then line.zhmshl else book.zhmshl end;
             look.plh := coalesce(nullif(line.after_plh, ''), book.after_plh);

@@ -68,10 +68,16 @@ begin
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
-    had := greatest(lot.shl - change, 0);
-    -- What came or went at another price changes that of the others in the batch.
-    if costed_singly(goods.chbjs) and change <> 0 and had + change > 0 and received - cost <> round(lot.gebjj * change, 2) then
-        update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0) where b.GuidPiCi = batch;
+    -- What came or went at another price changes that of the others in the batch, or else at the location.
+    if costed_singly(goods.chbjs) and change <> 0 and received - cost <> round(lot.gebjj * change, 2) then
+        had := greatest(lot.shl - change, 0);
+        if had + change > 0 then
+            update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0) where b.GuidPiCi = batch;
+        else
+            update Store_pihao_pici b set gebjj = greatest(round(b.gebjj + (received - cost - lot.gebjj * change) / o.shl, 5), 0)
+            from (select sum(s.shl) as shl from Store_pihao_pici s where (s.hw, s.spid) = (move_stock.hw, move_stock.spid) and s.shl > 0) o
+            where (b.hw, b.spid) = (move_stock.hw, move_stock.spid) and b.shl > 0;
+        end if;
     end if;
     cost := place.hwje + received - value;        -- with it what earlier issues got wrong
 
