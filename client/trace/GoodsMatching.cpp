@@ -143,7 +143,7 @@ void GoodsMatching::lookUp(bool asks)
     const QString known = asks ? matched(productCode(code)) : QString();
     m_matchesAgain = !known.isEmpty();
     if (m_matchesAgain
-        && !ask(this, u"此商品已对码，确定重新对码吗？"_s,
+        && !ask(this, u"此商品已对码，确定重新对码吗？\n原来对应的 %1 将不再对应。"_s.arg(known),
             { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s })) {
         hint(u"提示信息:已对码！"_s + known, true);
         m_fields->setText(u"code", {});
