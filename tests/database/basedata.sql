@@ -24,6 +24,7 @@ select refused($$update Base_Info_jwh set jwhName = 'Z2' where jwhID = 'JWT1'$$,
 insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT3', 'ZZ3', 'Z0');
 update Base_Info_jwh set jwhName = 'Z3' where jwhID = 'JWT3';
 select expect('a slip with the name of another one', shelves(:'goods'), 'Z0:Z0,Z2');
+update Base_Info_wjy set wjy = (select min(wjy) from Base_Info_wjy); -- one officer for all bands
 delete from jwh_vs_spid where (jwhID, spid) = ('JWT1', :'goods');
 select expect('the map', shelves(:'goods'), 'Z2:Z2');
 
