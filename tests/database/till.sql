@@ -100,7 +100,9 @@ insert into GSP_ChuFang_mx (djbh, dj_sn, spid) select 'CFD1', 1, spid from spkfk
 update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'slip';
 select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select xiaoph from tmp_pos_mast where lshh = :'slip' \gset
+select lshh_new as taken from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000009') \gset
 select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select refused(format('select pay(%L)', :'taken'), '2', :'taken'); -- it may hold less than the slip by now
 select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj), :'xiaoph' || '37.005');
 -- Two stations change it at the same time: the second would undo what the first has written.
 select open_bill('813', 'LHJ') as changed, open_bill('813', 'LHJ') as late \gset

@@ -12,7 +12,7 @@ begin
     end if;
     perform write_payment(lshh, head, tenders);
     select * into bill from tmp_pos_mast m where m.lshh = pay_bill.lshh;
-    perform SBP_ls_rq_check(lshh => bill.lshh, ktid => bill.sktid, djlx => bill.djlx); -- locks all that follows
+    perform SBP_ls_rq_check(lshh => pay_bill.lshh, ktid => bill.sktid, djlx => bill.djlx); -- locks all that follows
     perform charge_cards(lshh, username, mkbh);
     perform SBP_ls_ChaiLing_ShouKuan(djlx => bill.djlx, lshh => bill.lshh, ktid => bill.sktid, fdbs => bill.fdbs, mkbh => pay_bill.mkbh);
     perform close_prescription(lshh, goes_on => bill.xiaoph_old <> '' or bill.lshh_hj <> '');

@@ -11,7 +11,9 @@ begin
         perform refuse(2, format('没有流水号为 %s 的划价单，请重新开单', lshh));
     end if;
     select * into slip from tmp_pos_mast_hj s where s.lshh = bill.lshh for update;
-    if not found and coalesce(xiaoph_old, '') <> '' then
+    if found then -- a cashier who has taken it meanwhile takes it anew
+        perform discard_till_bill(m.lshh) from tmp_pos_mast m where (m.lshh_hj, m.xiaoph_old) = (slip.lshh, '');
+    elsif coalesce(xiaoph_old, '') <> '' then
         slip := waiting_slip(xiaoph_old);
         if bill.lshh_hj not in ('', slip.lshh) then
             perform refuse(3, format('划价单 %s 已经在另一台电脑上修改，请重新提取', slip.xiaoph));
