@@ -46,7 +46,8 @@ public:
     void setCopies(double copies);
 
     // Goods from elsewhere, a prescription, a bundle or an older bill: each becomes a line, priced and checked as if it
-    // had been typed. `also` goes into all of them. When one is refused, none of them stays.
+    // had been typed. `also` goes into all of them. When one is refused, none of them stays. One that says `isFree`
+    // comes only for nothing.
     void add(const QList<Values> &goods, const Values &also = {});
     void add(const Rows &goods, const Values &also = {});
 

@@ -175,7 +175,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
             name = goods[i].value(u"spmch").toString().trimmed();
             start();
             numbers += m_rows.integer(u"plh");
-            if (const QVariant price = goods[i].value(u"dj"); price.isValid() && price.toDouble() == 0)
+            if (goods[i].value(u"isFree").toBool())
                 free += numbers.last();
             if (!takeFound(u"spbh"_s, codes[i], found[i])) // what may not be sold stops here
                 throw Refused();

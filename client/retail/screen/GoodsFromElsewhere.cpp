@@ -56,8 +56,7 @@ QList<Values> asBoughtAgain(const QList<Values> &lines)
         Values again;
         for (const QString &column : { u"spbh"_s, u"spmch"_s, u"shl"_s, u"cxfabh"_s })
             again.set(column, line.value(column));
-        if (line.value(u"dj").toDouble() == 0)
-            again.set(u"dj"_s, 0);
+        again.set(u"isFree"_s, line.value(u"dj").toDouble() == 0);
         goods += again;
     }
     if (goods.isEmpty())

@@ -487,12 +487,12 @@ private slots:
         QCOMPARE(value(u"select concat_ws(' ', sshje, copys) from retmast order by lshh desc limit 1"_s), u"13.6 2"_s);
     }
 
-    // It has the member's price, and sells nothing else.
+    // It has the member's price, also when the doctor has named none, and sells nothing else.
     void prescription()
     {
         shop.database().run(u"insert into GSP_ChuFang_hz (djbh, is_zx) values ('CFD1', '否')"_s);
         shop.database().run(u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl, hshj) "
-                            "select 'CFD1', 1, spid, 2, lshj from spkfk where spbh = '01010001'"_s);
+                            "select 'CFD1', 1, spid, 2, 0 from spkfk where spbh = '01010001'"_s);
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         {
