@@ -168,6 +168,7 @@ select SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select lshh_new as bill from SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009') \gset
 select hear_mobile_order((open_mobile_order(:'bill', 16.8, '收钱吧')).order_sn, '已付');
 select expect('taken up again', (SBP_ls_huajia_jiesuan(:'slip', 'LSA', 'WWW', 'ZYI00000009')).lshh_new, :'bill');
+select refused(format('select SBP_ls_rq_huajia(%L, %L, %L)', :'slip', 'LSA', ''), '4', '正在收款');
 select pay(lshh_new) from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000010');
 select expect('paid elsewhere', (select todo from open_mobile_orders where lshh = :'bill'), '退回');
 

@@ -13,6 +13,9 @@ begin
     select * into slip from tmp_pos_mast_hj s where s.lshh = bill.lshh for update;
     if found then -- a cashier who has taken it meanwhile takes it anew
         perform discard_till_bill(m.lshh) from tmp_pos_mast m where (m.lshh_hj, m.xiaoph_old) = (slip.lshh, '');
+        if exists (select from tmp_pos_mast m where (m.lshh_hj, m.xiaoph_old) = (slip.lshh, '')) then
+            perform refuse(4, format('划价单 %s 正在收款，现在不能修改', slip.xiaoph));
+        end if;
     elsif coalesce(xiaoph_old, '') <> '' then
         slip := waiting_slip(xiaoph_old);
         if bill.lshh_hj not in ('', slip.lshh) then
