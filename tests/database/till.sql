@@ -116,6 +116,7 @@ select lshh_new as second from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI
 select pay(:'first');
 select refused(format('select pay(%L)', :'second'), '3', format('划价单 %s 已经结算', :'xiaoph'));
 select SBP_ls_huajia_jiesuan_clear(:'first', :'slip', 'LSA');
+select refused(format('select SBP_ls_rq_huajia(%L, %L, %L)', :'slip', 'LSA', ''), '3', '已经结算');
 select expect('waiting slips', (select count(*) from tmp_pos_mast_hj), 0::bigint);
 
 -- A customer doesn't come for his slip, but later with the same prescription.

@@ -16,6 +16,8 @@ begin
         if exists (select from tmp_pos_mast m where (m.lshh_hj, m.xiaoph_old) = (slip.lshh, '')) then
             perform refuse(4, format('划价单 %s 正在收款，现在不能修改', slip.xiaoph));
         end if;
+    elsif exists (select from pos_mast_hj s where s.lshh = bill.lshh) then -- handed over before, and paid since
+        perform refuse_slip('', bill.lshh);
     elsif coalesce(xiaoph_old, '') <> '' then
         slip := waiting_slip(xiaoph_old);
         if bill.lshh_hj not in ('', slip.lshh) then
