@@ -9,7 +9,6 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QListView>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QTableView>
@@ -119,8 +118,8 @@ class KeyboardSweep : public QObject, Walk
             if (!each->isVisible() || !each->isEnabled() || !(each->focusPolicy() & Qt::TabFocus) || each->focusProxy()
                 || known.contains(kind))
                 continue;
-            const auto *const list = qobject_cast<const QListView *>(each);
-            if (list && list->model()->rowCount() == 0)
+            const auto *const list = qobject_cast<const QAbstractItemView *>(each);
+            if (list && list->model() && list->model()->rowCount() == 0)
                 continue;
             const QWidget *const around = each->parentWidget();
             const QRect place = each->geometry().adjusted(-3, -3, 3, 3);
