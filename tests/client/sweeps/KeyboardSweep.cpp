@@ -113,10 +113,17 @@ class KeyboardSweep : public QObject, Walk
     void lookForFocus(QWidget &window)
     {
         const QPointer<QWidget> before = QApplication::focusWidget();
-        for (QWidget *const each : window.findChildren<QWidget *>()) {
+        QList<QWidget *> places = window.findChildren<QWidget *>();
+        places.removeIf([](const QWidget *each) {
+            return !each->isVisible() || !each->isEnabled() || !(each->focusPolicy() & Qt::TabFocus)
+                || each->focusProxy();
+        });
+        const auto isTable = [](const QWidget *each) { return qobject_cast<const QTableView *>(each); };
+        if (std::ranges::count_if(places, isTable) == 1) // its row is always marked
+            places.removeIf(isTable);
+        for (QWidget *const each : std::as_const(places)) {
             const QString kind = QLatin1String(each->metaObject()->className());
-            if (!each->isVisible() || !each->isEnabled() || !(each->focusPolicy() & Qt::TabFocus) || each->focusProxy()
-                || known.contains(kind))
+            if (known.contains(kind))
                 continue;
             const auto *const list = qobject_cast<const QAbstractItemView *>(each);
             if (list && list->model() && list->model()->rowCount() == 0)
