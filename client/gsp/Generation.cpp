@@ -120,7 +120,8 @@ bool generate(QWidget *at, Session &session, const GenerationKind &kind)
         guarded(&dialog, [&] {
             fields.collect();
             keepPlan(session, kind, fields.values());
-            fields.setStored();
+            for (const QString &kept : { u"method"_s, u"schedule"_s })
+                fields.field(kept)->setStored();
             tell(&dialog, kind.hasKeptPlan, Sign::Info);
         });
     });

@@ -37,9 +37,11 @@ QueryBox boxOf(const Rows::Row &row, const Session &session)
     const QString name = row.text(u"paraid"), field = row.text(u"fieldname");
     const QString pick = row.text(u"ondblfunc"), pickWhenLeft = row.text(u"onexitfunc");
     const bool isDate = pick == calendar || pickWhenLeft == calendar;
+    const bool isNumber = QStringList{ u"yujts"_s, u"mll"_s, u"fdv"_s }.contains(field);
     return { .field = { .name = name,
                  .caption = row.text(u"caption"),
                  .kind = isDate       ? FieldSpec::Date
+                     : isNumber       ? FieldSpec::Number
                      : pick.isEmpty() ? FieldSpec::Text
                                       : FieldSpec::Picked,
                  .width = row.integer(u"fieldwidth") },

@@ -541,7 +541,8 @@ void GridView::keyPressEvent(QKeyEvent *event)
 
 void GridView::sortByKey(Qt::SortOrder order)
 {
-    if (m_model.dataset() && GridModel::isOfData(m_model.column(m_column)))
+    const bool hasColumn = m_column < m_model.columnCount(); // not before the first query
+    if (m_model.dataset() && hasColumn && GridModel::isOfData(m_model.column(m_column)))
         guarded(
             this,
             [&] {

@@ -76,7 +76,8 @@ void findMarks(const QWidget &window)
     for (const QString &text : texts)
         if (text.contains(mark))
             QTest::qFail(qPrintable(u"“%1” shows “%2”"_s.arg(window.windowTitle(), text)), __FILE__, __LINE__);
-    if (const QStringList one = texts.filter(u"帐面"_s), other = texts.filter(u"账面"_s); !one.isEmpty() && !other.isEmpty())
+    if (const QStringList one = texts.filter(u"帐面"_s), other = texts.filter(u"账面"_s);
+        !one.isEmpty() && !other.isEmpty())
         QTest::qFail(qPrintable(u"“%1” writes “%2” and “%3”"_s.arg(window.windowTitle(), one.first(), other.first())),
             __FILE__, __LINE__);
 }
@@ -174,7 +175,10 @@ private:
         };
         const auto own = fits(false), found = own == expected.cend() ? fits(true) : own;
         const bool known = found != expected.cend();
-        if (known && QTest::qWaitFor([&] { return QGuiApplication::focusWindow() == dialog->windowHandle(); })) {
+        const auto hasFocus = [&] { return !dialog || QGuiApplication::focusWindow() == dialog->windowHandle(); };
+        if (known && !QTest::qWaitFor(hasFocus, 300) && dialog == QApplication::activeModalWidget())
+            dialog->activateWindow(); // a desktop gives the focus back when a box above it has closed
+        if (known && QTest::qWaitFor(hasFocus) && dialog) {
             (*found)->m_given = true;
             (*found)->m_use();
             // A letter waits until it can't be the beginning of a scan.

@@ -31,6 +31,13 @@ const QList<Exception> exceptions{
     { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea|QWidget canvas|QScrollArea)"_s,
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
+    // What is typed comes back
+    { u"^UDI编码规则设置"_s, u"TYSHXYDM .*isn't stored"_s, u"an account is stored enciphered"_s },
+    // Any keys, any order
+    { {}, u"^输入的数字太大"_s, u"says what is wrong: nobody means such a number"_s },
+    { {}, u"重新填写yyyy-mm-dd"_s, u"tells how a date is typed"_s },
+    { u"锁定工作站"_s, u"^no key leaves"_s, u"it opens by the password only"_s },
+    { u"^零售POS|^门诊诊断"_s, u"^can't be left"_s, u"a bill in hand is paid or deleted first"_s },
 };
 
 } // namespace

@@ -150,7 +150,7 @@ void Walk::walk()
     m_faults.clear();
     m_way.clear();
     {
-        Answer anything{ QString(), [this] { visit(QApplication::activeModalWidget()); } };
+        Answer anything{ QString(), [this] { visitBoxes(); } };
         anything.isForAll = true;
         anything.mustBeAsked = false;
         client = std::make_unique<TClientMainFrm>(*session, m_modules, *m_log, session->title());
@@ -210,6 +210,20 @@ void Walk::open(const QString &function)
     give(client.get(), found.first().text(u"gnmch"), [&] { client->open(function); });
 }
 
+void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
+{
+    QFETCH(const QString, function);
+    Database database(shop->connection());
+    Session other(database, *ini, u"other"_s);
+    other.setUser(m_user);
+    TClientMainFrm second(other, m_modules, *m_log, other.title());
+    second.show();
+    second.open(function);
+    QTest::qWait(1);
+    if (QWidget *const window = windowIn(second.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget()))
+        look(*window);
+}
+
 // Whatever opens is visited, and closed again.
 void Walk::give(QWidget *window, const QString &caption, const std::function<void()> &command)
 {
@@ -241,6 +255,14 @@ void Walk::visitNewWindows()
         visit(window);
 }
 
+// One may have opened above the one that was to be answered.
+void Walk::visitBoxes()
+{
+    for (int i = 0; i < deepest; ++i)
+        if (QWidget *const box = QApplication::activeModalWidget(); !m_open.contains(box))
+            visit(box);
+}
+
 void Walk::visit(QWidget *window)
 {
     if (!window)
@@ -254,12 +276,14 @@ void Walk::visit(QWidget *window)
         m_way += window->windowTitle();
     m_open += still;
     look(window);
-    if (still && window->windowTitle() == u"锁定工作站") {
+    if (!still || !still->isVisible()) {
+        // left by what the sweep has pressed
+    } else if (window->windowTitle() == u"锁定工作站") {
         type(u"secret"_s);
         press(u"Return"_s);
-    } else if (still && (m_isLeaving || isMessage(*window))) {
+    } else if (isLeaving || isMessage(*window)) {
         answer(window);
-    } else if (still && still->isVisible()) {
+    } else {
         const QString kind = QString::fromLatin1(window->metaObject()->className()) + window->windowTitle();
         if (m_open.size() <= deepest && !m_known.contains(kind) && goesOn(*window)) {
             m_known += kind;
@@ -271,6 +295,15 @@ void Walk::visit(QWidget *window)
     m_open.removeOne(still);
     if (isOnWay)
         m_way.removeLast();
+}
+
+// A desktop gives the focus back when a message has closed.
+void Walk::wake(QWidget &window)
+{
+    if (window.isActiveWindow())
+        return;
+    window.activateWindow();
+    QTest::qWait(1);
 }
 
 void Walk::look(QWidget *window)
@@ -287,10 +320,7 @@ void Walk::look(QWidget *window)
         fault(u"still reads its rows"_s);
     if (!still)
         return;
-    if (!window->isActiveWindow()) { // a desktop gives the focus back when a message has closed
-        window->activateWindow();
-        QTest::qWait(1);
-    }
+    wake(*window);
     static int number = 0;
     picture(window, u"%1 %2"_s.arg(++number, 4, 10, QChar(u'0')).arg(way().replace(u'/', u'-')));
     checkRecalled();
@@ -322,7 +352,7 @@ void Walk::giveCommands(QWidget *window)
 void Walk::leave(QWidget *window)
 {
     const QPointer<QWidget> still(window);
-    const QScopedValueRollback leaving(m_isLeaving, true);
+    const QScopedValueRollback leaving(isLeaving, true);
     window->close();
     const bool isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, 500);
     QTest::qWait(1); // until it is deleted
@@ -340,8 +370,10 @@ void Walk::answer(QWidget *message)
         qInfo().noquote() << way() + u": "_s + message->accessibleDescription();
     const QList<QPushButton *> buttons = message->findChildren<QPushButton *>();
     for (QPushButton *const button : buttons)
-        if (m_isLeaving ? button == buttons.first() : button->isDefault())
+        if (isLeaving ? button == buttons.first() : button->isDefault())
             return button->click();
+    if (!buttons.isEmpty()) // no longer the default one when another had the focus
+        buttons.first()->click();
 }
 
 void Walk::chooseFile(QFileDialog &dialog)

@@ -51,8 +51,11 @@ protected:
 
     // Goes into the list at the end of the row, unless Exceptions.cpp has a reason for it.
     void fault(const QString &text);
+    // Opens the row's window on another client of the same shop, while the first one is still there.
+    void openElsewhere(const std::function<void(QWidget &window)> &look);
     QString way() const { return m_way.join(u" > "_s); } // 采购订单 > 提取草稿
 
+    static void wake(QWidget &window);
     static bool isMessage(const QWidget &window) { return window.objectName() == u"message"; }
 
     // Of the row.
@@ -62,8 +65,11 @@ protected:
     std::unique_ptr<TClientMainFrm> client;
     QTemporaryDir folder; // with the user's files
 
+    bool isLeaving = false; // a window or dialog: questions get the answer that lets her go
+
 private:
     void open(const QString &function);
+    void visitBoxes();
     void visit(QWidget *window);
     void look(QWidget *window);
     void giveCommands(QWidget *window);
@@ -80,7 +86,6 @@ private:
     QStringList m_way, m_faults;
     QSet<QString> m_known; // windows whose commands have been given
     QList<QPointer<QWidget>> m_open; // being visited
-    bool m_isLeaving = false;
     QStringList m_files; // chosen for what is being written
     int m_fileCount = 0;
 };

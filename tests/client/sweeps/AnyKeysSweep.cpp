@@ -1,0 +1,245 @@
+#include "tests/client/sweeps/Walk.h"
+
+#include <QDeadlineTimer>
+#include <QMenu>
+#include <QProcess>
+#include <QPushButton>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QScopedValueRollback>
+#include <QTabWidget>
+#include <QTimer>
+#include <csignal>
+#include <unistd.h>
+
+// Whatever somebody presses, types, clicks and scans, in any order: nothing crashes, no message is one of the database,
+// the books agree, and every dialog can be left by keyboard.
+class AnyKeysSweep : public QObject, Walk
+{
+    Q_OBJECT
+
+    QStringList m_steps;
+    qsizetype m_next = 0;
+    QString m_broken;
+
+    static QStringList drawn(const QString &function)
+    {
+        static const QStringList keys
+            = u"Return|Return|Return|Return|Tab|Tab|Backtab|Escape|Up|Down|Down|Left|Right|Home|"
+              "End|PgUp|PgDown|Ins|Del|Backspace|Space|Alt+Down|Ctrl+Del|Ctrl+A|Ctrl+Return"_s.split(u'|'),
+            texts = u"0|1|2|3|-1|12.5|0.001|99999999999|1e9|abc|'|%|_|\\|阿司|*|,|2027-02-30|"
+                    "2027-01-01|是|否|1 |;|&|<b>"_s.split(u'|'),
+            scans = u"6901234567892|00000001|SP0001|20230101|81234567890123456789|"
+                    "(01)06901234567892(17)280101(10)A1|134567890123456789"_s.split(u'|');
+        QRandomGenerator luck(quint32(qEnvironmentVariableIntValue("SEED")) * 65536 + qChecksum(function.toUtf8()));
+        const auto any = [&](const QStringList &list) { return list[luck.bounded(list.size())]; };
+        const int many = qEnvironmentVariableIntValue("MANY");
+        QStringList steps;
+        while (steps.size() < (many ? many : 100))
+            switch (luck.bounded(10)) {
+            case 0:
+                steps += u"Alt+%1"_s.arg(QChar(u'A' + luck.bounded(26)));
+                break;
+            case 1:
+                steps += u"F%1"_s.arg(1 + luck.bounded(12));
+                break;
+            case 2:
+                steps += u"scan "_s + any(scans);
+                break;
+            case 3:
+            case 4:
+                steps += u"click %1"_s.arg(luck.bounded(100000));
+                break;
+            case 5:
+            case 6:
+                steps += u"text "_s + any(texts);
+                break;
+            default:
+                steps += any(keys);
+            }
+        return steps;
+    }
+
+    void take(const QString &step, QWidget &window)
+    {
+        if (!QGuiApplication::focusWindow())
+            wake(window);
+        const QString how = step.section(u' ', 0, 0), what = step.section(u' ', 1);
+        if (how == u"click") {
+            const int number = what.toInt();
+            QList<QWidget *> places = window.findChildren<QWidget *>();
+            places.removeIf([](const QWidget *each) { return !each->isVisible() || each->visibleRegion().isEmpty(); });
+            if (places.isEmpty())
+                return;
+            const QWidget *const place = places[number % places.size()];
+            click(place, { place->width() * (number % 89) / 89, place->height() * (number % 97) / 97 });
+        } else if (how == u"text" || how == u"scan") {
+            type(what);
+            if (how == u"scan")
+                press(u"Return"_s);
+        } else {
+            press(step);
+        }
+    }
+
+    // A menu waits for its choice.
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (auto *const menu = qobject_cast<QMenu *>(object); menu && event->type() == QEvent::Show)
+            QTimer::singleShot(0, menu, [this, still = QPointer<QMenu>(menu)] {
+                if (still && still->isVisible() && !isLeaving)
+                    press(m_next % 2 == 0 ? u"Down, Return"_s : u"Down, Down, Return"_s);
+                if (still)
+                    still->close();
+            });
+        return false;
+    }
+
+    void prepare() override
+    {
+        QFETCH(const QString, function);
+        ini->set(u"界面控制"_s, u"计算器"_s, u"true"_s); // a program that does nothing
+        shop->loadInvariants();
+        m_broken = broken();
+        m_steps = qEnvironmentVariableIsSet("KEYS") ? qEnvironmentVariable("KEYS").split(u'|', Qt::SkipEmptyParts)
+                                                    : drawn(function);
+        m_next = 0;
+        qApp->installEventFilter(this);
+    }
+
+    QString broken()
+    {
+        return shop->database()
+            .run(u"select string_agg(rule || ': ' || what, e'\\n' order by rule, what) as all from broken()"_s)
+            .first()
+            .text(u"all");
+    }
+
+    bool goesOn(QWidget &) override { return false; } // the keys do
+
+    void see(QWidget &window) override
+    {
+        if (isMessage(window))
+            seeMessage(window);
+        else if (isLeaving)
+            return;
+        else if (window.isModal())
+            seeDialog(window);
+        else
+            seeWindow(window);
+    }
+
+    void seeWindow(QWidget &window)
+    {
+        QFETCH(const QString, function);
+        QPointer<QWidget> still(&window);
+        while (m_next < m_steps.size()) {
+            if (!still || !still->isVisible()) { // left by a key
+                client->open(function);
+                still = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
+            }
+            take(m_steps[m_next++], *still);
+        }
+        while (QWidget *const list = QApplication::activePopupWidget()) // nobody leaves the window below it
+            list->close();
+        QTest::qWait(1);
+    }
+
+    void seeDialog(QWidget &dialog)
+    {
+        const QPointer<QWidget> still(&dialog);
+        for (int i = 0; i < 15 && m_next < m_steps.size() && still && still->isVisible(); ++i)
+            take(m_steps[m_next++], *still);
+        const QScopedValueRollback leaving(isLeaving, true);
+        // First a list, a cell, the row; and what was scanned meanwhile still comes into the dialog.
+        const QStringList ways{ u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Escape"_s, u"Alt+Q"_s, u"Alt+X"_s };
+        const QDeadlineTimer end(3000);
+        for (int i = 0; still && still->isVisible() && !end.hasExpired(); ++i) {
+            wake(*still);
+            press(ways[i % ways.size()]);
+        }
+        if (still && still->isVisible())
+            fault(u"no key leaves the dialog"_s);
+    }
+
+    void seeMessage(QWidget &message)
+    {
+        static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
+        if (const QString text = message.accessibleDescription(); text.contains(english))
+            fault(text);
+        if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
+            return;
+        if (m_next % 4 == 0)
+            press(u"Escape"_s);
+        else if (m_next % 4 == 1)
+            message.findChildren<QPushButton *>().last()->click();
+    }
+
+    void conclude() override
+    {
+        qApp->removeEventFilter(this);
+        if (const QString now = broken(); now != m_broken)
+            fault(u"the books: "_s + now);
+    }
+
+    static bool fails(const QString &function, const QStringList &steps)
+    {
+        QProcess again;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"KEYS"_s, steps.join(u'|'));
+        environment.remove(u"SHORTEN"_s);
+        again.setProcessEnvironment(environment);
+        again.start(QCoreApplication::applicationFilePath(), { u"window:"_s + function });
+        return !again.waitForFinished(60000) || again.exitStatus() != QProcess::NormalExit || again.exitCode() != 0;
+    }
+
+    // Leaves steps out as long as it fails, for two minutes.
+    static QString shortened(const QString &function, QStringList steps)
+    {
+        const QDeadlineTimer end(120000);
+        for (qsizetype part = steps.size(); part > 0; part /= 2)
+            for (qsizetype from = steps.size() - part; from >= 0 && !end.hasExpired(); from -= part) {
+                QStringList fewer = steps;
+                fewer.remove(from, part);
+                if (fails(function, fewer))
+                    steps = fewer;
+            }
+        return steps.join(u'|');
+    }
+
+    // After a crash the program starts itself anew, to look for the keys.
+    static void crashed(int)
+    {
+        setenv("SHORTEN", "1", 1);
+        static const std::string window = "window:" + std::string(QTest::currentDataTag());
+        execl("/proc/self/exe", "AnyKeysSweep", window.c_str(), nullptr);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        qInfo("SEED=%d", qEnvironmentVariableIntValue("SEED"));
+        if (qEnvironmentVariableIsSet("KEYS") || qEnvironmentVariableIsSet("SHORTEN"))
+            return;
+        struct sigaction action = {};
+        action.sa_handler = crashed;
+        action.sa_flags = SA_NODEFER;
+        for (const int signal : { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS })
+            sigaction(signal, &action, nullptr);
+    }
+    void window_data() { addWindows(); }
+    void window()
+    {
+        QFETCH(const QString, function);
+        if (!qEnvironmentVariableIsSet("SHORTEN"))
+            walk();
+        if (qEnvironmentVariableIsSet("SHORTEN")
+            || (QTest::currentTestFailed() && !qEnvironmentVariableIsSet("KEYS")
+                && !qEnvironmentVariableIsSet("QUICK")))
+            QFAIL(
+                qPrintable(u"KEYS='%1' AnyKeysSweep window:%2"_s.arg(shortened(function, drawn(function)), function)));
+    }
+};
+
+QTEST_MAIN(AnyKeysSweep)
+#include "AnyKeysSweep.moc"
