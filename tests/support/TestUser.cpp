@@ -40,7 +40,12 @@ QWindow *focusWindow()
         window->activateWindow();
         QTest::qWait(0);
     }
-    if (!QGuiApplication::focusWindow())
+    const auto isGivenBack = [] { // only when the program has gone on after a message
+        if (QWidget *const window = QGuiApplication::focusWindow() ? nullptr : windowBelow())
+            window->activateWindow();
+        return QGuiApplication::focusWindow() != nullptr;
+    };
+    if (!QTest::qWaitFor(isGivenBack, 1000))
         QTest::qFail("no window has the focus", __FILE__, __LINE__);
     return QGuiApplication::focusWindow();
 }
