@@ -82,16 +82,11 @@ class AnyKeysSweep : public QObject, Walk
         }
     }
 
-    // A menu waits for its choice.
+    // A menu would wait for its choice; the other sweeps give its commands.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (auto *const menu = qobject_cast<QMenu *>(object); menu && event->type() == QEvent::Show)
-            QTimer::singleShot(0, menu, [this, still = QPointer<QMenu>(menu)] {
-                if (still && still->isVisible() && !isLeaving)
-                    press(m_next % 2 == 0 ? u"Down, Return"_s : u"Down, Down, Return"_s);
-                if (still)
-                    still->close();
-            });
+            QTimer::singleShot(0, menu, &QMenu::close);
         return false;
     }
 

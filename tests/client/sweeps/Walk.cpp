@@ -283,6 +283,8 @@ void Walk::visit(QWidget *window)
         press(u"Return"_s);
     } else if (isLeaving || isMessage(*window)) {
         answer(window);
+        if (still && still->isVisible() && !isMessage(*window)) // not asked whether to leave
+            window->close();
     } else {
         const QString kind = QString::fromLatin1(window->metaObject()->className()) + window->windowTitle();
         if (m_open.size() <= deepest && !m_known.contains(kind) && goesOn(*window)) {
