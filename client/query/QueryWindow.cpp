@@ -335,7 +335,7 @@ void QueryWindow::makeGrid(List &list)
     list.grid = new Grid;
     list.grid->setReadOnly(list.kind->table.isEmpty());
     list.grid->setFooter(true);
-    list.grid->setAlwaysMarked(m_kind.pages.at(list.page).lists.size() == 1); // of several, the one in use is
+    list.grid->setAlwaysMarked(true);
     list.grid->setDataset(list.rows);
     if (!list.kind->columns.isEmpty())
         list.grid->setColumns(list.kind->columns);

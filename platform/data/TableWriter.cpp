@@ -25,7 +25,7 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
         left join pg_index i on i.indrelid = a.attrelid and i.indisprimary
         where a.attrelid = to_regclass(:table) and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
         order by a.attnum)"_s,
-        { { u"table"_s, m_table } });
+        { { u"table"_s, m_table }, { u"asked for"_s, m_result.join(u'\n') } }); // it may have been made anew since
     if (described.isEmpty())
         throw DatabaseFault(u"数据库中没有这张表："_s + table, table);
 
@@ -53,8 +53,8 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
             coversPrimaryKey = coversPrimaryKey && isKey;
         }
         if (column >= 0)
-            m_fields.append({ name, column, attribute.text(u"typcategory").at(0).toLatin1(),
-                attribute.text(u"domain"), attribute.value(u"attnotnull").toBool(), isKey });
+            m_fields.append({ name, column, attribute.text(u"typcategory").at(0).toLatin1(), attribute.text(u"domain"),
+                attribute.value(u"attnotnull").toBool(), isKey });
         else if (isKey)
             throw DatabaseFault(u"语句中缺少主键列，不能保存："_s + name, table + u'.' + name);
         else if (const int namesake = rows.column(name); namesake >= 0 && comesFrom(namesake, 0, 0))
@@ -65,10 +65,7 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
     m_isUnique = hasPrimaryKey && coversPrimaryKey;
 }
 
-bool TableWriter::fits(const RowStore &rows) const
-{
-    return m_result == describedIn(rows.sent());
-}
+bool TableWriter::fits(const RowStore &rows) const { return m_result == describedIn(rows.sent()); }
 
 Rows TableWriter::runOnOne(const QString &sql, const Values &values) const
 {

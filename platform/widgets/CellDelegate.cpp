@@ -116,7 +116,7 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
         painter->fillRect(option.rect.adjusted(2, 2, -2, -2), background);
     } else {
         painter->fillRect(option.rect, background);
-        if (isCurrentRow && isActive && beginsRow(view, option, index))
+        if (isCurrentRow && hasFocus && beginsRow(view, option, index))
             painter->fillRect(
                 QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
     }

@@ -327,6 +327,8 @@ void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
         cross join lateral (select net_of_tax(t.hsje, g.shlv) as je) n
         where q.OrderGoodsState = '1未订货' and q.dwmch = :listed and q.bhshl > 0 order by 1)"_s),
         u"quotedGoods_mx"_s);
+    if (!maySeeCost(session)) // they are those of the last purchase; who orders types them
+        kind.lineLayout.withheld = { u"hshj"_s, u"hsje"_s, u"dj"_s, u"je"_s, u"she"_s };
     clerk.choose(kind);
 }
 

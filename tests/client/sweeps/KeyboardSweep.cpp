@@ -118,9 +118,6 @@ class KeyboardSweep : public QObject, Walk
             return !each->isVisible() || !each->isEnabled() || !(each->focusPolicy() & Qt::TabFocus)
                 || each->focusProxy();
         });
-        const auto isTable = [](const QWidget *each) { return qobject_cast<const QTableView *>(each); };
-        if (std::ranges::count_if(places, isTable) == 1) // its row is always marked
-            places.removeIf(isTable);
         for (QWidget *const each : std::as_const(places)) {
             const QString kind = QLatin1String(each->metaObject()->className());
             if (known.contains(kind))
