@@ -1,13 +1,15 @@
--- What one piece costs: what its own batch did, where the article is costed so, else the average at its location, else that of the
--- shop, else what it is bought for. Consignment goods cost what they are bought for with tax.
-create or replace function piece_cost(jingd text, hshjj numeric, jj numeric, own numeric, there numeric, quantity numeric, average numeric)
+-- What one piece costs: what its own batch did, where the article is costed so, else the average at its location, else
+-- that of the shop, else what it is bought for. Consignment goods cost what they are bought for with tax.
+create or replace function piece_cost(jingd text, hshjj numeric, jj numeric, own numeric, there numeric,
+                                      quantity numeric, average numeric)
 returns numeric
 language sql immutable parallel safe as $$
     select case when jingd = '联营' then hshjj
                 else coalesce(own, nullif(there, 0), case when quantity > 0 then 0 end, nullif(average, 0), jj, 0) end
 $$;
 
--- Whether each batch of an article keeps its own cost; chbjs is the article's method, the shop's counts when it has none.
+-- Whether each batch of an article keeps its own cost; chbjs is the article's method, the shop's counts when it has
+-- none.
 create or replace function costed_singly(chbjs text) returns boolean
 language plpgsql stable parallel safe as $$
 begin

@@ -26,7 +26,8 @@ begin
             execute format('create domain %I as numeric', kind);
         end if;
         if not exists (select from pg_constraint where contypid = to_regtype(kind) and conname = rule) then
-            execute format('alter domain %I add constraint %I check (%s or refuse_value(%L, value)) not valid', kind, rule, fits, words);
+            execute format('alter domain %I add constraint %I check (%s or refuse_value(%L, value)) not valid', kind,
+                           rule, fits, words);
         end if;
     end loop;
 end $$;

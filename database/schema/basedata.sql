@@ -223,7 +223,8 @@ create table if not exists huoweizl (
 comment on table huoweizl is 'Storage locations';
 update huoweizl set zydengji = '总部' where zydengji = ''; -- nobody saw what lies there
 update huoweizl h set hwlx = k.kind        -- older shops know them by id
-from (values ('HWI00001000', '拆零区'), ('HWI00001001', '不合格品区')) k(hw, kind) where h.hw = k.hw and h.hwlx is distinct from k.kind;
+from (values ('HWI00001000', '拆零区'), ('HWI00001001', '不合格品区')) k(hw, kind)
+where h.hw = k.hw and h.hwlx is distinct from k.kind;
 
 create table if not exists Base_Info_jwh (
     jwhID text primary key,
@@ -385,7 +386,8 @@ begin
     if exists (select from Chain_Info_FenDian where fdbs <> upper(fdbs)) then
         for place in
             select t.tablename as tab, c.column_name as col
-            from pg_tables t join information_schema.columns c on (c.table_schema, c.table_name) = (t.schemaname, t.tablename)
+            from pg_tables t join information_schema.columns c
+                on (c.table_schema, c.table_name) = (t.schemaname, t.tablename)
             where t.schemaname = 'public' and c.column_name in ('fdbs', 'from_fdbs', 'to_fdbs')
         loop
             execute format('update %I set %2$I = upper(%2$I) where %2$I <> upper(%2$I)', place.tab, place.col);

@@ -12,7 +12,8 @@ create table if not exists Chain_Letters (
 );
 comment on table Chain_Letters is 'What the shops of a chain tell each other of their documents; database/chain carries it';
 create index if not exists Chain_Letters_document on Chain_Letters (djbh, serial);
-create index if not exists Chain_Letters_open on Chain_Letters (serial) where kind = 'document' and (answered is null or fault <> '');
+create index if not exists Chain_Letters_open on Chain_Letters (serial)
+where kind = 'document' and (answered is null or fault <> '');
 create index if not exists Chain_Letters_recall on Chain_Letters (djbh) where kind = 'recall';
 drop index if exists Chain_Letters_waiting; -- all answers stood in it
 

@@ -410,9 +410,11 @@ create table if not exists S_BillPosting (
     jefld text default '',  -- line column with the amount
     sign integer default 1,  -- -1 = typed positive, counts negative
     owed text default '',  -- yfye, yshye or empty
-    partner text default '',  -- supplier, customer, store, own stock or nobody: the first three are held to their licences
+    -- supplier, customer, store, own stock or nobody: the first three are held to their licences
+    partner text default '',
     takes text default '',  -- whose rules its goods are taken from stock by, see pick_batches: sale, back, stock, count
-    failed text default '',  -- lines that fail their inspection are refused, rejected in part, kept from going on, set aside, or allowed
+    -- lines that fail their inspection are refused, rejected in part, kept from going on, set aside, or allowed
+    failed text default '',
     comesin boolean default false,  -- goods arrive: they lie where the document says
     isreturn boolean default false,  -- at no more than was agreed
     bothways boolean default false,  -- quantities may be negative

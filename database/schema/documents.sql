@@ -456,7 +456,8 @@ create table if not exists dbmx (
 );
 comment on table dbmx is 'Their lines';
 update dbhz h set dbje = m.dbje        -- which was once left out
-from (select djbh, round(sum(dbje), 2) as dbje from dbmx group by djbh) m where m.djbh = h.djbh and h.dbje = 0 and m.dbje <> 0;
+from (select djbh, round(sum(dbje), 2) as dbje from dbmx group by djbh) m
+where m.djbh = h.djbh and h.dbje = 0 and m.dbje <> 0;
 
 create table if not exists shpbskpm (
     djbh text primary key,

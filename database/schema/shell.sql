@@ -203,10 +203,12 @@ create table if not exists ErrorMessage (
 );
 comment on table ErrorMessage is 'Payments and documents that failed half-way';
 
--- What everybody who can log in may do, with its name. Who is no longer kept from the purchase price has gained a right.
+-- What everybody who can log in may do, with its name. Who is no longer kept from the purchase price has gained a
+-- right.
 create or replace view staff_rights as
 with held as (
-    select u.ZhyID, r.qxID from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID) join S_JueSe_QuanXianList r using (jsID)
+    select u.ZhyID, r.qxID from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID)
+    join S_JueSe_QuanXianList r using (jsID)
     where z.beactive = '是' and trim(z.LoginName) <> ''),
 windows as (
     select h.ZhyID, m.gnbh, m.MenuName from held h join S_PermissionMenu p using (qxID) join S_MainMenu m on m.ID = p.ID
@@ -215,7 +217,8 @@ operations as (
     select h.ZhyID, p.gnbh, c.CaoZuoID, c.CaoZuoCode, c.CaoZuoName
     from held h join S_PermissionList_gnbh_CaoZuo p using (qxID) join S_Info_CaoZuo c using (CaoZuoID))
 select u.ZhyID, 'admin' as gnbh, '' as CaoZuoID, '管理员' as name
-from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID) where u.jsID = 'admin' and z.beactive = '是' and trim(z.LoginName) <> ''
+from S_JueSe_UserList u join S_Info_ZhiYuan z using (ZhyID)
+where u.jsID = 'admin' and z.beactive = '是' and trim(z.LoginName) <> ''
 union select ZhyID, gnbh, '', MenuName from windows
 union select ZhyID, gnbh, CaoZuoID, CaoZuoName from operations where CaoZuoCode not in ('10009', '10010')
 union

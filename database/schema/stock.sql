@@ -193,7 +193,8 @@ create table if not exists temp_PanDian_Input_Records (
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
 create index if not exists temp_PanDian_Input_Records_sheet on temp_PanDian_Input_Records (djbh, dj_sn);
-create index if not exists temp_PanDian_Input_Records_unsaved on temp_PanDian_Input_Records (djbh, clientid) where PanDian_Flag = '是';
+create index if not exists temp_PanDian_Input_Records_unsaved on temp_PanDian_Input_Records (djbh, clientid)
+where PanDian_Flag = '是';
 
 create table if not exists temp_PanDian_Tally_Records (
     like temp_PanDian_Input_Records including defaults,

@@ -1,5 +1,5 @@
--- What the rows of older shops lack. This runs with every update: what people may choose otherwise afterwards is put right only in a
--- shop that an older program has left.
+-- What the rows of older shops lack. This runs with every update: what people may choose otherwise afterwards is put
+-- right only in a shop that an older program has left.
 create temp view older as select from installed_program where version < '2027-01-01T17:40';
 
 -- Lines from before they had ids name the line that they came from by its number: it counts for the last time.
@@ -19,10 +19,12 @@ declare
 begin
     foreach lines in array '{jxjhmx, jxddmx, gsp_jxdjmx, jxdjmx, ywmxk}'::text[] loop
         execute format('update %I l set xgRowGuid = s.RowGuid from stored_lines s
-                        where l.xgRowGuid = '''' and l.xgdjbh <> '''' and (s.djbh, s.dj_sn) = (l.xgdjbh, l.recnum)', lines);
+                        where l.xgRowGuid = '''' and l.xgdjbh <> '''' and (s.djbh, s.dj_sn) = (l.xgdjbh, l.recnum)',
+                            lines);
     end loop;
 end $$;
-update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
+update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s
+where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
 
 -- The ledger didn't say which department a till belongs to.
 update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '';
@@ -30,7 +32,8 @@ update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ
 -- Sales of the months whose pay may still be worked out know who made them.
 update splsk l set ywyid = s.id
 from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
-where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month', 'yyyy-mm-dd');
+where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month',
+                                                             'yyyy-mm-dd');
 
 -- Of two people with one name, what is still owed knows whose it is.
 update mxysyf o set ywyid = s.ZhyID
@@ -38,24 +41,31 @@ from cwk c join S_Info_ZhiYuan s on s.ZhyID = c.ywyid
 where o.ywyid = '' and o.jieqing <> '是' and c.djbh = o.djbh and s.ZhyName = o.ywy;
 
 -- A count on a document looked at the shelf when it was saved, as far as one knows.
-update ywmxk set counted_at = extract(epoch from cast(LastModifyDateTime as timestamptz)) * 1000000 where djbh like 'CPD%' and counted_at = 0;
+update ywmxk set counted_at = extract(epoch from cast(LastModifyDateTime as timestamptz)) * 1000000
+where djbh like 'CPD%' and counted_at = 0;
 
--- Articles from the head office had no row of stock before they came in, and new ones cost their purchase price with tax.
-insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk on conflict do nothing;
+-- Articles from the head office had no row of stock before they came in, and new ones cost their purchase price with
+-- tax.
+insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk
+on conflict do nothing;
 update spkfjc f set chbdj = g.jj
-from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and not exists (select from splsk s where s.spid = f.spid);
+from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj
+  and not exists (select from splsk s where s.spid = f.spid);
 
 -- Batches that somebody has added by hand come from themselves.
 update Store_pihao_pici set pici_from = GuidPiCi where pici_from = '';
 
 -- Nobody has ever meant to give goods away: 0.88 was meant as 88 %, and any other rate outside its limits was a slip.
-update Base_Info_Card set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end where koul not between 1 and 100;
-update Base_Info_YiShi set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end where koul not between 1 and 100;
+update Base_Info_Card set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end
+where koul not between 1 and 100;
+update Base_Info_YiShi set koul = case when koul >= 0.1 and koul < 1 then koul * 100 else 100 end
+where koul not between 1 and 100;
 
 -- Numbers of cards are found in capitals only. complete.sql tells two apart that are the same then.
 update Base_Info_Card c set CardCode = upper(trim(CardCode))
 where CardCode <> upper(trim(CardCode))
-  and not exists (select from Base_Info_Card o where upper(trim(o.CardCode)) = upper(trim(c.CardCode)) and o.CardID <> c.CardID);
+  and not exists (select from Base_Info_Card o where upper(trim(o.CardCode)) = upper(trim(c.CardCode))
+                  and o.CardID <> c.CardID);
 update Clinic_PatientcaseHistory_Master h set CardCode = upper(trim(CardCode))
 where CardCode <> upper(trim(CardCode)) and not exists (select from Base_Info_Card c where c.CardCode = h.CardCode);
 
@@ -67,12 +77,15 @@ where c.is_fpwc = '是' and c.is_chonghong = '是'
 
 -- Price officers had no codes, and an article's shelf stood in two places that didn't know each other.
 update Base_Info_wjy o set wjyCode = 'WJ' || to_char(n.place, 'fm000')
-from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n where n.wjyID = o.wjyID and o.wjyCode = '';
+from (select wjyID, row_number() over (order by from_mll, wjy) as place from Base_Info_wjy) n
+where n.wjyID = o.wjyID and o.wjyCode = '';
 insert into jwh_vs_spid (jwhID, spid)
 select j.jwhID, g.spid from spkfk g join Base_Info_jwh j on j.jwhName = g.jwh and j.beactive = '是'
-where g.jwh <> '' and exists (select from older) and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, g.spid));
+where g.jwh <> '' and exists (select from older) and not exists (select from jwh_vs_spid v
+                                                                 where (v.jwhID, v.spid) = (j.jwhID, g.spid));
 update spkfk g set jwh = s.jwhName
-from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID) order by v.spid, j.jwhCode) s
+from (select distinct on (v.spid) v.spid, j.jwhName from jwh_vs_spid v join Base_Info_jwh j using (jwhID)
+      order by v.spid, j.jwhCode) s
 where s.spid = g.spid and g.jwh = '' and exists (select from older);
 
 -- 0.88 was meant as 88 %, and sold at less than one.
@@ -82,7 +95,8 @@ update gsetup set shurz = trim_scale(cast(shurz as numeric) * 100)
 where shezmc in ('缺省税率', '零售价最低折扣率', '零售中药最低折扣率') and shurz ~ '^0?\.(0[1-9]|[1-9]\d?)$';
 
 -- Codes that anybody could read in the list of settings and in the log opened nothing: they are to be set anew.
-update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令' and ChildItemInputValue not like 'pbkdf2$%';
+update S_ConfigList set ChildItemInputValue = '' where ChildItemName = '资料隐藏授权口令'
+  and ChildItemInputValue not like 'pbkdf2$%';
 update S_Logs set UserOperation = '系统信息/资料隐藏授权口令' where UserOperation like '系统信息/资料隐藏授权口令:%';
 
 -- Closings wrote down all goods twice, also those that hadn't moved.
@@ -114,7 +128,8 @@ do $$
 declare
     named text[];
 begin
-    foreach named slice 1 in array array[['spkfk', 'spid', 'spmch'], ['mchk', 'dwbh', 'dwmch'], ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
+    foreach named slice 1 in array array[['spkfk', 'spid', 'spmch'], ['mchk', 'dwbh', 'dwmch'],
+                                         ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
         execute format($f$
             update %1$I t set zjm = s.code
             from (select k.%2$I as id, string_agg(case when lower(l.letter) = m.wrong then m.meant else l.letter end, '' order by c.place) as code
@@ -135,19 +150,26 @@ end $$;
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
 
--- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet that is still open.
+-- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet
+-- that is still open.
 create temp view counted_lines as
-select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是'
-union all select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from pdmx where pdbz = '是';
+select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from Base_PanDian_New_mx
+where IsNo_PanDian = '是'
+union all select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, plh, counted_at from pdmx
+where pdbz = '是';
 insert into looks (djbh, dj_sn, spid, hw, GuidPiCi, pihao, zhmshl, shpshl, chbdj, plh, counted_at, psshl)
-select l.djbh, l.dj_sn, l.spid, l.hw, l.GuidPiCi, l.pihao, l.shpshl + l.psshl, l.shpshl, coalesce(round(l.psje / nullif(l.psshl, 0), 5), l.chbdj), l.plh, l.counted_at,
-       case when c.djbh is not null or exists (select from splsk s where (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn)) then l.psshl end
+select l.djbh, l.dj_sn, l.spid, l.hw, l.GuidPiCi, l.pihao, l.shpshl + l.psshl, l.shpshl,
+       coalesce(round(l.psje / nullif(l.psshl, 0), 5), l.chbdj), l.plh, l.counted_at,
+       case when c.djbh is not null or exists (select from splsk s
+                                               where (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn)) then l.psshl end
 from (select * from counted_lines
       union all
-      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk where djbh like 'CPD%') l
+      select djbh, dj_sn, spid, hw, GuidPiCi, pihao, shpshl, psshl, psje, chbdj, '', counted_at from ywmxk
+      where djbh like 'CPD%') l
 left join cwk c on c.djbh = l.djbh
 where not exists (select from looks)
-  and (l.counted_at >= (select min(o.counted_at) from counted_lines o where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))
+  and (l.counted_at >= (select min(o.counted_at) from counted_lines o
+                        where o.counted_at > 0 and not exists (select from cwk p where p.djbh = o.djbh))
        or c.djbh is null)
   and (c.djbh is not null or exists (select from splsk s where s.djbh = l.djbh));
 
@@ -165,14 +187,16 @@ begin
     end loop;
 end $$;
 
--- Each till said for itself whether its bills wait for the evening, and whether the shop's own step follows. The shop goes on as it
--- has done lately.
+-- Each till said for itself whether its bills wait for the evening, and whether the shop's own step follows. The shop
+-- goes on as it has done lately.
 insert into gsetup (shezdm, shezmc, quesz, shurz)
 select '零售控制', name, usual, lately
 from (select '零售收款后直接减库存', '是', '否'
       where exists (select from pos_mast)
-         or exists (select from S_Logs where RunModuleName = '零售日清' and UserOperation !~ '：0 ' and OperationDate > to_char(current_date - 31, 'yyyy-mm-dd'))
+         or exists (select from S_Logs where RunModuleName = '零售日清' and UserOperation !~ '：0 '
+                    and OperationDate > to_char(current_date - 31, 'yyyy-mm-dd'))
       union all
       select '零售收款后执行存储过程SBP_ls_rq_zdy', '否', '是'
-      from pg_proc where proname = 'sbp_ls_rq_zdy' and prosrc <> '' and pronamespace = current_schema()::regnamespace) s(name, usual, lately)
+      from pg_proc where proname = 'sbp_ls_rq_zdy' and prosrc <> ''
+        and pronamespace = current_schema()::regnamespace) s(name, usual, lately)
 on conflict do nothing;

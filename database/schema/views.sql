@@ -9,21 +9,27 @@ group by p.hw, p.spid, p.pihao;
 
 -- The locations: whether this branch uses them, and whether what lies there is rejected.
 create or replace view places as
-select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是' and coalesce(fdbs, '') in ('', (select own_branch())) as here,
+select hw, hwbh, huowname, coalesce(hwlx, '') as hwlx, beactive = '是'
+  and coalesce(fdbs, '') in ('', (select own_branch())) as here,
        coalesce(hwlx = '不合格品区', false) as rejects
 from huoweizl;
 
--- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both may
--- still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. cost is that of one piece.
+-- What each batch has left on the shelf: paid bills have taken their goods and refunds have brought theirs, though both
+-- may still wait for the day's closing. Its state says whether it may be sold: 合格, or why not. cost is that of one
+-- piece.
 create or replace view batches_left as
 select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        cast(b.shl - coalesce(w.shl, 0) as numeric(14, 2)) as shl,
        b.pici_dwID, b.spbsm, b.pici_from, b.pihao, b.sxrq, b.baozhiqi, b.rq, b.dangqzht,
-       case when h.rejects then '不合格品' when expired_by(b.sxrq, (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht, ''), '合格') end as state,
-       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl, f.chbdj) as cost,
+       case when h.rejects then '不合格品' when expired_by(b.sxrq,
+                                                       (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht,
+                                                               ''), '合格') end as state,
+       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl,
+                          f.chbdj) as cost,
        b.shl as booked
 from Store_pihao_pici b
-left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w on (w.spid, w.GuidPiCi) = (b.spid, b.GuidPiCi)
+left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w
+    on (w.spid, w.GuidPiCi) = (b.spid, b.GuidPiCi)
 left join places h on h.hw = b.hw
 left join spkfk g on g.spid = b.spid
 left join hwsp s on (s.hw, s.spid) = (b.hw, b.spid)
@@ -35,27 +41,34 @@ select * from batches_left where booked <> 0 or GuidPiCi in (select m.GuidPiCi f
 
 -- What there was of all goods at each closing, what came and went before it: closed_stock leaves out what hadn't moved.
 create or replace view stock_at_closing as
-select j.jzhh, c.hw, c.spid, c.bqysh - (c.bqrsh - c.cksl) * m.moved as shqjzhshl, c.bqye - (c.bqrj - c.ckcb) * m.moved as shqjzhje,
+select j.jzhh, c.hw, c.spid, c.bqysh - (c.bqrsh - c.cksl) * m.moved as shqjzhshl,
+       c.bqye - (c.bqrj - c.ckcb) * m.moved as shqjzhje,
        c.bqrsh * m.moved as bqrsh, c.bqrj * m.moved as bqrj, c.cgsl * m.moved as cgsl, c.cgje * m.moved as cgje,
-       c.cksl * m.moved as cksl, c.ckcb * m.moved as ckcb, c.bqxsshl * m.moved as bqxsshl, c.bqxscbje * m.moved as bqxscbje,
+       c.cksl * m.moved as cksl, c.ckcb * m.moved as ckcb, c.bqxsshl * m.moved as bqxsshl,
+       c.bqxscbje * m.moved as bqxscbje,
        c.bqysh, c.bqye, c.xshje * m.moved as xshje, c.xsml * m.moved as xsml
 from jzlsk j
 cross join lateral (select distinct on (k.hw, k.spid) k.* from closed_stock k
-                    where k.jzhh between coalesce(nullif(j.whole, ''), j.jzhh) and j.jzhh order by k.hw, k.spid, k.jzhh desc) c
+                    where k.jzhh between coalesce(nullif(j.whole, ''), j.jzhh) and j.jzhh
+                    order by k.hw, k.spid, k.jzhh desc) c
 cross join lateral (select case when c.jzhh = j.jzhh then 1 else 0 end as moved) m
 where m.moved = 1 or (c.bqysh, c.bqye) <> (0, 0);
 
 -- The same by location and goods, and by goods, with what follows from it. Amounts at retail price aren't kept.
 create or replace view ymhwjzmx as
-select jzhh, hw, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj, cgsl, cgje,
+select jzhh, hw, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh,
+       bqrj, cgsl, cgje,
        cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
-       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje, 0.00 as cklsje,
+       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje,
+       0.00 as cklsje,
        xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
 from stock_at_closing where hw <> '';
 create or replace view ymjzhk as
-select jzhh, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj, cgsl, cgje,
+select jzhh, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj,
+       cgsl, cgje,
        cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
-       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje, 0.00 as cklsje,
+       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje,
+       0.00 as cklsje,
        xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
 from stock_at_closing where hw = '';
 
@@ -81,13 +94,15 @@ select 'Z' as biaoshi, 'Z' || lpad(last_value::text, 10, '0') as maxbh from ledg
 -- yyyy-mm counts from the first day of the month.
 create or replace view GSP_sxrqyj as
 select g.spbh, g.spmch, g.shpgg, g.shengccj, p.pihao, p.sxrq, p.shl, h.huowname, h.zydengji,
-       to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1 - current_date as DaoQiTianShu
+       to_date(left(p.sxrq, 7), 'yyyy-mm') + coalesce(cast(nullif(substr(p.sxrq, 9), '') as integer), 1) - 1
+       - current_date as DaoQiTianShu
 from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0 and expired_by(p.sxrq, (select day_in(180)));
 
 create or replace view GSP_danwei_zhengzhao_yj as
 select m.danwbh, m.dwmch, c.CertificateName, c.validuntil,
-       to_date(left(c.validuntil, 7), 'yyyy-mm') + cast(right(c.validuntil, 2) as integer) - 1 - current_date as DaoQiTianShu
+       to_date(left(c.validuntil, 7), 'yyyy-mm') + cast(right(c.validuntil, 2) as integer) - 1
+       - current_date as DaoQiTianShu
 from mchk m cross join lateral (values
     ('营业执照', m.yyzzyxq), ('药品许可证', m.xkzyxq), ('器械许可证', m.qxxkzyxq),
     ('质量保证协议', m.zbxyyxq), ('法人授权委托书', m.wtsyxq)) c(CertificateName, validuntil)
@@ -108,7 +123,8 @@ select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, g.shengccj, g.pizhwh, g
             else '不需要养护' end as yp_yhfs, g.is_gsp,
        concat_ws('/', g.gsp_yshshx, g.FlCodeNameLevel_0, g.FlCodeNameLevel_1, g.FlCodeNameLevel_2, g.FlCodeNameLevel_3,
                  g.FlCodeNameLevel_4, g.FlCodeNameLevel_5) as classes,
-       p.pihao, p.sxrq, case when p.sxrq ~ '^\d{4}-(0[1-9]|1[0-2])(-[0-3]\d)?$' then rpad(p.sxrq, 10, '-01') else '' end as expiry, p.shl, h.huowname, h.hwlx
+       p.pihao, p.sxrq, case when p.sxrq ~ '^\d{4}-(0[1-9]|1[0-2])(-[0-3]\d)?$' then rpad(p.sxrq, 10, '-01')
+                             else '' end as expiry, p.shl, h.huowname, h.hwlx
 from stock_left p join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw
 where p.shl > 0;
 
@@ -132,7 +148,8 @@ select o.*, case
         and not exists (select from retmast m where m.lshh = o.lshh)
         and not exists (select from DAT_MobilePayOrder b where b.origin = o.order_sn and b.lshh = '') then '入账'
     when o.money > 0
-        and not exists (select from DAT_MobilePayOrder b where b.origin = o.order_sn and b.lshh = '' and b.state = '未付') then '退回'
+        and not exists (select from DAT_MobilePayOrder b
+                        where b.origin = o.order_sn and b.lshh = '' and b.state = '未付') then '退回'
     else '人工' end as todo
 from DAT_MobilePayOrder o where o.state in ('待付', '已付')
 order by o.CreateDateTime;
@@ -170,8 +187,11 @@ select rq, sktid, shkyid, shky, (select z.jsfsid from zhbuzl z where z.kind = 'c
 
 -- What may be used: neither deleted nor switched off. Postings ask again, see refuse_unusable.
 create or replace view usable_goods as select spid from spkfk where beactive = '是';
-create or replace view ordered_goods as select spid from spkfk where beactive = '是' and coalesce(isno_chail, '') <> '是'; -- loose units come out of packs
+-- loose units come out of packs
+create or replace view ordered_goods as select spid from spkfk where beactive = '是' and coalesce(isno_chail, '') <> '是';
 create or replace view usable_partners as select dwbh from mchk where beactive = '是';
 create or replace view usable_places as select hw, hwbh, huowname, fdbs from huoweizl where beactive = '是';
-create or replace view usable_cards as select CardID from Base_Info_Card where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';
-create or replace view usable_books as select jsfsid, jsfsbh, jsfsmch, kind, isnode, RowID from zhbuzl where beactive = '是' and iskzf = '是';
+create or replace view usable_cards as select CardID from Base_Info_Card
+where beactive = '是' and coalesce(IsNo_blocked, '') <> '是';
+create or replace view usable_books as select jsfsid, jsfsbh, jsfsmch, kind, isnode, RowID from zhbuzl
+where beactive = '是' and iskzf = '是';

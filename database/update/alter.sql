@@ -2,19 +2,23 @@
 -- Whatever holds no row and may stand in their way is dropped: the scripts make it again.
 create temp view columns as
 select n.nspname as schema, c.relname as tab, a.attname as col, a.attnum as place, a.attidentity <> '' as counted,
-       replace(format_type(a.atttypid, a.atttypmod), 'fresh.', '') as type, replace(pg_get_expr(d.adbin, d.adrelid), 'fresh.', '') as fallback
+       replace(format_type(a.atttypid, a.atttypmod), 'fresh.', '') as type,
+       replace(pg_get_expr(d.adbin, d.adrelid), 'fresh.', '') as fallback
 from pg_attribute a
 join pg_class c on c.oid = a.attrelid and c.relkind = 'r'
 join pg_namespace n on n.oid = c.relnamespace
 left join pg_attrdef d on (d.adrelid, d.adnum) = (a.attrelid, a.attnum)
 where a.attnum > 0 and not a.attisdropped;
 
--- The shop's own views would go with those that they are made of, or stand in the way: complete.sql makes them again, and gives
--- back who may read the others.
+-- The shop's own views would go with those that they are made of, or stand in the way: complete.sql makes them again,
+-- and gives back who may read the others.
 create table fresh.views_before as
-select c.relname as name, case c.relkind when 'm' then 'materialized view' else 'view' end as kind, pg_get_viewdef(c.oid) as definition,
-       array(select pg_get_indexdef(i.indexrelid) from pg_index i where i.indrelid = c.oid) as indexes, c.oid as place, c.relacl as rights,
-       not exists (select from pg_class n where n.relnamespace = 'fresh'::regnamespace and n.relname = c.relname) as is_shops,
+select c.relname as name, case c.relkind when 'm' then 'materialized view' else 'view' end as kind,
+       pg_get_viewdef(c.oid) as definition,
+       array(select pg_get_indexdef(i.indexrelid) from pg_index i where i.indrelid = c.oid) as indexes, c.oid as place,
+       c.relacl as rights,
+       not exists (select from pg_class n where n.relnamespace = 'fresh'::regnamespace
+                   and n.relname = c.relname) as is_shops,
        pg_has_role(c.relowner, 'usage') as is_ours
 from pg_class c
 where c.relnamespace = 'public'::regnamespace and c.relkind in ('v', 'm')
@@ -23,7 +27,8 @@ where c.relnamespace = 'public'::regnamespace and c.relkind in ('v', 'm')
 create temp view steps as
 -- A table that a view replaces keeps its rows, if it has any, under another name.
 select 0 as step, 0 as place,
-       case when query_to_xml(format('select from %I limit 1', t.tablename), false, true, '')::text = '' then format('drop table %I cascade', t.tablename)
+       case when query_to_xml(format('select from %I limit 1', t.tablename), false, true,
+                              '')::text = '' then format('drop table %I cascade', t.tablename)
             else format('alter table %I rename to %I', t.tablename, t.tablename || '_before') end as statement
 from pg_tables t join pg_views v on v.viewname = t.tablename
 where (t.schemaname, v.schemaname) = ('public', 'fresh')
@@ -91,7 +96,8 @@ select 5, 0, format('alter table %I alter column %I drop default, alter column %
 from columns old join columns new using (tab, col)
 where (old.schema, new.schema) = ('public', 'fresh') and new.type <> old.type
 union all
-select 6, 0, format('alter table %I alter column %I %s', tab, col, coalesce('set default ' || new.fallback, 'drop default'))
+select 6, 0, format('alter table %I alter column %I %s', tab, col,
+                    coalesce('set default ' || new.fallback, 'drop default'))
 from columns old join columns new using (tab, col)
 where (old.schema, new.schema) = ('public', 'fresh') and not new.counted
   and (new.fallback is distinct from old.fallback or new.type <> old.type)
@@ -100,7 +106,8 @@ union all
 select 7, 0, format('update %I set %s where %s', tab, string_agg(format('%I = round(%1$I, 2)', col), ', '),
                     string_agg(format('%I <> round(%1$I, 2)', col), ' or '))
 from columns old join columns new using (tab, col)
-where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted', 'amount') and old.type <> new.type
+where (old.schema, new.schema) = ('public', 'fresh') and new.type in ('quantity', 'counted', 'amount')
+  and old.type <> new.type
 group by tab;
 
 do $$

@@ -16,7 +16,8 @@ begin
     end loop;
 end $$;
 
--- The shop's own views, in the order in which they were made. Of one that asks for what is gone the operation log keeps the text.
+-- The shop's own views, in the order in which they were made. Of one that asks for what is gone the operation log keeps
+-- the text.
 do $$
 declare
     old record;
@@ -31,13 +32,15 @@ begin
                     execute index;
                 end loop;
             exception when others then
-                perform write_log('', '数据库升级', format('视图 %s 不能再用（%s）：%s', old.name, sqlerrm, old.definition), own_branch());
+                perform write_log('', '数据库升级', format('视图 %s 不能再用（%s）：%s', old.name, sqlerrm, old.definition),
+                                  own_branch());
             end;
         end if;
         for reader in select r.grantee, r.privilege_type from aclexplode(old.rights) r
                       where r.grantee <> r.grantor and to_regclass(quote_ident(old.name)) is not null loop
             execute format('grant %s on %I to %s', reader.privilege_type, old.name,
-                           case when reader.grantee = 0 then 'public' else quote_ident(pg_get_userbyid(reader.grantee)) end);
+                           case when reader.grantee
+                           = 0 then 'public' else quote_ident(pg_get_userbyid(reader.grantee)) end);
         end loop;
     end loop;
 end $$;
@@ -61,8 +64,8 @@ begin
     end loop;
 end $$;
 
--- What older programs let in and today's refuse: a count below zero is taken back, to be made again, a goods' price below zero
--- becomes 0. The operation log tells what it was.
+-- What older programs let in and today's refuse: a count below zero is taken back, to be made again, a goods' price
+-- below zero becomes 0. The operation log tells what it was.
 do $$
 declare
     place text[];
@@ -70,22 +73,27 @@ begin
     if to_regclass('spkfk') is null then
         return;
     end if;
-    perform write_log('', '商品盘点', format('实盘数量 %s 已取消，请重新录入：盘点单 %s，%s', trim_scale(w.shpshl), w.djbh, goods_label(w.spid)), own_branch())
+    perform write_log('', '商品盘点', format('实盘数量 %s 已取消，请重新录入：盘点单 %s，%s', trim_scale(w.shpshl), w.djbh,
+                                         goods_label(w.spid)), own_branch())
     from (select djbh, spid, shpshl from Base_PanDian_New_mx union select djbh, spid, shpshl from pdmx
           union select djbh, spid, shpshl from temp_PanDian_Input_Records) w
     where w.shpshl < 0 and not exists (select from cwk c where c.djbh = w.djbh);
     foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz}, {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
         execute format('update %s l set (shpshl, shpje, psshl, psje, %s) = (0, 0, 0, 0, ''否'')
-                        where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)', place[1], place[2]);
+                        where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)', place[1],
+                            place[2]);
     end loop;
-    perform write_log('', '商品资料', format('%s %s 已改为 0，请重新填写：%s', s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName), goods_label(g.spid)),
+    perform write_log('', '商品资料', format('%s %s 已改为 0，请重新填写：%s', s.FieldChineseName, to_jsonb(g) ->> lower(s.FieldName),
+                                         goods_label(g.spid)),
                       own_branch())
-    from spkfk g join S_TableFieldDisplayStyle s on lower(s.TableName) = 'spkfk' and to_jsonb(g) ->> lower(s.FieldName) like '-%'
+    from spkfk g join S_TableFieldDisplayStyle s on lower(s.TableName) = 'spkfk'
+      and to_jsonb(g) ->> lower(s.FieldName) like '-%'
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0
       and lower(s.FieldName) in ('hshjj', 'jj', 'shj', 'hshsj', 'lshj', 'huiytj', 'huiytj2', 'huiytj3');
     update spkfk g
     set (hshjj, jj, shj, hshsj, lshj, huiytj, huiytj2, huiytj3) = (
-        greatest(g.hshjj, 0), greatest(g.jj, 0), greatest(g.shj, 0), greatest(g.hshsj, 0), greatest(g.lshj, 0), greatest(g.huiytj, 0),
+        greatest(g.hshjj, 0), greatest(g.jj, 0), greatest(g.shj, 0), greatest(g.hshsj, 0), greatest(g.lshj, 0),
+        greatest(g.huiytj, 0),
         greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;
@@ -103,7 +111,8 @@ begin
         number := upper(trim(card.CardCode));
         if exists (select from Base_Info_Card c where c.CardCode = number) then
             number := number || '-' || upper(card.CardID);
-            perform write_log('', '会员卡', format('卡号 %s 改为 %s，请给顾客换卡：另一张卡的卡号只有大小写不同', card.CardCode, number), own_branch());
+            perform write_log('', '会员卡', format('卡号 %s 改为 %s，请给顾客换卡：另一张卡的卡号只有大小写不同', card.CardCode, number),
+                              own_branch());
         end if;
         update Base_Info_Card c set CardCode = number where c.CardID = card.CardID;
         update Clinic_PatientcaseHistory_Master h set CardCode = number where h.CardCode = card.CardCode;

@@ -1,20 +1,23 @@
--- Rows that came with the program follow the new one, and go with it, unless the shop has changed or deleted them. What a role may do
--- stays. In a new database they are only noted, to tell the two apart later.
+-- Rows that came with the program follow the new one, and go with it, unless the shop has changed or deleted them. What
+-- a role may do stays. In a new database they are only noted, to tell the two apart later.
 create table if not exists installed_rows (tab text, key text, content text, primary key (tab, key));
 comment on table installed_rows is 'fingerprints of the rows as the program brought them';
 
 -- A table's columns as lists for the statements below. What a row says is its values that aren't the default, so that a
--- new column changes nothing. Columns that fill themselves (running numbers as key, random ids, times) don't count. A row
--- is known by its primary key, or by all that it says when the key fills itself.
--- Width and place of a list's column are the user's: where he has changed them they stay, and the rest of the row follows all
--- the same. So such a row has two fingerprints with an asterisk between them; older programs noted `whole` for it.
+-- new column changes nothing. Columns that fill themselves (running numbers as key, random ids, times) don't count. A
+-- row is known by its primary key, or by all that it says when the key fills itself.
+-- Width and place of a list's column are the user's: where he has changed them they stay, and the rest of the row
+-- follows all the same. So such a row has two fingerprints with an asterisk between them; older programs noted `whole`
+-- for it.
 create temp view followed as
 with columns as (
     select c.oid, c.relname as tab, a.attname as col, a.attnum = any (k.conkey) as in_key,
            a.attidentity <> '' and a.attnum = any (k.conkey)
-               or coalesce(pg_get_expr(d.adbin, d.adrelid) ~* 'random|now\(|clock_|current_|localtime', false) as fills_itself,
+               or coalesce(pg_get_expr(d.adbin, d.adrelid) ~* 'random|now\(|clock_|current_|localtime',
+                           false) as fills_itself,
            a.attname in ('columnwidth', 'gridwidth', 'rowid', 'disporder', 'displayorder')
-               and exists (select from pg_attribute w where w.attrelid = c.oid and w.attname in ('columnwidth', 'gridwidth')) as is_users,
+               and exists (select from pg_attribute w where w.attrelid = c.oid
+                           and w.attname in ('columnwidth', 'gridwidth')) as is_users,
            format('%L || nullif(%I, %s)::text', a.attname || '=', a.attname,
                coalesce(pg_get_expr(d.adbin, d.adrelid), 'null')) as said
     from pg_class c
@@ -26,15 +29,19 @@ with columns as (
 select oid::regclass as source, tab,
        string_agg(quote_ident(col), ', ') filter (where not (in_key and fills_itself)) as cols,
        string_agg(format('%I = new.%1$I', col), ', ') filter (where not fills_itself and not is_users)
-           || coalesce(', ' || string_agg(format('%1$I = case when came.content in (now._content, now._whole) then new.%1$I else old.%1$I end', col), ', ')
+           || coalesce(', '
+                       || string_agg(format('%1$I = case when came.content in (now._content, now._whole) then new.%1$I else old.%1$I end', col), ', ')
                        filter (where is_users), '') as changes,
        format('md5(concat_ws(e''\t'', %s))', case when bool_or(in_key and fills_itself)
            then string_agg(said, ', ' order by col) filter (where not fills_itself)
            else string_agg(said, ', ' order by col) filter (where in_key) end) as key,
-       format('md5(concat_ws(e''\t'', %s))', string_agg(said, ', ' order by col) filter (where not fills_itself and not is_users))
+       format('md5(concat_ws(e''\t'', %s))', string_agg(said, ', '
+                                                        order by col) filter (where not fills_itself and not is_users))
            || case when bool_or(is_users)
-                   then format(' || ''*'' || md5(concat_ws(e''\t'', %s))', string_agg(said, ', ' order by col) filter (where is_users)) else '' end as content,
-       format('md5(concat_ws(e''\t'', %s))', string_agg(said, ', ' order by col) filter (where not fills_itself)) as whole
+                   then format(' || ''*'' || md5(concat_ws(e''\t'', %s))',
+                               string_agg(said, ', ' order by col) filter (where is_users)) else '' end as content,
+       format('md5(concat_ws(e''\t'', %s))', string_agg(said, ', '
+                                                        order by col) filter (where not fills_itself)) as whole
 from columns group by oid, tab;
 
 do $$
@@ -71,7 +78,8 @@ begin
                 on conflict do nothing
                 $f$, t.tab, t.source, t.cols, t.key);
         end if;
-        execute format('delete from installed_rows came where came.tab = %L and came.key not in (select %s from %s)', t.tab, t.key, t.source);
+        execute format('delete from installed_rows came where came.tab = %L and came.key not in (select %s from %s)',
+                       t.tab, t.key, t.source);
         execute format($f$
             insert into installed_rows select distinct on (2) %L, %s, %s from %s
             on conflict (tab, key) do update set content = excluded.content

@@ -1,5 +1,6 @@
--- What is known elsewhere by its name is still known there when it gets another one: a team by its cashiers, a shelf by its goods.
--- Two with one name would be one there, also after the slip was corrected. Only a price officer may have several bands.
+-- What is known elsewhere by its name is still known there when it gets another one: a team by its cashiers, a shelf by
+-- its goods. Two with one name would be one there, also after the slip was corrected. Only a price officer may have
+-- several bands.
 create or replace function carry_name() returns trigger
 language plpgsql as $$
 declare
@@ -9,7 +10,8 @@ declare
     with_before integer;
 begin
     execute format('select count(*) filter (where %1$I = $1), count(*) filter (where %1$I = $2) from %2$I t
-                    where beactive = ''是'' and to_jsonb(t) ->> ''fdbs'' is not distinct from $3', tg_argv[0], tg_table_name)
+                    where beactive = ''是'' and to_jsonb(t) ->> ''fdbs'' is not distinct from $3', tg_argv[0],
+                        tg_table_name)
     into with_name, with_before using name, before, to_jsonb(new) ->> 'fdbs';
     if with_name > 1 and tg_table_name <> 'base_info_wjy' then
         perform refuse(3, format('已经有“%s”了，请换一个名称', name));

@@ -8,9 +8,11 @@ begin
         perform refuse(1, '毛利率上限必须大于下限，请重新填写');
     end if;
     select * into other from Base_Info_wjy o
-    where o.wjyID <> new.wjyID and o.beactive = '是' and o.from_mll < new.to_mll and o.to_mll > new.from_mll order by o.from_mll limit 1;
+    where o.wjyID <> new.wjyID and o.beactive = '是' and o.from_mll < new.to_mll and o.to_mll > new.from_mll
+    order by o.from_mll limit 1;
     if found then
-        perform refuse(1, format('毛利率 %s%% 到 %s%% 已由物价员“%s”负责，请重新填写', trim_scale(other.from_mll), trim_scale(other.to_mll), other.wjy));
+        perform refuse(1, format('毛利率 %s%% 到 %s%% 已由物价员“%s”负责，请重新填写', trim_scale(other.from_mll),
+                                 trim_scale(other.to_mll), other.wjy));
     end if;
     return new;
 end $$;

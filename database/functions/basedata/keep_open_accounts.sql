@@ -1,5 +1,5 @@
--- A partner who owes or is owed something isn't deleted. Postings hold the partner: what they leave is seen here. What a head office
--- has deleted stays in a branch that has accounts with him.
+-- A partner who owes or is owed something isn't deleted. Postings hold the partner: what they leave is seen here. What
+-- a head office has deleted stays in a branch that has accounts with him.
 create or replace function keep_open_accounts() returns trigger
 language plpgsql as $$
 begin

@@ -1,5 +1,6 @@
--- Goods in stock aren't deleted, and are costed and owned as before: that made their stock what it is worth. A delivery of them that is
--- being posted at this moment comes first. A branch passes over what its head office sends against that.
+-- Goods in stock aren't deleted, and are costed and owned as before: that made their stock what it is worth. A delivery
+-- of them that is being posted at this moment comes first. A branch passes over what its head office sends against
+-- that.
 create or replace function keep_stocked_goods() returns trigger
 language plpgsql set search_path = public as $$
 declare
@@ -14,7 +15,8 @@ begin
         new.jingd := old.jingd;
     elsif new.beactive = '清' and old.beactive <> '清' then
         perform refuse(6, goods_label(new.spid) || '还有库存，不能删除，请去库存管理中心里查看');
-    elsif coalesce(nullif(new.chbjs, ''), usual) <> coalesce(nullif(old.chbjs, ''), usual) or (new.jingd = '联营') <> (old.jingd = '联营') then
+    elsif coalesce(nullif(new.chbjs, ''), usual) <> coalesce(nullif(old.chbjs, ''), usual)
+      or (new.jingd = '联营') <> (old.jingd = '联营') then
         perform refuse(6, goods_label(new.spid) || '还有库存，成本核算方法和经销方式不能修改');
     end if;
     return new;
@@ -22,6 +24,7 @@ end $$;
 
 create or replace trigger keep_stocked_goods before update on spkfk
 for each row when ((new.chbjs, new.jingd) is distinct from (old.chbjs, old.jingd)
-                   or new.beactive <> old.beactive and (new.beactive = '清' or current_setting('session_replication_role') = 'replica'))
+                   or new.beactive <> old.beactive and (new.beactive = '清'
+                                                        or current_setting('session_replication_role') = 'replica'))
 execute function keep_stocked_goods();
 alter table spkfk enable always trigger keep_stocked_goods;

@@ -1,5 +1,5 @@
--- The mark of a branch stays as soon as locations or documents carry it, and so does the branch. Who saves a document for it holds it
--- (check_document). Without the own shop and the head office no client starts.
+-- The mark of a branch stays as soon as locations or documents carry it, and so does the branch. Who saves a document
+-- for it holds it (check_document). Without the own shop and the head office no client starts.
 create or replace function keep_used_branches() returns trigger
 language plpgsql as $$
 begin
@@ -15,4 +15,5 @@ end $$;
 
 create or replace trigger keep_used_branches before delete on Chain_Info_FenDian for each row execute function keep_used_branches();
 create or replace trigger keep_used_branch_marks before update of fdbs, IsNo_BenDian on Chain_Info_FenDian
-for each row when (new.fdbs <> old.fdbs or old.IsNo_BenDian = '是' and new.IsNo_BenDian <> '是') execute function keep_used_branches();
+for each row when (new.fdbs <> old.fdbs or old.IsNo_BenDian = '是'
+                   and new.IsNo_BenDian <> '是') execute function keep_used_branches();

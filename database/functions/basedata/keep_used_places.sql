@@ -1,5 +1,6 @@
--- A location that holds goods isn't deleted, nor are the ones that the program needs for loose and for rejected goods, which stay
--- what they are; one that has ever been used isn't given to another branch. Who posts goods holds them in spkfjc, and asks for a location where they have never been (move_stock).
+-- A location that holds goods isn't deleted, nor are the ones that the program needs for loose and for rejected goods,
+-- which stay what they are; one that has ever been used isn't given to another branch. Who posts goods holds them in
+-- spkfjc, and asks for a location where they have never been (move_stock).
 create or replace function keep_used_places() returns trigger
 language plpgsql as $$
 declare
@@ -13,7 +14,8 @@ begin
         end if;
         return new;
     end if;
-    perform from spkfjc f where f.spid in (select p.spid from hwsp p where p.hw = new.hw) order by f.spid collate "C" for update;
+    perform from spkfjc f where f.spid in (select p.spid from hwsp p where p.hw = new.hw) order by f.spid collate "C"
+    for update;
     delete from hwsp p where p.hw = new.hw and p.hwshl = 0;
     if exists (select from hwsp p where p.hw = new.hw) then
         perform refuse(6, '此商品货位库存大于零不能删除,请去货位数量查询查看!');
@@ -24,4 +26,5 @@ begin
 end $$;
 
 create or replace trigger keep_used_places before update of beactive, fdbs, hwlx on huoweizl
-for each row when (new.beactive = '清' and old.beactive <> '清' or new.fdbs <> old.fdbs or new.hwlx is distinct from old.hwlx) execute function keep_used_places();
+for each row when (new.beactive = '清' and old.beactive <> '清' or new.fdbs <> old.fdbs
+                   or new.hwlx is distinct from old.hwlx) execute function keep_used_places();

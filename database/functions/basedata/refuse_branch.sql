@@ -2,10 +2,12 @@
 create or replace function refuse_branch(tab text, fdbs text default own_branch()) returns void
 language plpgsql stable as $$
 declare
-    what constant text := case lower(tab) when 'spkfk' then '商品信息' when 'mchk' then '往来单位' when 'base_info_card' then '会员信息' end;
+    what constant text := case lower(tab) when 'spkfk' then '商品信息' when 'mchk' then '往来单位'
+                               when 'base_info_card' then '会员信息' end;
 begin
     if setting('连锁控制', '分店是否允许建' || what, '是') = '否'
-       and not exists (select from Chain_Info_FenDian f where f.fdbs = refuse_branch.fdbs and f.IsNo_ZongDian = '是') then
+       and not exists (select from Chain_Info_FenDian f
+                       where f.fdbs = refuse_branch.fdbs and f.IsNo_ZongDian = '是') then
         perform refuse(6, format('分店不允许建%s，请由总店建档', what));
     end if;
 end $$;

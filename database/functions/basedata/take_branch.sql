@@ -1,5 +1,5 @@
--- A row of the branch list that comes from the head office's database. The own shop knows itself; as soon as it hears of its
--- head office it is a branch. What was typed about another one before makes room.
+-- A row of the branch list that comes from the head office's database. The own shop knows itself; as soon as it hears
+-- of its head office it is a branch. What was typed about another one before makes room.
 create or replace function take_branch() returns trigger
 language plpgsql set search_path = public as $$
 begin

@@ -14,7 +14,8 @@ begin
                where t.GuidLock = SBP_ls_jifen_Reward.GuidLock and t.cardid <> SBP_ls_jifen_Reward.CardID) then
         perform refuse(6, '礼品明细里有其他会员卡的礼品，请清空后重新选择');
     end if;
-    select sum(t.shl * t.ExchangeJiFen) into points from tmp_GiftExchange t where t.GuidLock = SBP_ls_jifen_Reward.GuidLock;
+    select sum(t.shl * t.ExchangeJiFen) into points from tmp_GiftExchange t
+    where t.GuidLock = SBP_ls_jifen_Reward.GuidLock;
     if points is null or points <= 0 then
         perform refuse(1, '没有选择要兑换的礼品，请先添加礼品');
     end if;

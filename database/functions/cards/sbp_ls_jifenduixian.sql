@@ -5,7 +5,8 @@ create or replace function SBP_ls_JiFenDuiXian(
     username text, call_id text default '') returns void
 language plpgsql as $$
 declare
-    needed constant numeric := round(jfdxje * case when jfdxje > 0 then cast(setting('零售控制', '积分兑现扣率', '100') as numeric)
+    needed constant numeric := round(jfdxje * case when jfdxje > 0 then cast(setting('零售控制', '积分兑现扣率',
+            '100') as numeric)
                                                    else dx_koul end, 2);
 begin
     if coalesce(dx_jifen, 0) = 0 or round(dx_jifen, 2) is distinct from needed then
@@ -13,7 +14,8 @@ begin
     end if;
     perform lock_bill(coalesce(call_id, ''), array[CardID]);
     if call_once(call_id) is null then
-        perform move_card(CardID, coalesce(nullif(call_id, ''), next_number(djbs)), '兑现', jifen => -dx_jifen, jfdxje => jfdxje,
+        perform move_card(CardID, coalesce(nullif(call_id, ''), next_number(djbs)), '兑现', jifen => -dx_jifen,
+                          jfdxje => jfdxje,
                           Remark => Remark, username => username, fdbs => fdbs, call_id => call_id);
     end if;
 end $$;

@@ -1,4 +1,5 @@
--- Waits for the answer to a letter. Null when none has come in that time, else what speaks against it, or an empty text.
+-- Waits for the answer to a letter. Null when none has come in that time, else what speaks against it, or an empty
+-- text.
 create or replace function answer_to(letter text, seconds numeric) returns text
 language plpgsql as $$
 declare

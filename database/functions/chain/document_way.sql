@@ -5,5 +5,6 @@ language sql stable as $$
         select letter_state(l) || to_char(coalesce(l.answered, l.written), '（MM-DD HH24:MI）')
                || case when exists (select from cwk c where c.djbh = l.djbh and c.is_zx = '是') then '，对方已收货' else '' end
         from Chain_Letters l
-        where l.djbh = document_way.djbh and l.kind = 'document' and l.sender = own_branch() order by l.serial desc limit 1), '');
+        where l.djbh = document_way.djbh and l.kind = 'document' and l.sender = own_branch()
+        order by l.serial desc limit 1), '');
 $$;

@@ -1,9 +1,10 @@
--- The series of these numbers, which others know, go on behind the last of them. Only those that look like what this shop gives now:
--- it may have been a branch, or the head office, before.
+-- The series of these numbers, which others know, go on behind the last of them. Only those that look like what this
+-- shop gives now: it may have been a branch, or the head office, before.
 create or replace function go_on_behind(numbers text[]) returns void
 language plpgsql as $$
 declare
-    is_branch constant boolean := exists (select from Chain_Info_FenDian f where f.IsNo_BenDian = '是' and f.IsNo_ZongDian <> '是');
+    is_branch constant boolean := exists (select from Chain_Info_FenDian f
+                                          where f.IsNo_BenDian = '是' and f.IsNo_ZongDian <> '是');
     last record;
 begin
     for last in select left(n, 3) as series, max(n collate "C") as number

@@ -1,4 +1,5 @@
--- A document of this shop that others know and a backup didn't: it is stored again, and goods that it sent away leave the stock again.
+-- A document of this shop that others know and a backup didn't: it is stored again, and goods that it sent away leave
+-- the stock again.
 create or replace function put_back(djbh text, content jsonb) returns void
 language plpgsql as $$
 declare
@@ -15,11 +16,15 @@ begin
             head := part.rows -> 0;
             perform insert_row(part.tab, head, replaces => true);
         else
-            for line in select r from jsonb_array_elements(part.rows) r where r ->> 'rowguid' not in (select l.RowGuid from ywmxk l where l.djbh = put_back.djbh) loop
-                perform post_line(rule, head || '{"dj_chonghong": "是"}', jsonb_populate_record(null::tmp_dj_line, line)); -- at the value that it left with
+            for line in select r from jsonb_array_elements(part.rows) r
+            where r ->> 'rowguid' not in (select l.RowGuid from ywmxk l where l.djbh = put_back.djbh) loop
+                -- at the value that it left with
+                perform post_line(rule, head || '{"dj_chonghong": "是"}',
+                                  jsonb_populate_record(null::tmp_dj_line, line));
                 perform insert_row(part.tab, line);
             end loop;
         end if;
     end loop;
-    perform mark_all(array(select l ->> 'xgdjbh' from jsonb_array_elements(content -> lower(rule.linetb)) l where l ->> 'xgdjbh' <> '') || djbh);
+    perform mark_all(array(select l ->> 'xgdjbh' from jsonb_array_elements(content -> lower(rule.linetb)) l
+                           where l ->> 'xgdjbh' <> '') || djbh);
 end $$;

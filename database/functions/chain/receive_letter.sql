@@ -1,12 +1,13 @@
--- A letter comes in: for this shop, or to be passed on. What can't be done is kept with the reason, holds up nothing, and is tried again
--- with the next one.
+-- A letter comes in: for this shop, or to be passed on. What can't be done is kept with the reason, holds up nothing,
+-- and is tried again with the next one.
 create or replace function receive_letter() returns trigger
 language plpgsql set search_path = public as $$
 begin
     if exists (select from Chain_Letters l where l.id = new.id) then
         return null;
     elsif new.kind = 'answer' then
-        update Chain_Letters l set answered = new.written, fault = new.content ->> 'fault' where l.id = new.content ->> 'letter';
+        update Chain_Letters l set answered = new.written, fault = new.content ->> 'fault'
+        where l.id = new.content ->> 'letter';
     elsif new.receiver = own_branch() then
         new.fault := deal_with(new);
         new.answered := clock_timestamp();

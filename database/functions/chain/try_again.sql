@@ -5,7 +5,8 @@ declare
     letter Chain_Letters;
     fault text;
 begin
-    for letter in select * from Chain_Letters l where l.fault <> '' and l.receiver = own_branch() and l.kind = 'document' order by l.sender, l.serial for update loop
+    for letter in select * from Chain_Letters l where l.fault <> '' and l.receiver = own_branch()
+      and l.kind = 'document' order by l.sender, l.serial for update loop
         fault := deal_with(letter);
         if fault <> letter.fault then
             letter.fault := fault;

@@ -1,6 +1,8 @@
--- Closes a month: what was posted up to the day gets the closing's number, and the figures of goods, locations and partners
--- are carried forward. Nobody waits for it: what is posted meanwhile or later, even on that day, belongs to the next closing.
-create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text default '', on_rq text default '是') returns void
+-- Closes a month: what was posted up to the day gets the closing's number, and the figures of goods, locations and
+-- partners are carried forward. Nobody waits for it: what is posted meanwhile or later, even on that day, belongs to
+-- the next closing.
+create or replace function ymjz_proc(jzrq text, nian text, yue text, beizhu text default '',
+                                     on_rq text default '是') returns void
 language plpgsql as $$
 declare
     day constant text := picked_day(jzrq);
@@ -20,7 +22,8 @@ begin
     end if;
 
     number := next_number('JZH');
-    insert into maxbh (biaoshi, maxbh) values ('JZH', number) on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
+    insert into maxbh (biaoshi, maxbh) values ('JZH', number)
+    on conflict on constraint maxbh_pkey do update set maxbh = excluded.maxbh;
     -- In one statement, so that it has all of a posting or nothing: its goods and what is owed for them.
     with goods as (update splsk s set yjzh = '是', jzhh = number where s.yjzh = '否' and s.rq <= day)
     update zhbuzhye j set yjzh = '是', jzhh = number where j.yjzh = '否' and j.rq <= day;

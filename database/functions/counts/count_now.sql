@@ -1,5 +1,6 @@
--- Whoever writes a count into a sheet has looked at the shelf at this moment: the line is held against the books of now, whatever stock it
--- was made with. Who copies a count says when that was. The argument is the column that tells whether it is counted.
+-- Whoever writes a count into a sheet has looked at the shelf at this moment: the line is held against the books of
+-- now, whatever stock it was made with. Who copies a count says when that was. The argument is the column that tells
+-- whether it is counted.
 create or replace function count_now() returns trigger
 language plpgsql as $$
 declare
@@ -12,8 +13,10 @@ begin
     end if;
     was := to_jsonb(old);
     line := to_jsonb(new);
-    if new.counted_at = old.counted_at and new.shpshl is not distinct from old.shpshl and line ->> tg_argv[0] = was ->> tg_argv[0]
-       and (line ->> 'pandian_flag' = '是' and was ->> 'pandian_flag' <> '是') is not true then        -- the same number again is a new look
+    if new.counted_at = old.counted_at and new.shpshl is not distinct from old.shpshl
+      and line ->> tg_argv[0] = was ->> tg_argv[0]
+       -- the same number again is a new look
+       and (line ->> 'pandian_flag' = '是' and was ->> 'pandian_flag' <> '是') is not true then
         return new;
     end if;
     select * into book from book_of_lines(new.djbh, array[new.spid]) b where b.dj_sn = new.dj_sn;
@@ -32,6 +35,7 @@ begin
 end $$;
 
 -- Without a list of columns: that would keep their types from being changed.
-create or replace trigger count_now before update on temp_PanDian_Input_Records for each row execute function count_now('isno_pandian');
+create or replace trigger count_now before update
+    on temp_PanDian_Input_Records for each row execute function count_now('isno_pandian');
 create or replace trigger count_now before update on Base_PanDian_New_mx for each row execute function count_now('isno_pandian');
 create or replace trigger count_now before update on pdmx for each row execute function count_now('pdbz');

@@ -1,5 +1,6 @@
--- The lines of a document that counts, with what is missing by them. Somebody can have looked long before the document is saved. Boxes with
--- one batch number are one thing to count, however many deliveries they came with: the first line with a number is held against all of them.
+-- The lines of a document that counts, with what is missing by them. Somebody can have looked long before the document
+-- is saved. Boxes with one batch number are one thing to count, however many deliveries they came with: the first line
+-- with a number is held against all of them.
 create or replace function count_on_document(head jsonb, lines tmp_dj_line[]) returns tmp_dj_line[]
 language plpgsql as $$
 declare
@@ -28,7 +29,8 @@ begin
         from looks l where (l.djbh, l.spid, l.hw, l.pihao) = (number, look.spid, look.hw, look.pihao) limit 1;
         if not found then
             look.GuidPiCi := coalesce(nullif(line.GuidPiCi, ''), (
-                select b.GuidPiCi from Store_pihao_pici b where (b.spid, b.hw, b.pihao) = (look.spid, look.hw, look.pihao)
+                select b.GuidPiCi from Store_pihao_pici b where (b.spid, b.hw, b.pihao) = (look.spid, look.hw,
+                        look.pihao)
                 order by b.rq desc, b.GuidPiCi desc limit 1), '');        -- its number may be corrected
             look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
             look.zhmshl := case when line.after_plh <> '' then line.zhmshl else book.zhmshl end;

@@ -1,5 +1,5 @@
--- Writes into a sheet what was counted for it at a workstation, or at all of them. The last count of a line holds, whoever
--- saves first.
+-- Writes into a sheet what was counted for it at a workstation, or at all of them. The last count of a line holds,
+-- whoever saves first.
 create or replace function keep_counts(djbh text, clientid text default '') returns void
 language sql as $$
     update Base_PanDian_New_mx m

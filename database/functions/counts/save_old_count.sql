@@ -1,5 +1,6 @@
 -- Stores a count sheet of the older kind, as the steps of its type say. head holds the boxes of the window.
-create or replace function save_old_count(djlx text, head text, quantity text, class text, username text, fdbs text default '',
+create or replace function save_old_count(djlx text, head text, quantity text, class text, username text,
+                                          fdbs text default '',
                                           mkbh text default 'A', call_id text default '', out djbh_new text)
 language plpgsql as $$
 declare
@@ -22,15 +23,18 @@ begin
     djbh_new := (SOF_getmaxbh_fdbs(fdbs, type.djbs, 3, mkbh)).maxbh;
     insert into dj_gzrec (gzid, djbhbs) values (hold, type.djbs || type.djlx);
     perform set_document_head(hold, boxes || jsonb_build_object(
-        'djbh', djbh_new, 'hw', hw, 'djbs', type.djbs, 'djlx', type.djlx, 'zhy', type.lxsm, 'username', username, 'pdbz', '否',
+        'djbh', djbh_new, 'hw', hw, 'djbs', type.djbs, 'djlx', type.djlx, 'zhy', type.lxsm, 'username', username,
+        'pdbz', '否',
         'rq', to_char(clock_timestamp(), 'yyyy-mm-dd'), 'ontime', to_char(clock_timestamp(), 'hh24:mi:ss')));
     for step in select * from djsavetb s where s.djlx = save_old_count.djlx order by s.beizhu loop
         if step.lx = 'H' then
             perform insert_row(lower(step.tbname), document_head(hold));
         elsif step.lx = 'M' then
             for line in select to_jsonb(b) as row, row_number() over () as place
-                        from stock_by_batch(boxes ->> 'huowname', boxes ->> 'jwh', boxes ->> 'filterbs', quantity, class) b loop
-                perform insert_row(lower(step.tbname), line.row || jsonb_build_object('djbh', djbh_new, 'dj_sn', line.place));
+                        from stock_by_batch(boxes ->> 'huowname', boxes ->> 'jwh', boxes ->> 'filterbs', quantity,
+                                            class) b loop
+                perform insert_row(lower(step.tbname), line.row
+                                   || jsonb_build_object('djbh', djbh_new, 'dj_sn', line.place));
             end loop;
         else
             execute format('select %I(gzid => $1, djlxbs => $2)', lower(step.tbname)) using hold, djlx;

@@ -1,17 +1,23 @@
--- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has counted
--- shows the stock of this moment, and each the batch number that the shelf has by now. Of a sheet just made PostgreSQL knows no size yet,
--- and would go through all stock for each of its lines.
-create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '', mkbh text default 'A') returns void
+-- Opens a sheet for counting: its lines, or only those still uncounted, for this workstation. A line that nobody has
+-- counted shows the stock of this moment, and each the batch number that the shelf has by now. Of a sheet just made
+-- PostgreSQL knows no size yet, and would go through all stock for each of its lines.
+create or replace function SBP_PanDian_Input_GetRecords(djbh text, clientid text, pdmx_all text, fdbs text default '',
+                                                        mkbh text default 'A') returns void
 language plpgsql set enable_nestloop = off as $$
 declare
     sheet constant Base_PanDian_New_hz := open_sheet(djbh, to_count => true);
 begin
-    delete from temp_PanDian_Input_Records r where r.clientid = SBP_PanDian_Input_GetRecords.clientid and r.djbh = sheet.djbh;
+    delete from temp_PanDian_Input_Records r where r.clientid = SBP_PanDian_Input_GetRecords.clientid
+      and r.djbh = sheet.djbh;
     with b as materialized (select l.dj_sn, l.pihao, l.zhmshl, l.zhmje, l.chbdj from book_of_lines(sheet.djbh) l)
-    insert into temp_PanDian_Input_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw,
-                                            zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje, lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag, counted_at, plh)
-    select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj, m.shpchd, m.dw,
-           n.zhmshl, n.zhmje, n.chbdj, m.shpshl, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh, m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.plh
+    insert into temp_PanDian_Input_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg,
+                                            shengccj, shpchd, dw,
+                                            zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje, lshj, hshsj, sxrq,
+                                            baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag, counted_at, plh)
+    select new_guid(), clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj,
+           m.shpchd, m.dw,
+           n.zhmshl, n.zhmje, n.chbdj, m.shpshl, m.shpje, m.psshl, m.psje, m.lshj, m.hshsj, m.sxrq, m.baozhiqi, m.xlh,
+           m.jwhID, m.IsNo_PanDian, '否', m.counted_at, m.plh
     from Base_PanDian_New_mx m join b using (dj_sn)
     cross join lateral (select m.zhmshl, m.zhmje, m.chbdj where m.IsNo_PanDian = '是'
                         union all select b.zhmshl, b.zhmje, coalesce(b.chbdj, m.chbdj) where m.IsNo_PanDian <> '是') n

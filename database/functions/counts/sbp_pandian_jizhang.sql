@@ -1,5 +1,6 @@
 -- Posts a count sheet of the older kind. Lines that nobody has counted go; the window has asked.
-create or replace function SBP_PanDian_jizhang(djbh text, username text, fdbs text default '', mkbh text default 'A') returns void
+create or replace function SBP_PanDian_jizhang(djbh text, username text, fdbs text default '',
+                                               mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     perform post_count(djbh, username, fdbs => fdbs);

@@ -1,5 +1,5 @@
--- Deletes a saved document that only prepares others. What it had taken itself is open again. When others have taken a part of
--- it, that stays, and the rest is given up.
+-- Deletes a saved document that only prepares others. What it had taken itself is open again. When others have taken a
+-- part of it, that stays, and the rest is given up.
 create or replace function delete_document(djbh text) returns void
 language plpgsql as $$
 declare

@@ -1,5 +1,5 @@
--- The type of a stored document, by its number: of several with one prefix the one whose table has it. Null without any.
--- A settlement that takes another one back is shown like that.
+-- The type of a stored document, by its number: of several with one prefix the one whose table has it. Null without
+-- any. A settlement that takes another one back is shown like that.
 create or replace function document_type(djbh text) returns text
 language plpgsql stable as $$
 declare

@@ -5,7 +5,8 @@ declare
     sorted text;
 begin
     select string_agg(quote_ident(lower(trim(c))), ', ') into sorted
-    from dj_gsetup s, string_to_table(s.shurz, ';') c where s.djlx = rule.djlx and s.shezhibs = 'ONSORTFLD' and trim(c) <> '';
+    from dj_gsetup s, string_to_table(s.shurz, ';') c
+    where s.djlx = rule.djlx and s.shezhibs = 'ONSORTFLD' and trim(c) <> '';
     if sorted is null or rule.linetb = '' then
         return;
     end if;

@@ -1,4 +1,5 @@
--- Fills an open document with what is still open of a source document, each quantity spread over the batches that expire first.
+-- Fills an open document with what is still open of a source document, each quantity spread over the batches that
+-- expire first.
 create or replace function SPBill_AutoApportion_pihao(djbh_tiqu text, clientid text, djlx text, djbs text, gzid text,
                                                       fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
@@ -15,7 +16,8 @@ declare
     filled tmp_dj_line[] := array[]::tmp_dj_line[];
 begin
     if source.linetb <> '' then
-        execute format('select exists (select from %I where djbh = $1)', lower(source.headtb)) into known using djbh_tiqu;
+        execute format('select exists (select from %I where djbh = $1)',
+                       lower(source.headtb)) into known using djbh_tiqu;
     end if;
     if known is not true then
         perform refuse(2, format('没有单据 %s，请重新提取', djbh_tiqu));

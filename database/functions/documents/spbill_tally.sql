@@ -1,7 +1,8 @@
 -- Posts an open document, all that it does but storing it: the form copies head and lines afterwards, in the same
 -- transaction. djbh_saved is the number under which an earlier try was stored; then nothing was done.
 create or replace function SPBill_Tally(gzid text, djlxbs text, fdbs text default '', mkbh text default 'A',
-                                        djbh_tiqu text default '', djkp_xiugai_flag text default '否', out djbh_saved text)
+                                        djbh_tiqu text default '', djkp_xiugai_flag text default '否',
+                                        out djbh_saved text)
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);
@@ -15,7 +16,8 @@ declare
 begin
     if cardinality(lines) = 0 then
         if djkp_xiugai_flag = '是' then     -- it goes on from where it did before
-            execute format('select coalesce(to_jsonb(h) ->> ''djbh_tiqu'', '''') from %I h where h.djbh = $1', lower(rule.headtb)) into djbh_tiqu using number;
+            execute format('select coalesce(to_jsonb(h) ->> ''djbh_tiqu'', '''') from %I h where h.djbh = $1',
+                           lower(rule.headtb)) into djbh_tiqu using number;
         end if;
         sources := sources || djbh_tiqu;
     end if;
@@ -23,7 +25,8 @@ begin
     perform lock_for_posting(gzid, sources || array[head ->> 'bhdjbh', case when reversal then number end],
                              array[head ->> 'cardid'],
                              array(select l.spid from unnest(lines) l
-                                   union select c.chlsp_spid from unnest(lines) l join chlspdymx c on c.zhhsp_spid = l.spid where rule.movement = 'price')
+                                   union select c.chlsp_spid from unnest(lines) l
+                                   join chlspdymx c on c.zhhsp_spid = l.spid where rule.movement = 'price')
                              || array[head ->> 'spid'], array[head ->> 'dwbh']);
     select coalesce(r.djbh, '') into djbh_saved from dj_gzrec r where r.gzid = SPBill_Tally.gzid;
     if djbh_saved <> '' then
@@ -68,17 +71,21 @@ begin
     if cardinality(lines) > 0 then
         perform set_document_lines(gzid, rule, lines);
     end if;
-    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head) || jsonb_build_object('zhy', head -> 'zhy', 'djbh_tiqu', djbh_tiqu));
+    perform set_document_head(gzid, document_totals(rule, lines) || document_words(rule, head)
+                              || jsonb_build_object('zhy', head -> 'zhy', 'djbh_tiqu', djbh_tiqu));
 
     if rule.owed <> '' then
         perform set_document_head(gzid, jsonb_build_object('sjsz', owe_document(rule, head, lines)));
     end if;
     foreach source in array sources loop
-        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l.xgRowGuid, 'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
+        perform mark_source(source, (select jsonb_agg(jsonb_build_object('line', l.xgRowGuid,
+                'shl', taken_by(rule, l) * case when reversal then -1 else 1 end))
                                      from unnest(lines) l where l.xgdjbh = source and rule.movement <> 'price'));
     end loop;
-    if head ->> 'bhdjbh' <> '' then     -- of a request from a store with a database of its own only this tells that it was taken
-        update rec_ftphhz h set yitiqu = t.taken, is_zx = coalesce((select m.is_zx from SmartPleaseGoodsMaster m where m.djbh = h.djbh), t.taken)
+    -- of a request from a store with a database of its own only this tells that it was taken
+    if head ->> 'bhdjbh' <> '' then
+        update rec_ftphhz h set yitiqu = t.taken, is_zx = coalesce((select m.is_zx from SmartPleaseGoodsMaster m
+                                                                    where m.djbh = h.djbh), t.taken)
         from (select case when reversal then '否' else '是' end as taken) t
         where h.djbh = head ->> 'bhdjbh' and (reversal or h.yitiqu <> '是' or exists (select from open_lines(h.djbh)));
         if not found and not reversal then

@@ -1,5 +1,5 @@
--- What speaks against a partner as soon as it is picked, with the goods that the document has by then: holdup 1 refuses it,
--- 0 only tells. No row = nothing.
+-- What speaks against a partner as soon as it is picked, with the goods that the document has by then: holdup 1 refuses
+-- it, 0 only tells. No row = nothing.
 create or replace function SPBill_Verify_GSP_DanWei(djlxbs text, gzid text, fieldname text, dwbh text)
 returns table (holdup integer, caption text, PromptMessage text)
 language plpgsql stable as $$

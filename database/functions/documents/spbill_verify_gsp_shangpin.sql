@@ -1,6 +1,7 @@
 -- Quality rules for a finished line, before it is stored. Answers OK or a notice; refuses what the rules forbid.
 create or replace function SPBill_Verify_GSP_ShangPin(
-    djlxbs text, gzid text, dwbh text default '', clientid text default '', ZhyID text default '', zydengji text default '',
+    djlxbs text, gzid text, dwbh text default '', clientid text default '', ZhyID text default '',
+    zydengji text default '',
     fdbs text default '', mkbh text default 'A', spid text default '', hw text default '', pihao text default '',
     sxrq text default '', shl numeric default 0, GuidPiCi text default '', out strresult text)
 language plpgsql stable as $$
@@ -22,7 +23,8 @@ begin
             perform refuse(6, verdict.message);
         end if;
     end if;
-    if rule.partner = 'supplier' and not rule.isreturn and rule.movement in ('none', 'receipt') and goods.is_gsp = '是' and goods.isno_ShouYing <> '是'
+    if rule.partner = 'supplier' and not rule.isreturn and rule.movement in ('none', 'receipt') and goods.is_gsp = '是'
+      and goods.isno_ShouYing <> '是'
        and not exists (select from spkfjc f where f.spid = SPBill_Verify_GSP_ShangPin.spid and f.zhjj > 0) then
         perform refuse(6, goods_label(spid) || '是首次采购，还没有首营审批，请先办理首营药品审批');
     end if;

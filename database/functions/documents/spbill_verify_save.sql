@@ -1,11 +1,13 @@
 -- The last look at an open document before it gets its number. Answers OK or a notice; refuses what can't be posted.
 create or replace function SPBill_Verify_Save(
-    gzid text, djlx text, djbs text, dwbh text default '', clientid text default '', ZhyID text default '', zydengji text default '',
+    gzid text, djlx text, djbs text, dwbh text default '', clientid text default '', ZhyID text default '',
+    zydengji text default '',
     fdbs text default '', mkbh text default 'A', out strresult text)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
-    head constant jsonb := document_head(gzid) || case when dwbh <> '' then jsonb_build_object('dwbh', dwbh) else '{}' end;
+    head constant jsonb := document_head(gzid) || case when dwbh <> '' then jsonb_build_object('dwbh', dwbh)
+                                                       else '{}' end;
     lines constant tmp_dj_line[] := signed_lines(gzid, rule);
     verdict record;
     line tmp_dj_line;
@@ -25,13 +27,15 @@ begin
     end loop;
     foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
         continue when head ->> 'dj_chonghong' = '是' or coalesce(line.spid, '') = '';
-        perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line.spid, hw => line.hw, pihao => line.pihao,
+        perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line.spid, hw => line.hw,
+                                           pihao => line.pihao,
                                            sxrq => line.sxrq, shl => coalesce(line.shl, 0), GuidPiCi => line.GuidPiCi);
     end loop;
     strresult := coalesce(
         (select v.message || '。' || v.detail
          from goods_leaving(rule, head, lines) g
          cross join stock_verdict(rule.takes, g.spid, g.place, g.batch, g.pihao, g.quantity) v
-         where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l where l.spid = g.spid and l.xgdjbh <> ''))
+         where v.code = 0 and (v.refusal <> 0 or exists (select from unnest(lines) l
+                                                         where l.spid = g.spid and l.xgdjbh <> ''))
          limit 1), strresult);
 end $$;

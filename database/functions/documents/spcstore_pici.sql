@@ -1,4 +1,5 @@
--- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the trace codes.
+-- Turns a supplier's bill from the drug-trace list into lines of the open document, one a goods and batch, with the
+-- trace codes.
 create or replace function SPCStore_pici(bill_code text, gzid text, djlx text, djbs text, clientid text,
                                          fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
@@ -20,10 +21,13 @@ begin
     end if;
     select h.hw, h.hwbh, h.huowname into place from huoweizl h where h.hw = document_head(gzid) ->> 'hw';
     for drug in
-        select g.goods, d.produce_batch_no, max(d.produce_date) as produce_date, max(d.valid_end_date) as valid_end_date,
-               sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity, string_agg(rtrim(d.code, ','), ',') as codes
+        select g.goods, d.produce_batch_no, max(d.produce_date) as produce_date,
+               max(d.valid_end_date) as valid_end_date,
+               sum(coalesce(nullif(trim(d.least_pkg_amount), '')::numeric, 0)) as quantity,
+               string_agg(rtrim(d.code, ','), ',') as codes
         from msfx_temp_lsyd_listupout_detail d
-        join lateral (select s as goods from spkfk s where s.drug_ent_base_info_id = d.drug_ent_base_info_id and s.beactive = '是' order by s.spid limit 1) g on true
+        join lateral (select s as goods from spkfk s where s.drug_ent_base_info_id = d.drug_ent_base_info_id
+                      and s.beactive = '是' order by s.spid limit 1) g on true
         where d.clientid = SPCStore_pici.clientid and d.bill_code = SPCStore_pici.bill_code
         group by g.goods, d.produce_batch_no order by min(d.prod_seq_no) loop
         number := number + 1;

@@ -1,7 +1,8 @@
 -- Saves and posts an open document: its number, what its type calls, and its rows in the tables where it is read later.
 -- Answers the number, also when an earlier try was stored and only its answer got lost.
 -- replaces: the saved document that this one takes the place of. reverses: the posted one whose lines it takes back.
-create or replace function store_document(gzid text, djlx text, fdbs text default '', mkbh text default 'A', djbh_tiqu text default '',
+create or replace function store_document(gzid text, djlx text, fdbs text default '', mkbh text default 'A',
+                                          djbh_tiqu text default '',
                                           replaces text default '', reverses text default '', out djbh text)
 language plpgsql as $$
 declare
@@ -20,8 +21,10 @@ begin
     if replaces <> '' then
         perform check_changeable(replaces, rule);
     end if;
-    if replaces <> '' and rule.linetb <> '' then        -- head first: deleted lines give back what they had taken from their source
-        for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx in ('H', 'M') order by s.lx, s.beizhu loop
+    -- head first: deleted lines give back what they had taken from their source
+    if replaces <> '' and rule.linetb <> '' then
+        for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx in ('H', 'M')
+        order by s.lx, s.beizhu loop
             execute format('delete from %I where djbh = $1', lower(step.tbname)) using replaces;
         end loop;
     end if;
@@ -40,11 +43,13 @@ begin
                 'djbh', stored, 'chonghdjbh', case when reverses <> '' then djbh else '' end, 'fdbs', fdbs,
                 'to_fdbs', coalesce((document_head(gzid) || document_branch(rule, fdbs)) ->> 'to_fdbs', '')));
         elsif reverses = '' then
-            perform insert_row(lower(step.tbname), document_head(gzid) || document_branch(rule, fdbs) || jsonb_build_object('djbh', djbh, 'fdbs', fdbs));
+            perform insert_row(lower(step.tbname), document_head(gzid) || document_branch(rule, fdbs)
+                               || jsonb_build_object('djbh', djbh, 'fdbs', fdbs));
         end if;
     end loop;
     if rule.failed in ('rejected', 'kept') then     -- what failed its inspection goes no further
-        execute format('update %I set is_zx = ''是'' where djbh = $1 and (shl = 0 or gsp_check = ''不合格'')', lower(rule.linetb)) using stored;
+        execute format('update %I set is_zx = ''是'' where djbh = $1 and (shl = 0 or gsp_check = ''不合格'')',
+                       lower(rule.linetb)) using stored;
     end if;
     if rule.movement in ('receipt', 'issue') and rule.owed <> '' then
         perform check_ledger(stored, case when reverses <> '' then djbh else '' end);

@@ -4,7 +4,8 @@ language plpgsql as $$
 declare
     invoice DAT_InvoiceMaster;
 begin
-    perform from cwk c where c.djbh in (select d.xgdjbh from DAT_InvoiceDetail d where d.djbh = delete_invoice_record.djbh) order by c.djbh for update;
+    perform from cwk c where c.djbh in (select d.xgdjbh from DAT_InvoiceDetail d
+                                        where d.djbh = delete_invoice_record.djbh) order by c.djbh for update;
     delete from DAT_InvoiceMaster m where m.djbh = delete_invoice_record.djbh returning * into invoice;
     if not found then
         perform refuse(2, format('没有发票登记 %s，请重新查询', djbh));

@@ -8,14 +8,18 @@ declare
 begin
     delete from tmp_dj_jsmx t where t.clientid = offer_to_settle.clientid;
     if by_line then
-        insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, spid, spbh, spmch, shpgg, shpchd, dj_sn, recnum, shl, hshj, hsje, yisfje)
-        select offer_to_settle.clientid, o.djbh, o.rq, o.dwbh, p.dwmch, o.ywy, o.bm, o.spid, g.spbh, g.spmch, g.shpgg, g.shpchd,
+        insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, spid, spbh, spmch, shpgg, shpchd, dj_sn,
+                                 recnum, shl, hshj, hsje, yisfje)
+        select offer_to_settle.clientid, o.djbh, o.rq, o.dwbh, p.dwmch, o.ywy, o.bm, o.spid, g.spbh, g.spmch, g.shpgg,
+               g.shpchd,
                o.dj_sn, o.dj_sn, o.shl, o.hshj, o.hsje, o.yisfje
         from mxysyf o join mchk p using (dwbh) join spkfk g using (spid)
-        where o.dwbh = offer_to_settle.dwbh and left(o.djbh, 3) in (select t.djbs from trades t where t.side = owed) and o.jieqing = '否'
+        where o.dwbh = offer_to_settle.dwbh and left(o.djbh, 3) in (select t.djbs from trades t where t.side = owed)
+          and o.jieqing = '否'
         order by o.rq, o.djbh, o.dj_sort;
     else
-        -- Once each, whoever took lines of it back on whatever day: it is settled as a whole, and comes to the same each time.
+        -- Once each, whoever took lines of it back on whatever day: it is settled as a whole, and comes to the same
+        -- each time.
         insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, hsje, yisfje)
         select offer_to_settle.clientid, d.djbh, d.rq, d.dwbh, p.dwmch, d.ywy, d.bm, d.hsje, d.yisfje
         from (select o.djbh, o.dwbh, min(o.rq) as rq, (array_agg(o.ywy order by o.dj_sn))[1] as ywy,
@@ -23,11 +27,13 @@ begin
                      sum(o.hsje) as hsje, sum(o.yisfje) as yisfje
               from mxysyf o
               where o.djbh in (select l.djbh from mxysyf l
-                               where left(l.djbh, 3) in (select t.djbs from trades t where t.side = owed) and l.jieqing <> '是'
+                               where left(l.djbh, 3) in (select t.djbs from trades t where t.side = owed)
+                                 and l.jieqing <> '是'
                                  and (offer_to_settle.ywy <> '' or l.dwbh = offer_to_settle.dwbh))
               group by o.djbh, o.dwbh) d join mchk p using (dwbh)
         where offer_to_settle.ywy = ''
-              or case when '' in (d.ywyid, offer_to_settle.ywyid) then d.ywy = offer_to_settle.ywy else d.ywyid = offer_to_settle.ywyid end
+              or case when '' in (d.ywyid, offer_to_settle.ywyid) then d.ywy = offer_to_settle.ywy
+                      else d.ywyid = offer_to_settle.ywyid end
         order by d.rq, d.djbh;
     end if;
     if not found then

@@ -1,5 +1,6 @@
 -- Stores the workstation's invoice (fx: 进 from a supplier, 销 to a customer) and what is invoiced of each line now.
-create or replace function save_invoice(clientid text, fapiaoh text, fx text, kaiprq text, beizhu text default '', call_id text default '') returns void
+create or replace function save_invoice(clientid text, fapiaoh text, fx text, kaiprq text, beizhu text default '',
+                                        call_id text default '') returns void
 language plpgsql as $$
 declare
     line record;
@@ -16,19 +17,23 @@ begin
     if exists (select from fapiaogl f where f.fapiaoh = save_invoice.fapiaoh and f.fx = save_invoice.fx) then
         perform refuse(3, '发票号重复，请重新填写');
     end if;
-    perform from cwk c where c.djbh in (select h.djbh from temp_fapiao_hz h where h.clientid = save_invoice.clientid) order by c.djbh for update;
+    perform from cwk c where c.djbh in (select h.djbh from temp_fapiao_hz h where h.clientid = save_invoice.clientid)
+    order by c.djbh for update;
     for line in select l.djbh, l.spmch, l.shl, r.shl - r.yikfapsl as open
-                from temp_fapiao_mx l join ywmxk r using (djbh, dj_sn) where l.clientid = save_invoice.clientid and l.xzflag = 1 loop
+                from temp_fapiao_mx l join ywmxk r using (djbh, dj_sn)
+                where l.clientid = save_invoice.clientid and l.xzflag = 1 loop
         if (rule_of(line.djbh)).owed is distinct from (case fx when '销' then 'yshye' else 'yfye' end) then
             perform refuse(1, format('单据 %s 不是%s单据，请更改业务类型或移除单据', line.djbh, case fx when '销' then '销售' else '购进' end));
         elsif line.shl * line.open < 0 or abs(line.shl) > abs(line.open) then
-            perform refuse(3, format('单据 %s 的“%s”只有 %s 没有开票，不能开 %s', line.djbh, line.spmch, trim_scale(line.open), trim_scale(line.shl)));
+            perform refuse(3, format('单据 %s 的“%s”只有 %s 没有开票，不能开 %s', line.djbh, line.spmch, trim_scale(line.open),
+                                     trim_scale(line.shl)));
         end if;
     end loop;
     perform sum_invoice(clientid);
 
     insert into fapiaogl (fapiaoh, fx, djbh, rq, kaiprq, ywy, bm, dwbh, beizhu, yuankpze, kaipze, je, she)
-    select save_invoice.fapiaoh, save_invoice.fx, h.djbh, to_char(clock_timestamp(), 'yyyy-mm-dd'), save_invoice.kaiprq, h.ywy, h.bm, h.dwbh,
+    select save_invoice.fapiaoh, save_invoice.fx, h.djbh, to_char(clock_timestamp(), 'yyyy-mm-dd'), save_invoice.kaiprq,
+           h.ywy, h.bm, h.dwbh,
            save_invoice.beizhu, h.yuankpze, h.kaipze, h.je, h.she
     from temp_fapiao_hz h where h.clientid = save_invoice.clientid
       and exists (select from temp_fapiao_mx l where (l.clientid, l.djbh, l.xzflag) = (h.clientid, h.djbh, 1));
@@ -36,8 +41,10 @@ begin
     select save_invoice.fapiaoh, l.djbh, l.dj_sn, l.spid, l.shl, l.dj, l.je, l.shlv, l.she, l.hshj, l.hsje
     from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1;
     update ywmxk r set yikfapsl = r.yikfapsl + l.shl
-    from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1 and (l.djbh, l.dj_sn) = (r.djbh, r.dj_sn);
-    perform mark_invoiced(array(select l.djbh from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1));
+    from temp_fapiao_mx l where l.clientid = save_invoice.clientid and l.xzflag = 1
+      and (l.djbh, l.dj_sn) = (r.djbh, r.dj_sn);
+    perform mark_invoiced(array(select l.djbh from temp_fapiao_mx l
+                                where l.clientid = save_invoice.clientid and l.xzflag = 1));
     delete from temp_fapiao_mx l where l.clientid = save_invoice.clientid;
     delete from temp_fapiao_hz h where h.clientid = save_invoice.clientid;
 end $$;

@@ -9,7 +9,8 @@ begin
     if coalesce(round(yfkczje, 2), 0) = 0 then
         perform refuse(1, '预付金额不能为零，请重新填写');
     end if;
-    select * into book from zhbuzl z where z.jsfsbh = SBP_dwyfkls.jsfsbh and z.beactive = '是' and z.isno_yfk = '是' order by z.jsfsid limit 1;
+    select * into book from zhbuzl z where z.jsfsbh = SBP_dwyfkls.jsfsbh and z.beactive = '是' and z.isno_yfk = '是'
+    order by z.jsfsid limit 1;
     if not found then
         perform refuse(6, format('账簿“%s”不能用于预付款，请重新选择账簿', jsfsbh));
     end if;

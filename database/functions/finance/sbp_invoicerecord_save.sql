@@ -1,5 +1,6 @@
 -- Records an invoice over the documents that the workstation has collected.
-create or replace function SBP_InvoiceRecord_Save(clientid text, djbs text, fdbs text, mkbh text, dwbh text, InvoiceNo text,
+create or replace function SBP_InvoiceRecord_Save(clientid text, djbs text, fdbs text, mkbh text, dwbh text,
+                                                  InvoiceNo text,
                                                   Remark text, username text, out djbh_new text)
 language plpgsql as $$
 declare
@@ -9,10 +10,12 @@ begin
     if coalesce(InvoiceNo, '') = '' then
         perform refuse(1, '发票号不能为空，请重新填写');
     end if;
-    select sum(r.NoIssueInvoiceAmount) into total from temp_Invoice_Records r where r.clientid = SBP_InvoiceRecord_Save.clientid;
+    select sum(r.NoIssueInvoiceAmount) into total from temp_Invoice_Records r
+    where r.clientid = SBP_InvoiceRecord_Save.clientid;
     if total is null then
         select m.djbh into djbh_new from DAT_InvoiceMaster m
-        where m.clientid = SBP_InvoiceRecord_Save.clientid and m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo order by m.djbh desc limit 1;
+        where m.clientid = SBP_InvoiceRecord_Save.clientid and m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo
+        order by m.djbh desc limit 1;
         if not found then
             perform refuse(1, '没有准备开发票的单据，请先添加单据');
         end if;
@@ -21,7 +24,8 @@ begin
     lock table DAT_InvoiceMaster in share row exclusive mode; -- two who type the same number
     if exists (select from DAT_InvoiceMaster m join DAT_InvoiceDetail d using (djbh)
                join temp_Invoice_Records r on (rule_of(r.djbh)).owed = (rule_of(d.xgdjbh)).owed
-               where m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo and r.clientid = SBP_InvoiceRecord_Save.clientid) then
+               where m.InvoiceNo = SBP_InvoiceRecord_Save.InvoiceNo
+                 and r.clientid = SBP_InvoiceRecord_Save.clientid) then
         perform refuse(3, '发票号重复，请重新填写');
     end if;
     djbh_new := next_number(coalesce(nullif(djbs, ''), 'FPH'));
@@ -33,7 +37,8 @@ begin
         update cwk c set IssueInvoiceAmount = c.IssueInvoiceAmount + line.amount,
                          IsNo_IssueInvoice = case when c.IssueInvoiceAmount + line.amount = c.hsje then '是' else '否' end
         where c.djbh = line.djbh and line.amount * (c.hsje - c.IssueInvoiceAmount) > 0
-          and abs(line.amount) <= abs(c.hsje - c.IssueInvoiceAmount); -- negative when goods were taken back after their invoice
+          -- negative when goods were taken back after their invoice
+          and abs(line.amount) <= abs(c.hsje - c.IssueInvoiceAmount);
         if not found then
             perform refuse(3, format('单据 %s 的未开票金额不足 %s 元，请重新添加', line.djbh, as_money(line.amount)));
         end if;

@@ -19,13 +19,16 @@ begin
         perform refuse(3, format('结算单 %s 已经冲红，不能重复冲红', ydjbh));
     end if;
 
-    perform settle_owed(ndjbh, (select jsonb_agg(jsonb_build_object('djbh', d.djbh, 'dj_sn', d.dj_sn, 'jiesje', -d.jiesje))
+    perform settle_owed(ndjbh, (select jsonb_agg(jsonb_build_object('djbh', d.djbh, 'dj_sn', d.dj_sn,
+                                                                    'jiesje', -d.jiesje))
                                 from DAT_js_mxls d where d.jsdjbh = ydjbh));
     perform move_money(j.jsfsid, ndjbh, -j.zengjje, -j.jiansje, j.dwbh, '结算冲红', j.ywy, j.bm, j.zph, j.beizhu)
-    from zhbuzhye j join zhbuzl z using (jsfsid) where j.djbh = ydjbh and z.kind not in ('receivable', 'payable') order by j.RowID;
+    from zhbuzhye j join zhbuzl z using (jsfsid) where j.djbh = ydjbh and z.kind not in ('receivable', 'payable')
+    order by j.RowID;
     select * into prepaid from DAT_DanWei_yfk y where y.djbh = ydjbh;
     if found then
-        perform move_prepaid(prepaid.yfklx, ndjbh, prepaid.dwbh, -prepaid.yfkczje, prepaid.jsfsbh, prepaid.username, '结算冲红');
+        perform move_prepaid(prepaid.yfklx, ndjbh, prepaid.dwbh, -prepaid.yfkczje, prepaid.jsfsbh, prepaid.username,
+                             '结算冲红');
     end if;
 
     update cwk c set dj_chonghong = '是', is_chonghong = '是' where c.djbh = ydjbh;

@@ -1,5 +1,5 @@
--- The documents that a settlement settles, each with what it comes to and how much of it is settled: of a saved settlement, or of what
--- a workstation has ready.
+-- The documents that a settlement settles, each with what it comes to and how much of it is settled: of a saved
+-- settlement, or of what a workstation has ready.
 create or replace function settled_documents(djbh text default '', clientid text default '')
 returns table (djbh text, rq text, dwmch text, ywy text, hsje numeric, cysyfk numeric)
 language sql stable as $$

@@ -1,6 +1,6 @@
 -- Spreads what the workstation settles over the lines of the ticked documents, and begins the line that says into which
--- account book the money goes. A document of which less than 1 would stay open is settled whole, the rest is let off. What was
--- taken back within a document counts first, so that all of the money finds its lines.
+-- account book the money goes. A document of which less than 1 would stay open is settled whole, the rest is let off.
+-- What was taken back within a document counts first, so that all of the money finds its lines.
 create or replace function spread_settlement(clientid text, jsdjbh text, by_line boolean default false) returns void
 language plpgsql as $$
 declare
@@ -18,7 +18,8 @@ begin
     select spread_settlement.clientid, coalesce(sum(t.cysyfk), 0), coalesce(sum(t.koulje), 0), coalesce(sum(t.sjsz), 0)
     from tmp_dj_jsmx t where t.clientid = spread_settlement.clientid and t.jieqing = 1;
 
-    for line in select t.RowID as document, t.cysyfk, t.ywy, t.bm, t.side, t.side * (t.hsje - t.yisfje - t.cysyfk) < 1 as is_whole,
+    for line in select t.RowID as document, t.cysyfk, t.ywy, t.bm, t.side,
+        t.side * (t.hsje - t.yisfje - t.cysyfk) < 1 as is_whole,
                        o.djbh, o.dj_sn, o.spid, o.rq, o.dwbh, o.hsje, o.yisfje
                 from (select *, sign(d.hsje - d.yisfje) as side from tmp_dj_jsmx d
                       where d.clientid = spread_settlement.clientid and d.jieqing = 1) t
@@ -34,7 +35,8 @@ begin
         end if;
         rest := rest - part;
         insert into tmp_js_mxls (clientid, jsdjbh, djbh, recnum, spid, rq, dwbh, ywy, bm, hsje, yisfje, jiesje)
-        values (spread_settlement.clientid, spread_settlement.jsdjbh, line.djbh, line.dj_sn, line.spid, line.rq, line.dwbh,
+        values (spread_settlement.clientid, spread_settlement.jsdjbh, line.djbh, line.dj_sn, line.spid, line.rq,
+                line.dwbh,
                 line.ywy, line.bm, line.hsje, line.yisfje, part);
     end loop;
 end $$;

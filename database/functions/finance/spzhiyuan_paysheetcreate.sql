@@ -1,6 +1,8 @@
 -- Begins a month's pay sheet at the workstation: a line for everybody on the pay master.
-create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
-                                                    EndDate text, Remark text default '', fdbs text default '', mkbh text default 'A') returns void
+create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth text, PaySheetName text,
+                                                    StartDate text,
+                                                    EndDate text, Remark text default '', fdbs text default '',
+                                                    mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     if PaySheetMonth !~ '^\d{4}-(0[1-9]|1[0-2])$' then
@@ -10,9 +12,11 @@ begin
     delete from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetCreate.clientid;
     insert into temp_ZhiYuan_PaySheetMaster (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark)
     values (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark);
-    insert into temp_ZhiYuan_PaySheetDetail (clientid, dj_sn, zjm, ZhyID, ZhyCode, ZhyName, suoshubumen, BasePay, PostPay, Allowance,
+    insert into temp_ZhiYuan_PaySheetDetail (clientid, dj_sn, zjm, ZhyID, ZhyCode, ZhyName, suoshubumen, BasePay,
+                                             PostPay, Allowance,
                                              SocialInsurance, TiChengRate, Remark)
-    select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode, p.ZhyName, p.suoshubumen,
+    select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode,
+           p.ZhyName, p.suoshubumen,
            p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate, p.Remark
     from DAT_ZhiYuan_Pay p where p.beactive = '是';
     if not found then

@@ -1,7 +1,10 @@
 -- Opens a saved pay sheet at the workstation. As long as its lines are there, no other one gets it.
-create or replace function SPZhiYuan_PaySheetEdit(clientid text, PaySheetMonth text default '', PaySheetName text default '',
-                                                  StartDate text default '', EndDate text default '', Remark text default '',
-                                                  djbh text default '', fdbs text default '', mkbh text default 'A') returns void
+create or replace function SPZhiYuan_PaySheetEdit(clientid text, PaySheetMonth text default '',
+                                                  PaySheetName text default '',
+                                                  StartDate text default '', EndDate text default '',
+                                                  Remark text default '',
+                                                  djbh text default '', fdbs text default '',
+                                                  mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     perform from DAT_ZhiYuan_PaySheetMaster m where m.djbh = SPZhiYuan_PaySheetEdit.djbh for update;

@@ -1,5 +1,6 @@
 -- Stores the workstation's pay sheet, under its number or a new one. It stays open there.
-create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text, EndDate text,
+create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
+                                                  EndDate text,
                                                   Remark text default '', djbh text default '', fdbs text default '',
                                                   mkbh text default 'A', out djbh_new text)
 language plpgsql as $$

@@ -1,7 +1,11 @@
--- Works out the workstation's pay sheet, with what everybody has sold in its time. Older sales know people by name only.
-create or replace function SPZhiYuan_PaySheetSum(clientid text, PaySheetMonth text default '', PaySheetName text default '',
-                                                 StartDate text default '', EndDate text default '', Remark text default '',
-                                                 djbh text default '', fdbs text default '', mkbh text default 'A') returns void
+-- Works out the workstation's pay sheet, with what everybody has sold in its time. Older sales know people by name
+-- only.
+create or replace function SPZhiYuan_PaySheetSum(clientid text, PaySheetMonth text default '',
+                                                 PaySheetName text default '',
+                                                 StartDate text default '', EndDate text default '',
+                                                 Remark text default '',
+                                                 djbh text default '', fdbs text default '',
+                                                 mkbh text default 'A') returns void
 language plpgsql as $$
 declare
     sheet temp_ZhiYuan_PaySheetMaster;
@@ -13,7 +17,8 @@ begin
         perform refuse(1, '工资计算开始日期不能晚于结束日期');
     end if;
     select jsonb_object_agg(s.seller, s.sold) into sales
-    from (select coalesce(nullif(l.ywyid, ''), nullif(who_is(l.ywy, ''), ''), '?' || l.ywy) as seller, sum(l.xshje) as sold
+    from (select coalesce(nullif(l.ywyid, ''), nullif(who_is(l.ywy, ''), ''), '?' || l.ywy) as seller,
+                 sum(l.xshje) as sold
           from splsk l where l.rq between sheet.StartDate and sheet.EndDate and l.xshje <> 0 group by 1) s;
     select e.ZhyName as name, sales ->> ('?' || e.ZhyName) as sold into unclear
     from temp_ZhiYuan_PaySheetDetail e
@@ -22,7 +27,8 @@ begin
         perform refuse(1, format('有几位职员都叫“%s”，其中 %s 元销售额分不清是谁的。请把他们的提成比例改为 0，提成填在“其他应发”里', unclear.name, unclear.sold));
     end if;
     update temp_ZhiYuan_PaySheetDetail d
-    set SaleMoney = p.sold, TiCheng = p.share, TotalPay = p.total, RealPay = p.total - d.SocialInsurance - d.OtherSubtract
+    set SaleMoney = p.sold, TiCheng = p.share, TotalPay = p.total,
+        RealPay = p.total - d.SocialInsurance - d.OtherSubtract
     from (select e.dj_sn, s.sold, t.share, e.BasePay + e.PostPay + e.Allowance + t.share + e.OtherAdd as total
           from temp_ZhiYuan_PaySheetDetail e, lateral (select coalesce((sales ->> e.ZhyID)::numeric, 0) as sold) s,
                lateral (select round(s.sold * e.TiChengRate / 100, 2) as share) t

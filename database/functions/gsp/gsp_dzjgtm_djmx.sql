@@ -1,6 +1,7 @@
 -- Its lines.
 create type gsp_dzjgtm_djmx_row as (
-    djbh text, dj_sn integer, spid text, spbh text, spmch text, shpgg text, dw text, shpchd text, pihao text, sxrq text, shl numeric);
+    djbh text, dj_sn integer, spid text, spbh text, spmch text, shpgg text, dw text, shpchd text, pihao text, sxrq text,
+    shl numeric);
 
 create or replace function gsp_dzjgtm_djmx(djbh text) returns setof gsp_dzjgtm_djmx_row
 language sql stable as $$

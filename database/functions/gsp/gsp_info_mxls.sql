@@ -14,13 +14,16 @@ begin
     if not found then
         perform refuse(2, format('没有单据标识为“%s”的GSP信息方案', djbs));
     end if;
-    execute format('select exists (select from %I where djbh = $1)', lower(kind.FangAn_Table_hz)) into isThere using tmpdjbh;
+    execute format('select exists (select from %I where djbh = $1)',
+                   lower(kind.FangAn_Table_hz)) into isThere using tmpdjbh;
     if isThere then
         return;
     end if;
     perform insert_row(lower(kind.FangAn_Table_hz), head);
-    if exists (select from pg_attribute a where a.attrelid = cast(lower(kind.FangAnCode) as regclass) and a.attname = 'spid' and not a.attisdropped) then
-        for line in select to_jsonb(l) from GSP_Info_SelectMX(djbs, tmpdjbh, FangAnCode, FangAnName, CheckDate, jingren, beizhu, '', username) l loop
+    if exists (select from pg_attribute a where a.attrelid = cast(lower(kind.FangAnCode) as regclass)
+               and a.attname = 'spid' and not a.attisdropped) then
+        for line in select to_jsonb(l) from GSP_Info_SelectMX(djbs, tmpdjbh, FangAnCode, FangAnName, CheckDate, jingren,
+                                                              beizhu, '', username) l loop
             perform insert_row(lower(kind.FangAnCode), line);
         end loop;
     end if;

@@ -5,12 +5,17 @@ create type GSP_Info_SelectMX_row as (
 
 -- The stock whose mnemonic contains what was typed; without a text, what the record is about.
 create or replace function GSP_Info_SelectMX(
-    djbs text, tmpdjbh text, FangAnCode text, FangAnName text, CheckDate text, jingren text, beizhu text, zjm text, username text)
+    djbs text, tmpdjbh text, FangAnCode text, FangAnName text, CheckDate text, jingren text, beizhu text, zjm text,
+    username text)
 returns setof GSP_Info_SelectMX_row
 language sql stable as $$
-    select tmpdjbh, s.spid, s.spbh, s.spmch, s.zjm, s.shpgg, s.dw, s.shpchd, s.shengccj, s.pizhwh, s.pihao, max(s.sxrq), sum(s.shl),
-           max(to_date(left(nullif(s.expiry, ''), 7), 'yyyy-mm') + cast(right(s.expiry, 2) as integer) - 1 - current_date)
-    from GSP_Info_FangAn f, stock_for_record(case when coalesce(GSP_Info_SelectMX.zjm, '') = '' then f.stock else '' end) s
+    select tmpdjbh, s.spid, s.spbh, s.spmch, s.zjm, s.shpgg, s.dw, s.shpchd, s.shengccj, s.pizhwh, s.pihao, max(s.sxrq),
+           sum(s.shl),
+           max(to_date(left(nullif(s.expiry, ''), 7), 'yyyy-mm') + cast(right(s.expiry, 2) as integer) - 1
+               - current_date)
+    from GSP_Info_FangAn f, stock_for_record(case when coalesce(GSP_Info_SelectMX.zjm, '') = '' then f.stock
+                                                  else '' end) s
     where f.djbs = GSP_Info_SelectMX.djbs and strpos(lower(s.zjm), lower(coalesce(GSP_Info_SelectMX.zjm, ''))) > 0
-    group by s.spid, s.spbh, s.spmch, s.zjm, s.shpgg, s.dw, s.shpchd, s.shengccj, s.pizhwh, s.pihao order by s.spbh, s.pihao;
+    group by s.spid, s.spbh, s.spmch, s.zjm, s.shpgg, s.dw, s.shpchd, s.shengccj, s.pizhwh, s.pihao
+    order by s.spbh, s.pihao;
 $$;

@@ -1,5 +1,5 @@
--- What the main window warns of after a login: stock and certificates that run out soon, as far as the user's level sees
--- them, and what doesn't reach the other shops. A level sees what begins with it.
+-- What the main window warns of after a login: stock and certificates that run out soon, as far as the user's level
+-- sees them, and what doesn't reach the other shops. A level sees what begins with it.
 create or replace function GSP_sxrq180(tmpzydengji text, out ZhuangTai text, out MsgCation text)
 language sql stable as $$
     select case when s.expired > 0 then '锁定' when s.expiring + c.certificates + w.unsent > 0 then '提示' else '' end,

@@ -1,5 +1,6 @@
 -- Replaces a workstation's maintenance sheet, zhdyh or kcyh, by the stock that is due.
-create or replace function prepare_maintenance(sheet text, way text, clientid text, FangAnCode text, FangAnName text, CheckDate text,
+create or replace function prepare_maintenance(sheet text, way text, clientid text, FangAnCode text, FangAnName text,
+                                               CheckDate text,
                                                huowname text, yhy text) returns void
 language plpgsql as $$
 declare
@@ -19,7 +20,8 @@ begin
                     from due_for_maintenance($2, $3, $4) d
                     group by d.spid, d.spbh, d.spmch, d.shpgg, d.dw, d.shpchd, d.shengccj, d.pizhwh, d.pihao, d.zjm order by d.spbh, d.pihao', sheet)
     using clientid, way, place, day, yhy;
-    if not exists (select from gsp_stock s where place in ('', s.huowname) and s.yp_yhfs = way) and not temp_sheet_has_lines(sheet, clientid) then
+    if not exists (select from gsp_stock s where place in ('', s.huowname) and s.yp_yhfs = way)
+      and not temp_sheet_has_lines(sheet, clientid) then
         perform refuse(2, format('%s没有养护方式为“%s”的商品，请先在商品资料中填写养护方式', coalesce(nullif(place, ''), '全部货位'), way));
     elsif not temp_sheet_has_lines(sheet, clientid) then
         perform refuse(2, format('%s没有到期需要%s的商品', coalesce(nullif(place, ''), '全部货位'), way));

@@ -1,5 +1,6 @@
 -- The batch under which a goods lies at a location: the one asked for, or, when that lies elsewhere, the one of the
--- same receipt here, made when it is the first of it. One that was deleted is there again. Null when the batch isn't known.
+-- same receipt here, made when it is the first of it. One that was deleted is there again. Null when the batch isn't
+-- known.
 create or replace function batch_at(GuidPiCi text, spid text, hw text) returns text
 language plpgsql as $$
 declare
@@ -25,8 +26,10 @@ begin
     order by b.GuidPiCi limit 1;
     if here is null then
         here := new_guid();
-        insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_dwID, spbsm, pici_from, pihao, sxrq, baozhiqi, rq, dangqzht)
-        values (here, batch_at.hw, asked.spid, asked.gebjj, 0, asked.pici_dwID, asked.spbsm, asked.pici_from, asked.pihao,
+        insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_dwID, spbsm, pici_from, pihao, sxrq,
+                                      baozhiqi, rq, dangqzht)
+        values (here, batch_at.hw, asked.spid, asked.gebjj, 0, asked.pici_dwID, asked.spbsm, asked.pici_from,
+                asked.pihao,
                 asked.sxrq, asked.baozhiqi, asked.rq, asked.dangqzht);
     end if;
     return here;

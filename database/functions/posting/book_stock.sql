@@ -1,5 +1,5 @@
--- What a location should hold of a batch number when it is counted, and what that is worth: what paid bills still wait to take has
--- left the shelf. after_plh is the last entry of the goods in the ledger, counted_at this moment.
+-- What a location should hold of a batch number when it is counted, and what that is worth: what paid bills still wait
+-- to take has left the shelf. after_plh is the last entry of the goods in the ledger, counted_at this moment.
 create or replace function book_stock(spid text, hw text, pihao text,
                                       out zhmshl numeric, out zhmje numeric, out chbdj numeric, out after_plh text,
                                       out counted_at bigint)

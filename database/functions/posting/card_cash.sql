@@ -1,5 +1,5 @@
--- How much of what is on a card its holder has paid. He spends that first; what comes back from a purchase was a gift as far as
--- gifts had paid for goods.
+-- How much of what is on a card its holder has paid. He spends that first; what comes back from a purchase was a gift
+-- as far as gifts had paid for goods.
 create or replace function card_cash(CardID text) returns numeric
 language plpgsql stable as $$
 declare

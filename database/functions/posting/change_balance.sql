@@ -1,5 +1,7 @@
--- Changes what a partner owes (yshye) or is owed (yfye), and the book of it. A charge adds to the book, a settlement takes from it.
-create or replace function change_balance(side text, djbh text, dwbh text, charged numeric default 0, settled numeric default 0) returns void
+-- Changes what a partner owes (yshye) or is owed (yfye), and the book of it. A charge adds to the book, a settlement
+-- takes from it.
+create or replace function change_balance(side text, djbh text, dwbh text, charged numeric default 0,
+                                          settled numeric default 0) returns void
 language plpgsql as $$
 begin
     if side = 'yshye' then

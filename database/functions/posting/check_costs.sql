@@ -5,7 +5,8 @@ declare
     wrong record;
 begin
     for wrong in
-        select l.spid, count(*) as times, bool_and(l.shl is not distinct from p.hwshl and l.ychbdj is not distinct from p.chbdj) as stands
+        select l.spid, count(*) as times, bool_and(l.shl is not distinct from p.hwshl
+                                                   and l.ychbdj is not distinct from p.chbdj) as stands
         from unnest(lines) l
         left join hwsp p using (hw, spid) group by l.hw, l.spid loop
         if wrong.times > 1 then

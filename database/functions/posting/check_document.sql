@@ -7,7 +7,8 @@ declare
     wanted record;
     verdict record;
     customer mchk;
-    credit constant numeric := (select sum(l.hsje) from unnest(lines) l) - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
+    credit constant numeric := (select sum(l.hsje) from unnest(lines) l)
+        - case when head ->> 'isjs' = '是' then line_number(head, 'sjsz') else 0 end;
     place constant text := coalesce(head ->> 'dchw', nullif(head ->> 'hw', ''));
     branch text;
 begin
@@ -21,7 +22,8 @@ begin
         perform check_values(rule, lines);
         perform cast(substring(head ->> 'dhwd' from '-?\d+(?:\.\d+)?') as celsius);       -- on arrival
         perform refuse_unusable(array(select l.spid from unnest(lines) l),
-                                array(select l.hw from unnest(lines) l) || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
+                                array(select l.hw from unnest(lines) l)
+                                || array[head ->> 'hw', head ->> 'dchw', head ->> 'drhw'],
                                 head ->> 'dwbh');
         foreach branch in array array[head ->> 'from_fdbs', head ->> 'to_fdbs'] loop
             perform from Chain_Info_FenDian f where f.fdbs = branch and f.beactive = '是' for share;
@@ -30,7 +32,8 @@ begin
             end if;
         end loop;
         perform refuse_own_goods(head ->> 'to_fdbs', lines);
-        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place) then
+        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l
+                                                                 where coalesce(nullif(l.hw, ''), place) <> place) then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;
         if rule.movement = 'cost' then
@@ -43,7 +46,8 @@ begin
                               || '检验不合格，不能出库，请删除这一行');
         end if;
         if rule.partner = 'customer' and rule.movement <> 'price' and not rule.isreturn then
-            perform refuse(6, c.message) from unnest(lines) l cross join too_cheap(l.spid, coalesce(nullif(l.hw, ''), place), l.hshj) c(message)
+            perform refuse(6, c.message) from unnest(lines) l
+            cross join too_cheap(l.spid, coalesce(nullif(l.hw, ''), place), l.hshj) c(message)
             where c.message <> '';
         end if;
         if head ->> 'isjs' = '是' and line_number(head, 'sjsz') < 0 then
@@ -61,7 +65,8 @@ begin
         perform check_agreed(rule, head, lines);
     end if;
     for wanted in select * from goods_leaving(rule, head, lines) loop
-        select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao, wanted.quantity);
+        select * into verdict from stock_verdict(rule.takes, wanted.spid, wanted.place, wanted.batch, wanted.pihao,
+                                                 wanted.quantity);
         if verdict.code = 1 then
             perform refuse(verdict.refusal, verdict.message || '。' || verdict.detail);
         end if;

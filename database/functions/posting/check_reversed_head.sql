@@ -1,5 +1,5 @@
--- Refuses a reversal that isn't the shop's own matter, or whose partner isn't the one of the document that it takes back:
--- another one's stock or account would change.
+-- Refuses a reversal that isn't the shop's own matter, or whose partner isn't the one of the document that it takes
+-- back: another one's stock or account would change.
 create or replace function check_reversed_head(djbh text, head jsonb) returns void
 language plpgsql stable as $$
 declare

@@ -15,14 +15,17 @@ begin
                    cross join open_lines(s.source, head ->> 'djbh') o) o using (source, line)
         order by l.source, l.number loop
         if taken.spid is null then
-            if not coalesce((rule_of(taken.source)).requests, false) then      -- a store with a database of its own keeps its requests there
+            -- a store with a database of its own keeps its requests there
+            if not coalesce((rule_of(taken.source)).requests, false) then
                 perform refuse(3, format('单据 %s 里已经没有%s这一行，请重新提取', taken.source, goods_label(taken.goods)));
             end if;
         elsif taken.spid <> taken.goods then
-            perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.number, goods_label(taken.goods)));
+            perform refuse(1, format('单据 %s 第 %s 行不是%s，请删除这一行后重新选择', taken.source, taken.number,
+                                     goods_label(taken.goods)));
         elsif is_trade and taken.dwbh <> head ->> 'dwbh' and not (rule_of(taken.source)).anypartner then
             perform refuse(1, format('单据 %s 是“%s”的，不是“%s”的，请重新选择单位或明细', taken.source,
-                                     (select d.dwmch from mchk d where d.dwbh = taken.dwbh), (select d.dwmch from mchk d where d.dwbh = head ->> 'dwbh')));
+                                     (select d.dwmch from mchk d where d.dwbh = taken.dwbh),
+                                     (select d.dwmch from mchk d where d.dwbh = head ->> 'dwbh')));
         elsif taken.quantity > taken.open then
             perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(taken.goods), taken.source,
                                      trim_scale(taken.open), trim_scale(taken.quantity)));

@@ -20,7 +20,8 @@ begin
         elsif rule.movement = 'points' and line.jifenzj = 0 then
             perform refuse(1, '增减积分不能为零，请重新填写');
         elsif least(line.nhshj, line.ndj, line.nchbdj, line.dbdj, line.diaordj, line.diaocdj) < 0
-           or rule.movement not in ('price', 'cost') and least(line.hshj, line.dj) < 0 then        -- there it is a difference
+           -- there it is a difference
+           or rule.movement not in ('price', 'cost') and least(line.hshj, line.dj) < 0 then
             perform refuse(1, goods_label(line.spid) || '的单价不能小于零，请重新填写');
         end if;
         if rule.comesin and rule.partner <> 'store' then      -- there a batch gets its dates

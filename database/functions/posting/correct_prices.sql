@@ -12,7 +12,8 @@ begin
         cross join lateral (select case when reversal then l.yhshj else l.nhshj end as price) n
     loop
         if rule.partner = 'supplier' then
-            update spkfjc f set zhjj = corrected.price where f.spid = corrected.spid and round(f.zhjj, 4) = corrected.before;
+            update spkfjc f set zhjj = corrected.price where f.spid = corrected.spid
+              and round(f.zhjj, 4) = corrected.before;
         else
             update tejia t set (lasthshsj, lastshj) = (corrected.price, corrected.net)
             where (t.dwbh, t.spid) = (head ->> 'dwbh', corrected.spid) and round(t.lasthshsj, 4) = corrected.before;

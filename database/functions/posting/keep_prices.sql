@@ -25,11 +25,13 @@ begin
         insert into tejia_cx (dwbh, spid, zydengji, lasthshsj, lastshj)
         select distinct on (l.spid) head ->> 'dwbh', l.spid, coalesce(head ->> 'zydengji', ''), l.hshj, l.dj
         from unnest(lines) l where l.hshj > 0 order by l.spid, l.dj_sn desc
-        on conflict on constraint tejia_cx_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj, excluded.lastshj);
+        on conflict on constraint tejia_cx_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj,
+                excluded.lastshj);
     else
         insert into tejia (dwbh, spid, lasthshsj, lastshj)
         select distinct on (l.spid) head ->> 'dwbh', l.spid, l.hshj, l.dj
         from unnest(lines) l where l.hshj > 0 order by l.spid, l.dj_sn desc
-        on conflict on constraint tejia_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj, excluded.lastshj);
+        on conflict on constraint tejia_pkey do update set (lasthshsj, lastshj) = (excluded.lasthshsj,
+                excluded.lastshj);
     end if;
 end $$;

@@ -1,5 +1,5 @@
--- Locks all that a retail bill will touch, whichever step of the checkout comes first: the bill (named by lshh or djbh), and
--- with it what lock_waiting_bills names.
+-- Locks all that a retail bill will touch, whichever step of the checkout comes first: the bill (named by lshh or
+-- djbh), and with it what lock_waiting_bills names.
 create or replace function lock_bill(bill text, cards text[] default '{}') returns void
 language plpgsql as $$
 declare

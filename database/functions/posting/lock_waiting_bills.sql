@@ -1,11 +1,14 @@
--- Locks all that these paid bills, or one that is being paid, will touch: the bills themselves, the sales that they refund,
--- their member cards, those that pay and those given, their goods with the packs that may be split for them. Which sales wait
--- and which are posted is asked once the bills are held: until then another till or the day's closing may post them.
+-- Locks all that these paid bills, or one that is being paid, will touch: the bills themselves, the sales that they
+-- refund, their member cards, those that pay and those given, their goods with the packs that may be split for them.
+-- Which sales wait and which are posted is asked once the bills are held: until then another till or the day's closing
+-- may post them.
 create or replace function lock_waiting_bills(bills text[], cards text[] default '{}') returns void
 language plpgsql as $$
 declare
-    slips constant text[] := array(select t.sale_xiaoph from tmp_pos_mxls t where t.lshh = any (bills) and t.sale_xiaoph <> ''
-                                   union select p.sale_xiaoph from pos_mxls p where p.lshh = any (bills) and p.sale_xiaoph <> '');
+    slips constant text[] := array(select t.sale_xiaoph from tmp_pos_mxls t
+                                   where t.lshh = any (bills) and t.sale_xiaoph <> ''
+                                   union select p.sale_xiaoph from pos_mxls p
+                                   where p.lshh = any (bills) and p.sale_xiaoph <> '');
     waiting text[] := bills;
     sales text[];
     goods text[];

@@ -21,9 +21,11 @@ begin
                              select o.line, o.shl from jsonb_to_recordset($2) o(line text, shl numeric)) t
                       on t.line = s.RowGuid
                   where s.djbh = $1 group by s.djbh, s.dj_sn) n
-            where l.djbh = $1 and l.RowGuid = n.RowGuid and l.yiwchsl is distinct from n.taken$sql$, lower(source.linetb))
+            where l.djbh = $1 and l.RowGuid = n.RowGuid and l.yiwchsl is distinct from n.taken$sql$,
+                lower(source.linetb))
         using mark_source.xgdjbh, taken;
-        execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')', lower(source.linetb))
+        execute format('select not exists (select from %I where djbh = $1 and coalesce(is_zx, ''否'') <> ''是'')',
+                       lower(source.linetb))
         into finished using mark_source.xgdjbh;
     end if;
     execute format('update %I set is_zx = $2 where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',

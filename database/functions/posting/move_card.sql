@@ -1,9 +1,12 @@
 -- The only writer of card money, points and totals, and of the book 储值卡. lx is 充值, 消费, 积分, 兑现, 兑换 or 调整.
 -- A movement counts once for a card, number and kind: false when it was booked before.
 -- ljxfe is what the customer spent on the bill; jfdxje what points were worth in money.
-create or replace function move_card(CardID text, djbh text, lx text, CashMoney numeric default 0, GiveMoney numeric default 0,
-                                     jifen numeric default 0, Remark text default '', username text default '', fdbs text default '',
-                                     ljxfe numeric default 0, jfdxje numeric default 0, call_id text default '') returns boolean
+create or replace function move_card(CardID text, djbh text, lx text, CashMoney numeric default 0,
+                                     GiveMoney numeric default 0,
+                                     jifen numeric default 0, Remark text default '', username text default '',
+                                     fdbs text default '',
+                                     ljxfe numeric default 0, jfdxje numeric default 0,
+                                     call_id text default '') returns boolean
 language plpgsql as $$
 declare
     card Base_Info_Card;
@@ -37,8 +40,10 @@ begin
     if points < 0 and card.jifen + points < 0 and lx <> '积分' then
         perform refuse(5, format('会员卡 %s 有 %s 积分，不够扣减 %s 积分', card.CardCode, card.jifen, -points));
     end if;
-    insert into DAT_CardRecords (CardID, djbh, lx, CashMoney, GiveMoney, jifen, jfdxje, call_id, Remark, username, fdbs, CreateDateTime)
-    values (CardID, djbh, lx, coalesce(CashMoney, 0), coalesce(GiveMoney, 0), points, jfdxje, call_id, Remark, username, fdbs, clock_timestamp());
+    insert into DAT_CardRecords (CardID, djbh, lx, CashMoney, GiveMoney, jifen, jfdxje, call_id, Remark, username, fdbs,
+                                 CreateDateTime)
+    values (CardID, djbh, lx, coalesce(CashMoney, 0), coalesce(GiveMoney, 0), points, jfdxje, call_id, Remark, username,
+            fdbs, clock_timestamp());
     update Base_Info_Card c
     set ye = c.ye + money,
         jifen = c.jifen + points,

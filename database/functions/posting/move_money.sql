@@ -1,7 +1,8 @@
 -- Adds to or takes from an account book, named by its id, its code or its kind. The journal row has no balance yet:
 -- it gets one at the commit (number_journal), so that nobody holds a book while a bill is being posted.
 create or replace function move_money(book text, djbh text, zengjje numeric default 0, jiansje numeric default 0,
-                                      dwbh text default '', zhy text default '', ywy text default '', bm text default '',
+                                      dwbh text default '', zhy text default '', ywy text default '',
+                                      bm text default '',
                                       zph text default '', beizhu text default '') returns void
 language plpgsql as $$
 #variable_conflict use_column
@@ -15,7 +16,8 @@ begin
     if id is null then
         perform refuse(2, format('没有编号为“%s”的账簿，请先在“帐薄资料”里建立', book));
     end if;
-    insert into zhbuzhye as j (jsfsid, djbh, dwbh, jzhh, yjzh, yishj, rq, zhy, ywy, bm, zph, beizhu, zengjje, jiansje, jcje)
+    insert into zhbuzhye as j (jsfsid, djbh, dwbh, jzhh, yjzh, yishj, rq, zhy, ywy, bm, zph, beizhu, zengjje, jiansje,
+                               jcje)
     values (id, move_money.djbh, coalesce(move_money.dwbh, ''), last_closing(), '否', '否',
             to_char(clock_timestamp(), 'yyyy-mm-dd'), move_money.zhy, move_money.ywy, move_money.bm, move_money.zph,
             move_money.beizhu, coalesce(move_money.zengjje, 0), coalesce(move_money.jiansje, 0), null)

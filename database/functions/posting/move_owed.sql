@@ -10,7 +10,8 @@ begin
     select move_owed.djbh, l.dj_sn, l.dj_sort, to_char(clock_timestamp(), 'yyyy-mm-dd'), move_owed.dwbh, move_owed.ywy,
            who_is(move_owed.ywy, move_owed.ywyid), move_owed.bm,
            l.spid, l.shl, l.hshj, coalesce(l.hsje, 0), 0, case when coalesce(l.hsje, 0) = 0 then '是' else '否' end
-    from jsonb_to_recordset(lines) l(dj_sn integer, dj_sort integer, spid text, shl numeric, hshj numeric, hsje numeric);
+    from jsonb_to_recordset(lines) l(dj_sn integer, dj_sort integer, spid text, shl numeric, hshj numeric,
+                                     hsje numeric);
     select sum(coalesce(l.hsje, 0)) into total from jsonb_to_recordset(lines) l(hsje numeric);
     perform change_balance((rule_of(djbh)).owed, djbh, dwbh, total);
 end $$;

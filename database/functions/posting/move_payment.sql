@@ -14,7 +14,8 @@ begin
         perform refuse(6, format('“%s”不是资金账簿，请重新选择账簿', account.jsfsmch));
     end if;
     if account.kind = 'prepaid' then
-        perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh, beizhu => beizhu);
+        perform move_prepaid(case owed when 'yshye' then '销售预付款' else '采购预付款' end, djbh, dwbh, -amount, account.jsfsbh,
+                             beizhu => beizhu);
     elsif owed = 'yshye' then
         perform move_money(account.jsfsid, djbh, amount, 0, dwbh, zhy, zph => zph, beizhu => beizhu);
     else

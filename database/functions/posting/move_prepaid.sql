@@ -1,6 +1,7 @@
 -- Changes what a customer has paid us in advance (销售预付款) or we a supplier (采购预付款), and keeps the movement.
 -- The balance never falls below nothing.
-create or replace function move_prepaid(yfklx text, djbh text, dwbh text, amount numeric, jsfsbh text, username text default '',
+create or replace function move_prepaid(yfklx text, djbh text, dwbh text, amount numeric, jsfsbh text,
+                                        username text default '',
                                         beizhu text default '', call_id text default '') returns void
 language plpgsql as $$
 declare
@@ -18,7 +19,8 @@ begin
     end if;
     balance := case yfklx when '销售预付款' then partner.xsyfkye else partner.cgyfkye end;
     if balance < 0 then
-        perform refuse(5, format('单位“%s”的%s只有 %s 元，不够冲减 %s 元', partner.dwmch, yfklx, as_money(balance - amount), as_money(-amount)));
+        perform refuse(5, format('单位“%s”的%s只有 %s 元，不够冲减 %s 元', partner.dwmch, yfklx, as_money(balance - amount),
+                                 as_money(-amount)));
     end if;
     insert into DAT_DanWei_yfk as y (djbh, call_id, dwbh, yfklx, jsfsbh, yfkczje, beizhu, username)
     values (djbh, call_id, dwbh, yfklx, jsfsbh, amount, beizhu, username)

@@ -63,8 +63,10 @@ begin
 
     value := unit_cost(spid, hw, batch);
     -- What empties the location takes its whole value along.
-    received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end, round(value * rkshl, 2));
-    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end, round(value * chkshl, 2));
+    received := coalesce(rkje, case when rkshl < 0 and change = -place.hwshl then -place.hwje end,
+                         round(value * rkshl, 2));
+    cost := coalesce(chkje, case when chkshl > 0 and change = -place.hwshl then place.hwje end,
+                     round(value * chkshl, 2));
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
@@ -72,10 +74,14 @@ begin
     if costed_singly(goods.chbjs) and change <> 0 and received - cost <> round(lot.gebjj * change, 2) then
         had := greatest(lot.shl - change, 0);
         if had + change > 0 then
-            update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0) where b.GuidPiCi = batch;
+            update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change),
+                                                                 5), 0) where b.GuidPiCi = batch;
         else
-            update Store_pihao_pici b set gebjj = greatest(round(b.gebjj + (received - cost - lot.gebjj * change) / o.shl, 5), 0)
-            from (select sum(s.shl) as shl from Store_pihao_pici s where (s.hw, s.spid) = (move_stock.hw, move_stock.spid) and s.shl > 0) o
+            update Store_pihao_pici b set gebjj = greatest(round(b.gebjj
+                                                                 + (received - cost - lot.gebjj * change) / o.shl, 5),
+                                                                 0)
+            from (select sum(s.shl) as shl from Store_pihao_pici s
+                  where (s.hw, s.spid) = (move_stock.hw, move_stock.spid) and s.shl > 0) o
             where (b.hw, b.spid) = (move_stock.hw, move_stock.spid) and b.shl > 0;
         end if;
     end if;
@@ -90,14 +96,17 @@ begin
     end if;
     update spkfjc f set kcshl = whole.kcshl, kcje = whole.kcje, chbdj = whole.chbdj where f.spid = move_stock.spid;
 
-    insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, ywyid, username, zhy, rq, ontime,
+    insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, ywyid, username, zhy, rq,
+                       ontime,
                        rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
                        hwjcsh, hwjcer, jcshl, jcje, jzhh, yjzh, yishj, pdbz)
     values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, coalesce(batch, ''),
             coalesce(lot.pihao, about ->> 'pihao', ''), coalesce(about ->> 'dwbh', ''), coalesce(about ->> 'bm', ''),
-            coalesce(about ->> 'ywy', ''), who_is(about ->> 'ywy', about ->> 'ywyid'), coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
+            coalesce(about ->> 'ywy', ''), who_is(about ->> 'ywy', about ->> 'ywyid'),
+            coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
             to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
-            rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe, xshe - cost,
+            rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe,
+            xshe - cost,
             place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
 
     perform move_money('stock', djbh, received, cost, zhy => about ->> 'zhy');

@@ -1,13 +1,15 @@
--- What later documents can still take from the lines of a stored one, by RowGuid, of which goods, and whose it is; nothing
--- once it is withdrawn or reversed, nor of what failed its inspection. except_by names a saved document that is being
--- changed: what it took itself doesn't count.
-create or replace function open_lines(djbh text, except_by text default '') returns table (line text, quantity numeric, spid text, dwbh text)
+-- What later documents can still take from the lines of a stored one, by RowGuid, of which goods, and whose it is;
+-- nothing once it is withdrawn or reversed, nor of what failed its inspection. except_by names a saved document that is
+-- being changed: what it took itself doesn't count.
+create or replace function open_lines(djbh text, except_by text default '') returns table (line text, quantity numeric,
+        spid text, dwbh text)
 language plpgsql stable as $$
 declare
     stored constant S_BillPosting := rule_of(djbh);
 begin
     if coalesce(stored.linetb, '') = '' then
-        return query select a.djbh, cast(a.shl as numeric), a.spid, '' from GSP_bhgyp_shenpi a -- one line, the approval itself
+        -- one line, the approval itself
+        return query select a.djbh, cast(a.shl as numeric), a.spid, '' from GSP_bhgyp_shenpi a
                      where a.djbh = open_lines.djbh and a.is_zx = '否';
         return;
     end if;
@@ -16,7 +18,8 @@ begin
                      else wanted_quantity(to_jsonb(s)) - coalesce(t.quantity, 0) end,
                 s.spid, coalesce(to_jsonb(h) ->> ''dwbh'', '''')
          from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid where s.djbh = $1 order by s.dj_sn',
-        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''), stored.failed in ('rejected', 'kept') loop
+        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''),
+        stored.failed in ('rejected', 'kept') loop
         return next;
     end loop;
 end $$;

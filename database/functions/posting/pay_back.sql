@@ -1,5 +1,5 @@
--- What was paid at once for lines that are taken back now goes where it came from, and they are open again. Answers the amount,
--- negative.
+-- What was paid at once for lines that are taken back now goes where it came from, and they are open again. Answers the
+-- amount, negative.
 create or replace function pay_back(rule S_BillPosting, head jsonb, lines tmp_dj_line[]) returns numeric
 language plpgsql as $$
 declare
@@ -7,7 +7,8 @@ declare
     settled jsonb;
     amount numeric;
 begin
-    select jsonb_agg(jsonb_build_object('djbh', s.djbh, 'dj_sn', s.dj_sn, 'jiesje', -s.jiesje)), sum(s.jiesje) into settled, amount
+    select jsonb_agg(jsonb_build_object('djbh', s.djbh, 'dj_sn', s.dj_sn, 'jiesje', -s.jiesje)),
+           sum(s.jiesje) into settled, amount
     from unnest(lines) l join ywmxk y on y.RowGuid = l.chonghRowGuid
     join DAT_js_mxls s on (s.jsdjbh, s.djbh, s.dj_sn) = (y.djbh, y.djbh, y.dj_sn);
     if settled is null then

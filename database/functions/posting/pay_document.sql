@@ -14,10 +14,12 @@ begin
         perform refuse(1, format('实结金额 %s 元大于单据金额 %s 元，请重新填写', as_money(abs(paid)), as_money(abs(total))));
     end if;
     for owed in select * from mxysyf o where o.djbh = head ->> 'djbh' order by o.hsje * sign(total), o.dj_sn loop
-        part := case when owed.hsje * sign(total) < 0 then owed.hsje when total > 0 then least(open, owed.hsje) else greatest(open, owed.hsje) end;
+        part := case when owed.hsje * sign(total) < 0 then owed.hsje when total > 0 then least(open, owed.hsje)
+                     else greatest(open, owed.hsje) end;
         settled := settled || jsonb_build_object('djbh', number, 'dj_sn', owed.dj_sn, 'jiesje', part);
         open := open - part;
     end loop;
     perform settle_owed(number, settled);
-    perform move_payment(rule.owed, coalesce(nullif(head ->> 'jsfsid', ''), head ->> 'jsfsbh'), number, head ->> 'dwbh', amount, head ->> 'zhy');
+    perform move_payment(rule.owed, coalesce(nullif(head ->> 'jsfsid', ''), head ->> 'jsfsbh'), number, head ->> 'dwbh',
+                         amount, head ->> 'zhy');
 end $$;

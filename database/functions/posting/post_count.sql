@@ -1,7 +1,8 @@
--- Posts a count sheet of either kind: what was counted too little leaves the stock at the sheet's price, what was too much
--- comes in. Today's stock changes by the difference, so what was sold since the count stays right. Lines that nobody
--- counted change nothing.
-create or replace function post_count(djbh text, username text default '', bm text default '', ywy text default '', fdbs text default '',
+-- Posts a count sheet of either kind: what was counted too little leaves the stock at the sheet's price, what was too
+-- much comes in. Today's stock changes by the difference, so what was sold since the count stays right. Lines that
+-- nobody counted change nothing.
+create or replace function post_count(djbh text, username text default '', bm text default '', ywy text default '',
+                                      fdbs text default '',
                                       rq text default '') returns void
 language plpgsql as $$
 declare
@@ -13,7 +14,8 @@ begin
         perform refuse(3, format('盘点单 %s 已经记账，不能重复记账', djbh));
     end if;
     perform post_differences(djbh, null, username, bm, ywy);
-    select sum(round(l.psshl * l.chbdj, 2)) into total from looks l where l.djbh = post_count.djbh and l.psshl is not null;
+    select sum(round(l.psshl * l.chbdj, 2)) into total from looks l
+    where l.djbh = post_count.djbh and l.psshl is not null;
     if total is null then
         perform refuse(1, format('盘点单 %s 还没有录入实盘数量，请先录入', djbh));
     end if;

@@ -7,47 +7,58 @@ declare
     place constant text := coalesce(nullif(line.hw, ''), nullif(line.dchw, ''), head ->> 'hw');
     batch constant text := coalesce(line.GuidPiCi, '');
     reversal constant boolean := head ->> 'dj_chonghong' = '是';
-    quantity constant numeric := line_value(line, rule.shlfld) * case when rule.shlfld = 'shl' then 1 else rule.sign end;
+    quantity constant numeric := line_value(line, rule.shlfld) * case when rule.shlfld = 'shl' then 1
+                                                                      else rule.sign end;
     amount constant numeric := round(line_value(line, rule.jefld), 2);
-    about constant jsonb := to_jsonb(line) || jsonb_build_object('dwbh', head ->> 'dwbh', 'bm', head ->> 'bm', 'ywy', head ->> 'ywy', 'ywyid', head ->> 'ywyid',
+    about constant jsonb := to_jsonb(line) || jsonb_build_object('dwbh', head ->> 'dwbh', 'bm', head ->> 'bm',
+                                                                 'ywy', head ->> 'ywy', 'ywyid', head ->> 'ywyid',
                                                                  'username', head ->> 'username', 'zhy', head ->> 'zhy',
-                                                                 'supplier', case when rule.partner <> 'customer' then head ->> 'dwbh' end);
+                                                                 'supplier', case when rule.partner
+                                                                         <> 'customer' then head ->> 'dwbh' end);
     entry record;
     cost numeric;
     margin numeric := 0;
 begin
     case rule.movement
     when 'receipt' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => amount, about => about,
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => amount,
+                                            about => about,
                                             GuidPiCi => case when quantity > 0 and not reversal then '' else batch end);
         cost := entry.received;
     when 'issue' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkshl => quantity, xshe => amount, GuidPiCi => batch, about => about,
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkshl => quantity, xshe => amount,
+                                            GuidPiCi => batch, about => about,
                                             chkje => case when reversal then amount - line.ml
                                                           when quantity < 0 then quantity * unit_cost_then(line) end);
         cost := entry.cost;
         margin := amount - cost;
     when 'loss' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkshl => quantity, chkje => nullif(amount, 0), GuidPiCi => batch, about => about);
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkshl => quantity,
+                                            chkje => nullif(amount, 0), GuidPiCi => batch, about => about);
         cost := entry.cost;
         margin := -cost;
     when 'send' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => -quantity, rkje => case when reversal then -amount end,
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => -quantity,
+                                            rkje => case when reversal then -amount end,
                                             GuidPiCi => batch, about => about);
         cost := -entry.received;
         line.je := cost;
         line.dj := round(cost / quantity, 5);
     when 'arrive' then
         cost := case when reversal then amount else coalesce(round(quantity * unit_cost_then(line), 2), amount) end;
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => cost, GuidPiCi => batch, about => about);
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => quantity, rkje => cost,
+                                            GuidPiCi => batch, about => about);
     when 'move' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, head ->> 'dchw', rkshl => -quantity, GuidPiCi => batch, about => about);
+        select * into entry from move_stock(number, line.dj_sn, line.spid, head ->> 'dchw', rkshl => -quantity,
+                                            GuidPiCi => batch, about => about);
         cost := -entry.received;
-        perform move_stock(number, line.dj_sn, line.spid, head ->> 'drhw', rkshl => quantity, rkje => cost, GuidPiCi => entry.batch, about => about);
+        perform move_stock(number, line.dj_sn, line.spid, head ->> 'drhw', rkshl => quantity, rkje => cost,
+                           GuidPiCi => entry.batch, about => about);
         margin := amount - cost;
         line.dbje := amount;
     when 'cost' then
-        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkje => amount, GuidPiCi => batch, about => about);
+        select * into entry from move_stock(number, line.dj_sn, line.spid, place, chkje => amount, GuidPiCi => batch,
+                                            about => about);
         update Store_pihao_pici b set gebjj = greatest(b.gebjj - round(amount / nullif(line.shl, 0), 5), 0)
         where b.hw = place and b.spid = line.spid and b.shl > 0;
         margin := -entry.cost;

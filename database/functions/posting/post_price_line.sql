@@ -1,6 +1,7 @@
 -- A price agreed afterwards. With a customer it is sales without goods. With a supplier it changes the value of what is
 -- still here of the delivery, wherever that lies by now; the share already gone is cost.
-create or replace function post_price_line(rule S_BillPosting, head jsonb, line tmp_dj_line, about jsonb) returns tmp_dj_line
+create or replace function post_price_line(rule S_BillPosting, head jsonb, line tmp_dj_line,
+                                           about jsonb) returns tmp_dj_line
 language plpgsql as $$
 declare
     number constant text := head ->> 'djbh';
@@ -34,7 +35,8 @@ begin
     if kept < 0 then        -- each place has its goods' value at any time
         gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;
-    select * into entry from move_stock(number, line.dj_sn, goods, first.hw, rkje => amount, chkje => amount - kept, GuidPiCi => first.batch, about => about);
+    select * into entry from move_stock(number, line.dj_sn, goods, first.hw, rkje => amount, chkje => amount - kept,
+                                        GuidPiCi => first.batch, about => about);
     if kept > 0 then
         gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;

@@ -14,7 +14,8 @@ begin
         perform refuse(2, format('没有流水号为 %s 的已收款小票，请重新收款', post_waiting_bill.lshh));
     end if;
     for sale in select distinct m.lshh from pos_mxls l join pos_mast m on m.xiaoph = l.sale_xiaoph
-                where l.lshh = post_waiting_bill.lshh and l.sale_xiaoph <> '' and m.lshh <> post_waiting_bill.lshh order by 1 loop
+                where l.lshh = post_waiting_bill.lshh and l.sale_xiaoph <> '' and m.lshh <> post_waiting_bill.lshh
+                order by 1 loop
         perform post_waiting_bill(sale);        -- a refund goes back into what the sale took out
     end loop;
 
@@ -22,10 +23,13 @@ begin
         line.chbje := case when line.sale_xiaoph <> '' then take_back(bill, line) else take_out(bill, line) end;
         line.chbdj := coalesce(round(line.chbje / nullif(line.shl, 0), 5), 0);
         line.ml := line.je - line.chbje;
-        update pos_mxls l set (chbje, chbdj, ml) = (line.chbje, line.chbdj, line.ml) where l.lshh = line.lshh and l.plh = line.plh;
+        update pos_mxls l set (chbje, chbdj, ml) = (line.chbje, line.chbdj, line.ml)
+        where l.lshh = line.lshh and l.plh = line.plh;
     end loop;
-    perform copy_rows('pos_mxls', 'retmxls', 'lshh', bill.lshh, jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
-    perform copy_rows('pos_jels', 'retjels', 'lshh', bill.lshh, jsonb_build_object('xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky));
+    perform copy_rows('pos_mxls', 'retmxls', 'lshh', bill.lshh,
+                      jsonb_build_object('djbh', bill.djbh, 'xiaoph', bill.xiaoph, 'rq', bill.rq));
+    perform copy_rows('pos_jels', 'retjels', 'lshh', bill.lshh,
+                      jsonb_build_object('xiaoph', bill.xiaoph, 'rq', bill.rq, 'shky', bill.shky));
     update retjels r set ysje = r.sshje + r.moling where r.lshh = bill.lshh;
     perform copy_rows('pos_mast', 'retmast', 'lshh', bill.lshh);
 

@@ -1,6 +1,7 @@
--- A part of a source line with its price and amounts; at cost when the source names no price. before: what other parts of it have
--- taken already. Each costs what it adds to the amount of all, so that together they lose no cent.
-create or replace function priced(line tmp_dj_line, goods spkfk, quantity numeric, cost numeric, before numeric default 0) returns tmp_dj_line
+-- A part of a source line with its price and amounts; at cost when the source names no price. before: what other parts
+-- of it have taken already. Each costs what it adds to the amount of all, so that together they lose no cent.
+create or replace function priced(line tmp_dj_line, goods spkfk, quantity numeric, cost numeric,
+                                  before numeric default 0) returns tmp_dj_line
 language plpgsql immutable as $$
 declare
     agreed constant boolean := line.hshj is not null;

@@ -22,6 +22,7 @@ begin
     later := later_document(djbh);
     rule := rule_of(later);     -- some types can't be taken back
     perform refuse(3, format('单据 %s 已被后续单据 %s 提取，不能修改，%s', refuse_taken.djbh, later,
-        case when rule.movement = 'none' or exists (select from menutab t where t.djlx = rule.djlx and t.functionname = 'jxdjchongh')
+        case when rule.movement = 'none' or exists (select from menutab t
+                                                    where t.djlx = rule.djlx and t.functionname = 'jxdjchongh')
              then '请先冲红或删除后续单据' else '需要更正时请另做一张相反的单据，如报损与报溢、调入与调出' end));
 end $$;

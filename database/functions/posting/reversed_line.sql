@@ -1,5 +1,6 @@
--- Finds the posted line that a reversing line takes back (chonghRowGuid), and refuses one that was reversed, used or altered.
--- The answer says what the posted line says, with its amounts turned, whatever became of it in the open document.
+-- Finds the posted line that a reversing line takes back (chonghRowGuid), and refuses one that was reversed, used or
+-- altered. The answer says what the posted line says, with its amounts turned, whatever became of it in the open
+-- document.
 create or replace function reversed_line(djbh text, line tmp_dj_line) returns tmp_dj_line
 language plpgsql as $$
 declare
@@ -18,7 +19,8 @@ begin
         perform refuse(3, place || format('已被后续单据 %s 提取，请先冲红或删除它', later));
     end if;
     perform refuse_unasked(posted);
-    if (coalesce(line.shl, 0), coalesce(line.je, 0), coalesce(line.hsje, 0)) <> (-posted.shl, -posted.je, -posted.hsje) then
+    if (coalesce(line.shl, 0), coalesce(line.je, 0), coalesce(line.hsje, 0)) <> (-posted.shl, -posted.je,
+            -posted.hsje) then
         perform refuse(1, place || '的数量或金额与原单据不符，请重新选择冲红明细');
     end if;
     line := negated(jsonb_populate_record(line, to_jsonb(posted) - array['dj_sn', 'rowguid', 'chonghrowguid']));

@@ -1,4 +1,5 @@
--- What the type of a stored document books, by its number. Types that share a prefix are stored alike. All null without any.
+-- What the type of a stored document books, by its number. Types that share a prefix are stored alike. All null without
+-- any.
 create or replace function rule_of(djbh text) returns S_BillPosting
 language plpgsql stable as $$
 declare

@@ -1,5 +1,5 @@
--- The id of the stored line that a line came from. Statements of shops, and lines typed before there were ids, name only its
--- document and number. Null when it isn't there.
+-- The id of the stored line that a line came from. Statements of shops, and lines typed before there were ids, name
+-- only its document and number. Null when it isn't there.
 create or replace function source_line(xgdjbh text, recnum integer, xgRowGuid text) returns text
 language plpgsql stable as $$
 declare
@@ -7,7 +7,8 @@ declare
     id text := nullif(xgRowGuid, '');
 begin
     if id is null and source.linetb <> '' then
-        execute format('select to_jsonb(l) ->> ''rowguid'' from %I l where l.djbh = $1 and l.dj_sn = $2', lower(source.linetb))
+        execute format('select to_jsonb(l) ->> ''rowguid'' from %I l where l.djbh = $1 and l.dj_sn = $2',
+                       lower(source.linetb))
         into id using xgdjbh, recnum;
     end if;
     return id;

@@ -1,6 +1,7 @@
--- Opens packs of a goods into the units that it is sold in: what expires first, at the same value, into the location for
--- loose goods, but none that the open bill lshh sells whole. Answers how many packs there were to open.
-create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text default '', lshh text default '') returns numeric
+-- Opens packs of a goods into the units that it is sold in: what expires first, at the same value, into the location
+-- for loose goods, but none that the open bill lshh sells whole. Answers how many packs there were to open.
+create or replace function split_pack(zhhsp_spid text, packs numeric, fdbs text default '',
+                                      lshh text default '') returns numeric
 language plpgsql as $$
 declare
     pair chlspdymx;
@@ -12,7 +13,8 @@ declare
     taken numeric;
     opened numeric := 0;
 begin
-    select * into pair from chlspdymx c where c.zhhsp_spid = split_pack.zhhsp_spid and c.chlxs > 1 order by c.chlsp_spid limit 1;
+    select * into pair from chlspdymx c where c.zhhsp_spid = split_pack.zhhsp_spid and c.chlxs > 1
+    order by c.chlsp_spid limit 1;
     if not found then
         return 0;
     end if;
@@ -23,17 +25,21 @@ begin
     for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
                 order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
         taken := least(packs - opened, floor(pack.shl - (select greatest(sum(l.shl), 0) from tmp_pos_mxls l
-                                                         where (l.lshh, l.GuidPiCi) = (split_pack.lshh, pack.GuidPiCi))));
+                                                         where (l.lshh, l.GuidPiCi) = (split_pack.lshh,
+                                                                 pack.GuidPiCi))));
         continue when taken <= 0;
         opened := opened + taken;
         number := next_number('NEC');
-        select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken, GuidPiCi => pack.GuidPiCi,
+        select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken,
+                                                      GuidPiCi => pack.GuidPiCi,
                                                       about => '{"zhy": "商品拆零"}') m;
         select b.GuidPiCi into units from Store_pihao_pici b
         where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, loose, pack.pici_from, pack.pihao)
           and coalesce(b.dangqzht, '') in ('', '合格') limit 1;                      -- else these couldn't be sold either
-        perform move_stock(number, 2, pair.chlsp_spid, loose, rkshl => taken * pair.chlxs, rkje => worth, GuidPiCi => coalesce(units, ''),
-                           about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao, 'sxrq', pack.sxrq,
+        perform move_stock(number, 2, pair.chlsp_spid, loose, rkshl => taken * pair.chlxs, rkje => worth,
+                           GuidPiCi => coalesce(units, ''),
+                           about => jsonb_build_object('zhy', '商品拆零', 'supplier', pack.pici_dwID, 'pihao', pack.pihao,
+                                                       'sxrq', pack.sxrq,
                                                        'baozhiqi', pack.baozhiqi, 'pici_from', pack.pici_from));
     end loop;
     return opened;

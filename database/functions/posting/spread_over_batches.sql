@@ -1,6 +1,8 @@
--- Gives every line of an open document that takes from stock, or brings something back, its batch. A line that needs several batches becomes several
--- lines: amounts are shared by quantity, the last one takes the rest, and all lines are numbered anew.
-create or replace function spread_over_batches(lines tmp_dj_line[], rule S_BillPosting, head jsonb) returns tmp_dj_line[]
+-- Gives every line of an open document that takes from stock, or brings something back, its batch. A line that needs
+-- several batches becomes several lines: amounts are shared by quantity, the last one takes the rest, and all lines are
+-- numbered anew.
+create or replace function spread_over_batches(lines tmp_dj_line[], rule S_BillPosting,
+                                               head jsonb) returns tmp_dj_line[]
 language plpgsql as $$
 declare
     line tmp_dj_line;
@@ -14,13 +16,15 @@ declare
 begin
     foreach line in array lines loop
         quantity := leaving(rule, line);
-        if coalesce(line.GuidPiCi, '') <> '' or quantity = 0 or (rule.movement in ('receipt', 'arrive') and quantity < 0)
+        if coalesce(line.GuidPiCi, '') <> '' or quantity = 0
+          or (rule.movement in ('receipt', 'arrive') and quantity < 0)
            or exists (select from spkfk g where g.spid = line.spid and g.jingd = '联营') then
             spread := spread || line;
             continue;
         end if;
         open := quantity;
-        for lot in select * from pick_batches(rule.takes, line.spid, coalesce(nullif(line.hw, ''), head ->> 'dchw'), quantity, '',
+        for lot in select * from pick_batches(rule.takes, line.spid, coalesce(nullif(line.hw, ''), head ->> 'dchw'),
+                                              quantity, '',
                                               coalesce(line.pihao, ''), head ->> 'dwbh') loop
             part := line;
             if lot.quantity <> quantity then

@@ -1,6 +1,7 @@
 -- Value and price of a location after an entry that changes its quantity by change and its value by amount.
 -- Quantity and value stay together: none without the other, never of different signs.
-create or replace function stock_value(had numeric, change numeric, amount numeric, inout value numeric, inout price numeric)
+create or replace function stock_value(had numeric, change numeric, amount numeric, inout value numeric,
+                                       inout price numeric)
 language plpgsql immutable as $$
 declare
     quantity constant numeric := had + change;

@@ -1,6 +1,7 @@
 -- What speaks against taking a quantity out of a location or batch. use as in pick_batches.
--- code 1 refuses and 0 only warns, both with message and detail; 2 has nothing to say. refusal is the code for refuse().
--- Stock that paid bills still wait to take counts as gone; at the till, packs that can be split count as stock.
+-- code 1 refuses and 0 only warns, both with message and detail; 2 has nothing to say. refusal is the code for
+-- refuse(). Stock that paid bills still wait to take counts as gone; at the till, packs that can be split count as
+-- stock.
 create or replace function stock_verdict(use text, spid text, hw text, GuidPiCi text, pihao text, shl numeric,
                                          out message text, out detail text, out code integer, out refusal integer)
 language plpgsql as $$
@@ -22,9 +23,11 @@ begin
         select * into lot from batches_left b where b.GuidPiCi = stock_verdict.GuidPiCi;
     elsif pihao <> '' then
         select * into lot from batches_left b
-        where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao) order by expiry_day(b.sxrq) desc limit 1;
+        where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao)
+        order by expiry_day(b.sxrq) desc limit 1;
     elsif use = 'till' then        -- what expires first is sold first
-        select * into lot from usable_batches('till', stock_verdict.spid) b where b.shl > 0 order by nullif(expiry_day(b.sxrq), '') limit 1;
+        select * into lot from usable_batches('till', stock_verdict.spid) b where b.shl > 0
+        order by nullif(expiry_day(b.sxrq), '') limit 1;
     end if;
 
     if use in ('till', 'sale') then
@@ -54,9 +57,11 @@ begin
     end if;
 
     if held < shl then
-        allowed := case use when 'till' then setting('零售控制', '允许零售负库存', '是') else setting('进销管理', '允许负库存出库', '否') end = '是';
+        allowed := case use when 'till' then setting('零售控制', '允许零售负库存', '是')
+                        else setting('进销管理', '允许负库存出库', '否') end = '是';
         message := format('%s库存不足：%s可用 %s%s，需要 %s%s', goods_label(spid),
-                          case when lot.pihao <> '' and concat(GuidPiCi, pihao) <> '' then '批号 ' || lot.pihao || ' ' when hw <> '' then place_label(hw) else '' end,
+                          case when lot.pihao <> '' and concat(GuidPiCi, pihao) <> '' then '批号 ' || lot.pihao
+                          || ' ' when hw <> '' then place_label(hw) else '' end,
                           trim_scale(held), goods.dw, trim_scale(shl), goods.dw);
         detail := case when allowed then '出库后库存为负数，请尽快补做入库' else '请减少数量、换一个批号，或先入库' end;
         code := case when allowed then 0 else 1 end;

@@ -10,12 +10,14 @@ declare
     amount numeric := line.je;
     back numeric;
     part numeric;
-    about constant jsonb := jsonb_build_object('bm', bill.bm, 'ywy', line.xshy, 'ywyid', line.xshyid, 'username', bill.shky, 'zhy', '零售退货');
+    about constant jsonb := jsonb_build_object('bm', bill.bm, 'ywy', line.xshy, 'ywyid', line.xshyid,
+                                               'username', bill.shky, 'zhy', '零售退货');
 begin
     for lot in with rows_of_sale as (
                    select m.djbh, line.sale_plh as plh from retmast m where m.xiaoph = line.sale_xiaoph
                    union all
-                   select r.djbh, r.plh from retmxls r where (r.sale_xiaoph, r.sale_plh) = (line.sale_xiaoph, line.sale_plh))
+                   select r.djbh, r.plh from retmxls r where (r.sale_xiaoph, r.sale_plh) = (line.sale_xiaoph,
+                           line.sale_plh))
                select k.hw, k.GuidPiCi, sum(k.chkshl) as quantity, sum(k.chkje) as worth
                from splsk k join rows_of_sale s on (s.djbh, s.plh) = (k.djbh, k.dj_sn)
                where k.spid = line.spid

@@ -8,12 +8,14 @@ declare
     open numeric := line.shl;
     amount numeric := line.je;
     part numeric;
-    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'bm', bill.bm, 'ywy', line.xshy, 'ywyid', line.xshyid,
+    about constant jsonb := jsonb_build_object('pihao', line.pihao, 'sxrq', line.sxrq, 'bm', bill.bm, 'ywy', line.xshy,
+                                               'ywyid', line.xshyid,
                                                  'username', bill.shky, 'zhy', '零售');
 begin
     for lot in select * from pick_batches('till', line.spid, line.hw, line.shl, line.GuidPiCi, line.pihao) loop
         part := case when lot.quantity = open then amount else round(line.je * lot.quantity / line.shl, 2) end;
-        select * into entry from move_stock(bill.djbh, line.plh, line.spid, lot.place, chkshl => lot.quantity, xshe => part,
+        select * into entry from move_stock(bill.djbh, line.plh, line.spid, lot.place, chkshl => lot.quantity,
+                                            xshe => part,
                                             GuidPiCi => lot.batch, about => about);
         open := open - lot.quantity;
         amount := amount - part;

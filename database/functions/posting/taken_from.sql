@@ -1,15 +1,20 @@
--- What stored documents, but for one, have taken from the lines of another one, by RowGuid. What an inspection rejects is
--- taken too; a price agreed afterwards takes nothing.
-create or replace function taken_from(xgdjbh text, except_by text default '') returns table (line text, quantity numeric)
+-- What stored documents, but for one, have taken from the lines of another one, by RowGuid. What an inspection rejects
+-- is taken too; a price agreed afterwards takes nothing.
+create or replace function taken_from(xgdjbh text, except_by text default '') returns table (line text,
+        quantity numeric)
 language sql stable as $$
     select t.line, sum(t.quantity) from (
-        select l.xgRowGuid as line, abs(sum(l.shl)) as quantity from jxddmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
+        select l.xgRowGuid as line, abs(sum(l.shl)) as quantity from jxddmx l
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
         union all
-        select l.xgRowGuid, abs(sum(l.shl)) from gsp_jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
+        select l.xgRowGuid, abs(sum(l.shl)) from gsp_jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by
+        group by l.xgRowGuid
         union all
-        select l.xgRowGuid, abs(sum(l.shl + l.jshshl)) from jxdjmx l where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
+        select l.xgRowGuid, abs(sum(l.shl + l.jshshl)) from jxdjmx l
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by group by l.xgRowGuid
         union all
         select l.xgRowGuid, abs(sum(l.shl + l.diaorsl + l.diaocsl + l.baosshl + l.baoyshl)) from ywmxk l
-        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by and (rule_of(l.djbh)).movement is distinct from 'price' group by l.xgRowGuid
+        where l.xgdjbh = taken_from.xgdjbh and l.djbh <> except_by
+          and (rule_of(l.djbh)).movement is distinct from 'price' group by l.xgRowGuid
     ) t group by t.line;
 $$;

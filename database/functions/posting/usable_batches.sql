@@ -1,6 +1,6 @@
--- The batches of a goods that may be taken out for a use (see pick_batches): at one location, or anywhere in the own branch,
--- each with what it has left. A count means exactly its pihao, even an empty one. Sales and deliveries leave out expired and
--- locked batches and the location of rejected goods.
+-- The batches of a goods that may be taken out for a use (see pick_batches): at one location, or anywhere in the own
+-- branch, each with what it has left. A count means exactly its pihao, even an empty one. Sales and deliveries leave
+-- out expired and locked batches and the location of rejected goods.
 create or replace function usable_batches(use text, spid text, hw text default '', pihao text default '')
 returns setof batches_left
 language sql stable as $$

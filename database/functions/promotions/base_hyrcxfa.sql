@@ -1,5 +1,6 @@
--- Tells at once when the share of the price that members pay on a member day can't be used. The till's goods list works the
--- prices out from the setting. `koul` is what a client takes for it: one that hasn't heard of a change changes nothing.
+-- Tells at once when the share of the price that members pay on a member day can't be used. The till's goods list works
+-- the prices out from the setting. `koul` is what a client takes for it: one that hasn't heard of a change changes
+-- nothing.
 create or replace function base_hyrcxfa(koul numeric) returns void
 language plpgsql stable as $$
 begin

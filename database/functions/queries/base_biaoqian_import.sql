@@ -20,7 +20,8 @@ begin
                else f.kcshl > 0 end
     order by g.spbh;
     if not found then
-        perform refuse(2, case when jwh <> '' then format('架位号“%s”没有商品', jwh) when wjy <> '' then format('物价员“%s”没有商品', wjy)
+        perform refuse(2, case when jwh <> '' then format('架位号“%s”没有商品', jwh)
+                               when wjy <> '' then format('物价员“%s”没有商品', wjy)
                                else '没有有库存的商品' end || '，打印表保持不变');
     end if;
 end $$;

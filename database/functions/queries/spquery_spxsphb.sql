@@ -1,7 +1,9 @@
--- The sales ranking of a period, by amount, quantity or margin. The window reads it on the same connection, from a table that
--- nobody else sees.
-create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '', SortFieldName text default 'xshe',
-                                           ParamValue text default '', fdbs text default '', mkbh text default 'A') returns void
+-- The sales ranking of a period, by amount, quantity or margin. The window reads it on the same connection, from a
+-- table that nobody else sees.
+create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '',
+                                           SortFieldName text default 'xshe',
+                                           ParamValue text default '', fdbs text default '',
+                                           mkbh text default 'A') returns void
 language plpgsql set work_mem = '64MB' as $$
 begin
     if SortFieldName not in ('xshe', 'xsshl', 'ml') then
@@ -13,14 +15,17 @@ begin
         truncate xs_spxsphb;
     end if;
     insert into xs_spxsphb (pid, RowID, spid, spbh, spmch, shpgg, dw, shengccj, shpchd, xsshl, xshe, chkje, ml, mll)
-    select pg_backend_pid(), row_number() over (order by case SortFieldName when 'xshe' then s.xshe when 'xsshl' then s.xsshl else s.ml end desc, g.spbh),
+    select pg_backend_pid(), row_number() over (order by case SortFieldName when 'xshe' then s.xshe
+                                                              when 'xsshl' then s.xsshl else s.ml end desc, g.spbh),
            g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, g.shpchd, s.xsshl, s.xshe, s.chkje, s.ml,
            coalesce(round(s.ml * 100 / nullif(s.xshe, 0), 2), 0)
     from (select k.spid, sum(k.chkshl) as xsshl, sum(k.xshe) as xshe, sum(k.chkje) as chkje, sum(k.ml) as ml
           from splsk k
-          where left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye') and k.rq between left(BeginDate, 10) and left(EndDate, 10)
+          where left(k.djbh, 3) in (select t.djbs from trades t where t.side = 'yshye')
+            and k.rq between left(BeginDate, 10) and left(EndDate, 10)
             and (coalesce(SPQuery_spxsphb.bm, '') = '' or k.bm = SPQuery_spxsphb.bm)
           group by k.spid) s
     join spkfk g on g.spid = s.spid
-    where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue or g.zjm ilike '%' || ParamValue || '%';
+    where coalesce(ParamValue, '') = '' or g.spbh = ParamValue or g.sptm = ParamValue
+      or g.zjm ilike '%' || ParamValue || '%';
 end $$;

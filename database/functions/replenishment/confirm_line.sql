@@ -4,7 +4,8 @@ language plpgsql as $$
 declare
     line SmartStockOutGoodsDetail;
 begin
-    select * into line from SmartStockOutGoodsDetail d where d.RowGuid = confirm_line.RowGuid and d.GuidLock = confirm_line.GuidLock;
+    select * into line from SmartStockOutGoodsDetail d
+    where d.RowGuid = confirm_line.RowGuid and d.GuidLock = confirm_line.GuidLock;
     if not found then
         perform refuse(2, '这一行缺货明细已不存在，请重新提取缺货登记单');
     end if;

@@ -5,6 +5,8 @@ declare
     supplier mchk;
 begin
     select d.* into supplier from ywmxk y join cwk c using (djbh) join mchk d on d.dwbh = c.dwbh
-    where y.spid = last_purchase.spid and y.shl > 0 and left(y.djbh, 3) in (select b.djbs from S_BillPosting b where (b.movement, b.owed) = ('receipt', 'yfye')) order by c.rq desc, c.djbh desc limit 1;
+    where y.spid = last_purchase.spid and y.shl > 0
+      and left(y.djbh, 3) in (select b.djbs from S_BillPosting b where (b.movement, b.owed) = ('receipt', 'yfye'))
+      order by c.rq desc, c.djbh desc limit 1;
     return supplier;
 end $$;

@@ -1,5 +1,5 @@
--- Quotes a line of a warning, less what has come onto the list since the warning was made: two may warn of one shortage.
--- Says whether the goods was on the list before.
+-- Quotes a line of a warning, less what has come onto the list since the warning was made: two may warn of one
+-- shortage. Says whether the goods was on the list before.
 create or replace function quote_warned(line SmartStockUpDownWarnDetail) returns boolean
 language plpgsql as $$
 declare

@@ -9,7 +9,8 @@ begin
         return null;
     end if;
     perform pg_advisory_xact_lock(hashtext('quote list'));
-    for line in select * from SmartQuoteGoodsSumList q where q.spid = new.spid and q.OrderGoodsState = '2已在途' order by q.RowID loop
+    for line in select * from SmartQuoteGoodsSumList q where q.spid = new.spid and q.OrderGoodsState = '2已在途'
+    order by q.RowID loop
         if received >= line.bhshl then
             update SmartQuoteGoodsSumList q set OrderGoodsState = '3已入库' where q.RowID = line.RowID;
         else

@@ -1,5 +1,6 @@
 -- Lays out the lines of the chosen reports for confirmation.
-create or replace function SPSmart_StockOutGoodsDetail(GuidLock text, username text, fdbs text default '', mkbh text default 'A') returns void
+create or replace function SPSmart_StockOutGoodsDetail(GuidLock text, username text, fdbs text default '',
+                                                       mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     delete from SmartStockOutGoodsDetail d where d.GuidLock = SPSmart_StockOutGoodsDetail.GuidLock;

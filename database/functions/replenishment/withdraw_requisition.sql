@@ -1,5 +1,5 @@
--- Takes a requisition back, here and at the store that was to ship it. What it asked for has to be ordered again, but for goods
--- that are on their way.
+-- Takes a requisition back, here and at the store that was to ship it. What it asked for has to be ordered again, but
+-- for goods that are on their way.
 create or replace function withdraw_requisition(djbh text) returns void
 language plpgsql as $$
 declare
@@ -16,7 +16,8 @@ begin
         perform refuse(3, format('请货单 %s 已经发货，不能删除', number));
     end if;
     for line in select q.RowID, q.spid, q.bhshl, o.quantity as open
-                from SmartQuoteGoodsSumList q join (select l.spid, sum(l.quantity) as quantity from open_lines(number) l group by l.spid) o using (spid)
+                from SmartQuoteGoodsSumList q join (select l.spid, sum(l.quantity) as quantity from open_lines(number) l
+                                                    group by l.spid) o using (spid)
                 where q.djbh = number and q.OrderGoodsState = '2已在途' and o.quantity > 0 loop
         if line.open >= line.bhshl then
             update SmartQuoteGoodsSumList q set OrderGoodsState = '1未订货', djbh = '' where q.RowID = line.RowID;

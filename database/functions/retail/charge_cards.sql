@@ -1,4 +1,5 @@
--- What cards pay for an open bill, as its tenders say. A customer who shows no other card is known by the first of them.
+-- What cards pay for an open bill, as its tenders say. A customer who shows no other card is known by the first of
+-- them.
 create or replace function charge_cards(lshh text, username text, mkbh text) returns void
 language plpgsql as $$
 declare
@@ -12,7 +13,8 @@ begin
         where m.lshh = charge_cards.lshh and m.cardid = '';
         if tender.kind = 'points' then
             perform SBP_ls_JiFenDuiXian(
-                CardID => tender.CardID, djbs => 'LJF', fdbs => tender.fdbs, mkbh => charge_cards.mkbh, dx_jifen => tender.jifen,
+                CardID => tender.CardID, djbs => 'LJF', fdbs => tender.fdbs, mkbh => charge_cards.mkbh,
+                dx_jifen => tender.jifen,
                 jfdxje => tender.sshje, dx_koul => tender.jifen / tender.sshje, Remark => '积分兑现',
                 username => charge_cards.username, call_id => tender.djbh);
         else

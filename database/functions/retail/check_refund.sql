@@ -7,9 +7,12 @@ declare
     back constant numeric := (select -sum(j.sshje) from tmp_pos_jels j where j.lshh = check_refund.lshh);
     due constant numeric := refund_due(lshh, slip);
     -- When the refund was made; the cashier may have kept something.
-    planned constant numeric := (select m.moling - sum(l.sshje - l.yhje) from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh
+    planned constant numeric := (select m.moling - sum(l.sshje - l.yhje) from tmp_pos_mast m
+                                 join tmp_pos_mxls l on l.lshh = m.lshh
                                  where m.lshh = check_refund.lshh group by m.lshh);
-    seen constant numeric := (select cast(m.cuxiao ->> 'left' as numeric) from tmp_pos_mast m where m.lshh = check_refund.lshh); -- then
+    -- then
+    seen constant numeric := (select cast(m.cuxiao ->> 'left' as numeric) from tmp_pos_mast m
+                              where m.lshh = check_refund.lshh);
     bound_ways constant text[] := array[book_of('card'), book_of('points'), book_of('credit')];
     bound numeric;
     wrong text;
@@ -18,7 +21,8 @@ begin
     if sent.money <> (select coalesce(sum(j.sshje), 0) from tmp_pos_jels j join zhbuzl z using (jsfsid)
                       where j.lshh = check_refund.lshh and z.IsNo_MobilePay = '是') then
         perform refuse(6, format('%s 元已经提交退到顾客的手机，请不要再用其他方式退款', as_money(-sent.money)));
-    elsif exists (select from tmp_pos_mxls l where l.sale_xiaoph = slip and l.lshh <> check_refund.lshh and not is_paid(l.lshh)
+    elsif exists (select from tmp_pos_mxls l where l.sale_xiaoph = slip and l.lshh <> check_refund.lshh
+                  and not is_paid(l.lshh)
                                                and (mobile_order(l.lshh)).order_sn is not null) then
         perform refuse(3, format('小票 %s 有一笔手机退款还没有结果，完成以后才能再退', slip));
     end if;

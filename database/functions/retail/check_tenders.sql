@@ -1,5 +1,5 @@
--- Refuses an open bill that isn't paid in full, that leaves a debt without a name, or that a dead card or one with too little
--- on it is to pay.
+-- Refuses an open bill that isn't paid in full, that leaves a debt without a name, or that a dead card or one with too
+-- little on it is to pay.
 create or replace function check_tenders(lshh text) returns void
 language plpgsql as $$
 declare
@@ -12,7 +12,8 @@ declare
 begin
     select * into bill from tmp_pos_mast m where m.lshh = check_tenders.lshh;
     perform check_signs(bill);
-    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('credit')), 0) into paid, owed
+    select coalesce(sum(j.sshje), 0), coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('credit')), 0) into paid,
+           owed
     from tmp_pos_jels j where j.lshh = check_tenders.lshh;
     select c.CardCode into poor from tmp_pos_jels j join Base_Info_Card c on c.CardID = j.cardid
     where j.lshh = check_tenders.lshh and j.sshje > 0
@@ -20,9 +21,11 @@ begin
     select c.CardCode into dead
     from (select bill.cardid where bill.djlx <> '814'
           union all select j.cardid from tmp_pos_jels j where j.lshh = check_tenders.lshh and j.sshje <> 0) shown
-    join Base_Info_Card c using (cardid) where not exists (select from usable_cards u where u.CardID = c.CardID) limit 1;
+    join Base_Info_Card c using (cardid) where not exists (select from usable_cards u
+                                                           where u.CardID = c.CardID) limit 1;
     select j.jsfsmch into closed from tmp_pos_jels j
-    where j.lshh = check_tenders.lshh and j.sshje > 0 and not exists (select from usable_books u where u.jsfsid = j.jsfsid) limit 1;
+    where j.lshh = check_tenders.lshh and j.sshje > 0
+      and not exists (select from usable_books u where u.jsfsid = j.jsfsid) limit 1;
     if dead is not null then
         perform refuse(6, format('会员卡 %s 已停用或挂失，请换一张卡或去掉会员卡', dead));
     elsif closed is not null then

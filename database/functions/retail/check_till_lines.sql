@@ -1,5 +1,5 @@
--- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more than
--- was sold. Goods whose batch another till has emptied meanwhile come out of others.
+-- Refuses an open bill whose lines don't make its total, that takes what stock doesn't allow, or that gives back more
+-- than was sold. Goods whose batch another till has emptied meanwhile come out of others.
 create or replace function check_till_lines(lshh text) returns void
 language plpgsql as $$
 declare
@@ -18,7 +18,8 @@ begin
     elsif total is distinct from bill.sshje + bill.moling + bill.yhje then
         perform refuse(1, format('商品金额合计 %s 元与小票金额 %s 元不一致，请返回后重新结账', total, bill.sshje + bill.moling + bill.yhje));
     end if;
-    select l.plh into line from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.spid, '') = '' limit 1;
+    select l.plh into line from tmp_pos_mxls l where l.lshh = check_till_lines.lshh
+      and coalesce(l.spid, '') = '' limit 1;
     if found then
         perform refuse(1, format('第 %s 行没有商品，请删除后重新录入', line.plh));
     end if;
@@ -30,10 +31,12 @@ begin
     where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
     perform check_member_limits(bill);
     for line in select s.spid, s.isChosen, v.*
-                from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl, bool_or(l.is_xuanpihao = '是') as isChosen
+                from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl,
+                             bool_or(l.is_xuanpihao = '是') as isChosen
                       from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
                       group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
-                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v where v.code = 1 loop
+                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v
+                where v.code = 1 loop
         if line.refusal = 5 and not line.isChosen then        -- other batches, or packs to be opened, may have the rest
             select v.* into verdict from stock_verdict('till', line.spid, '', '', '', (
                 select sum(l.shl) from tmp_pos_mxls l where (l.lshh, l.spid) = (check_till_lines.lshh, line.spid))) v;
@@ -43,7 +46,8 @@ begin
         perform refuse(line.refusal, line.message || '。' || line.detail);
     end loop;
     if setting('零售控制', '启用商品自动拆零', '否') = '是' and setting('零售控制', '允许零售负库存', '是') <> '是' then
-        for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop       -- each line alone had enough
+        -- each line alone had enough
+        for line in select p.* from packs_to_open(lshh) p where p.wanted > p.closed loop
             perform refuse(5, format('%s库存不足：还要拆开 %s 盒%s，除本单销售的以外只有 %s 盒。请减少数量，或先入库', goods_label(line.chlsp_spid),
                                      line.wanted, goods_label(line.zhhsp_spid), line.closed));
         end loop;

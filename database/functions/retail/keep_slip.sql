@@ -8,7 +8,8 @@ begin
     -- Only today's slips are printed again.
     with old as (delete from Retail_Mast_huajia m where m.rq < to_char(current_date, 'yyyy-mm-dd') returning m.lshh)
     delete from Retail_mxls_huajia l using old where l.lshh = old.lshh;
-    perform copy_rows('tmp_pos_mast', 'tmp_pos_mast_hj', 'lshh', lshh, today || '{"is_zx": "否"}');        -- it waits for a day
+    -- it waits for a day
+    perform copy_rows('tmp_pos_mast', 'tmp_pos_mast_hj', 'lshh', lshh, today || '{"is_zx": "否"}');
     perform copy_rows('tmp_pos_mxls', 'tmp_pos_mxls_hj', 'lshh', lshh, number);
     perform copy_rows('tmp_pos_mast', 'Retail_Mast_huajia', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'Retail_mxls_huajia', 'lshh', lshh);

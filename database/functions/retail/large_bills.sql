@@ -2,7 +2,8 @@
 create or replace function large_bills(day text, fdbs text) returns jsonb
 language sql stable as $$
     select coalesce(jsonb_agg(jsonb_build_object(
-               'priority', p.youxj, 'name', p.PromotionName, 'reached', p.MeetMoney, 'off', coalesce(p.SubtractMoney, 0),
+               'priority', p.youxj, 'name', p.PromotionName, 'reached', p.MeetMoney, 'off',
+               coalesce(p.SubtractMoney, 0),
                'rate', coalesce(nullif(p.DiscountRate, 0), 100)) order by p.RowID), '[]')
     from Retail_Promotion_MeetMoney p
     where setting('零售控制', '启用满一定金额优惠促销', '否') = '是'

@@ -1,5 +1,5 @@
--- The low prices that members get only for so many pieces: within some days (cxts), which counts before the one a day; and what
--- this card has bought of them meanwhile.
+-- The low prices that members get only for so many pieces: within some days (cxts), which counts before the one a day;
+-- and what this card has bought of them meanwhile.
 create or replace function member_limits(cardid text, spid text, day text)
 returns table (cxts integer, quantity numeric, cxjg numeric, bought numeric, last text)
 language plpgsql stable as $$

@@ -1,7 +1,9 @@
--- The order that pays a bill, or gives the money of `origin` back. As long as it is undecided the same one is given again, so
--- that nobody pays twice; after a refusal there is a new number, where the provider wants one. Behind the bill's number stands
--- the mark of the shop: others of the merchant, which don't know each other, count their bills in the same way.
-create or replace function open_mobile_order(lshh text, money numeric, PayName text, username text default '', origin text default '')
+-- The order that pays a bill, or gives the money of `origin` back. As long as it is undecided the same one is given
+-- again, so that nobody pays twice; after a refusal there is a new number, where the provider wants one. Behind the
+-- bill's number stands the mark of the shop: others of the merchant, which don't know each other, count their bills in
+-- the same way.
+create or replace function open_mobile_order(lshh text, money numeric, PayName text, username text default '',
+                                             origin text default '')
 returns DAT_MobilePayOrder language plpgsql as $$
 declare
     bill tmp_pos_mast;
@@ -19,11 +21,15 @@ begin
     if mine.money <> open_mobile_order.money then
         perform refuse(6, format('这张小票已有一笔移动支付 %s 元（%s），请等待它的结果，或改用其他收款方式', mine.money, mine.state));
     elsif mine.order_sn is null then
-        select count(*) into refusals from DAT_MobilePayOrder o where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付');
+        select count(*) into refusals from DAT_MobilePayOrder o
+        where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付');
         insert into DAT_MobilePayOrder as o (order_sn, lshh, djbh, ktid, fdbs, money, origin, PayName, username)
-        values (concat_ws('_', bill.djbh, nullif(own_branch(), 'WWW'), nullif(refusals, 0)), bill.lshh, bill.djbh, bill.sktid, bill.fdbs,
-                open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName, open_mobile_order.username)
-        on conflict (order_sn) do update set state = '待付', money = excluded.money, message = '', CreateDateTime = clock_timestamp()
+        values (concat_ws('_', bill.djbh, nullif(own_branch(), 'WWW'), nullif(refusals, 0)), bill.lshh, bill.djbh,
+                bill.sktid, bill.fdbs,
+                open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName,
+                open_mobile_order.username)
+        on conflict (order_sn) do update set state = '待付', money = excluded.money, message = '',
+        CreateDateTime = clock_timestamp()
         returning * into mine;
     end if;
     return mine;

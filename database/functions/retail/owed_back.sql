@@ -1,5 +1,7 @@
--- What of a sale may only go back where it came from: onto living cards, as money or points, and off what is still owed.
-create or replace function owed_back(xiaoph text) returns table (jsfsid text, cardid text, money numeric, points numeric)
+-- What of a sale may only go back where it came from: onto living cards, as money or points, and off what is still
+-- owed.
+create or replace function owed_back(xiaoph text) returns table (jsfsid text, cardid text, money numeric,
+                                                                 points numeric)
 language sql stable as $$
     select book_of(case r.lx when '兑现' then 'points' else 'card' end), r.CardID,
            sum(case r.lx when '兑现' then r.jfdxje else -r.CashMoney - r.GiveMoney end), -sum(r.jifen)

@@ -1,6 +1,6 @@
--- What the lines of a submitted bill are worth in points: what was paid for each times the multiplier of the highest rule that fits
--- its goods. On points days the other column of the rules counts. Without a rule a yuan is a point. A refund weighs what
--- the same goods weighed when they were sold.
+-- What the lines of a submitted bill are worth in points: what was paid for each times the multiplier of the highest
+-- rule that fits its goods. On points days the other column of the rules counts. Without a rule a yuan is a point. A
+-- refund weighs what the same goods weighed when they were sold.
 create or replace function points_weight(lshh text, rq text) returns numeric
 language sql stable as $$
     select coalesce(sum(l.sshje * coalesce(rule.points, 1)), 0)
@@ -13,11 +13,13 @@ language sql stable as $$
     join spkfk g on g.spid = l.spid
     cross join (select exists (select from CuXiao_jfr d
                                where d.jfr = case d.youxj when 1 then extract(day from cast(rq as date))
-                                                          when 2 then extract(isodow from cast(rq as date)) end) as today) day
+                                                          when 2 then extract(isodow
+                                                                  from cast(rq as date)) end) as today) day
     left join lateral (
         select case when day.today then r.jfbs_jfr else r.jfbs_fjfr end as points
         from (select u.youxj, u.jfbs_jfr, u.jfbs_fjfr from CuXiao_jfbs_Rule u
-              where case u.youxj when 5 then g.is_tjsp = '是' when 4 then false when 2 then g.gsp_yshshx = u.QueryCondition
+              where case u.youxj when 5 then g.is_tjsp = '是' when 4 then false
+                         when 2 then g.gsp_yshshx = u.QueryCondition
                     when 3 then u.QueryCondition ~ '^\d+(\.\d+)?$'
                                 and (g.lshj - g.hshjj) * 100 < g.lshj * cast(u.QueryCondition as numeric)
                     else true end

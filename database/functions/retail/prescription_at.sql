@@ -2,7 +2,8 @@
 create or replace function prescription_at(djbh text) returns text
 language sql stable as $$
     select '款台 ' || m.sktid from tmp_pos_mast m
-    where m.chfdjbh = prescription_at.djbh and m.rq = to_char(current_date, 'yyyy-mm-dd')     -- later nobody sits there any more
+    -- later nobody sits there any more
+    where m.chfdjbh = prescription_at.djbh and m.rq = to_char(current_date, 'yyyy-mm-dd')
     union all
     select '挂账单 ' || m.gzdjbh from gz_pos_mast m where m.chfdjbh = prescription_at.djbh
     limit 1

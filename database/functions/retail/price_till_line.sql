@@ -2,7 +2,8 @@
 create or replace function price_till_line(lshh text, plh integer default null) returns void
 language sql as $$
     update tmp_pos_mxls l
-    set sshje = a.paid, ysje = a.listed, zhkje = a.listed - a.paid, koul = coalesce(a.paid / nullif(a.listed, 0) * 100, 100),
+    set sshje = a.paid, ysje = a.listed, zhkje = a.listed - a.paid,
+        koul = coalesce(a.paid / nullif(a.listed, 0) * 100, 100),
         je = a.net, she = a.paid - a.net, chbje = a.cost, ml = a.net - a.cost
     from (select t.RowID, round(t.dj * t.shl, 2) as paid, round(t.chbdj * t.shl, 2) as cost,
                  case when is_given(t) then 0 else round(t.lshj * t.shl, 2) end as listed,

@@ -1,12 +1,14 @@
--- What an open refund of a sale pays back: what was paid less the price of what stays, without cents. What earlier parts have got too
--- little by that comes with the last one, which brings all that is left. Where an offer has counted the pieces, who makes the refund
--- says what those that stay cost, and how much less that is than before (cuxiao).
+-- What an open refund of a sale pays back: what was paid less the price of what stays, without cents. What earlier
+-- parts have got too little by that comes with the last one, which brings all that is left. Where an offer has counted
+-- the pieces, who makes the refund says what those that stay cost, and how much less that is than before (cuxiao).
 create or replace function refund_due(lshh text, xiaoph text) returns numeric
 language sql stable as $$
-    select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.paid) else p.paid end
+    select case when s.pieces > 0 then least(greatest(round(least(g.money, p.paid - s.worth), 1), 0), p.paid)
+                else p.paid end
     from (select sum(b.sshje) as paid from sale_and_refunds(refund_due.xiaoph) b) p
     cross join (
-        select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)), sum(l.yhje - l.sshje)) as money
+        select max(m.cuxiao ->> 'stays') as stays, coalesce(max(cast(m.cuxiao ->> 'less' as numeric)),
+                                                            sum(l.yhje - l.sshje)) as money
         from tmp_pos_mast m join tmp_pos_mxls l on l.lshh = m.lshh where m.lshh = refund_due.lshh) g
     cross join lateral (
         select sum(r.shl) filter (where l.shl > 0) as pieces,

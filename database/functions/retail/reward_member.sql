@@ -15,14 +15,16 @@ begin
         select coalesce(sum(r.jifen), 0) into points from DAT_CardRecords r
         where (r.CardID, r.djbh, r.lx) = (bill.cardid, sale.djbh, '积分');
         if exists (select from refundable(sale.xiaoph) f where f.shl > 0) then
-            points := points * coalesce(points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq), 0), 0);
+            points := points * coalesce(points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq),
+                    0), 0);
         else    -- the last part takes what is left
             points := -(select coalesce(sum(r.jifen), 0) from sale_and_refunds(sale.xiaoph) b
                         join DAT_CardRecords r on (r.CardID, r.djbh, r.lx) = (bill.cardid, b.djbh, '积分'));
         end if;
     else
         select points_weight(bill.lshh, bill.rq)
-               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('points')) / nullif(sum(j.sshje), 0), 0)) into points
+               * (1 - coalesce(sum(j.sshje) filter (where j.jsfsid = book_of('points')) / nullif(sum(j.sshje), 0),
+                               0)) into points
         from pos_jels j where j.lshh = bill.lshh;
     end if;
     perform move_card(bill.cardid, bill.djbh, '积分', jifen => round(points, 2), ljxfe => bill.sshje,

@@ -1,5 +1,5 @@
--- Before a bill is submitted: opens the packs whose units it lacks, where the shop wants that. What can't be opened doesn't
--- stop the sale.
+-- Before a bill is submitted: opens the packs whose units it lacks, where the shop wants that. What can't be opened
+-- doesn't stop the sale.
 create or replace function SBP_ls_ChaiLing_ShouKuan(
     djlx text, lshh text, ktid text, fdbs text, mkbh text default 'A') returns void
 language plpgsql as $$
@@ -10,7 +10,8 @@ begin
     if is_paid(lshh) or setting('零售控制', '启用商品自动拆零', '否') <> '是' then
         return;
     end if;
-    for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p where p.closed > 0 loop
+    for lack in select p.zhhsp_spid, p.chlsp_spid, least(p.wanted, p.closed) as packs from packs_to_open(lshh) p
+    where p.closed > 0 loop
         if split_pack(lack.zhhsp_spid, lack.packs, fdbs, lshh) > 0 then
             perform spread_till_lines(lshh, lack.chlsp_spid);
         end if;

@@ -1,5 +1,5 @@
--- Whether stock and batch allow the quantity of a line, together with the bill's other lines of the batch; or, when no batch is
--- named, of the goods.
+-- Whether stock and batch allow the quantity of a line, together with the bill's other lines of the batch; or, when no
+-- batch is named, of the goods.
 create or replace function SBP_ls_dj_field_verify(
     lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, fieldname text, spid text, GuidPiCi text,
     plh integer, shl numeric, dj numeric, lshj numeric, hw text, pihao text, dzyid text)

@@ -6,8 +6,10 @@ declare
     slip constant tmp_pos_mast_hj := waiting_slip(xiaoph => xiaoph);
 begin
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_huajia_djtiqu.lshh;
-    perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph, jsonb_build_object('lshh', lshh, 'sktid', ktid));
+    perform copy_rows('tmp_pos_mxls_hj', 'tmp_pos_mxls', 'xiaoph', xiaoph,
+                      jsonb_build_object('lshh', lshh, 'sktid', ktid));
     perform number_till_lines(lshh);
     perform take_slip_head(lshh, slip);
-    update tmp_pos_mast m set (xiaoph, xiaoph_old) = (slip.xiaoph, slip.xiaoph) where m.lshh = SBP_ls_huajia_djtiqu.lshh;
+    update tmp_pos_mast m set (xiaoph, xiaoph_old) = (slip.xiaoph, slip.xiaoph)
+    where m.lshh = SBP_ls_huajia_djtiqu.lshh;
 end $$;

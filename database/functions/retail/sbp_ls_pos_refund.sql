@@ -1,4 +1,5 @@
--- Finds what a customer brings back: 小票号 gives the sales of the day whose slip number ends so, 商品 the goods sold that day.
+-- Finds what a customer brings back: 小票号 gives the sales of the day whose slip number ends so, 商品 the goods sold that
+-- day.
 create or replace function SBP_ls_pos_Refund(
     BeginDate text, SelectItem text, InputParam text, fdbs text, mkbh text default 'A')
 returns table (xiaoph text, spid text, spmch text, shpgg text, shengccj text)

@@ -1,6 +1,7 @@
--- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on. `rest` is what
--- refund_due asks for, how many pieces of the sale were there ("left") when it was reckoned, and how many fewer count by now for
--- what members get only so often ("limited"). A sale with offers isn't paid back without it: who says so knows what the rest costs.
+-- Makes the bill that pays back the chosen lines of one sale. One whose money is on its way by phone goes on. `rest` is
+-- what refund_due asks for, how many pieces of the sale were there ("left") when it was reckoned, and how many fewer
+-- count by now for what members get only so often ("limited"). A sale with offers isn't paid back without it: who says
+-- so knows what the rest costs.
 create or replace function SBP_ls_pos_RefundTally(
     clientid text, xiaoph_old text, ktid text, ZhyID text, bzname text, fdbs text, mkbh text default 'A',
     rest jsonb default null, out djbh_new text, out lshh_new text)
@@ -30,7 +31,8 @@ begin
         if exists (select from tmp_pos_mast m where m.lshh = lshh_new and m.sktid <> upper(SBP_ls_pos_RefundTally.ktid))
             or (select jsonb_object_agg(l.sale_plh, -l.shl) from tmp_pos_mxls l where l.lshh = lshh_new)
                <> (select jsonb_object_agg(t.plh, t.shl) from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
-                                                               where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t) then
+                                                               where s.clientid = SBP_ls_pos_RefundTally.clientid
+                                                               group by s.plh) t) then
             perform refuse(3, format('小票 %s 有一笔手机退款还没有结果，完成以后才能再退', sale.xiaoph));
         end if;
         return;
@@ -45,15 +47,18 @@ begin
         end if;
     end loop;
 
-    perform discard_till_bill(m.lshh) from tmp_pos_mast m        -- another cashier may pay hers in another client of the till
+    -- another cashier may pay hers in another client of the till
+    perform discard_till_bill(m.lshh) from tmp_pos_mast m
     where (m.sktid, m.djlx, m.shkyid) = (upper(SBP_ls_pos_RefundTally.ktid), '814', SBP_ls_pos_RefundTally.ZhyID)
       and not is_paid(m.lshh);
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill('814', 'XSQ', ktid, fdbs) b;
     perform copy_rows('retmxls', 'tmp_pos_mxls', 'lshh', sale.lshh,
-                      jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '', 'sale_xiaoph', sale.xiaoph));
+                      jsonb_build_object('lshh', lshh_new, 'sktid', upper(ktid), 'xiaoph', '',
+                                         'sale_xiaoph', sale.xiaoph));
     -- What the sale has booked is taken back: goods, rebate and round-off.
     update tmp_pos_mxls l
-    set sale_plh = l.plh, shl = -t.shl, xiangoushl = -round(l.xiangoushl * t.shl / l.shl, 2), ysje = -p.ysje, sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
+    set sale_plh = l.plh, shl = -t.shl, xiangoushl = -round(l.xiangoushl * t.shl / l.shl, 2), ysje = -p.ysje,
+        sshje = -p.sshje, je = -p.je, she = p.je - p.sshje, yhje = -p.yhje,
         zhkje = p.sshje - p.ysje, chbje = -round(l.chbdj * t.shl, 2), ml = round(l.chbdj * t.shl, 2) - p.je
     from (select s.plh, sum(s.shl) as shl from temp_posRefundmxls s
           where s.clientid = SBP_ls_pos_RefundTally.clientid group by s.plh) t
@@ -67,7 +72,8 @@ begin
     where l.lshh = lshh_new and rest is not null;
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     update tmp_pos_mast m
-    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName, bm = sale.bm,
+    set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName,
+        bm = sale.bm,
         xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, bzname = SBP_ls_pos_RefundTally.bzname,
         shkyid = SBP_ls_pos_RefundTally.ZhyID, shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
         (ysje, sshje, yhje, moling, zhkje, mxls_count) = (

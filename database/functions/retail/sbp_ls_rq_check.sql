@@ -1,5 +1,5 @@
--- The last look before money moves. It holds the bill and its goods: a checkout that calls it inside its transaction can't be
--- overtaken by another till.
+-- The last look before money moves. It holds the bill and its goods: a checkout that calls it inside its transaction
+-- can't be overtaken by another till.
 create or replace function SBP_ls_rq_check(lshh text, ktid text, djlx text) returns void
 language plpgsql as $$
 declare

@@ -1,6 +1,6 @@
--- Several doses of a herbal prescription: all quantities times the new number, divided by the old one. Gifts come anew with what
--- earns them, and pieces that an offer or another batch has put into a line of their own go back to the others, unless the cashier has
--- chosen their batch.
+-- Several doses of a herbal prescription: all quantities times the new number, divided by the old one. Gifts come anew
+-- with what earns them, and pieces that an offer or another batch has put into a line of their own go back to the
+-- others, unless the cashier has chosen their batch.
 create or replace function SBP_ls_rq_copys(
     lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric) returns void
 language plpgsql as $$
@@ -15,7 +15,8 @@ begin
     end if;
     delete from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin = '是';
     with whole as (
-        select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl, string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
+        select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl,
+               string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
         group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.is_gaijia
         having count(*) > 1 and bool_or(mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0)),

@@ -1,6 +1,8 @@
--- An open bill is handed over as a priced slip. Handed over again, or in place of an older slip, it keeps the slip's number.
+-- An open bill is handed over as a priced slip. Handed over again, or in place of an older slip, it keeps the slip's
+-- number.
 create or replace function SBP_ls_rq_huajia(
-    lshh text, ktid text, djbh text, xiaoph_old text default '', fdbs text default '', mkbh text default 'A') returns void
+    lshh text, ktid text, djbh text, xiaoph_old text default '', fdbs text default '',
+    mkbh text default 'A') returns void
 language plpgsql as $$
 declare
     bill tmp_pos_mast;

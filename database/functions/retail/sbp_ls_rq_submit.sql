@@ -1,4 +1,5 @@
--- The paid bill leaves the work tables for pos_..., with all that it books besides stock: takings, debt, points, limits.
+-- The paid bill leaves the work tables for pos_..., with all that it books besides stock: takings, debt, points,
+-- limits.
 create or replace function SBP_ls_rq_submit(
     lshh text, ktid text, djbh text, djlx text, xiaoph_old text default '', fdbs text default '',
     mkbh text default 'A') returns void
@@ -20,7 +21,8 @@ begin
 
     bill.xiaoph := next_number('XPH', bill.sktid);
     update tmp_pos_mast m
-    set (xiaoph, mxls_count) = (select bill.xiaoph, count(*) from tmp_pos_mxls l where l.lshh = bill.lshh) where m.lshh = bill.lshh;
+    set (xiaoph, mxls_count) = (select bill.xiaoph, count(*) from tmp_pos_mxls l where l.lshh = bill.lshh)
+    where m.lshh = bill.lshh;
     if bill.yhje <> 0 and bill.djlx <> '814' then
         perform share_rebate(lshh, bill.yhje);
     end if;
@@ -45,7 +47,8 @@ begin
         perform reward_member(bill);
     end if;
     perform count_member_limits(bill);
-    -- What comes out of no batch in particular can't wait for the day's closing: until then nobody would see that it is gone.
+    -- What comes out of no batch in particular can't wait for the day's closing: until then nobody would see that it is
+    -- gone.
     if exists (select from pos_mxls l join spkfk g on g.spid = l.spid
                where l.lshh = bill.lshh and coalesce(l.GuidPiCi, '') = '' and coalesce(g.jingd, '') <> '联营') then
         perform post_bill(lshh);

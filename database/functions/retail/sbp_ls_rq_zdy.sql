@@ -1,4 +1,5 @@
--- The shop's own step after each paid bill, for whoever wants one. It is the shop's: the program only makes an empty one.
+-- The shop's own step after each paid bill, for whoever wants one. It is the shop's: the program only makes an empty
+-- one.
 do $do$
 begin
     if to_regproc('SBP_ls_rq_zdy') is null then

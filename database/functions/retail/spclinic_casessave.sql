@@ -12,11 +12,13 @@ begin
     delete from Clinic_PatientcaseHistory_Master c where c.chfdjbh = SPClinic_CasesSave.chfdjbh;
     insert into Clinic_PatientcaseHistory_Master (
         chfdjbh, CardCode, GeRenShi, XianBingShi, ZhuSu, JiWangShi, TiWen, XinLv, HuXi, XueYa, XueTang, TiGeJianCha,
-        LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao, ShenHeRen,
+        LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao,
+        ShenHeRen,
         ChuLiYiJian, Remark, username, fdbs)
     values (
         chfdjbh, CardCode, GeRenShi, XianBingShi, ZhuSu, JiWangShi, TiWen, XinLv, HuXi, XueYa, XueTang, TiGeJianCha,
-        LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao, ShenHeRen,
+        LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao,
+        ShenHeRen,
         ChuLiYiJian, Remark, username, fdbs);
     strresult := format('病历 %s 保存成功！', chfdjbh);
 end $$;

@@ -1,7 +1,8 @@
--- Lines of an open bill whose batch holds too little take another one that holds enough, or else several, and become as many
--- lines: what expires first before the others, and what no batch holds falls on the last one. Packs whose trace code is known
--- stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. One that has expired or was
--- locked since holds nothing. Answers which batches now give the goods; nothing when all is as it was.
+-- Lines of an open bill whose batch holds too little take another one that holds enough, or else several, and become as
+-- many lines: what expires first before the others, and what no batch holds falls on the last one. Packs whose trace
+-- code is known stay in their batch as far as it goes, and so does a line whose batch the cashier has chosen. One that
+-- has expired or was locked since holds nothing. Answers which batches now give the goods; nothing when all is as it
+-- was.
 create or replace function spread_till_lines(lshh text, spid text default null) returns text
 language plpgsql as $$
 declare
@@ -11,21 +12,27 @@ declare
     spread text[] := array[]::text[];
 begin
     for line in select l.* from tmp_pos_mxls l
-                left join lateral (select * from usable_batches('till', l.spid, l.hw) u where u.GuidPiCi = l.GuidPiCi limit 1) b on true
-                where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid) and l.shl > 0
+                left join lateral (select * from usable_batches('till', l.spid, l.hw) u
+                                   where u.GuidPiCi = l.GuidPiCi limit 1) b on true
+                where l.lshh = spread_till_lines.lshh and l.spid = coalesce(spread_till_lines.spid, l.spid)
+                  and l.shl > 0
                   and (b.GuidPiCi is null or l.is_xuanpihao <> '是')
-                  and (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
+                  and (select sum(t.shl) from tmp_pos_mxls t
+                       where (t.lshh, t.GuidPiCi) = (l.lshh, l.GuidPiCi)) > coalesce(b.shl, 0)
                 order by l.plh desc loop
         for lot in
             with free as ( -- two halves make no box
-                select b.*, case when line.shl = trunc(line.shl) then trunc(b.shl - o.shl) else b.shl - o.shl end as rest
+                select b.*, case when line.shl = trunc(line.shl) then trunc(b.shl - o.shl)
+                                 else b.shl - o.shl end as rest
                 from usable_batches('till', line.spid) b
                 cross join lateral (select coalesce(sum(t.shl), 0) as shl from tmp_pos_mxls t
                                     where (t.lshh, t.GuidPiCi) = (line.lshh, b.GuidPiCi) and t.RowID <> line.RowID) o),
             turns as (
-                select f.*, row_number() over turn as place, count(*) over () as places, sum(f.rest) over turn - f.rest as before
+                select f.*, row_number() over turn as place, count(*) over () as places,
+                       sum(f.rest) over turn - f.rest as before
                 from free f where f.rest > 0
-                window turn as (order by line.msfx_TraceCode <> '' and f.GuidPiCi = line.GuidPiCi desc, f.rest < line.shl,
+                window turn as (order by line.msfx_TraceCode <> '' and f.GuidPiCi = line.GuidPiCi desc,
+                                         f.rest < line.shl,
                                          f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''), f.rq, f.GuidPiCi))
             select t.*, case when t.place = t.places then line.shl else least(t.before + t.rest, line.shl) end as until
             from turns t where t.before < line.shl order by t.place loop
@@ -60,5 +67,6 @@ begin
     end loop;
     return (select string_agg(s.text, '，' order by s.plh)
             from (select format('%s × %s', l.pihao, trim_scale(sum(l.shl))) as text, min(l.plh) as plh
-                  from tmp_pos_mxls l where l.lshh = spread_till_lines.lshh and l.spid = any (spread) group by l.spid, l.GuidPiCi, l.pihao) s);
+                  from tmp_pos_mxls l where l.lshh = spread_till_lines.lshh and l.spid = any (spread)
+                  group by l.spid, l.GuidPiCi, l.pihao) s);
 end $$;

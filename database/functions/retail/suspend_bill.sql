@@ -1,4 +1,5 @@
--- Puts the goods of an open bill aside, with what its head says of the customer, until SBP_ls_GuaZhang brings them back.
+-- Puts the goods of an open bill aside, with what its head says of the customer, until SBP_ls_GuaZhang brings them
+-- back.
 create or replace function suspend_bill(lshh text, remark text default '') returns void
 language plpgsql as $$
 declare
@@ -10,6 +11,7 @@ begin
     end if;
     perform copy_rows('tmp_pos_mast', 'gz_pos_mast', 'lshh', lshh, jsonb_build_object(
         'gzdjbh', number, 'gzlshh', lshh, 'rq', to_char(current_date, 'yyyy-mm-dd'), 'remark', remark));
-    perform copy_rows('tmp_pos_mxls', 'gz_pos_mxls', 'lshh', lshh, jsonb_build_object('gzdjbh', number, 'gzlshh', lshh));
+    perform copy_rows('tmp_pos_mxls', 'gz_pos_mxls', 'lshh', lshh,
+                      jsonb_build_object('gzdjbh', number, 'gzlshh', lshh));
     delete from tmp_pos_mxls l where l.lshh = suspend_bill.lshh;
 end $$;

@@ -1,5 +1,5 @@
--- Cash that comes without a bill, or goes back: into the drawer of the till where she was last at work today. Where slips are
--- written there is none.
+-- Cash that comes without a bill, or goes back: into the drawer of the till where she was last at work today. Where
+-- slips are written there is none.
 create or replace function take_cash(djbh text, money numeric, zhy text, username text) returns void
 language plpgsql as $$
 declare

@@ -10,7 +10,8 @@ begin
         perform refuse(3, format('处方单 %s 已经销售或删除，请刷新后重新选择', djbh));
     end if;
     select m.chfdjbh into elsewhere from tmp_pos_mast m where m.lshh = take_prescription.lshh for update;
-    if exists (select from GSP_ChuFang_hz p where p.djbh = elsewhere) then       -- in the clinic it is the number of the case
+    -- in the clinic it is the number of the case
+    if exists (select from GSP_ChuFang_hz p where p.djbh = elsewhere) then
         perform refuse(4, format('本单已经有处方单 %s，请先收款', elsewhere));
     end if;
     elsewhere := prescription_at(djbh);

@@ -1,4 +1,5 @@
--- Books what a bill was paid with. The card book moved with the card, by just that much; a debt goes to the customer's name.
+-- Books what a bill was paid with. The card book moved with the card, by just that much; a debt goes to the customer's
+-- name.
 create or replace function take_tenders(bill tmp_pos_mast) returns void
 language plpgsql as $$
 declare

@@ -1,6 +1,7 @@
--- A trace code that was scanned goes to the first line of its drug that has fewer codes than packs. Gives the drug's name.
--- A drug of the bill that no code can be told by may be the one that was scanned: then it says where it is matched.
--- What the platform knows of the code tells drug and batch; without it the beginning of the code tells the drug.
+-- A trace code that was scanned goes to the first line of its drug that has fewer codes than packs. Gives the drug's
+-- name. A drug of the bill that no code can be told by may be the one that was scanned: then it says where it is
+-- matched. What the platform knows of the code tells drug and batch; without it the beginning of the code tells the
+-- drug.
 create or replace function take_trace_code(lshh text, code text, known text default '') returns text
 language plpgsql as $$
 declare
@@ -10,8 +11,11 @@ declare
     name constant text := detail #>> '{drug_ent_base_d_t_o,physic_name}';
     product constant text := left(code, case when code ~ '^(89|82)' then 8 when code ~ '^1' then 6 else 7 end);
     unmatched constant text := (select string_agg(distinct l.spmch, '、') from tmp_pos_mxls l join spkfk g using (spid)
-                                where l.lshh = take_trace_code.lshh and concat(l.msfx_ProductCode, l.drug_ent_base_info_id) = '' and g.pizhwh <> ''
-                                  and not exists (select from spkfk k where k.msfx_ProductCode = product or k.drug_ent_base_info_id = drug));
+                                where l.lshh = take_trace_code.lshh and concat(l.msfx_ProductCode,
+                                        l.drug_ent_base_info_id) = '' and g.pizhwh <> ''
+                                  and not exists (select from spkfk k
+                                                  where k.msfx_ProductCode = product
+                                                    or k.drug_ent_base_info_id = drug));
     line tmp_pos_mxls;
 begin
     if length(code) <> 20 then
@@ -19,7 +23,8 @@ begin
     end if;
     perform from tmp_pos_mast m where m.lshh = take_trace_code.lshh for update;
     if not exists (select from tmp_pos_mxls l where l.lshh = take_trace_code.lshh
-                   and case when drug is null then l.msfx_ProductCode = product else l.drug_ent_base_info_id = drug end) then
+                   and case when drug is null then l.msfx_ProductCode = product
+                            else l.drug_ent_base_info_id = drug end) then
         perform refuse(2, coalesce('商品--<' || name || '-->不在收费单中,不能扫码,请核对！', '此商品不在划价单中,不能扫码,请核对！')
                           || coalesce(E'\n' || unmatched || '还没有对码，请先在“获取追溯码资源码”里匹配', ''));
     end if;

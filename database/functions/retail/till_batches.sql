@@ -7,7 +7,8 @@ language sql stable as $$
         select b.* from batches_left b
         where b.spid = till_batches.spid and b.here and starts_with(b.pihao, till_batches.pihao)),
     offered as (
-        select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc, l.state = '合格' desc) as choice,
+        select l.*, rank() over (order by l.shl > 0 and l.state = '合格' desc, l.shl > 0 desc,
+                                          l.state = '合格' desc) as choice,
                row_number() over (partition by l.shl > 0, l.state = '合格' order by l.rq desc, l.GuidPiCi desc) as age
         from lots l),
     packed as (

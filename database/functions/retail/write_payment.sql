@@ -1,5 +1,5 @@
--- How an open bill is to be paid: sums for its head, and the ways to pay by their numbers. What isn't said stays. The day is that
--- of the money, as the account books have it: the checkout may have been open over midnight.
+-- How an open bill is to be paid: sums for its head, and the ways to pay by their numbers. What isn't said stays. The
+-- day is that of the money, as the account books have it: the checkout may have been open over midnight.
 create or replace function write_payment(lshh text, head jsonb, tenders jsonb) returns void
 language sql as $$
     update tmp_pos_mast m
@@ -12,5 +12,6 @@ language sql as $$
     update tmp_pos_jels j
     set (shkje, sshje, zhaol, moling, cardid, jifen) = (
         select p.shkje, p.sshje, p.zhaol, p.moling, p.cardid, p.jifen from jsonb_populate_record(j, said) p)
-    from jsonb_array_elements(tenders) said where j.lshh = write_payment.lshh and j.RowID = cast(said ->> 'rowid' as integer);
+    from jsonb_array_elements(tenders) said where j.lshh = write_payment.lshh
+      and j.RowID = cast(said ->> 'rowid' as integer);
 $$;

@@ -1,4 +1,5 @@
--- Five digits; after 99999, and behind a mark that looks like the head office's digits, letters and digits from A0000 on.
+-- Five digits; after 99999, and behind a mark that looks like the head office's digits, letters and digits from A0000
+-- on.
 create or replace function branch_serial(serial bigint, mark text) returns text
 language plpgsql immutable as $$
 declare

@@ -14,7 +14,8 @@ end $$;
 create or replace function keep_settings() returns trigger
 language plpgsql as $$
 declare
-    typed text[] := array(select to_jsonb(new) ->> lower(col) from unnest(tg_argv) with ordinality as c(col, place) order by place);
+    typed text[] := array(select to_jsonb(new) ->> lower(col) from unnest(tg_argv) with ordinality as c(col, place)
+                          order by place);
 begin
     perform check_setting(typed[1], typed[2], typed[3]);
     return new;

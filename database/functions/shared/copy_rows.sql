@@ -1,6 +1,8 @@
 -- Copies the rows whose key has this value from one table to another, column by column of the same name.
--- changes gives columns of the copy another value; its names are in small letters. Answers the columns that the copy doesn't have.
-create or replace function copy_rows(source text, target text, key text, value text, changes jsonb default '{}') returns text[]
+-- changes gives columns of the copy another value; its names are in small letters. Answers the columns that the copy
+-- doesn't have.
+create or replace function copy_rows(source text, target text, key text, value text,
+                                     changes jsonb default '{}') returns text[]
 language plpgsql as $$
 declare
     names text;
@@ -8,7 +10,8 @@ declare
 begin
     select string_agg(format('%I', t.attname), ', ' order by t.attnum),
            string_agg(case when copy_rows.changes ? t.attname::text
-                           then format('cast(%L as %s)', copy_rows.changes ->> t.attname, format_type(t.atttypid, t.atttypmod))
+                           then format('cast(%L as %s)', copy_rows.changes ->> t.attname,
+                                       format_type(t.atttypid, t.atttypmod))
                            else format('%I', t.attname) end, ', ' order by t.attnum)
     into names, contents
     from pg_attribute t
@@ -19,7 +22,8 @@ begin
     execute format('insert into %s (%s) select %s from %s where %I = $1',
                    cast(target as regclass), names, contents, cast(source as regclass), lower(key)) using value;
     return array(select s.attname::text from pg_attribute s
-                 where s.attrelid = cast(copy_rows.source as regclass) and s.attnum > 0 and not s.attisdropped and s.attidentity = ''
+                 where s.attrelid = cast(copy_rows.source as regclass) and s.attnum > 0 and not s.attisdropped
+                   and s.attidentity = ''
                    and not exists (select from pg_attribute t where t.attrelid = cast(copy_rows.target as regclass)
                                    and t.attname = s.attname and t.attnum > 0 and not t.attisdropped)
                  order by s.attnum);

@@ -12,7 +12,10 @@ begin
     from pg_attribute a join pg_type t on t.oid = a.atttypid
     where a.attrelid = cast(target as regclass) and a.attnum > 0 and not a.attisdropped
       and contents ? a.attname::text and (t.typcategory = 'S' or contents ->> a.attname::text <> '');
-    execute format('insert into %1$s (%2$s) select %2$s from jsonb_populate_record(null::%1$s, $1)', cast(target as regclass), names)
-            || case when replaces then (select format(' on conflict on constraint %I do update set %s', c.conname, changes)
-                                        from pg_constraint c where c.conrelid = cast(target as regclass) and c.contype = 'p') else '' end using known;
+    execute format('insert into %1$s (%2$s) select %2$s from jsonb_populate_record(null::%1$s, $1)',
+                   cast(target as regclass), names)
+            || case when replaces then (select format(' on conflict on constraint %I do update set %s', c.conname,
+                                                      changes)
+                                        from pg_constraint c where c.conrelid = cast(target as regclass)
+                                          and c.contype = 'p') else '' end using known;
 end $$;

@@ -12,5 +12,6 @@ begin
     end if;
     serial := nextval(number_series(series));
     select f.fdbs into mark from Chain_Info_FenDian f where f.IsNo_BenDian = '是' and f.IsNo_ZongDian <> '是' limit 1;
-    return upper(coalesce(nullif(trim(prefix), ''), trim(series))) || coalesce(mark || branch_serial(serial, mark), lpad(serial::text, 8, '0'));
+    return upper(coalesce(nullif(trim(prefix), ''), trim(series)))
+    || coalesce(mark || branch_serial(serial, mark), lpad(serial::text, 8, '0'));
 end $$;

@@ -1,5 +1,5 @@
--- The sequence behind a series of numbers, made when it is first asked for; in the shop's own schema also while an update
--- works in another one.
+-- The sequence behind a series of numbers, made when it is first asked for; in the shop's own schema also while an
+-- update works in another one.
 create or replace function number_series(series text) returns regclass
 language plpgsql as $$
 declare

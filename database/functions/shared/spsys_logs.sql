@@ -3,6 +3,7 @@ create or replace function SPsys_Logs(OperationDate text, OperationTime text, Us
                                       UserOperation text, ComputerName text, IPAddress text, fdbs text,
                                       mkbh text default 'A') returns void
 language sql as $$
-    insert into S_Logs (OperationDate, OperationTime, UserName, RunModuleName, UserOperation, ComputerName, IPAddress, fdbs, mkbh)
+    insert into S_Logs (OperationDate, OperationTime, UserName, RunModuleName, UserOperation, ComputerName, IPAddress,
+                        fdbs, mkbh)
     values (OperationDate, OperationTime, UserName, RunModuleName, UserOperation, ComputerName, IPAddress, fdbs, mkbh);
 $$;

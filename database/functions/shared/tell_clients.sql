@@ -1,5 +1,6 @@
--- Clients remember what these tables say: settings, branches, what is on offer, how windows look, who may do what. Whoever
--- changes it tells them; they hear it with their next answer. They may recall() what they have asked of no other table.
+-- Clients remember what these tables say: settings, branches, what is on offer, how windows look, who may do what.
+-- Whoever changes it tells them; they hear it with their next answer. They may recall() what they have asked of no
+-- other table.
 create or replace function tell_clients() returns trigger
 language plpgsql as $$
 begin
@@ -11,15 +12,18 @@ do $$
 declare
     told text;
 begin
-    foreach told in array array['gsetup', 's_configlist', 'chain_info_fendian', 'cuxfahz', 'cuxfamx', 'cuxhyr', 'cuxhyrspmx',
+    foreach told in array array['gsetup', 's_configlist', 'chain_info_fendian', 'cuxfahz', 'cuxfamx', 'cuxhyr',
+                                'cuxhyrspmx',
                                 'hyxgspmx', 'promotion_hyxg', 'retail_promotion_meetmoney',
                                 -- definitions
-                                'djlxfa', 's_billposting', 'kbxtable', 'mxtable', 'menutab', 'dj_gsetup', 'zl_sel_fa', 'fldlist',
+                                'djlxfa', 's_billposting', 'kbxtable', 'mxtable', 'menutab', 'dj_gsetup', 'zl_sel_fa',
+                                'fldlist',
                                 'gridwidthtable', 's_gridcolumnwidthset', 's_gridcolumnfieldlist',
                                 's_gridcolumnfieldwidthset_base', 's_gridcolumnfieldwidthset_info',
                                 -- people and rights
                                 's_info_zhiyuan', 'info_banzu', 'bmdoc', 's_juese_userlist', 's_juese_quanxianlist',
-                                's_permissionlist_gnbh_caozuo', 's_permissionmenu', 's_mainmenu', 's_functionmodulelist',
+                                's_permissionlist_gnbh_caozuo', 's_permissionmenu', 's_mainmenu',
+                                's_functionmodulelist',
                                 's_info_caozuo', 's_info_gnbhvscaozuo'] loop
         execute format('create or replace trigger tell_clients after insert or update or delete or truncate on %I '
                        'for each statement execute function tell_clients()', told);

@@ -1,5 +1,6 @@
 -- Makes a shipment of the lines that were laid together for it. What was taken out again can go with another one.
-create or replace function save_shipment(lshh text, fhrq text, thfs text, qidian text, PlateNumber text, sjName text, PhoneNumber text, fhy text,
+create or replace function save_shipment(lshh text, fhrq text, thfs text, qidian text, PlateNumber text, sjName text,
+                                         PhoneNumber text, fhy text,
                                          beizhu text) returns void
 language plpgsql as $$
 declare
@@ -14,7 +15,8 @@ begin
     select string_agg(distinct w.djbh, '、' order by w.djbh) into taken
     from wlgl_add_dj w
     where w.lshh = save_shipment.lshh
-      and (w.djbh, w.dj_sort) in (select l.djbh, l.dj_sort from wlglmx l union all select l.djbh, l.dj_sort from wlglmx_yfh l);
+      and (w.djbh, w.dj_sort) in (select l.djbh, l.dj_sort from wlglmx l union all select l.djbh, l.dj_sort
+                                  from wlglmx_yfh l);
     if taken is not null then
         perform refuse(3, format('单据 %s 已在另一张发货单里，请删除它的明细', taken));
     end if;

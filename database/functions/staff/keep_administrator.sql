@@ -1,5 +1,5 @@
--- Without an administrator who can log in, nobody could give rights again, however the last one would go. Of two who take it from each
--- other at once, one stays.
+-- Without an administrator who can log in, nobody could give rights again, however the last one would go. Of two who
+-- take it from each other at once, one stays.
 create or replace function keep_administrator() returns trigger
 language plpgsql as $$
 begin
