@@ -1,7 +1,6 @@
--- What each document type does to stock, debts and cards, where it is stored, and what may be done with it: one row
--- makes a type. schema/definitions.sql says what the columns mean; `yes` names those that are true.
-create temp view type (djlx, djbs, headtb, linetb, movement, shlfld, jefld, sign, owed, partner, takes, failed,
-                       yes) as values
+-- What each document type does to stock, debts and cards, where it is stored, and what may be done with it: one row makes a type.
+-- schema/definitions.sql says what the columns mean; `yes` names those that are true.
+create temp view type (djlx, djbs, headtb, linetb, movement, shlfld, jefld, sign, owed, partner, takes, failed, yes) as values
     ('100', 'JHE', 'jxjhhz',     'jxjhmx',     'none',    'shl',     'je',       1, '',      'supplier', '',      '',         'anypartner'),
     ('110', 'JHF', 'jxddhz',     'jxddmx',     'none',    'shl',     'je',       1, '',      'supplier', '',      '',         ''),
     ('111', 'JHH', 'gsp_jxdjhz', 'gsp_jxdjmx', 'none',    'shl',     'je',       1, '',      'supplier', '',      '',         'comesin'),
@@ -68,10 +67,8 @@ insert into S_BillPosting (djlx, djbs, headtb, linetb, movement, shlfld, jefld, 
                            comesin, isreturn, bothways, expiredtoo, anypartner, wasordered,
                            requests, collects, guardscost, discounts, promotes)
 select djlx, djbs, headtb, linetb, movement, shlfld, jefld, sign, owed, partner, takes, failed,
-       'comesin' = any (words.yes), 'isreturn' = any (words.yes), 'bothways' = any (words.yes),
-       'expiredtoo' = any (words.yes),
-       'anypartner' = any (words.yes), 'wasordered' = any (words.yes), 'requests' = any (words.yes),
-       'collects' = any (words.yes),
+       'comesin' = any (words.yes), 'isreturn' = any (words.yes), 'bothways' = any (words.yes), 'expiredtoo' = any (words.yes),
+       'anypartner' = any (words.yes), 'wasordered' = any (words.yes), 'requests' = any (words.yes), 'collects' = any (words.yes),
        'guardscost' = any (words.yes), 'discounts' = any (words.yes), 'promotes' = any (words.yes)
 from type cross join lateral (select string_to_array(yes, ' ') as yes) words;
 drop view type;

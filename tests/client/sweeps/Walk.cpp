@@ -355,8 +355,11 @@ void Walk::leave(QWidget *window)
 {
     const QPointer<QWidget> still(window);
     const QScopedValueRollback leaving(isLeaving, true);
-    window->close();
-    const bool isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, 500);
+    bool isGone = false;
+    for (int attempt = 0; !isGone && attempt < 3; ++attempt) { // who has been told what is wrong in a box tries again
+        window->close();
+        isGone = QTest::qWaitFor([&] { return !still || !still->isVisible(); }, 1000);
+    }
     QTest::qWait(1); // until it is deleted
     if (isGone)
         return;
