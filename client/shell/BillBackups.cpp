@@ -39,12 +39,19 @@ bool backUpBill(const QString &day, const QString &number, const QString &part, 
         && QFile::setPermissions(file, QFile::ReadOwner | QFile::WriteOwner);
 }
 
-void backUpAside(const QString &day, const QString &number, const QString &part, const Dataset &rows)
+static QThreadPool &writer()
 {
     static QThreadPool oneByOne; // the last one stays
     oneByOne.setMaxThreadCount(1);
-    oneByOne.start([=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
+    return oneByOne;
 }
+
+void backUpAside(const QString &day, const QString &number, const QString &part, const Dataset &rows)
+{
+    writer().start([=, copy = std::shared_ptr<Dataset>(rows.detached())] { backUpBill(day, number, part, *copy); });
+}
+
+void finishBackups() { writer().waitForDone(); }
 
 void removeOldBillBackups(const QDate &today)
 {

@@ -13,5 +13,6 @@ void makeBillBackupFolder(const QString &day); // throws Refused
 bool backUpBill(const QString &day, const QString &number, const QString &part, const Dataset &rows);
 // The same without waiting for the disk: as the rows are now.
 void backUpAside(const QString &day, const QString &number, const QString &part, const Dataset &rows);
+void finishBackups(); // before they are read
 // Folders of days more than 60 days back; folders with another name are left alone.
 void removeOldBillBackups(const QDate &today);

@@ -373,6 +373,7 @@ void requirePrescription(QWidget *at, Session &session, PayableBill &bill)
 
 void addPastBill(BillScreen &screen)
 {
+    finishBackups(); // the last customer's, too
     screen.log(u"提取零售历史单据"_s);
     chooseFor(screen, pastBills(screen));
 }

@@ -5,6 +5,7 @@
 #include "client/retail/redisplay/RetailRedisplay.h"
 #include "client/retail/refunds/RefundLines.h"
 #include "client/retail/slips/SlipStation.h"
+#include "client/shell/BillBackups.h"
 #include "client/shell/Passwords.h"
 #include "platform/data/Rounding.h"
 #include "tests/client/retail/OpenTill.h"
@@ -364,7 +365,7 @@ private slots:
         }
         QCOMPARE(bill(), u"01020001 1 17, 01020003 1 6.8"_s);
         payCash();
-        QThreadPool::globalInstance()->waitForDone();
+        finishBackups();
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         const Answer list(u"零售提取历史单据"_s, [] {
@@ -387,7 +388,7 @@ private slots:
             scan(u"01040007"_s);
         }
         payCash();
-        QThreadPool::globalInstance()->waitForDone();
+        finishBackups();
         {
             const Answer list(u"零售提取历史单据"_s), gift(u"赠品88"_s, u"Tab, Return"_s);
             run(addPastBill);
