@@ -20,7 +20,7 @@ begin
         return;
     end if;
     if GuidPiCi <> '' then
-        select * into lot from batches_left b where b.GuidPiCi = stock_verdict.GuidPiCi;
+        select * into lot from batches_left b where (b.spid, b.GuidPiCi) = (stock_verdict.spid, stock_verdict.GuidPiCi);
     elsif pihao <> '' then
         select * into lot from batches_left b
         where (b.spid, b.hw, b.pihao) = (stock_verdict.spid, stock_verdict.hw, stock_verdict.pihao)

@@ -1,6 +1,7 @@
 -- What a member has bought at a low price that comes only so often, by day. What comes back wasn't bought.
 create or replace function count_member_limits(bill tmp_pos_mast) returns void
-language sql as $$
+language plpgsql as $$
+begin
     with bought as (
         select l.spid, coalesce((select s.rq from sold_bills s where s.xiaoph = l.sale_xiaoph and l.sale_xiaoph <> ''),
                                 bill.rq) as rq,
@@ -13,4 +14,4 @@ language sql as $$
     insert into Retail_Promotion_hyxgspsl as b (CardID, spid, rq, xsshl) select bill.cardid, n.spid, n.rq, n.shl
     from bought n
     on conflict (CardID, spid, rq) do update set xsshl = b.xsshl + excluded.xsshl;
-$$;
+end $$;

@@ -1,6 +1,7 @@
 -- Works out the amounts of a line of an open bill, or of all its lines, from quantity, prices, tax and cost.
 create or replace function price_till_line(lshh text, plh integer default null) returns void
-language sql as $$
+language plpgsql as $$
+begin
     update tmp_pos_mxls l
     set sshje = a.paid, ysje = a.listed, zhkje = a.listed - a.paid,
         koul = coalesce(a.paid / nullif(a.listed, 0) * 100, 100),
@@ -11,4 +12,4 @@ language sql as $$
           from tmp_pos_mxls t
           where t.lshh = price_till_line.lshh and (price_till_line.plh is null or t.plh = price_till_line.plh)) a
     where l.RowID = a.RowID;
-$$;
+end $$;

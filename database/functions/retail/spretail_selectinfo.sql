@@ -10,7 +10,7 @@ create type SPRetail_SelectInfo_row as (
 create or replace function SPRetail_SelectInfo(
     SelectItem text, InputParam text, spid text default '', djlx text default '', djbs text default '',
     ktid text default '', fdbs text default '', mkbh text default 'A') returns setof SPRetail_SelectInfo_row
-language plpgsql stable as $$
+language plpgsql stable set plan_cache_mode = force_generic_plan as $$
 declare
     typed constant text := trim(coalesce(InputParam, ''));
     goods text[];

@@ -4,7 +4,9 @@
 -- level is the column with the price of the member's level.
 create or replace function till_offers(spids text[], cardid text, level text, day text, fdbs text,
                                        together integer[]) returns jsonb
-language sql stable as $$
+language plpgsql stable set plan_cache_mode = force_generic_plan as $$
+begin
+    return (
     select coalesce(jsonb_object_agg(g.spid, jsonb_strip_nulls(jsonb_build_object(
         'list', g.lshj, 'joinsCardRate', g.IsNo_Card_zhksp = '是', 'isSpecial', g.is_tjsp = '是', 'isHerb',
         g.gsp_yshshx = '中药',
@@ -41,5 +43,5 @@ language sql stable as $$
                                            where m.spid = g.spid and m.youxj = any (together))
                         group by c.cxfabh, c.spid) p
                   group by p.cxfabh) b)))), '{}')
-    from till_goods(spids, fdbs) g;
-$$;
+    from till_goods(spids, fdbs) g);
+end $$;

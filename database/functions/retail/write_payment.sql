@@ -1,7 +1,8 @@
 -- How an open bill is to be paid: sums for its head, and the ways to pay by their numbers. What isn't said stays. The
 -- day is that of the money, as the account books have it: the checkout may have been open over midnight.
 create or replace function write_payment(lshh text, head jsonb, tenders jsonb) returns void
-language sql as $$
+language plpgsql as $$
+begin
     update tmp_pos_mast m
     set (ysje, sshje, shkje, zhaol, moling, yhje, zhkje, jels_count, idcardName, rq, ontime, onhour) = (
         select p.ysje, p.sshje, p.shkje, p.zhaol, p.moling, p.yhje, p.zhkje, p.jels_count, p.idcardName,
@@ -14,4 +15,4 @@ language sql as $$
         select p.shkje, p.sshje, p.zhaol, p.moling, p.cardid, p.jifen from jsonb_populate_record(j, said) p)
     from jsonb_array_elements(tenders) said where j.lshh = write_payment.lshh
       and j.RowID = cast(said ->> 'rowid' as integer);
-$$;
+end $$;

@@ -4,7 +4,7 @@
 -- allow, and prices typed below the lowest of the place.
 create or replace function write_till_lines(lshh text, changes jsonb, asked text[] default '{}')
 returns table (line tmp_pos_mxls, told text, spread text)
-language plpgsql as $$
+language plpgsql set plan_cache_mode = force_generic_plan as $$
 declare
     changed constant integer[] := array(select c.plh from jsonb_to_recordset(changes) c(plh integer));
     several constant boolean := cardinality(asked) > 1; -- the refusal must say which one it means
