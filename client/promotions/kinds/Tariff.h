@@ -76,6 +76,7 @@ struct Item
     std::optional<double> price = {}; // that the cashier has made; 0: a present
     QString bundle = {}; // the scheme that brought them
     bool isOpen = false; // nobody has said how many
+    double rate = 100; // of the list price that it costs at most: a discount on the whole bill
 };
 
 struct Buyer

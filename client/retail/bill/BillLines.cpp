@@ -94,7 +94,7 @@ void BillLines::giveDefaults()
         line.set(field, m_head.row().text(field));
     line.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.lshh() }, { u"plh"_s, last + 1 }, { u"sktid"_s, m_settings.ktid },
         { u"yishj"_s, u"否"_s }, { u"shl"_s, 1 }, { u"dj"_s, 0 }, { u"lshj"_s, 0 }, { u"je"_s, 0 }, { u"sshje"_s, 0 },
-        { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"chbdj"_s, 0 }, { u"xshyid"_s, m_head.sellerId() },
+        { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhengdankoul"_s, 100 }, { u"chbdj"_s, 0 }, { u"xshyid"_s, m_head.sellerId() },
         { u"xshy"_s, m_head.sellerName() } });
     m_rows.set(line);
 }
@@ -231,7 +231,7 @@ void BillLines::checkPrice(OnCounter &goods)
         if (!m_counter.ask(u"单价为零请问此商品是/否赠品88?"_s))
             throw Withdrawn(u"单价不能为零,请重新填写"_s);
         if (!isOffered) {
-            m_rows.set({ { u"dj"_s, 0 }, { u"is_gaijia"_s, u"是"_s } });
+            m_rows.set({ { u"dj"_s, 0 }, { u"is_gaijia"_s, u"是"_s }, { u"zhengdankoul"_s, 100 } });
             goods.items[item].price = 0;
             price(goods);
         }
@@ -280,7 +280,7 @@ void BillLines::takePrice(double price)
         checkRate(rounded(price / listed * 100));
     const bool isKept
         = promotionKind(kind).mayBeChanged ? m_counter.ask(u"确定要修改促销价吗？"_s) : price != m_rows.number(u"lshj");
-    m_rows.set(u"is_gaijia", isKept ? u"是"_s : u"否"_s);
+    m_rows.set({ { u"is_gaijia"_s, isKept ? u"是"_s : u"否"_s }, { u"zhengdankoul"_s, 100 } });
 }
 
 void BillLines::discount(double price)
@@ -304,8 +304,8 @@ void BillLines::discountAll(double percent)
     if (percent < 0 || percent > 100)
         throw Refused(u"折扣必须在 0 到 100 之间，例如打八五折填写 85"_s);
     checkRate(percent);
-    OnCounter goods = undiscounted();
-    price(goods, {}, percent);
+    OnCounter goods = goodsAt(percent);
+    price(goods);
     try {
         m_session.database().transaction([&] {
             write(goods);
@@ -319,8 +319,8 @@ void BillLines::discountAll(double percent)
 
 double BillLines::discounted(double percent)
 {
-    OnCounter goods = undiscounted();
-    price(goods, {}, percent);
+    OnCounter goods = goodsAt(percent);
+    price(goods);
     return goods.bill.worth();
 }
 
@@ -377,29 +377,31 @@ QString BillLines::traceCodes() const
 
 // --- prices of another day, or for somebody else ---
 
-void BillLines::keepPrices(bool keeps)
+void BillLines::keepPrices()
 {
-    const QString mark = keeps ? u"是"_s : u"否"_s;
-    const auto differs = [&](int row) {
-        return m_rows.valueAt(row, u"youxj").toInt() != Gift && m_rows.textAt(row, u"is_gaijia") != mark;
-    };
-    const auto rows = std::views::iota(0, m_rows.count());
-    if (std::ranges::none_of(rows, differs))
+    OnCounter goods = this->goods();
+    m_terms.know(goods.articles(), m_head.buyer());
+    goods.bill = priceOf(goods.items, m_terms.terms());
+    QMap<QString, double> change;
+    for (const Priced &line : std::as_const(goods.bill.lines))
+        change[goods.items[line.item].article] += line.worth();
+    for (const int row : std::as_const(goods.rows))
+        change[m_rows.textAt(row, u"spid")] -= m_rows.valueAt(row, u"sshje").toDouble();
+    change.removeIf([](const auto &article) { return rounded(*article) == 0; });
+    if (change.isEmpty())
         return;
-    store();
-    m_rows.follow(
-        m_session.database()
-            .runTogether({ { u"update tmp_pos_mxls set is_gaijia = :mark where lshh = :lshh and youxj <> :gift"_s,
-                               { { u"mark"_s, mark }, { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) } } },
-                linesOf(m_head.lshh()) })
-            .last());
+    m_rows.follow(m_session.database()
+                      .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
+                                       "where lshh = :lshh and youxj <> :gift and spid = any (cast(:articles as text[]))"_s,
+                                         { { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) },
+                                             { u"articles"_s, u'{' + change.keys().join(u',') + u'}' } } },
+                          linesOf(m_head.lshh()) })
+                      .last());
 }
 
 void BillLines::priceAnew(bool alsoTyped)
 {
-    if (alsoTyped)
-        keepPrices(false);
-    OnCounter goods = this->goods();
+    OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
     price(goods);
     write(goods);
     say(goods, goods.articles());

@@ -53,7 +53,7 @@ public:
 
     // After a card was shown or taken back. What the cashier has set may stay.
     void priceAnew(bool alsoTyped = false);
-    void keepPrices(bool keeps = true); // as if the cashier had set them, or hadn't
+    void keepPrices(); // where the card would change them, as if the cashier had set them
     // Goods that have waited are in the bill again, and cost what they do now. What can't be sold like that any more
     // leaves it.
     void welcomeBack();
@@ -99,11 +99,11 @@ private:
         QSet<QString> articles() const;
     };
     OnCounter goods() const;
-    OnCounter undiscounted() const;
+    OnCounter goodsAt(double percent) const; // of the list price at most, whatever was typed
     void leaveOut(OnCounter &goods, qsizetype item, const QString &why);
     void leaveOutPaid(OnCounter &goods, const QSet<int> &free); // of lines that should cost nothing
     // When the goods that are `asked` for can't be taken so, it throws; others leave the bill.
-    void price(OnCounter &goods, const QSet<QString> &asked = {}, double rate = 100);
+    void price(OnCounter &goods, const QSet<QString> &asked = {});
     void checkPrice(OnCounter &goods); // of the line under way
     void say(const OnCounter &goods, const QSet<QString> &articles);
     QJsonArray changes(const OnCounter &goods); // the lines that differ

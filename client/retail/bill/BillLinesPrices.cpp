@@ -69,8 +69,10 @@ BillLines::OnCounter BillLines::goods() const
         Item item{ .article = m_rows.textAt(row, u"spid"),
             .pieces = pieces,
             .bundle = m_rows.textAt(row, u"cxfabh"),
-            .isOpen = isNew && pieces == 1 };
-        if (m_rows.textAt(row, u"is_gaijia") == u"是" || m_rows.valueAt(row, u"youxj").toInt() == Gift)
+            .isOpen = isNew && pieces == 1,
+            .rate = m_rows.valueAt(row, u"zhengdankoul").toDouble() };
+        const bool isTyped = m_rows.textAt(row, u"is_gaijia") == u"是" && item.rate == 100;
+        if (isTyped || m_rows.valueAt(row, u"youxj").toInt() == Gift)
             item.price = m_rows.valueAt(row, u"dj").toDouble();
         goods.rows += row;
         goods.items += item;
@@ -79,12 +81,14 @@ BillLines::OnCounter BillLines::goods() const
 }
 
 // Presents stay what they are.
-BillLines::OnCounter BillLines::undiscounted() const
+BillLines::OnCounter BillLines::goodsAt(double percent) const
 {
     OnCounter goods = this->goods();
     for (Item &item : goods.items)
-        if (item.price > 0)
+        if (item.price != 0) {
             item.price.reset();
+            item.rate = percent;
+        }
     return goods;
 }
 
@@ -110,15 +114,13 @@ void BillLines::leaveOutPaid(OnCounter &goods, const QSet<int> &free)
     }
 }
 
-void BillLines::price(OnCounter &goods, const QSet<QString> &asked, double rate)
+void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
 {
     goods.changed += asked;
     if (m_terms.know(goods.articles(), m_head.buyer()))
         goods.changed += goods.articles();
-    Terms terms = m_terms.terms();
-    terms.rate = rate;
     for (;;) {
-        goods.bill = priceOf(goods.items, terms);
+        goods.bill = priceOf(goods.items, m_terms.terms());
         const QMap<QString, Tariff> &tariffs = goods.bill.tariffs;
         const auto refused
             = std::find_if(tariffs.begin(), tariffs.end(), [](const Tariff &each) { return !each.refusal.isEmpty(); });
@@ -173,6 +175,7 @@ QJsonArray BillLines::changes(const OnCounter &goods)
         const double from = std::exchange(placed[part.item], rounded(placed[part.item] + part.pieces));
         const bool isNew = isUnwritten(row);
         QJsonObject now = lineOf(part);
+        now[u"zhengdankoul"] = goods.items[part.item].rate;
         if (from == 0 && !isNew && !differs(row, now))
             continue;
         if (from == 0 && !isNew && m_rows.valueAt(row, u"youxj").toInt() == Bundle)
@@ -255,7 +258,8 @@ void BillLines::renewGifts(const OnCounter &goods, const QString &article, QJson
         return;
     changes += with(with(lineAt(goods.rows[gift->item]), lineOf(*gift)),
         { { u"plh"_s, ++last }, { u"is_zengpin"_s, u"是"_s }, { u"ysje"_s, 0 }, { u"cxfabh"_s, QString() },
-            { u"msfx_tracecode"_s, QString() }, { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s } });
+            { u"msfx_tracecode"_s, QString() }, { u"is_xuanpihao"_s, u"否"_s }, { u"is_gaijia"_s, u"否"_s },
+            { u"zhengdankoul"_s, 100 } });
 }
 
 void BillLines::show()

@@ -108,8 +108,9 @@ private:
         }
     }
 
-    void takeArticle(const QString &name, const QList<qsizetype> &places)
+    void takeArticle(const QString &name, QList<qsizetype> places)
     {
+        std::ranges::stable_sort(places, {}, [this](qsizetype i) { return m_items[i].rate; });
         const Article article = m_terms.articles.value(name);
         Taken taken{ .article = article,
             .buyer = m_terms.buyer,
@@ -135,8 +136,8 @@ private:
             last = i;
         }
         taken.spent = m_spent;
-        if (m_terms.rate < 100)
-            taken.most = rounded(article.listPrice * m_terms.rate / 100, 5);
+        if (const double rate = m_items[places.first()].rate; rate < 100)
+            taken.most = rounded(article.listPrice * rate / 100, 5);
         const Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
         double from = 0;
         for (const qsizetype i : places) {
@@ -164,11 +165,11 @@ private:
     }
 
     // A discount on the whole bill lowers what costs more.
-    void discount(Tariff &tariff, const Article &article) const
+    static void discount(Tariff &tariff, const Article &article, double rate)
     {
         for (Tariff::Step &step : tariff.steps)
-            if (const double price = rounded(listedAt(step, article) * m_terms.rate / 100, 5);
-                m_terms.rate < 100 && !step.isMade && price < step.price) {
+            if (const double price = rounded(listedAt(step, article) * rate / 100, 5);
+                rate < 100 && !step.isMade && price < step.price) {
                 step.price = price;
                 step.isMade = true;
             }
@@ -180,7 +181,7 @@ private:
     void add(qsizetype item, Tariff tariff, double from, double until)
     {
         const Article article = articleOf(item);
-        discount(tariff, article);
+        discount(tariff, article, m_items[item].rate);
         const auto steps = std::as_const(tariff.steps);
         double begin = -std::numeric_limits<double>::infinity();
         for (auto rule = steps.begin(), next = rule; rule != steps.end(); rule = next) {

@@ -11,8 +11,6 @@ struct Terms
     bool givesPartsOfGifts = true;
     QMap<QString, Article> articles = {};
     QList<LargeBill> largeBills = {};
-    double rate
-        = 100; // that the cashier gives on the whole bill: a percentage of the list price, for all that costs more
 };
 
 // Pieces of an item at one price.

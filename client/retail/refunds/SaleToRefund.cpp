@@ -27,7 +27,8 @@ SaleToRefund::SaleToRefund(const QList<Line> &lines, const Terms &terms, double 
 }
 
 // Nobody can tell equal pieces apart. Presents go first, then those at prices that the cashier has made, which cost the
-// same on average, and those of a bundle last. Of the gifts as many stay as the rest earns.
+// same on average, then those with the largest discount, and those of a bundle last. Of the gifts as many stay as the
+// rest earns.
 QList<Item> SaleToRefund::staying(const Pieces &back) const
 {
     QList<Item> rest;
@@ -47,7 +48,7 @@ QList<Item> SaleToRefund::staying(const Pieces &back) const
     for (auto each = made.cbegin(); each != made.cend(); ++each)
         rest += { .article = each.key(), .pieces = rounded(*each), .price = worth[each.key()] / *each };
     std::ranges::stable_sort(rest, {}, [](const Item &item) {
-        return std::tuple(!item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0));
+        return std::tuple(!item.bundle.isEmpty(), !item.price.has_value(), item.price.value_or(0), item.rate);
     });
     const auto without = [&](const QString &article, double pieces) {
         QList<Item> left = rest;
@@ -105,9 +106,12 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
         SaleToRefund::Pieces back;
         double left = 0, paid = 0;
         for (const Rows::Row row : sold) {
-            Item item{ .article = row.text(u"spid"), .pieces = row.number(u"shl"), .bundle = row.text(u"cxfabh") };
+            Item item{ .article = row.text(u"spid"),
+                .pieces = row.number(u"shl"),
+                .bundle = row.text(u"cxfabh"),
+                .rate = row.number(u"zhengdankoul") };
             // What came onto the bill after the phone had paid has no terms.
-            if (row.isYes(u"is_gaijia") || row.integer(u"youxj") == Gift || !terms.articles.contains(item.article))
+            if ((row.isYes(u"is_gaijia") && item.rate == 100) || row.integer(u"youxj") == Gift || !terms.articles.contains(item.article))
                 item.price = row.number(u"dj");
             lines += { row.integer(u"plh"), item, row.number(u"back"), row.isYes(u"is_zengpin") };
             back[lines.last().number] = row.number(u"shl_now");

@@ -18,7 +18,7 @@ begin
         select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl,
                string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
-        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.is_gaijia
+        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.is_gaijia, l.zhengdankoul
         having count(*) > 1 and bool_or(mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0)),
     others as (delete from tmp_pos_mxls l using whole w where l.RowID = any (w.all) and l.RowID <> w.first)
     update tmp_pos_mxls l set (shl, msfx_TraceCode) = (w.shl, w.codes) from whole w where l.RowID = w.first;

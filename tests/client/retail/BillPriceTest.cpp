@@ -31,6 +31,12 @@ class BillPriceTest : public QObject
                 return u"refused"_s;
         return lines.join(u", "_s);
     }
+    static QList<Item> at(double rate, QList<Item> items) // a discount on the whole bill
+    {
+        for (Item &item : items)
+            item.rate = rate;
+        return items;
+    }
     static QList<Item> pieceByPiece(const QList<Item> &items)
     {
         QList<Item> all;
@@ -110,6 +116,9 @@ private slots:
         const Promotion half{ .kind = EverySecondHalf, .price = 9.99 };
         offered("the second at half price", half, { a(2) }, "2 x 7.495 偶数半价");
         offered("scanned twice", half, { a(1), a(1) }, "1 x 9.99 偶数半价, 1 x 5 偶数半价");
+        offered("and 80 % for all", half, at(80, { a(2) }), "2 x 6.5 偶数半价");
+        offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() },
+            "1 x 5 偶数半价, 1 x 8 偶数半价");
         offered("both come back", half, { a(2), a(-2) }, "2 x 10, -2 x 10");
         const Promotion saves{ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 };
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
@@ -140,32 +149,29 @@ private slots:
     // What the whole bill gets: A costs 10, B 20.
     void wholeBill_data()
     {
-        QTest::addColumn<double>("rate");
         QTest::addColumn<QList<Item>>("items");
         QTest::addColumn<double>("worth");
         QTest::addColumn<QString>("rebates");
         const auto of = [](const QString &article, double pieces) { return Item{ article, pieces }; };
         const QList<Item> both{ of(u"A"_s, 3), of(u"B"_s, 2) };
-        QTest::newRow("nothing") << 100.0 << QList{ of(u"A"_s, 3) } << 30.0 << QString();
-        QTest::newRow("more than 50") << 100.0 << both << 70.0 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
+        QTest::newRow("nothing") << QList{ of(u"A"_s, 3) } << 30.0 << QString();
+        QTest::newRow("more than 50") << both << 70.0 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
         QTest::newRow("the better one of a priority, and another one")
-            << 100.0 << QList{ of(u"A"_s, 8), of(u"B"_s, 2) } << 120.0
+            << QList{ of(u"A"_s, 8), of(u"B"_s, 2) } << 120.0
             << u"满100打8折：满 100.00 元，优惠 24.00 元, 满100减3：满 100.00 元，优惠 3.00 元"_s;
-        QTest::newRow("a special price doesn't count") << 100.0 << QList{ of(u"S"_s, 9) } << 180.0 << QString();
-        QTest::newRow("at 75 %") << 75.0 << both << 52.5 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
+        QTest::newRow("a special price doesn't count") << QList{ of(u"S"_s, 9) } << 180.0 << QString();
+        QTest::newRow("at 75 %") << at(75, both) << 52.5 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
         QTest::newRow("a present stays one")
-            << 75.0 << QList{ of(u"B"_s, 1), Item{ u"A"_s, 1, 0 } } << 15.0 << QString();
+            << at(75, { of(u"B"_s, 1), Item{ u"A"_s, 1, 0 } }) << 15.0 << QString();
     }
     void wholeBill()
     {
-        QFETCH(double, rate);
         QFETCH(QList<Item>, items);
         const Terms terms{ .articles
             = { { u"A"_s, { .listPrice = 10, .rebatedFrom = 0 } }, { u"B"_s, { .listPrice = 20, .rebatedFrom = 0 } },
                 { u"S"_s, { .listPrice = 20, .isSpecial = true } } },
             .largeBills
-            = { { 1, u"满50减5"_s, 50, 5 }, { 1, u"满100打8折"_s, 100, 0, 80 }, { 2, u"满100减3"_s, 100, 3 } },
-            .rate = rate };
+            = { { 1, u"满50减5"_s, 50, 5 }, { 1, u"满100打8折"_s, 100, 0, 80 }, { 2, u"满100减3"_s, 100, 3 } } };
         const BillPrice bill = priceOf(items, terms);
         QTEST(bill.worth(), "worth");
         QStringList rebates;

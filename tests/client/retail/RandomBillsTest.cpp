@@ -36,36 +36,45 @@ struct Customer
 {
     bool isMember;
     double card; // percent of the list price
+    double friendship = 100; // the same, for all that he buys
 };
 
 double listPrice(int sign) { return 6.35 + 3.1 * sign; }
 double memberPrice(int sign) { return listPrice(sign) - 0.4; }
 
+double atMost(double price, int sign, const Customer &who)
+{
+    return std::min(price, listPrice(sign) * who.friendship / 100);
+}
+
 double usual(int sign, const Customer &who)
 {
-    return !who.isMember ? listPrice(sign) : who.card < 100 ? listPrice(sign) * who.card / 100 : memberPrice(sign);
+    const double list = listPrice(sign);
+    return atMost(!who.isMember ? list : who.card < 100 ? list * who.card / 100 : memberPrice(sign), sign, who);
 }
 
 double alone(int sign, int pieces, const Customer &who)
 {
-    const double each = usual(sign, who), list = listPrice(sign);
+    const auto cost = [&](int some, double each) { return some * atMost(each, sign, who); };
+    const double each = usual(sign, who), list = listPrice(sign), threeTogether = (3 * list - 2) / 3,
+                 withoutCard = who.isMember ? memberPrice(sign) : list;
     switch (sign) {
     case Cheaper:
-        return 5 * pieces;
+        return cost(pieces, 5);
     case TwoBringOne:
-        return (pieces < 2 ? each : list) * pieces;
+        return cost(pieces, pieces < 2 ? each : list);
     case ThreeSaveTwoYuan:
-        return pieces / 3 * (3 * list - 2) + pieces % 3 * each;
+        return cost(pieces / 3 * 3, threeTogether) + cost(pieces % 3, each);
     case EverySecondHalf:
-        return (pieces + 1) / 2 * list + pieces / 2 * rounded(list / 2);
+        return cost((pieces + 1) / 2, list) + cost(pieces / 2, rounded(list / 2));
     case TenPercentFromThree:
-        return pieces < 3 ? pieces * (who.isMember ? memberPrice(sign) : list) : pieces * rounded(list * 0.9, 3);
+        return cost(pieces, pieces < 3 ? withoutCard : rounded(list * 0.9, 3));
     case TwoCheapForMembers: {
         const int rest = pieces % 3, cheap = who.isMember ? std::clamp(2 - pieces / 3 * 3, 0, rest) : 0;
-        return pieces / 3 * (3 * list - 2) + cheap * 3 + (rest - cheap) * (who.isMember ? memberPrice(sign) : list);
+        return cost(pieces / 3 * 3, threeTogether) + cost(cheap, 3) + cost(rest - cheap, withoutCard);
     }
     default:
-        return each * pieces;
+        return cost(pieces, each);
     }
 }
 
@@ -138,7 +147,7 @@ Basket fill(Dice &dice)
 }
 
 // One after the other, as they are scanned.
-QList<Item> scanned(const Basket &basket, Dice &dice)
+QList<Item> scanned(const Basket &basket, const Customer &who, Dice &dice)
 {
     QList<Item> items;
     for (auto article = basket.pieces.cbegin(); article != basket.pieces.cend(); ++article) {
@@ -158,6 +167,8 @@ QList<Item> scanned(const Basket &basket, Dice &dice)
             rest -= pieces;
         }
     }
+    for (Item &item : items)
+        item.rate = who.friendship;
     for (qsizetype i = items.size() - 1; i > 0; --i)
         items.swapItemsAt(i, dice.upTo(int(i) + 1) - 1);
     return items;
@@ -212,35 +223,28 @@ private slots:
         const int count = qEnvironmentVariableIntValue("BILLS");
         for (int bill = 0; bill < (count > 0 ? count : 2000); ++bill) {
             Dice dice{ quint32(bill) };
-            const Customer who{ dice.oneIn(2), dice.oneIn(3) ? 85.0 : 100.0 };
+            const Customer who{ dice.oneIn(2), dice.oneIn(3) ? 85.0 : 100.0, dice.oneIn(3) ? 50.0 + dice.upTo(40) : 100.0 };
             Basket basket = fill(dice);
-            const QList<Item> items = scanned(basket, dice);
+            const QList<Item> items = scanned(basket, who, dice);
             const Terms terms = signs(who);
             const BillPrice price = priceOf(items, terms);
             const auto told = [&](const QString &what) {
                 return u"bill %1, %2%3: %4: "_s.arg(bill)
                            .arg(who.isMember ? u"member "_s : QString())
-                           .arg(who.card)
+                           .arg(u"%1 %2"_s.arg(who.card).arg(who.friendship))
                            .arg(shown(items))
                     + what;
             };
             QVERIFY2(price.worth() == worth(basket, who),
                 qPrintable(told(u"costs %1, not %2"_s.arg(worth(basket, who)).arg(price.worth()))));
 
-            Terms cheaper = terms; // a discount on the whole bill
-            cheaper.rate = 60 + 5 * dice.upTo(7);
-            const BillPrice discounted = priceOf(items, cheaper);
-            QList<Item> lying;
-            for (const Priced &line : discounted.lines) {
-                Item item = items[line.item];
-                item.pieces = line.pieces;
-                if (line.isMade)
-                    item.price = line.price;
-                lying += item;
+            QList<Item> lying; // the lines that it has become
+            for (const Priced &line : price.lines) {
+                lying += items[line.item];
+                lying.last().pieces = line.pieces;
             }
-            QVERIFY2(priceOf(lying, terms).worth() == discounted.worth(),
-                qPrintable(told(u"at %1 % it costs %2, and %3 when it is priced again"_s.arg(cheaper.rate)
-                                    .arg(discounted.worth())
+            QVERIFY2(priceOf(lying, terms).worth() == price.worth(),
+                qPrintable(told(u"costs %1, and %2 when it is priced again"_s.arg(price.worth())
                                     .arg(priceOf(lying, terms).worth()))));
 
             QList<SaleToRefund::Line> sold;

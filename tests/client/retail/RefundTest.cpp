@@ -258,7 +258,7 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
-    // The second at half price, then 80 % for all: one of the two brings the same, scanned or typed as one line.
+    // The second at half price, then 80 % for all, 5.44 and 3.40: who keeps one pays 5.44 for it, whichever it is.
     void discountIsShared()
     {
         ini.set(u"界面控制"_s, u"零售收款零售价低于成本价提示"_s, u"否"_s);
@@ -283,10 +283,9 @@ private slots:
             }
             payCash();
             openRefunds();
-            Answer heldBack(u"少退 1.02 元"_s); // the dearer one was ticked
-            heldBack.mustBeAsked = !isTyped;
+            const Answer heldBack(isTyped ? u"少退 1.02 元"_s : u"少退 2.04 元"_s); // of what its line cost
             bringBack(u"1"_s, { u"现金"_s });
-            QCOMPARE(paidBack(), u"4.4"_s);
+            QCOMPARE(paidBack(), u"3.4"_s);
         }
         shop.database().run(u"delete from cuxfamx"_s);
     }
