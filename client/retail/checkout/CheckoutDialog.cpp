@@ -381,6 +381,14 @@ void TLs_Pos_ShouKuan::takeRebate()
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
     }
+    try {
+        if (isPossible)
+            m_session.database().call(
+                u"check_rebate"_s, { { u"lshh"_s, m_bill.lshh() }, { u"rebate"_s, rebate } });
+    } catch (const Refused &) {
+        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        throw;
+    }
     m_tenders.setRebate(rebate);
     cxtxtdt_yhje->setText(formatted(rebate));
     showAmounts();

@@ -14,6 +14,7 @@ SaleToRefund::SaleToRefund(const QList<Line> &lines, const Terms &terms, double 
     : m_lines(lines)
     , m_terms(terms)
     , m_rebate(rebate)
+    , m_isEarned(rebate == 0)
 {
     QList<Item> sold;
     for (const Line &line : lines)
@@ -21,9 +22,13 @@ SaleToRefund::SaleToRefund(const QList<Line> &lines, const Terms &terms, double 
             sold += line.item;
     const BillPrice bill = priceOf(sold, terms);
     m_worth = bill.worth();
-    m_isEarned = bill.rebates.isEmpty()
-        ? rebate == 0
-        : std::ranges::any_of(bill.rebates, [&](const Rebate &each) { return each.money == rebate; });
+    for (const Rebate &each : bill.rebates) { // the last one that was taken counts
+        m_declined += each.priority;
+        if (each.money == rebate) {
+            m_isEarned = true;
+            m_declined.clear();
+        }
+    }
 }
 
 // Nobody can tell equal pieces apart. Presents go first, then those at prices that the cashier has made, which cost the
@@ -80,9 +85,12 @@ SaleToRefund::Rest SaleToRefund::without(const Pieces &back) const
 {
     const QList<Item> items = staying(back);
     const BillPrice bill = priceOf(items, m_terms);
-    const double worth = bill.worth(), share = m_worth == 0 ? 0 : m_rebate * worth / m_worth,
-                 earned = bill.rebates.isEmpty() ? 0 : bill.rebates.last().money;
-    Rest rest{ .price = rounded(worth - (m_isEarned ? earned : share)) };
+    const double worth = bill.worth();
+    double rebate = m_isEarned || m_worth == 0 ? 0 : m_rebate * worth / m_worth;
+    for (const Rebate &each : bill.rebates)
+        if (m_isEarned && !m_declined.contains(each.priority))
+            rebate = each.money;
+    Rest rest{ .price = rounded(worth - rebate) };
     for (const Priced &line : bill.lines)
         rest.limited[items[line.item].article] += line.limited;
     return rest;

@@ -2,6 +2,8 @@
 
 #include "client/retail/bill/BillPrice.h"
 
+#include <QSet>
+
 class Session;
 class Values;
 
@@ -34,8 +36,9 @@ private:
     QList<Line> m_lines;
     Terms m_terms;
     double m_rebate;
+    bool m_isEarned; // the rebate, as a large bill, and none that the cashier has given
     double m_worth; // of all that was sold
-    bool m_isEarned; // the rebate was the one for a large bill
+    QSet<int> m_declined = {}; // priorities of further ones that the customer was offered
 };
 
 // The bill that pays back the goods on this workstation's list. Throws when what stays costs more than it did with them.

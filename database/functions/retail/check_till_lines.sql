@@ -30,6 +30,9 @@ begin
     perform refuse_unusable(array_agg(l.spid), array_agg(l.hw)) from tmp_pos_mxls l
     where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = '';
     perform check_member_limits(bill);
+    if bill.djlx <> '814' then
+        perform check_rebate(lshh, bill.yhje);
+    end if;
     for line in select s.spid, s.isChosen, v.*
                 from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl,
                              bool_or(l.is_xuanpihao = '是') as isChosen

@@ -24,7 +24,7 @@ begin
     set (xiaoph, mxls_count) = (select bill.xiaoph, count(*) from tmp_pos_mxls l where l.lshh = bill.lshh)
     where m.lshh = bill.lshh;
     if bill.yhje <> 0 and bill.djlx <> '814' then
-        perform share_rebate(lshh, bill.yhje);
+        update tmp_pos_mxls l set yhje = s.yhje from rebate_shares(bill.lshh, bill.yhje) s where l.RowID = s.RowID;
     end if;
     perform copy_rows('tmp_pos_mast', 'pos_mast', 'lshh', lshh);
     perform copy_rows('tmp_pos_mxls', 'pos_mxls', 'lshh', lshh,

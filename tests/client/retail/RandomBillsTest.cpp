@@ -98,7 +98,10 @@ double worth(Basket basket, const Customer &who)
     return rounded(sum + rewards + rounded((wanted - rewards) * each));
 }
 
-double rebate(double worth) { return worth >= 150 ? 20 : worth >= 80 ? 5 : 0; }
+double rebate(double worth, bool takesBoth)
+{
+    return takesBoth && worth >= 100 ? 12 : worth >= 150 ? 20 : worth >= 80 ? 5 : 0;
+}
 
 int gifts(int bought) { return bought / 2; }
 
@@ -107,7 +110,8 @@ Terms signs(const Customer &who)
     Terms terms{ .buyer = { .cardId = who.isMember ? u"C"_s : QString(), .rate = who.card },
         .time = u"2026-12-3110:00:00"_s,
         .givesPartsOfGifts = false,
-        .largeBills = { { .reached = 80, .off = 5 }, { .reached = 150, .off = 20 } } };
+        .largeBills = { { .reached = 80, .off = 5 }, { .reached = 150, .off = 20 },
+            { .priority = 1, .reached = 100, .off = 12 } } };
     const QMap<int, Promotion> offers{ { Cheaper,
                                            { .kind = TimeLimited, .price = 5, .from = u"2026"_s, .until = u"2027"_s } },
         { TwoBringOne, { .kind = BuyAndGet, .quantity = 2, .gift = 1 } },
@@ -252,17 +256,19 @@ private slots:
                 sold += { int(sold.size()), item };
             for (const Priced &gift : price.gifts)
                 sold += { int(sold.size()), { items[gift.item].article, gift.pieces, 0 }, 0, true };
-            const double off = rebate(price.worth());
-            QCOMPARE(price.rebates.isEmpty() ? 0 : price.rebates.last().money, off);
+            const bool takesBoth = price.worth() < 100 || dice.oneIn(2); // or declines the second reward
+            const double off = rebate(price.worth(), takesBoth);
+            if (takesBoth)
+                QCOMPARE(price.rebates.isEmpty() ? 0 : price.rebates.last().money, off);
             const SaleToRefund sale(sold, terms, off);
             const SaleToRefund::Pieces back = bringBack(sold, basket, dice);
             const double left = worth(basket, who);
             QStringList gone;
             for (auto line = back.cbegin(); line != back.cend(); ++line)
                 gone += QString::number(*line);
-            QVERIFY2(sale.without(back).price == rounded(left - rebate(left)),
+            QVERIFY2(sale.without(back).price == rounded(left - rebate(left, takesBoth)),
                 qPrintable(told(u"without %1 it costs %2, not %3"_s.arg(gone.join(u' '))
-                                    .arg(left - rebate(left))
+                                    .arg(left - rebate(left, takesBoth))
                                     .arg(sale.without(back).price))));
         }
     }

@@ -326,7 +326,7 @@ private slots:
         press(u"Ctrl+Del"_s);
     }
 
-    // Nobody types a price below the lowest of the place where the goods lie.
+    // Nobody types a price below the lowest of the place where the goods lie, nor a rebate that comes to that.
     void lowestPrice()
     {
         const auto limit = [this](const QString &price) {
@@ -352,6 +352,15 @@ private slots:
             press(u"F7"_s);
         }
         QCOMPARE(paid(), listed);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                const Answer tooCheap(u"最低售价是 11.5 元，优惠"_s);
+                press(u"F7"_s);
+                type(QString::number(listed / 5, 'f', 2));
+                press(u"Tab, Esc"_s);
+            });
+            press(u"F12"_s);
+        }
         limit(u"0"_s);
         const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
         press(u"Ctrl+Del"_s);
