@@ -94,8 +94,8 @@ void BillLines::giveDefaults()
         line.set(field, m_head.row().text(field));
     line.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.lshh() }, { u"plh"_s, last + 1 }, { u"sktid"_s, m_settings.ktid },
         { u"yishj"_s, u"否"_s }, { u"shl"_s, 1 }, { u"dj"_s, 0 }, { u"lshj"_s, 0 }, { u"je"_s, 0 }, { u"sshje"_s, 0 },
-        { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhengdankoul"_s, 100 }, { u"chbdj"_s, 0 }, { u"xshyid"_s, m_head.sellerId() },
-        { u"xshy"_s, m_head.sellerName() } });
+        { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhengdankoul"_s, 100 }, { u"chbdj"_s, 0 },
+        { u"xshyid"_s, m_head.sellerId() }, { u"xshy"_s, m_head.sellerName() } });
     m_rows.set(line);
 }
 
@@ -390,13 +390,14 @@ void BillLines::keepPrices()
     change.removeIf([](const auto &article) { return rounded(*article) == 0; });
     if (change.isEmpty())
         return;
-    m_rows.follow(m_session.database()
-                      .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
-                                       "where lshh = :lshh and youxj <> :gift and spid = any (cast(:articles as text[]))"_s,
-                                         { { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) },
-                                             { u"articles"_s, u'{' + change.keys().join(u',') + u'}' } } },
-                          linesOf(m_head.lshh()) })
-                      .last());
+    m_rows.follow(
+        m_session.database()
+            .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
+                             "where lshh = :lshh and youxj <> :gift and spid = any (cast(:articles as text[]))"_s,
+                               { { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) },
+                                   { u"articles"_s, u'{' + change.keys().join(u',') + u'}' } } },
+                linesOf(m_head.lshh()) })
+            .last());
 }
 
 void BillLines::priceAnew(bool alsoTyped)
@@ -439,6 +440,7 @@ void BillLines::settlePrices()
     OnCounter goods = this->goods();
     goods.changed = goods.articles();
     m_terms.know(goods.changed, m_head.buyer());
+    m_terms.settle(); // changeSince() tells
     goods.bill = priceOf(goods.items, m_terms.terms());
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });

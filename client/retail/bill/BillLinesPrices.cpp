@@ -3,6 +3,7 @@
 #include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/Refusals.h"
 #include "client/shell/Session.h"
+#include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
 #include <QJsonDocument>
@@ -117,7 +118,8 @@ void BillLines::leaveOutPaid(OnCounter &goods, const QSet<int> &free)
 void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
 {
     goods.changed += asked;
-    if (m_terms.know(goods.articles(), m_head.buyer()))
+    m_terms.know(goods.articles(), m_head.buyer());
+    if (m_terms.hasChanged())
         goods.changed += goods.articles();
     for (;;) {
         goods.bill = priceOf(goods.items, m_terms.terms());
@@ -133,6 +135,20 @@ void BillLines::price(OnCounter &goods, const QSet<QString> &asked)
             --last;
         leaveOut(goods, last, refused->refusal);
     }
+}
+
+// The customer may have them in his bag.
+void BillLines::tellOfLostGifts(const OnCounter &goods)
+{
+    QMap<QString, double> lost; // by name
+    for (int row = 0; row < m_rows.count(); ++row)
+        if (isGiven(row))
+            lost[m_rows.textAt(row, u"spmch")] += m_rows.valueAt(row, u"shl").toDouble();
+    for (const Priced &gift : goods.bill.gifts)
+        lost[m_rows.textAt(goods.rows[gift.item], u"spmch")] -= gift.pieces;
+    for (auto each = lost.cbegin(); each != lost.cend(); ++each)
+        if (rounded(*each) > 0)
+            m_counter.warn(u"促销有变化：%1 的赠品少了 %2 件，请核对"_s.arg(each.key(), formatted(*each)));
 }
 
 void BillLines::say(const OnCounter &goods, const QSet<QString> &articles)
@@ -203,7 +219,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
 {
     const QJsonArray changes = this->changes(goods);
     if (goods.isKept && changes.isEmpty())
-        return;
+        return m_terms.settle();
     try {
         m_written = m_session.database().run(
             u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
@@ -217,6 +233,9 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
             throw Withdrawn(refused.text + u'\n' + nameOf(m_rows.values()));
         throw FieldRefused(u"shl"_s, refused.text);
     }
+    if (m_terms.hasChanged() && !goods.isKept)
+        tellOfLostGifts(goods);
+    m_terms.settle();
     const Rows::Row first = m_written.first();
     if (const QString told = first.text(u"told"); !told.isEmpty() && !m_told.contains(told)) {
         m_told += told;

@@ -48,13 +48,14 @@ void BillTerms::begin()
     m_said.remove(u"time");
 }
 
-bool BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
+void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
 {
     const QJsonObject who{ { u"card"_s, buyer.cardId }, { u"rate"_s, buyer.rate }, { u"level"_s, buyer.level },
         { u"doctorRate"_s, buyer.doctorRate ? QJsonValue(*buyer.doctorRate) : QJsonValue() } };
     const int edition // neither part goes back
         = int(m_session.now().date().toJulianDay()) + m_session.database().notices(u"remembered"_s);
     const bool hasChanged = std::exchange(m_edition, edition) != edition;
+    m_hasChanged |= hasChanged;
     if (hasChanged || who != m_said[u"buyer"].toObject())
         forget();
     if (hasChanged || !m_said.contains(u"time"))
@@ -88,7 +89,6 @@ bool BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
         m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
     }
     m_terms = read(m_said);
-    return hasChanged;
 }
 
 QString BillTerms::kept(const BillPrice &bill) const

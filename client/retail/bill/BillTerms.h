@@ -16,8 +16,9 @@ public:
 
     void begin(); // another bill
     void forget() { m_said.remove(u"articles"); } // other bills may have used up what members get at a low price
-    // Asks for those that it doesn't know yet. True when the shop has changed something since the last time.
-    bool know(const QSet<QString> &articles, const Buyer &buyer);
+    void know(const QSet<QString> &articles, const Buyer &buyer); // asks for those that it doesn't know yet
+    bool hasChanged() const { return m_hasChanged; } // by the shop, since the bill was last written
+    void settle() { m_hasChanged = false; }
     const Terms &terms() const { return m_terms; }
 
     // With a sale, for its refunds, and what it has earned as a large bill. Nothing when all cost what it always does.
@@ -29,4 +30,5 @@ private:
     QJsonObject m_said; // as the database says it, and kept()
     Terms m_terms;
     int m_edition = 0; // of the shop's offers
+    bool m_hasChanged = false;
 };

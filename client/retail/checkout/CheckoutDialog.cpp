@@ -383,8 +383,7 @@ void TLs_Pos_ShouKuan::takeRebate()
     }
     try {
         if (isPossible)
-            m_session.database().call(
-                u"check_rebate"_s, { { u"lshh"_s, m_bill.lshh() }, { u"rebate"_s, rebate } });
+            m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.lshh() }, { u"rebate"_s, rebate } });
     } catch (const Refused &) {
         cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
         throw;

@@ -9,8 +9,8 @@
 #include "client/shell/Modules.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
-#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
@@ -175,7 +175,7 @@ QWidget *TFrmClinicDiagnose::makePatient()
     for (const bool isNew : { true, false }) {
         auto *const button = new QPushButton(isNew ? u"建卡"_s : u"修改卡"_s);
         button->setProperty("leavesAll", isNew); // what was typed may be nobody's yet
-        connect(button, &QPushButton::clicked, this, [=, this] { guarded(this, [=, this] { enterCard(isNew); }); });
+        connect(button, &QPushButton::clicked, this, [=, this] { commanded(this, [=, this] { enterCard(isNew); }); });
         cards->addWidget(button);
     }
     rows->addLayout(cards);

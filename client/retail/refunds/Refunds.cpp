@@ -9,8 +9,8 @@
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
-#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
@@ -91,7 +91,7 @@ void TFrmLs_pos_refund::makeSteps()
     add(rb_ShangPin, new TextField(u"goods"_s), 130)->setPlaceholderText(u"商品助记码"_s);
     auto *const choose = new QPushButton(u"第3步-开始查询"_s);
     choose->setObjectName(u"btn_Find"_s);
-    connect(choose, &QPushButton::clicked, this, [this] { guarded(this, [this] { chooseLines(); }); });
+    connect(choose, &QPushButton::clicked, this, [this] { commanded(this, [this] { chooseLines(); }); });
     steps.addWidget(choose);
     steps.addStretch();
 }

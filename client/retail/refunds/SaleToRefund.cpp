@@ -119,7 +119,8 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
                 .bundle = row.text(u"cxfabh"),
                 .rate = row.number(u"zhengdankoul") };
             // What came onto the bill after the phone had paid has no terms.
-            if ((row.isYes(u"is_gaijia") && item.rate == 100) || row.integer(u"youxj") == Gift || !terms.articles.contains(item.article))
+            if ((row.isYes(u"is_gaijia") && item.rate == 100) || row.integer(u"youxj") == Gift
+                || !terms.articles.contains(item.article))
                 item.price = row.number(u"dj");
             lines += { row.integer(u"plh"), item, row.number(u"back"), row.isYes(u"is_zengpin") };
             back[lines.last().number] = row.number(u"shl_now");

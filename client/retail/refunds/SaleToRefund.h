@@ -41,7 +41,8 @@ private:
     QSet<int> m_declined = {}; // priorities of further ones that the customer was offered
 };
 
-// The bill that pays back the goods on this workstation's list. Throws when what stays costs more than it did with them.
+// The bill that pays back the goods on this workstation's list. Throws when what stays costs more than it did with
+// them.
 struct OpenRefund
 {
     OpenRefund(Session &session, const Values &known);

@@ -117,8 +117,7 @@ private slots:
         offered("the second at half price", half, { a(2) }, "2 x 7.495 偶数半价");
         offered("scanned twice", half, { a(1), a(1) }, "1 x 9.99 偶数半价, 1 x 5 偶数半价");
         offered("and 80 % for all", half, at(80, { a(2) }), "2 x 6.5 偶数半价");
-        offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() },
-            "1 x 5 偶数半价, 1 x 8 偶数半价");
+        offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() }, "1 x 5 偶数半价, 1 x 8 偶数半价");
         offered("both come back", half, { a(2), a(-2) }, "2 x 10, -2 x 10");
         const Promotion saves{ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 };
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
@@ -161,8 +160,7 @@ private slots:
             << u"满100打8折：满 100.00 元，优惠 24.00 元, 满100减3：满 100.00 元，优惠 3.00 元"_s;
         QTest::newRow("a special price doesn't count") << QList{ of(u"S"_s, 9) } << 180.0 << QString();
         QTest::newRow("at 75 %") << at(75, both) << 52.5 << u"满50减5：满 50.00 元，优惠 5.00 元"_s;
-        QTest::newRow("a present stays one")
-            << at(75, { of(u"B"_s, 1), Item{ u"A"_s, 1, 0 } }) << 15.0 << QString();
+        QTest::newRow("a present stays one") << at(75, { of(u"B"_s, 1), Item{ u"A"_s, 1, 0 } }) << 15.0 << QString();
     }
     void wholeBill()
     {

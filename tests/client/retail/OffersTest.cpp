@@ -269,17 +269,29 @@ private slots:
     }
 
     // The customer has the gift in her bag when the manager ends its offer.
-    void giftEndsAtTheCheckout()
+    void giftEnds_data()
+    {
+        QTest::addColumn<bool>("goesOn");
+        QTest::addColumn<QString>("told");
+        QTest::newRow("at the checkout") << false << u"赠品有变化，本单原有 3 件商品，现有 2 件"_s;
+        QTest::newRow("between two scans") << true << u"的赠品少了 1 件"_s;
+    }
+    void giftEnds()
     {
         offer(3, u"01020003"_s, u"6.8, 2, 1, 0, 100"_s);
         scan(u"01020003"_s);
         scan(u"01020003"_s);
         Database manager(shop.connection());
         manager.run(u"delete from cuxfamx"_s);
+        QFETCH(bool, goesOn);
+        QFETCH(QString, told);
         {
-            const Answer gone(u"赠品有变化，本单原有 3 件商品，现有 2 件"_s);
-            press(u"F12"_s);
+            const Answer gone(told);
+            goesOn ? scan(u"01020001"_s) : press(u"F12"_s);
+            QTest::qWait(20);
         }
+        if (goesOn)
+            takeOut(2);
         payCash();
         QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), 13.6);
     }

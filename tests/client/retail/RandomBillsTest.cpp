@@ -227,7 +227,8 @@ private slots:
         const int count = qEnvironmentVariableIntValue("BILLS");
         for (int bill = 0; bill < (count > 0 ? count : 2000); ++bill) {
             Dice dice{ quint32(bill) };
-            const Customer who{ dice.oneIn(2), dice.oneIn(3) ? 85.0 : 100.0, dice.oneIn(3) ? 50.0 + dice.upTo(40) : 100.0 };
+            const Customer who{ dice.oneIn(2), dice.oneIn(3) ? 85.0 : 100.0,
+                dice.oneIn(3) ? 50.0 + dice.upTo(40) : 100.0 };
             Basket basket = fill(dice);
             const QList<Item> items = scanned(basket, who, dice);
             const Terms terms = signs(who);

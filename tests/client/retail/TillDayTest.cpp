@@ -330,7 +330,9 @@ private slots:
     void lowestPrice()
     {
         const auto limit = [this](const QString &price) {
-            value(u"update hwsp set zdshj = %1 from spkfk g where g.spid = hwsp.spid and g.spbh = '01040009' returning 1"_s.arg(price));
+            value(
+                u"update hwsp set zdshj = %1 from spkfk g where g.spid = hwsp.spid and g.spbh = '01040009' returning 1"_s
+                    .arg(price));
         };
         const double before = paid();
         scan(u"01040009"_s);
