@@ -13,7 +13,7 @@ const QStringList corrections{ u"113"_s, u"117"_s, u"213"_s, u"217"_s };
 const QStringList reversible = corrections
     + QStringList{ u"120"_s, u"123"_s, u"130"_s, u"220"_s, u"223"_s, u"228"_s, u"420"_s, u"422"_s, u"431"_s, u"433"_s };
 const QStringList placed{ u"112"_s, u"120"_s, u"352"_s, u"421"_s, u"432"_s }; // say where the goods are to lie
-const QStringList fromElsewhere{ u"MCB"_s, u"MTB"_s }; // another store has sent goods, or sends some back
+const QStringList fromElsewhere{ u"MCB"_s, u"MTB"_s, u"MQH"_s }; // another store has sent goods, or would like some
 const QStringList goingBack{ u"121"_s, u"122"_s, u"123"_s, u"221"_s, u"222"_s, u"223"_s };
 
 // Which types may follow one, and by which command they take the lines.
@@ -38,6 +38,7 @@ const QMap<QString, QList<Next>> next{
     { u"351"_s, { { u"352"_s, u"kpdanjuget"_s } } },
     { u"353"_s, { { u"354"_s, u"kpdanjuget"_s } } },
     { u"430"_s, { { u"431"_s, u"kpdanjuget"_s } } },
+    { u"MQH"_s, { { u"420"_s, u"bh_tiqudj"_s }, { u"420"_s, u"ftph_PC_MQH"_s } } },
     { u"MCB"_s, { { u"421"_s, u"dj_tiqu_TQ_MCB"_s } } },
     { u"421"_s, { { u"422"_s, u"kpdanjuget"_s } } },
     { u"MTB"_s, { { u"432"_s, u"dj_tiqu_TQ_MTB"_s } } },
@@ -309,9 +310,9 @@ bool send(Shop &shop, Dice &dice)
 {
     static const QStringList types{ u"420"_s, u"430"_s, u"353"_s, u"354"_s };
     Office &office = *dice.oneOf(shop.offices);
-    const auto draft = std::make_shared<Draft>(office, dice.oneOf(types), u"W04"_s);
+    const auto draft = std::make_shared<Draft>(office, dice.oneOf(types), shop.otherStore());
     draft->type(u"duifbh"_s, u"W04"_s);
-    draft->fill(shop.world, dice, [](Line &) {});
+    draft->fill(shop.world, dice, [](Line &line) { line.pieces = std::min<qint64>(line.pieces, 300); });
     office.finish(dice, [draft, &shop] { draft->post(shop.world); });
     return true;
 }
@@ -328,12 +329,27 @@ bool take(Shop &shop, Dice &dice)
     return true;
 }
 
+// Goods that another store has.
+bool request(Shop &shop, Dice &dice)
+{
+    Office &office = *dice.oneOf(shop.offices);
+    const auto draft = std::make_shared<Draft>(office, u"410"_s);
+    draft->type(u"to_fdmch"_s, shop.otherStore());
+    draft->fill(shop.world, dice, [](Line &) {});
+    office.finish(dice, [draft, &shop] { draft->post(shop.world); });
+    return true;
+}
+
 // Another store has sent goods. Its database sends the paper, which is here before them.
 bool hear(Shop &shop, Dice &dice)
 {
+    if (shop.other) // it does so itself
+        return false;
     World &world = shop.world;
     const QStringList articles = world.tags.keys();
-    Paper paper{ .type = dice.oneOf(fromElsewhere), .number = {}, .partner = u"W04"_s, .owner = {}, .lines = {} };
+    Paper paper{
+        .type = dice.oneOf(fromElsewhere.first(2)), .number = {}, .partner = u"W04"_s, .owner = {}, .lines = {}
+    };
     paper.number = u"%1W04%2"_s.arg(paper.type).arg(++world.clock, 5, 10, QChar(u'0'));
     Database &database = dice.oneOf(shop.offices)->database;
     database.run(
@@ -492,7 +508,7 @@ bool goOn(Shop &shop, Dice &dice)
         return false;
     const Paper source = *dice.oneOf(open);
     const auto [type, command] = dice.oneOf(next.value(source.type));
-    const bool isApportioned = command == apportioned;
+    const bool isApportioned = command.startsWith(u"ftph_"_s);
     const auto draft = std::make_shared<Draft>(office, type);
     draft->paper.partner = source.partner;
     if (placed.contains(type))
@@ -653,7 +669,7 @@ bool saveOpen(Shop &shop, Dice &dice)
 } // namespace
 
 const QList<Kind> documents{ { "buy", 2, buy }, { "deliver", 2, deliver }, { "order", 2, order }, { "carry", 1, carry },
-    { "send", 2, send }, { "take", 1, take }, { "hear", 1, hear }, { "go on", 6, goOn },
+    { "send", 2, send }, { "request", 1, request }, { "take", 1, take }, { "hear", 1, hear }, { "go on", 6, goOn },
     { "save an open document", 4, saveOpen }, { "reverse", 2, reverse }, { "change", 3, change },
     { "report", 1, report }, { "correct a price", 2, correctPrice }, { "rename a batch", 1, renameBatch },
     { "correct a date", 2, correctDate } };

@@ -130,16 +130,20 @@ bool closeDay(Shop &shop, Dice &dice)
 // Or the shop is closed for a week. Clocks stay, and all that is written down becomes older.
 bool sleep(Shop &shop, Dice &dice)
 {
-    if (shop.isPayingByPhone())
-        return false;
     const int days = dice.oneIn(3) ? 7 : 1;
-    const auto counters = { shop.tills[0].get(), shop.tills[1].get(), shop.station.get() };
-    for (Till *const till : counters)
-        till->head.store();
-    shop.own.shop.database().run(u"select grow_older(:days)"_s, { { u"days"_s, days } });
-    for (Till *const till : counters)
-        till->head.row().reopen();
-    shop.world.day += days;
+    QList<Shop *> shops{ &shop, shop.other };
+    shops.removeAll(nullptr);
+    if (std::ranges::any_of(shops, &Shop::isPayingByPhone))
+        return false;
+    for (Shop *const each : std::as_const(shops)) {
+        const auto counters = { each->tills[0].get(), each->tills[1].get(), each->station.get() };
+        for (Till *const till : counters)
+            till->head.store();
+        each->own.shop.database().run(u"select grow_older(:days)"_s, { { u"days"_s, days } });
+        for (Till *const till : counters)
+            till->head.row().reopen();
+        each->world.day += days;
+    }
     return true;
 }
 

@@ -37,7 +37,7 @@ QList<Step> told(const QStringList &way)
 {
     QList<Step> steps;
     for (const QString &step : way)
-        for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
+        for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money, chain })
             for (const Kind &kind : kinds)
                 if (QLatin1StringView(kind.name) == step.section(u' ', 0, -2).trimmed())
                     steps += { &kind, step.section(u' ', -1).toUInt() };
@@ -48,14 +48,22 @@ QList<Step> planned(int count, quint32 seed)
 {
     if (const QString way = qEnvironmentVariable("STEPS"); !way.isEmpty())
         return told(way.split(u','));
+    const bool isChain = seed % 3 == 0;
     QList<const Kind *> hat;
     for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
+    for (const QList<Kind> &kinds : { chain, documents }) // who has another shop writes more
+        for (const Kind &kind : kinds)
+            hat += QList<const Kind *>(isChain ? kind.often : 0, &kind);
     QRandomGenerator numbers(seed);
     QList<Step> steps;
+    if (isChain)
+        steps += { &chain.first(), 0 };
     while (steps.size() < count)
         steps += { hat.at(numbers.bounded(int(hat.size()))), numbers.generate() };
+    if (isChain)
+        steps.last().kind = &chain.last();
     return steps;
 }
 
@@ -68,7 +76,7 @@ Life live(const QList<Step> &steps, const QStringList &look = {})
         Tally &tally = life.tally[QString::fromLatin1(step.kind->name)];
         try {
             Dice dice(step.luck);
-            tally.done += step.kind->happens(shop, dice);
+            tally.done += step.kind->happens(shop.branch && dice.oneIn(2) ? *shop.branch : shop, dice);
         } catch (const Refused &refused) {
             ++tally.refused[withoutDetails(refused.text)];
         } catch (const DatabaseFault &fault) {
@@ -76,10 +84,12 @@ Life live(const QList<Step> &steps, const QStringList &look = {})
         } catch (const Difference &difference) {
             life.difference = u"\n    "_s + difference.text;
         }
-        if (life.difference.isEmpty())
-            life.difference = shop.difference();
-        if (life.difference.isEmpty() && (life.steps % 50 == 0 || life.steps == steps.size()))
-            life.difference = shop.brokenBooks() + shop.wrongCosts();
+        for (Shop *const each : { &shop, shop.other }) {
+            if (each && life.difference.isEmpty())
+                life.difference = each->difference() + each->doubled();
+            if (each && life.difference.isEmpty() && (life.steps % 50 == 0 || life.steps == steps.size()))
+                life.difference = each->brokenBooks() + each->wrongCosts();
+        }
         if (!life.difference.isEmpty())
             break;
     }

@@ -143,9 +143,31 @@ static const QString growOlder = uR"(
         end loop;
     end $$)"_s;
 
-Shop::Shop()
+// As if the shop had begun with this mark. Goods and partners are those of the head office.
+static const QString founded = uR"(
+    set session_replication_role = replica;
+    alter table Chain_Info_FenDian disable trigger keep_used_branch_marks;
+    do $$
+    declare
+        place record;
+    begin
+        for place in select table_name from information_schema.columns join information_schema.tables using (table_schema, table_name)
+                     where table_schema = 'public' and table_type = 'BASE TABLE' and column_name = 'fdbs' and table_name not in ('spkfk', 'mchk', 'chain_info_fendian') loop
+            execute format('update %I set fdbs = %L where fdbs = %L', place.table_name, '%1', 'WWW');
+        end loop;
+    end $$;
+    update Chain_Info_FenDian set fdbs = '%1', fdmch = '%1店', IsNo_ZongDian = case '%1' when 'WWW' then '是' else '否' end;
+    update splsk set plh = 'Z' || '%1' || substr(plh, 5);
+    alter table Chain_Info_FenDian enable trigger keep_used_branch_marks;
+    reset session_replication_role;
+    insert into Chain_Info_FenDian (fdID, fdbs, fdmch, IsNo_ZongDian)
+    values ('FD4', '%2', '%2店', case '%2' when 'WWW' then '是' else '否' end))"_s;
+
+Shop::Shop(const QString &mark)
+    : m_mark(mark)
 {
     own.shop.loadInvariants();
+    own.shop.database().runScript(founded.arg(mark, otherStore()).toUtf8());
     own.shop.database().run(growOlder);
     registerStock(modules);
     AtTheTill manager(own.shop.database(), own.folder.path());
@@ -163,7 +185,6 @@ Shop::Shop()
     offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
         std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
 
-    own.shop.database().run(u"insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FD4', 'W04', '城北店')"_s);
     own.shop.database().run(u"insert into lsdtxb (duifbsh, duifbh, duifname) values ('DF4', 'W04', '城北店')"_s);
 
     for (const QString &article : { u"01020001"_s, u"01020003"_s, u"01020005"_s, u"01020011"_s })

@@ -75,7 +75,7 @@ public:
 class Shop
 {
 public:
-    Shop();
+    explicit Shop(const QString &mark = u"WWW"_s); // in its chain
 
     // What the books say there is.
     Things books();
@@ -89,6 +89,7 @@ public:
     QString difference();
     void takeHalfCents(const Things &books);
     QString brokenBooks();
+    QString doubled();
     QString wrongCosts();
 
     OwnShop own;
@@ -110,6 +111,14 @@ public:
     std::unique_ptr<Till> station; // where goods are priced, and others take the money
     Till &counter(Dice &dice) { return dice.oneIn(4) ? *station : *dice.oneOf(tills); }
     std::array<std::unique_ptr<Office>, 2> offices;
+
+    std::unique_ptr<Shop> branch; // with a database of its own
+    Shop *other = nullptr; // at the other end of the line
+    qint64 carried = 0; // letters that have arrived there
+    QString otherStore() const { return m_mark == u"WWW" ? u"W04"_s : u"WWW"_s; }
+
+private:
+    const QString m_mark;
 };
 
 // Found in the middle of a step.
@@ -126,7 +135,7 @@ struct Kind
     int often; // beside the others
     bool (*happens)(Shop &shop, Dice &dice); // false: there was no occasion. May be refused
 };
-extern const QList<Kind> selling, refunding, documents, counting, money;
+extern const QList<Kind> selling, refunding, documents, counting, money, chain;
 
 inline qint64 hundredths(double amount) { return qRound64(amount * 100); }
 inline double amount(qint64 hundredths) { return double(hundredths) / 100; }

@@ -29,7 +29,10 @@ inline const QMap<QString, int> rates{ { u"8WWW00001"_s, 90 } };
 // What is taken off a bill from a hundred yuan on.
 constexpr qint64 reward(qint64 worth) { return worth >= 10000 ? 1000 : 0; }
 
-inline qint64 sumOf(const Things &things) { return std::accumulate(things.begin(), things.end(), qint64(0)); }
+template <class Amounts> qint64 sumOf(const Amounts &amounts)
+{
+    return std::accumulate(amounts.begin(), amounts.end(), qint64(0));
+}
 
 constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
 
