@@ -30,5 +30,8 @@ int main(int argc, char **argv)
         cashier.scan(code);
     for (const CashierStep &step : cashierSteps(cashier, articles.last()))
         report(step.name, step.work);
+    cashier.till.reset();
+    restOfTheDay(cashier, articles.first(40),
+        [&](const QString &name, int, const std::function<void()> &work) { report(name, work); });
     return 0;
 }

@@ -5,6 +5,7 @@
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Rounding.h"
 
 using namespace Qt::StringLiterals;
 
@@ -22,7 +23,10 @@ BillHead::BillHead(Session &session, const TillSettings &settings, const Definit
 
 Rows BillHead::begin()
 {
-    const Rows own = m_session.database().recallTogether({ cashier(m_session) }).first();
+    const User &user = m_session.user(); // the first article will ask for the others
+    const Rows own = m_session.database()
+                         .recallTogether({ cashier(m_session), sellersNamed(user.name), teamNamed(user.team) })
+                         .first();
     const bool sells = own.first().isYes(u"isno_xshy");
     m_usualSeller = sells ? own.first().text(u"ZhyName") : m_settings.defaultSeller;
     const QList<Rows> answers = open(
@@ -57,6 +61,18 @@ Query BillHead::cashier(const Session &session)
 {
     return { u"select ZhyName, isno_xshy from S_Info_ZhiYuan where ZhyID = :id and beactive = '是'"_s,
         { { u"id"_s, session.user().id } } };
+}
+
+Query BillHead::sellersNamed(const QString &name)
+{
+    return { u"select ZhyID, ZhyName from S_Info_ZhiYuan "
+             "where beactive = '是' and isno_xshy = '是' and ZhyName = :name order by ZhyID"_s,
+        { { u"name"_s, name } } };
+}
+
+Query BillHead::teamNamed(const QString &name)
+{
+    return { u"select from Info_banzu where beactive = '是' and bzname = :name limit 1"_s, { { u"name"_s, name } } };
 }
 
 Rows BillHead::take(const QString &slip)
@@ -144,14 +160,16 @@ void BillHead::checkSeller()
         throw FieldRefused(u"xshy2"_s, u"销售员不能为空"_s);
     if (name == m_sellerName && m_row.text(u"xshyid") == m_sellerId)
         return;
-    // Of several with one name it is who was chosen, or else the cashier herself.
-    const Rows staff = m_session.database().recall(
-        u"select ZhyID, ZhyName from S_Info_ZhiYuan where beactive = '是' and isno_xshy = '是' and ZhyName = :name "
-        "order by ZhyID = :chosen desc, ZhyID = :own desc limit 1"_s,
-        { { u"name"_s, name }, { u"chosen"_s, m_row.text(u"xshyid") }, { u"own"_s, m_session.user().id } });
+    const Rows staff = m_session.database().recallTogether({ sellersNamed(name) }).first();
     if (staff.isEmpty())
         throw FieldRefused(u"xshy2"_s, u"销售员填写有误，是否有空格或名字不全！"_s);
-    m_sellerId = staff.first().text(u"ZhyID");
+    QStringList ids;
+    for (const Rows::Row each : staff)
+        ids += each.text(u"ZhyID");
+    m_sellerId = ids.first();
+    for (const QString &wanted : { m_session.user().id, m_row.text(u"xshyid") })
+        if (ids.contains(wanted)) // of several with one name who was chosen, or else the cashier herself
+            m_sellerId = wanted;
     m_sellerName = staff.first().text(u"ZhyName");
     m_row.set(u"xshyid", m_sellerId);
 }
@@ -163,10 +181,7 @@ void BillHead::checkTeam()
         throw FieldRefused(u"bzname"_s, u"班组不能为空"_s);
     if (team == m_team)
         return;
-    if (m_session.database()
-            .recall(
-                u"select from Info_banzu where beactive = '是' and bzname = :team limit 1"_s, { { u"team"_s, team } })
-            .isEmpty())
+    if (m_session.database().recallTogether({ teamNamed(team) }).first().isEmpty())
         throw FieldRefused(u"bzname"_s, u"班组填写有误，是否有空格或名字不全！"_s);
     m_team = team;
 }
@@ -253,14 +268,24 @@ bool BillHead::welcomeBack(const Values &head, QList<Query> first)
     return isValid;
 }
 
-bool BillHead::isPrescribed(const QString &spid, double quantity) const
+bool BillHead::isPrescribed(const QString &spid, double quantity)
 {
     const QString number = m_row.text(u"chfdjbh");
-    return !number.isEmpty()
-        && !m_session.database()
-                .run(u"select where is_prescribed(:number, :spid, :quantity)"_s,
-                    { { u"number"_s, number }, { u"spid"_s, spid }, { u"quantity"_s, quantity } })
-                .isEmpty();
+    if (number.isEmpty())
+        return false;
+    const auto isNamed
+        = [&] { return m_prescribed.contains(QString()) || m_prescribed.value(spid, -1) >= rounded(quantity); };
+    if (m_prescription == number && isNamed())
+        return true;
+    m_prescription = number; // the doctor may have corrected it
+    m_prescribed.clear();
+    for (const Rows goods = m_session.database().run(uR"(
+            select spid, sum(shl) as shl from GSP_ChuFang_mx where djbh = :number group by spid
+            union all select '', 0 where not exists (select from GSP_ChuFang_hz where djbh = :number))"_s,
+             { { u"number"_s, number } });
+         const Rows::Row each : goods)
+        m_prescribed[each.text(u"spid")] = each.number(u"shl");
+    return isNamed();
 }
 
 void BillHead::freePrescription()

@@ -44,13 +44,15 @@ public:
     void store(); // and what is only known at the end
 
     // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
-    bool isPrescribed(const QString &spid, double quantity) const;
+    bool isPrescribed(const QString &spid, double quantity);
     void freePrescription(); // when nothing of it is on the bill any more
 
     int shift = 0; // guard_sn
     static Query cashier(const Session &session); // no row when she doesn't work here any more
 
 private:
+    static Query sellersNamed(const QString &name);
+    static Query teamNamed(const QString &name);
     QList<Rows> open(const QString &call, QList<Query> questions = {}, const Values &more = {});
     void greet(); // fills in who sells here
     Values whoSells() const; // without what a head that came from elsewhere has said
@@ -70,6 +72,8 @@ private:
     QString m_card; // whose code was found to be his
     QString m_usualSeller; // a cashier who may sell sells for herself
     QString m_sellerId, m_sellerName;
+    QString m_prescription; // number
+    QMap<QString, double> m_prescribed; // pieces of each article that it names; of "" when it allows all
     QString m_team; // both: as last found; asked for again with the next bill
     Values m_before, m_brought; // who sold before another head came, and who with it
 };

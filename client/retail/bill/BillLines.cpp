@@ -65,11 +65,18 @@ void BillLines::open(const Rows &read)
 void BillLines::start()
 {
     store();
-    if (m_rows.isEmpty()) { // another customer, maybe
-        m_told.clear();
-        m_terms.begin();
-    }
+    if (!m_isAdding)
+        beginIfEmpty();
     m_rows.append();
+}
+
+void BillLines::beginIfEmpty()
+{
+    if (!m_rows.isEmpty())
+        return;
+    m_told.clear(); // another customer, maybe
+    m_onPrescription.clear();
+    m_terms.begin();
 }
 
 void BillLines::store()

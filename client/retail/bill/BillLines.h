@@ -80,10 +80,12 @@ private:
     void checkRate(double percent);
     // storing
     void giveDefaults();
+    void beginIfEmpty();
     void storeLine();
     void checkCopies();
     void checkQuantity(int row);
     void checkPrescription(int row);
+    bool isOnPrescription(const QString &spid);
     double inBill(int row) const; // pieces of the row's article, gifts too
     void checkCost(const Rows &lines, int number = 0); // of all, or of one
     // pricing
@@ -138,6 +140,7 @@ private:
     BillTerms m_terms;
     Rows m_written; // all lines, as the last change has left them
     QStringList m_told; // of the stock of this bill's goods: once, however often they are scanned
+    QHash<QString, bool> m_onPrescription; // of the goods that are known
     bool m_isChecking = false;
     bool m_isAdding = false; // several at once: they are written together
 };

@@ -20,14 +20,26 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
+bool BillLines::isOnPrescription(const QString &spid)
+{
+    if (!m_onPrescription.contains(spid)) { // it has come with another bill, as others may have
+        for (int row = 0; row < m_rows.count(); ++row)
+            m_onPrescription[m_rows.textAt(row, u"spid")] = false;
+        for (const Rows goods
+             = m_session.database().run(u"select spid from spkfk where isno_pchfxs = '是' and (spid = "
+                                        ":spid or spid in (select spid from tmp_pos_mxls where lshh = :lshh))"_s,
+                 { { u"spid"_s, spid }, { u"lshh"_s, m_head.lshh() } });
+             const Rows::Row each : goods)
+            m_onPrescription[each.text(u"spid")] = true;
+    }
+    return m_onPrescription.value(spid);
+}
+
 // Nobody sells more than a prescription names.
 void BillLines::checkPrescription(int row)
 {
     const QString spid = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
-    if (!m_settings.blocksPrescription || m_head.isPrescribed(spid, inBill(row))
-        || m_session.database()
-               .run(u"select from spkfk where spid = :spid and isno_pchfxs = '是'"_s, { { u"spid"_s, spid } })
-               .isEmpty())
+    if (!m_settings.blocksPrescription || !isOnPrescription(spid) || m_head.isPrescribed(spid, inBill(row)))
         return;
     throw FieldRefused(u"shl"_s,
         (m_head.isPrescribed(spid, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
@@ -67,6 +79,8 @@ bool BillLines::takeFound(const QString &field, const QString &typed, const Foun
         return false;
     }
     const bool needsPrescription = chosen->value(u"isno_pchfxs").toString().trimmed() == u"是"_s;
+    if (chosen->contains(u"isno_pchfxs") && !isBatch)
+        m_onPrescription[chosen->value(u"spid").toString()] = needsPrescription;
     if (needsPrescription && !m_head.isPrescribed(chosen->value(u"spid").toString(), 0)) {
         if (m_settings.blocksPrescription)
             withdraw(onPrescription, nameOf(*chosen));
@@ -170,6 +184,7 @@ void BillLines::add(const QList<Values> &goods, const Values &also)
         for (const Found &each : found)
             if (each.rows.count() == 1)
                 articles += each.rows.first().text(u"spid");
+        beginIfEmpty();
         m_terms.know(articles, m_head.buyer());
         for (qsizetype i = 0; i < goods.size(); ++i) {
             name = goods[i].value(u"spmch").toString().trimmed();

@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 
 static QString asText(const QJsonDocument &json) { return QString::fromUtf8(json.toJson(QJsonDocument::Compact)); }
 
-PayableBill::PayableBill(Database &database, const QString &lshh)
+PayableBill::PayableBill(Database &database, const QString &lshh, const QList<Query> &also)
     : head(database)
     , lines(database)
     , tenders(database)
@@ -22,11 +22,12 @@ PayableBill::PayableBill(Database &database, const QString &lshh)
         { u"select j.*, z.kind from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh order by j.RowID"_s,
             bill },
         { u"select z.* from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh"_s, bill } };
-    const QList<Rows> answers = database.runTogether(asked);
+    answers = database.runTogether(asked + also);
     head.open(asked[0], answers[0]);
     lines.open(asked[1], answers[1]);
     tenders.open(asked[2], answers[2]);
     ways = answers[3];
+    answers = answers.sliced(asked.size());
 }
 
 double PayableBill::sum(QStringView column) const

@@ -7,7 +7,8 @@ class Tenders;
 // A work bill that is ready to be paid: of the till, from a priced slip, or a refund.
 struct PayableBill
 {
-    PayableBill(Database &database, const QString &lshh); // as it now stands in the work tables
+    // As it now stands in the work tables. What is `also` asked comes with it.
+    PayableBill(Database &database, const QString &lshh, const QList<Query> &also = {});
 
     QString lshh() const { return head.text(u"lshh"); }
     QString djbh() const { return head.text(u"djbh"); }
@@ -19,6 +20,7 @@ struct PayableBill
 
     Dataset head, lines, tenders; // of tmp_pos_mast, tmp_pos_mxls, tmp_pos_jels
     Rows ways; // the account books of the tenders
+    QList<Rows> answers; // to what was asked besides
     QString function = {}; // of the menu, whose rights count when something is taken off
     QString refundedSale = {}; // djbh: where the money came from goes back
 };

@@ -88,15 +88,22 @@ SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
 
 SoldBill findBill(Session &session, const QString &lshh)
 {
+    return billFound(session.database().runTogether(receiptAnywhere(lshh)));
+}
+
+QList<Query> receiptAnywhere(const QString &lshh)
+{
     QList<Query> questions; // in the order in which it goes on: one that goes just now isn't missed
     for (const BillPlace place : { BillPlace::Open, BillPlace::Priced, BillPlace::Paid, BillPlace::Posted })
         questions += receiptOf(place, lshh);
-    for (QList<Rows> answers = session.database().runTogether(questions); !answers.isEmpty();) {
-        const SoldBill bill(answers.last(4));
-        if (!bill.head.isEmpty())
+    return questions;
+}
+
+SoldBill billFound(QList<Rows> answers)
+{
+    for (; !answers.isEmpty(); answers.resize(answers.size() - 4))
+        if (const SoldBill bill(answers.last(4)); !bill.head.isEmpty())
             return bill;
-        answers.resize(answers.size() - 4);
-    }
     return {};
 }
 

@@ -40,6 +40,8 @@ bool isPaidByPhone(const Session &session, const QString &lshh);
 SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
 QList<Query> receiptOf(BillPlace place, const QString &lshh); // to be asked together with more
 SoldBill findBill(Session &session, const QString &lshh); // wherever it is; without rows when it is nowhere
+QList<Query> receiptAnywhere(const QString &lshh); // the same, asked together with more
+SoldBill billFound(QList<Rows> answers); // to these
 // The last one of this type that the till is done with; without rows when there is none.
 SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type);
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/data/Database.h"
+
 class BillScreen;
 class QWidget;
 class Session;
@@ -16,7 +18,9 @@ void addCard(BillScreen &screen); // Alt+C
 // --- goods from elsewhere, priced as of today ---
 void addBundle(BillScreen &screen); // Ctrl+K
 void fillPrescription(BillScreen &screen); // Ctrl+L
-void requirePrescription(QWidget *at, Session &session, PayableBill &bill); // of a priced slip
+// For what a priced slip has of drugs that no prescription allows: the answer to `unprescribed`.
+void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing);
+Query unprescribed(const QString &lshh);
 void saveCombination(BillScreen &screen);
 void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);

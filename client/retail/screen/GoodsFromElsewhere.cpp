@@ -335,17 +335,21 @@ void fillPrescription(BillScreen &screen)
         screen, prescriptions(screen.session(), [&screen](const Values &prescription) { fill(screen, prescription); }));
 }
 
+Query unprescribed(const QString &lshh)
+{
+    return { uR"(
+        select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
+        from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
+        where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
+            (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))) order by l.plh limit 1)"_s,
+        { { u"lshh"_s, lshh } } };
+}
+
 // The clerk who has priced it was only warned.
-void requirePrescription(QWidget *at, Session &session, PayableBill &bill)
+void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing)
 {
     Database &database = session.database();
-    const auto checkGoods = [&] {
-        const Rows missing = database.run(uR"(
-            select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
-            from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
-            where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
-                (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))) order by l.plh limit 1)"_s,
-            { { u"lshh"_s, bill.lshh() } });
+    const auto checkGoods = [&](const Rows &missing) {
         if (missing.isEmpty())
             return true;
         if (const QString number = missing.first().text(u"number"); !number.isEmpty())
@@ -354,7 +358,7 @@ void requirePrescription(QWidget *at, Session &session, PayableBill &bill)
         tell(at, onPrescription + missing.first().text(u"goods"));
         return false;
     };
-    if (checkGoods())
+    if (checkGoods(missing))
         return;
     const auto take = [&](const Values &prescription) {
         database.transaction([&] {
@@ -363,7 +367,8 @@ void requirePrescription(QWidget *at, Session &session, PayableBill &bill)
             database.run(u"update tmp_pos_mast set zhyysh = :doctor, yshname = :name where lshh = :lshh"_s,
                 { { u"doctor"_s, prescription.value(u"zhyysh") }, { u"name"_s, prescription.value(u"yshname") },
                     { u"lshh"_s, bill.lshh() } });
-            checkGoods();
+            const Query left = unprescribed(bill.lshh());
+            checkGoods(database.run(left.sql, left.values));
         });
     };
     if (!choose(at, session, prescriptions(session, take)))

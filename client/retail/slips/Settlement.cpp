@@ -45,18 +45,19 @@ TLs_huajia_jiesuan::TLs_huajia_jiesuan(Session &session)
         find();
     };
     takeScans(this, take, [this](const QString &code) {
-        const Rows found = slipsEndingWith(code);
+        const Rows found = slipsEndingWith(code).heads;
         return found.count() == 1 && found.first().text(u"xiaoph").compare(code, Qt::CaseInsensitive) == 0;
     });
     m_display.show(u"初始", u"0.00"_s);
-    session.database().run(u"update tmp_pos_mast_hj set is_zx = '停' "
-                           "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s);
+    session.database().runAside({ u"update tmp_pos_mast_hj set is_zx = '停' "
+                                  "where rq <> to_char(current_date, 'yyyy-mm-dd') and is_zx <> '停'"_s });
     readSlips();
-    showLines(m_slips.text(u"xiaoph"));
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"Ls_huajia_jiesuan"_s, u"零售划价单结算"_s });
     SetGridSumFooters(*m_grid);
-    connect(&m_slips, &Dataset::currentRowChanged, this,
-        [this] { guarded(this, [this] { showLines(m_slips.text(u"xiaoph")); }); });
+    connect(&m_slips, &Dataset::currentRowChanged, this, [this] {
+        if (m_slips.text(u"xiaoph") != m_shown)
+            guarded(this, [this] { showLines(m_slips.text(u"xiaoph")); });
+    });
 }
 
 void TLs_huajia_jiesuan::makeFinder()
@@ -110,24 +111,44 @@ void TLs_huajia_jiesuan::makeLists()
     setContent(both);
 }
 
-void TLs_huajia_jiesuan::readSlips()
+static const QString linesOf = u"select * from tmp_pos_mxls_hj where xiaoph = "_s;
+
+// The current one stays, or it is the first. Answers what is `also` asked.
+QList<Rows> TLs_huajia_jiesuan::readSlips(const QList<Query> &also)
 {
-    const QString current = m_slips.text(u"xiaoph");
+    const Values current{ { u"xiaoph"_s, m_slips.text(u"xiaoph") } };
+    const Query slips{ u"select * from tmp_pos_mast_hj where is_zx <> '停' order by xiaoph"_s },
+        lines{ linesOf
+                + u"(select xiaoph from tmp_pos_mast_hj where is_zx <> '停' "
+                  "order by xiaoph = :xiaoph desc, xiaoph limit 1) order by plh"_s,
+            current };
+    const QList<Rows> answers = m_session.database().runTogether(QList<Query>{ slips, lines } + also);
     const Dataset::Quiet quiet(m_slips);
-    m_slips.open(u"select * from tmp_pos_mast_hj where is_zx <> '停' order by xiaoph"_s);
-    m_slips.locate({ { u"xiaoph"_s, current } });
+    m_slips.open(slips, answers[0]);
+    m_slips.locate(current);
+    showLines(m_slips.text(u"xiaoph"), answers[1]);
+    return answers.sliced(2);
+}
+
+void TLs_huajia_jiesuan::showLines(const QString &slip, const Rows &lines)
+{
+    m_shown = slip;
+    m_lines.open({ linesOf + u":xiaoph order by plh"_s, { { u"xiaoph"_s, slip } } }, lines);
 }
 
 void TLs_huajia_jiesuan::showLines(const QString &slip)
 {
-    m_lines.open(u"select * from tmp_pos_mxls_hj where xiaoph = :xiaoph order by plh"_s, { { u"xiaoph"_s, slip } });
+    showLines(slip, m_session.database().run(linesOf + u":xiaoph order by plh"_s, { { u"xiaoph"_s, slip } }));
 }
 
-Rows TLs_huajia_jiesuan::slipsEndingWith(const QString &digits) const
+TLs_huajia_jiesuan::Slips TLs_huajia_jiesuan::slipsEndingWith(const QString &digits) const
 {
-    return m_session.database().run(
-        u"select * from tmp_pos_mast_hj where is_zx <> '停' and right(xiaoph, length(:digits)) = upper(:digits)"_s,
-        { { u"digits"_s, digits } });
+    const Values values{ { u"digits"_s, digits } };
+    const QString ending = u"is_zx <> '停' and right(xiaoph, length(:digits)) = upper(:digits)"_s;
+    const QList<Rows> answers
+        = m_session.database().runTogether({ { u"select * from tmp_pos_mast_hj where "_s + ending, values },
+            { linesOf + u"any (select xiaoph from tmp_pos_mast_hj where %1) order by plh"_s.arg(ending), values } });
+    return { answers[0], answers[1] };
 }
 
 // One of last evening, say.
@@ -145,27 +166,27 @@ void TLs_huajia_jiesuan::checkNotStopped(const QString &digits) const
 void TLs_huajia_jiesuan::find()
 {
     const QString typed = m_fields->text(u"xiaoph");
-    const Rows found = slipsEndingWith(typed);
-    if (found.count() != 1) {
+    const Slips found = slipsEndingWith(typed);
+    if (found.heads.count() != 1) {
         m_fields->setText(u"xiaoph", {});
-        if (found.isEmpty())
+        if (found.heads.isEmpty())
             checkNotStopped(typed);
-        throw Refused(
-            found.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s : u"找到多个单子，请检查输入单号是否正确！"_s);
+        throw Refused(found.heads.isEmpty() ? u"没找到单子，请检查输入单号是否正确！"_s
+                                            : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
-    showFound(found.first().values());
+    showFound(found);
     btn_OK->setFocus();
 }
 
-void TLs_huajia_jiesuan::showFound(const Values &found)
+void TLs_huajia_jiesuan::showFound(const Slips &found)
 {
-    m_found = found;
-    const double listed = found.value(u"ysje").toDouble(), paid = found.value(u"sshje").toDouble();
-    m_number->setText(found.value(u"xiaoph").toString());
+    m_found = found.heads.first().values();
+    const double listed = m_found.value(u"ysje").toDouble(), paid = m_found.value(u"sshje").toDouble();
+    m_number->setText(m_found.value(u"xiaoph").toString());
     m_listed->setText(asMoney(listed));
     m_paid->setText(asMoney(paid));
     m_discount->setText(asMoney(listed - paid));
-    showLines(m_number->text());
+    showLines(m_number->text(), found.lines);
 }
 
 void TLs_huajia_jiesuan::settle()
@@ -179,8 +200,8 @@ void TLs_huajia_jiesuan::settle()
     }
     if (!shown.endsWith(typed, Qt::CaseInsensitive)) // the next customer's number, without Enter
         find();
-    else if (const Rows slip = slipsEndingWith(shown); !slip.isEmpty())
-        showFound(slip.first().values()); // it may have been changed, or others looked at
+    else if (const Slips slip = slipsEndingWith(shown); !slip.heads.isEmpty())
+        showFound(slip); // it may have been changed, or others looked at
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
 
@@ -193,10 +214,10 @@ void TLs_huajia_jiesuan::settle()
         refresh();
         throw;
     }
-    PayableBill bill(m_session.database(), lshh);
+    PayableBill bill(m_session.database(), lshh, { unprescribed(lshh) });
     bill.function = slipFunction;
     if (m_settings.blocksPrescription)
-        requirePrescription(this, m_session, bill);
+        requirePrescription(this, m_session, bill, bill.answers.first());
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
         m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, lshh } }); // and its prescription is free
         refresh();
@@ -205,23 +226,20 @@ void TLs_huajia_jiesuan::settle()
     m_session.database().runAside({ u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
                                       { { u"lshh"_s, lshh }, { u"slip"_s, slip }, { u"till"_s, m_settings.ktid } } },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    guarded(this, [&, this] {
-        refresh();
-        showLines(m_slips.text(u"xiaoph"));
-    });
-    m_receipts.handOut(findBill(m_session, lshh), [this](const QString &text) { tell(this, text); });
+    m_receipts.handOut(billFound(refresh(receiptAnywhere(lshh))), [this](const QString &text) { tell(this, text); });
 }
 
 // A slip that is gone is no longer offered for payment, whoever took the money.
-void TLs_huajia_jiesuan::refresh()
+QList<Rows> TLs_huajia_jiesuan::refresh(const QList<Query> &also)
 {
-    readSlips();
+    const QList<Rows> answers = readSlips(also);
     for (int row = 0; row < m_slips.count(); ++row)
         if (m_slips.textAt(row, u"lshh") == m_found.value(u"lshh").toString())
-            return;
+            return answers;
     m_found = {};
     for (QLabel *const label : { m_number, m_listed, m_paid, m_discount })
         label->clear();
     m_fields->setText(u"xiaoph", {});
     m_fields->focusFirst();
+    return answers;
 }

@@ -21,14 +21,19 @@ public:
 private:
     void makeFinder();
     void makeLists();
-    void readSlips();
+    struct Slips
+    {
+        Rows heads, lines;
+    };
+    QList<Rows> readSlips(const QList<Query> &also = {});
     void showLines(const QString &slip);
-    Rows slipsEndingWith(const QString &digits) const;
+    void showLines(const QString &slip, const Rows &lines);
+    Slips slipsEndingWith(const QString &digits) const;
     void checkNotStopped(const QString &digits) const;
     void find();
-    void showFound(const Values &found);
+    void showFound(const Slips &found);
     void settle();
-    void refresh();
+    QList<Rows> refresh(const QList<Query> &also = {});
 
     Session &m_session;
     const TillSettings m_settings;
@@ -36,6 +41,7 @@ private:
     OpenPayments m_payments;
     CustomerDisplay m_display;
     Dataset m_slips, m_lines;
+    QString m_shown; // the slip whose lines stand there
     Values m_found; // the slip that will be paid, whichever others are looked at
 
     FieldGroup *m_fields;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "client/retail/refunds/Refunds.h"
+#include "client/retail/slips/Settlement.h"
+#include "client/retail/slips/SlipStation.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a cashier does with a bill of many articles, and how many times she may wait for the server meanwhile.
@@ -85,4 +88,91 @@ inline QList<CashierStep> cashierSteps(AtTheTill &at, const QString &article)
                 press(u"Ctrl+F12"_s);
             } },
     };
+}
+
+// The rest of the day, with as many articles: a slip is priced, changed and paid, it all comes back, and then somebody
+// buys it on a prescription. `step` does the work, for which she may wait that often.
+inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
+    const std::function<void(const QString &name, int most, const std::function<void()> &work)> &step)
+{
+    Answer prints(u"零售打印提示"_s, u"Esc"_s);
+    prints.mustBeAsked = false;
+    prints.isForAll = true;
+    std::unique_ptr<QWidget> window;
+    const auto open = [&](QWidget *next) {
+        window.reset(next);
+        next->resize(1366, 603);
+        next->show();
+        QVERIFY(QTest::qWaitForWindowActive(next));
+        next->setFocus();
+        QTest::qWait(0);
+    };
+    const auto pays = [] { return std::make_unique<Answer>(u"收款结帐"_s, u"1, Return, Return, Return"_s); };
+
+    step(u"open the slip station"_s, 11, [&] {
+        open(new TLs_pos_huajia(
+            at.session, ModuleCall{ .function = u"Ls_pos_huajia813"_s, .caption = {}, .parameter = u"813"_s }));
+    });
+    for (const QString &article : articles)
+        at.scan(article);
+    step(u"hand a slip over"_s, 5, [] {
+        const Answer handsOver(u"划价结账"_s);
+        press(u"F12"_s);
+    });
+    step(u"take it back"_s, 9, [] {
+        const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+        press(u"F9"_s);
+    });
+    step(u"hand it over again"_s, 6, [] {
+        const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s), handsOver(u"划价结账"_s);
+        press(u"F12"_s);
+    });
+    window.reset();
+    step(u"open the payment of slips"_s, 3, [&] { open(new TLs_huajia_jiesuan(at.session)); });
+    type(at.value(u"select right(xiaoph, 4) from tmp_pos_mast_hj"_s));
+    step(u"find it"_s, 1, [] { press(u"Return"_s); });
+    step(u"take the money"_s, 6, [&] {
+        const auto checkout = pays();
+        press(u"Return"_s);
+    });
+
+    window.reset();
+    step(u"open the refunds"_s, 6, [&] { open(new TFrmLs_pos_refund(at.session)); });
+    type(at.value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
+    step(u"find the sale"_s, 1, [] { press(u"Return"_s); });
+    step(u"choose all of it"_s, 5, [] {
+        const Answer lines(u"零售退货选择"_s, u"Ctrl+A, Space, Return"_s);
+        press(u"Return"_s);
+    });
+    step(u"give the money back"_s, 12, [&] {
+        const auto checkout = pays();
+        press(u"Alt+R"_s);
+    });
+    window.reset();
+
+    const Values codes{ { u"codes"_s, articles.join(u' ') } };
+    at.session.database().runTogether({
+        { u"update spkfk set isno_pchfxs = '是' where spbh = any (string_to_array(:codes, ' '))"_s, codes },
+        { u"insert into GSP_ChuFang_hz (djbh, is_zx) values (:codes, '否')"_s, codes },
+        { u"insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl) select :codes, row_number() over (), spid, 1 "
+          "from spkfk where spbh = any (string_to_array(:codes, ' '))"_s,
+            codes },
+    });
+    at.open();
+    step(u"fill a prescription"_s, 11, [] {
+        const Answer list(u"处方药录入"_s);
+        press(u"Ctrl+L"_s);
+    });
+    QCOMPARE(at.till->lines().totals().count, articles.size());
+    step(u"put it aside"_s, 4, [] {
+        const Answer remark(u"零售挂账备注"_s);
+        press(u"F10"_s);
+    });
+    step(u"take it up again"_s, 6, [] {
+        const Answer list(u"零售挂账单提取"_s);
+        press(u"F10"_s);
+    });
+    step(u"take the money for it"_s, 5, [&] { at.payCash(); });
+    at.session.database().run(u"update spkfk set isno_pchfxs = '否'"_s);
+    at.till.reset();
 }

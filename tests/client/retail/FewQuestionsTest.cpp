@@ -48,6 +48,20 @@ private slots:
         }
         QVERIFY2(tooMany.isEmpty(), qPrintable(tooMany.join(u'\n')));
     }
+
+    void restOfTheDay()
+    {
+        till.reset();
+        const QStringList codes = articlesToSell(shop.database());
+        QStringList tooMany;
+        for (const int lines : { 2, 50 })
+            ::restOfTheDay(
+                *this, codes.first(lines), [&](const QString &name, int most, const std::function<void()> &work) {
+                    if (const int count = trips(work); count > most && lines > 2)
+                        tooMany += u"%1, %2 lines: %3"_s.arg(name).arg(lines).arg(count);
+                });
+        QVERIFY2(tooMany.isEmpty(), qPrintable(tooMany.join(u'\n')));
+    }
 };
 
 QTEST_MAIN(FewQuestionsTest)
