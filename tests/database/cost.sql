@@ -73,6 +73,10 @@ select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods,
 select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
 select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3)) from corrected where method = '个别计价';
 select after('two went back for less'), expect('two went back for less', worth(goods), '16.00 72.00, cost 12.00') from corrected where method = '个别计价';
+update corrected set goods = fresh('经销', method);
+update corrected set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3));
+select save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 2, 50)), correct(receipt, 2, 11.3, 13.56) from corrected;
+select after('dearer when all were sold'), expect('dearer when all were sold ' || method, worth(goods), '0.00, cost 24.00') from corrected;
 select fresh('经销', '个别计价') as rest \gset
 select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 11.3, '{"pihao": "A"}') || line(:'rest', 2, 22.6, '{"pihao": "B"}'));
 select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 9.04, '{"pihao": "A"}'));

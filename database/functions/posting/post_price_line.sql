@@ -40,8 +40,10 @@ begin
     if kept > 0 then
         gone := share_value(goods, delivery, first.hw, first.batch, kept, about);
     end if;
-    update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here / l.units, 5), 0)
-    from left_of_delivery(goods, delivery) l where b.GuidPiCi = l.GuidPiCi and here > 0;
+    if here > 0 then
+        update Store_pihao_pici b set gebjj = greatest(b.gebjj + round(kept / here / l.units, 5), 0)
+        from left_of_delivery(goods, delivery) l where b.GuidPiCi = l.GuidPiCi;
+    end if;
     line.chbje := amount;
     line.bukccb := amount - entry.cost - gone;
     line.ml := 0;
