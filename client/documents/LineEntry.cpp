@@ -37,7 +37,10 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     m_lines.onNewRow = [this] { beginLine(); };
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return judgeTyped(column, typed); };
     m_lines.beforePost = [this] { checkLine(); };
-    m_lines.afterPost = [this] { m_document.sumUp(); };
+    m_lines.afterPost = [this] {
+        showBookStock();
+        m_document.sumUp();
+    };
     m_lines.afterRemove = [this] {
         followRemoval();
         m_document.sumUp();
@@ -277,21 +280,47 @@ void LineEntry::priceAgain()
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
 }
 
-// What a count is compared with, as it is now. A batch number that a line above has counted a part of has it there; the
-// save looks at all of this again.
+// What a count is compared with, as it is now: kcshl. Of several lines with one batch number the first one shows it.
+// The save looks at all of this again.
 void LineEntry::takeBookStock()
 {
     Values line = m_lines.values();
     line.set(u"gzid"_s, m_document.gzid());
-    const Rows book = database().run(uR"(
-        select b.* from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
-        where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
-            and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)))"_s.arg(
-                                         m_document.definition().workTable()),
-        line);
-    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() }, { u"counted_at"_s, 0 } });
-    if (!book.isEmpty())
-        m_lines.set(book.first().values());
+    m_lines.set(database()
+                    .run(uR"(
+        select b.zhmshl as kcshl, b.chbdj, b.after_plh, b.counted_at,
+               case when p.isPart then 0 else b.zhmshl end as zhmshl, case when p.isPart then 0 else b.zhmje end as zhmje
+        from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
+        cross join lateral (select exists (
+            select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
+              and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)) as isPart) p)"_s.arg(
+                             m_document.definition().workTable()),
+                        line)
+                    .first()
+                    .values());
+}
+
+// The first line of a batch number has gone, or means another batch now: the next one shows what the books said.
+void LineEntry::showBookStock()
+{
+    if (!m_lines.has(u"zhmshl"))
+        return;
+    const int moved = database()
+                          .run(uR"(
+        with shown as (
+            select l.dj_sn, case when row_number() over (partition by l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao) order by l.dj_sn) = 1
+                                 then l.kcshl else 0 end as shl
+            from %1 l where l.gzid = :gzid and l.after_plh <> ''),
+        changed as (
+            update %1 l set zhmshl = s.shl, zhmje = round(s.shl * l.chbdj, 2), psshl = s.shl - l.shpshl,
+                            psje = round(s.shl * l.chbdj, 2) - l.shpje
+            from shown s where l.gzid = :gzid and l.dj_sn = s.dj_sn and l.zhmshl <> s.shl returning 1)
+        select count(*) as moved from changed)"_s.arg(m_document.definition().workTable()),
+                              { { u"gzid"_s, m_document.gzid() } })
+                          .first()
+                          .integer(u"moved");
+    if (moved > 0)
+        m_lines.refresh();
 }
 
 bool LineEntry::chooseAgain(const QString &column)
@@ -393,6 +422,7 @@ void LineEntry::followRemoval()
                        m_document.definition().workTable()),
         { { u"gzid"_s, m_document.gzid() } });
     m_lines.refresh();
+    showBookStock();
 }
 
 // --- commands for lines ---

@@ -43,6 +43,7 @@ private:
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void priceAgain();
     void takeBookStock();
+    void showBookStock();
 
     void checkLine();
     bool isGift();
