@@ -193,8 +193,8 @@ create table if not exists temp_PanDian_Input_Records (
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
 create index if not exists temp_PanDian_Input_Records_sheet on temp_PanDian_Input_Records (djbh, dj_sn);
-create index if not exists temp_PanDian_Input_Records_unsaved on temp_PanDian_Input_Records (djbh, clientid)
-where PanDian_Flag = '是';
+drop index if exists temp_PanDian_Input_Records_unsaved; -- each line went through all indexes when it was saved
+alter table temp_PanDian_Input_Records set (fillfactor = 50); -- nor does it as long as there is room beside it
 
 create table if not exists temp_PanDian_Tally_Records (
     like temp_PanDian_Input_Records including defaults,

@@ -24,8 +24,9 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        case when h.rejects then '不合格品' when expired_by(b.sxrq,
                                                        (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht,
                                                                ''), '合格') end as state,
-       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl,
-                          f.chbdj) as cost,
+       h.here,
+       piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs, (select usual_costing())) then b.gebjj end,
+                  s.chbdj, s.hwshl, f.chbdj) as cost,
        b.shl as booked
 from Store_pihao_pici b
 left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w
