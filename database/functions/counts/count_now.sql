@@ -37,5 +37,6 @@ end $$;
 -- Without a list of columns: that would keep their types from being changed.
 create or replace trigger count_now before update
     on temp_PanDian_Input_Records for each row execute function count_now('isno_pandian');
-create or replace trigger count_now before update on Base_PanDian_New_mx for each row execute function count_now('isno_pandian');
+create or replace trigger count_now before update on Base_PanDian_New_mx
+    for each row execute function count_now('isno_pandian');
 create or replace trigger count_now before update on pdmx for each row execute function count_now('pdbz');
