@@ -5,9 +5,8 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Json.h"
 
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QSet>
 #include <QUuid>
 
@@ -329,8 +328,7 @@ void OpenDocument::storeHead()
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)
             values.insert(each.name.toLower(), each.value.toString().trimmed());
-    const Values parameters{ { u"gzid"_s, m_id },
-        { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
+    const Values parameters{ { u"gzid"_s, m_id }, { u"values"_s, asText(values) } };
     m_session.database().run(uR"(
         update tmp_dj_mast m set fieldvalue = v.value
         from jsonb_each_text(cast(:values as jsonb)) v
@@ -364,7 +362,7 @@ QString OpenDocument::lineBeingTyped() const
     for (const Values::Value &each : m_lines.values())
         if (const QString text = each.value.toString(); !text.isEmpty())
             line.insert(each.name.toLower(), text);
-    return QString::fromUtf8(QJsonDocument(line).toJson(QJsonDocument::Compact));
+    return asText(line);
 }
 
 QString OpenDocument::amountToPay() const { return asMoney(m_totals.value(u"hsje").toDouble()); }
