@@ -46,13 +46,13 @@ OpenDocument::OpenDocument(Session &session, const Definition &definition)
     m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });
 }
 
-OpenDocument::~OpenDocument() { openDocuments().removeAll(m_gzid); }
+OpenDocument::~OpenDocument() { openDocuments().removeAll(m_id); }
 
 int OpenDocument::nextLine() const
 {
     return m_session.database()
         .run(u"select coalesce(max(dj_sn), 0) + 1 as next from %1 where gzid = :gzid"_s.arg(m_definition.workTable()),
-            { { u"gzid"_s, m_gzid } })
+            { { u"gzid"_s, m_id } })
         .first()
         .integer(u"next");
 }
@@ -64,7 +64,7 @@ Query OpenDocument::changeOf(int row, const Values &values) const
         if (m_lines.has(each.name))
             changes += each.name + u" = :"_s + each.name;
     Values line = values;
-    line.set({ { u"gzid"_s, m_gzid }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
+    line.set({ { u"gzid"_s, m_id }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
     return { u"update %1 set %2 where gzid = :gzid and dj_sn = :dj_sn"_s.arg(
                  m_definition.workTable(), changes.join(u", ")),
         line };
@@ -78,7 +78,7 @@ void OpenDocument::begin(bool isFirst)
 {
     Database &database = m_session.database();
     database.transaction([&] {
-        m_gzid = nextNumber(m_session, u"LGZ"_s);
+        m_id = nextNumber(m_session, u"LGZ"_s);
         m_guid = QUuid::createUuid().toString();
         const Values lost = isFirst ? ofLostOnes() : Values();
         QList<Query> steps{ hold() };
@@ -87,14 +87,14 @@ void OpenDocument::begin(bool isFirst)
         steps += {
             u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs, draft) "
             "values (:gzid, :clientid, '临时挂账', :key, coalesce(current_setting('documents.draft', true), ''))"_s,
-            { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } }
+            { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } }
         };
         steps += writeHead();
         if (isFirst && m_definition.hasLines())
             steps += adoptLines(lost);
         database.runTogether(steps);
     });
-    openDocuments() += m_gzid;
+    openDocuments() += m_id;
     giveInitialValues();
     readLines();
 }
@@ -103,7 +103,7 @@ void OpenDocument::readLines()
 {
     if (!m_definition.hasLines())
         return;
-    const Values id{ { u"gzid"_s, m_gzid } };
+    const Values id{ { u"gzid"_s, m_id } };
     const QString table = m_definition.workTable();
     const Query lines{ u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(table), id };
     const QList<Rows> answers
@@ -117,12 +117,12 @@ Query OpenDocument::hold() const
 {
     return { u"select pg_try_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
              "where not document_is_open(:gzid)"_s,
-        { { u"gzid"_s, m_gzid } } };
+        { { u"gzid"_s, m_id } } };
 }
 
 Values OpenDocument::ofLostOnes() const
 {
-    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_gzid } };
+    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_id } };
     QStringList open = openDocuments();
     const Rows others = m_session.database().run(
         u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key "
@@ -173,7 +173,7 @@ QList<Query> OpenDocument::clearUp(const Values &lost) const
 void OpenDocument::followDraft(const QString &number)
 {
     m_session.database().run(
-        u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
+        u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_id } });
 }
 
 Query OpenDocument::writeHead() const
@@ -192,7 +192,7 @@ Query OpenDocument::writeHead() const
     const auto fixed = [&](const QString &name, const QVariant &value, const QString &type = u"字符"_s) {
         add(name, value, type, headCaption(m_definition, name), u"N"_s);
     };
-    fixed(u"gzid"_s, m_gzid);
+    fixed(u"gzid"_s, m_id);
     fixed(u"clientid"_s, m_session.clientId());
     fixed(u"djbh"_s, newNumber());
     fixed(u"koul"_s, u"100"_s);
@@ -224,7 +224,7 @@ Query OpenDocument::writeHead() const
         insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, chnname, clientid, djbhbs)
         select :gzid, b.fieldname, b.fieldvalue, b.readflag, b.fieldtype, b.chnname, :clientid, :key
         from jsonb_populate_recordset(null::tmp_dj_mast, cast(:boxes as jsonb)) b)"_s,
-        { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
+        { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
             { u"boxes"_s, QString::fromUtf8(QJsonDocument(rows).toJson(QJsonDocument::Compact)) } } };
 }
 
@@ -270,7 +270,7 @@ void OpenDocument::giveInitialValues()
 void OpenDocument::followDay()
 {
     const QString day = m_initialHead.value(u"rq").toString(), today = m_session.today();
-    if (m_gzid.isEmpty() || day.isEmpty() || day == today || !isUntouched())
+    if (m_id.isEmpty() || day.isEmpty() || day == today || !isUntouched())
         return;
     Values days;
     for (const Values::Value &box : m_initialHead)
@@ -282,7 +282,7 @@ void OpenDocument::followDay()
 
 bool OpenDocument::isBlank() const
 {
-    return m_gzid.isEmpty() || (isUntouched() && !hasFiles(m_session, m_guid)); // without an id it is done with
+    return m_id.isEmpty() || (isUntouched() && !hasFiles(m_session, m_guid)); // without an id it is done with
 }
 
 bool OpenDocument::isUntouched() const
@@ -304,7 +304,7 @@ void OpenDocument::discard()
 {
     if (m_definition.hasLines())
         m_lines.cancel(); // or the row being typed would come back
-    const Values id{ { u"gzid"_s, m_gzid } };
+    const Values id{ { u"gzid"_s, m_id } };
     QList<Query> steps;
     if (m_definition.hasLines())
         steps += { u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), id };
@@ -319,13 +319,13 @@ void OpenDocument::discard()
     reversed.clear();
     source.clear();
     memberCard.clear();
-    openDocuments().removeAll(m_gzid);
-    m_gzid.clear();
+    openDocuments().removeAll(m_id);
+    m_id.clear();
 }
 
 void OpenDocument::dropLines()
 {
-    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
+    const Values key{ { u"gzid"_s, m_id }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
     QList<Query> steps{ { u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key },
         { u"update dj_gzrec set draft = '' where gzid = :gzid"_s, key } };
     if (m_definition.hasLines())
@@ -345,7 +345,7 @@ void OpenDocument::storeHead()
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)
             values.insert(each.name.toLower(), each.value.toString().trimmed());
-    const Values parameters{ { u"gzid"_s, m_gzid },
+    const Values parameters{ { u"gzid"_s, m_id },
         { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
     m_session.database().runTogether({ hold(),
         { uR"(
@@ -358,7 +358,7 @@ void OpenDocument::storeHead()
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
             values (:gzid, 'jsfsid', :book, 'N', '字符', 'N', '结算方式内码', :clientid, :key)
             on conflict (gzid, fieldname) do update set fieldvalue = excluded.fieldvalue)"_s,
-            { { u"gzid"_s, m_gzid }, { u"book"_s, accountBook() }, { u"clientid"_s, m_session.clientId() },
+            { { u"gzid"_s, m_id }, { u"book"_s, accountBook() }, { u"clientid"_s, m_session.clientId() },
                 { u"key"_s, m_definition.key() } });
 }
 
@@ -391,7 +391,7 @@ void OpenDocument::sumUp()
     if (!m_definition.hasLines())
         return;
     QString lines = u"%1 where gzid = :gzid"_s;
-    Values values{ { u"gzid"_s, m_gzid } };
+    Values values{ { u"gzid"_s, m_id } };
     if (m_lines.isEditing()) {
         lines = uR"((select * from %1 where gzid = :gzid and dj_sn <> cast(:dj_sn as integer)
             union all select * from jsonb_populate_record(null::%1, cast(:line as jsonb))) l)"_s;

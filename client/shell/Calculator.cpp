@@ -19,9 +19,9 @@ void startCalculator(const Session &session)
     throw Refused(u"没有找到计算器程序。"_s);
 }
 
-void startGoodsTool(const QString &spbh)
+void startGoodsTool(const QString &code)
 {
     const QString program = QCoreApplication::applicationDirPath() + u"/picture/查询调用"_s;
-    if (!QProcess::startDetached(program, { spbh }))
+    if (!QProcess::startDetached(program, { code }))
         throw Refused(u"没有找到外部接口程序："_s + QDir::toNativeSeparators(program));
 }
