@@ -460,8 +460,7 @@ void LineEntry::mark(const QString &verdict, bool all)
     for (int row = 0; row < m_lines.count(); ++row)
         changes += m_document.changeOf(row, marked(row));
     database().runTogether(changes);
-    m_lines.reopen();
-    m_document.sumUp();
+    m_document.readLines();
 }
 
 void LineEntry::setPlace(const Values &place)
@@ -479,13 +478,15 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
-// Into a further line of its own: only the first one tells what was rejected and which pieces were scanned.
-void LineEntry::copyOf(const Values &line, double quantity)
+// For a further line of its own: only the first one tells what was rejected and which pieces were scanned.
+Values LineEntry::partOf(Values line, double quantity) const
 {
-    m_lines.append();
-    copyLine(m_lines, line);
-    m_lines.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
-    resize(quantity);
+    const LineNumbers numbers = [&line](const QString &column) { return line.value(column).toDouble(); };
+    line.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    line.set(followingFrom(m_kind, u"shl"_s, quantity, numbers));
+    line.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity } });
+    line.set(finishedAmounts(m_kind, numbers));
+    return line;
 }
 
 void LineEntry::resize(double quantity)
@@ -497,8 +498,12 @@ void LineEntry::resize(double quantity)
 
 void LineEntry::copyCurrent()
 {
-    if (settleCurrent())
-        copyOf(m_lines.values(), 1);
+    if (!settleCurrent())
+        return;
+    const Values copied = partOf(m_lines.values(), 1);
+    m_lines.append();
+    copyLine(m_lines, copied);
+    m_lines.post();
 }
 
 // How much of the price is left, in percent.
@@ -548,8 +553,10 @@ void LineEntry::splitCurrent()
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)
         return;
-    const Values copied = m_lines.values();
-    resize(1);
+    QList<Values> others;
     for (int part = 2; part <= parts; ++part)
-        copyOf(copied, part < parts ? 1 : quantity - parts + 1);
+        others += partOf(m_lines.values(), part < parts ? 1 : quantity - parts + 1);
+    resize(1);
+    addLines(m_document, others);
+    m_document.readLines();
 }

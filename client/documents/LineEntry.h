@@ -27,7 +27,7 @@ public:
 
 private:
     bool settleCurrent();
-    void copyOf(const Values &line, double quantity);
+    Values partOf(Values line, double quantity) const;
     void resize(double quantity);
     std::optional<double> askRate(Goods goods);
     void beginLine();

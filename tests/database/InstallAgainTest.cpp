@@ -19,6 +19,7 @@ private slots:
     void howBillsArePosted();
     void cardsThatDifferInCase();
     void choicesStay();
+    void newAccountBooks();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -225,6 +226,26 @@ void InstallAgainTest::choicesStay()
     database.run(u"update installed_program set version = '2026'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhtkkl"_s);
+}
+
+// A way to pay that the program has learned since; what the shop has made of the others stays.
+void InstallAgainTest::newAccountBooks()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        drop trigger keep_account_books on zhbuzl;
+        delete from zhbuzl where kind in ('points', 'stock');
+        insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, kind) values ('OWN', '135', '存货', 'stock');
+        update zhbuzl set (jsfsmch, iskzf) = ('礼品卡', '否') where kind = 'card';
+        delete from installed_rows where tab = 'zhbuzl';)");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) as it from zhbuzl "
+                      "where kind in ('card', 'points', 'stock')"_s)
+                 .first()
+                 .text(u"it"),
+        u"礼品卡否 积分兑现是 存货否"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -33,7 +33,8 @@ begin
         perform sort_lines(gzid, rule);
     end if;
     for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx = 'P' order by s.beizhu loop
-        execute format('select %I(gzid => $1, djlxbs => $2, fdbs => $3, mkbh => $4, djbh_tiqu => $5, djkp_xiugai_flag => $6)', lower(step.tbname))
+        execute format('select %I(gzid => $1, djlxbs => $2, fdbs => $3, mkbh => $4, djbh_tiqu => $5,
+                                  djkp_xiugai_flag => $6)', lower(step.tbname))
         using gzid, djlx, fdbs, mkbh, djbh_tiqu, case when replaces <> '' then '是' else '否' end;
     end loop;
 
