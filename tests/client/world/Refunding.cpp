@@ -59,7 +59,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     qint64 standing = 0;
     for (const Bought &each : std::as_const(purchase.goods))
         standing += each.price;
-    const qint64 cheap = world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), -1);
     qint64 price = 0, rest = 0;
     for (Bought &each : purchase.goods) {
         const qint64 back = refund.pieces.value(QString::number(each.line));
@@ -73,7 +73,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
-    world.boughtCheap[purchase.card] -= cheap - world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), 1);
     // What was paid less the price of what stays, and in the end neither more nor less.
     const qint64 left = sumOf(purchase.paid),
                  stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);

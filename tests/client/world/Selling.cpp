@@ -158,6 +158,8 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
     };
     till.lines.discount(amount(agreed.price));
+    if (!till.maySellForLess && 5 * agreed.price < 4 * shop.world.tags.value(article).price)
+        throw Difference{ u"%1 sold for %2, which nobody here may allow"_s.arg(article).arg(amount(agreed.price)) };
     till.agreed += agreed;
     return true;
 }
@@ -291,7 +293,7 @@ void sell(
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
         purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
-    world.boughtCheap[goods.card] += world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), 1);
     shop.openPacks();
     for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
         shop.takeAnywhere(each.key(), each.value());
@@ -454,7 +456,8 @@ bool changeMind(Shop &shop, Dice &dice)
 bool changeRight(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    till.mayReturn = !till.mayReturn;
+    bool &right = dice.oneIn(2) ? till.mayReturn : till.maySellForLess;
+    right = !right;
     return true;
 }
 
@@ -465,6 +468,17 @@ bool changeOffer(Shop &shop, Dice &dice)
         return false;
     const QString article = dice.oneOf(shop.promoted.keys());
     shop.promise(article, dice.oneIn(3) ? Offer::None : dice.oneOf(shop.promoted.value(article)), dice.oneIn(2));
+    return true;
+}
+
+// How an article is costed. Not while there is some of it, here or in papers that wait.
+bool changeCosting(Shop &shop, Dice &dice)
+{
+    const QStringList ways{ u"加权移动"_s, u"个别计价"_s };
+    const QString article = dice.oneOf(shop.world.tags.keys());
+    dice.oneOf(shop.offices)
+        ->database.run(u"update spkfk set chbjs = :way where spbh = :article"_s,
+            { { u"way"_s, dice.oneOf(ways) }, { u"article"_s, article } });
     return true;
 }
 
@@ -490,4 +504,5 @@ const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff
     { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "discount all", 2, discountAll },
     { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
     { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
-    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };
+    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice },
+    { "change the costing", 1, changeCosting } };

@@ -49,6 +49,7 @@ public:
     PutAside goods() const { return { {}, card, basket, agreed, bundled, prescription }; }
     void take(const PutAside &goods);
     bool mayReturn = true; // what has no receipt
+    bool maySellForLess = true; // than four fifths of the price
     std::optional<Refund> refund;
     QString leftOut; // articles that can't be sold as they lay here, since the shop has changed its mind
 
