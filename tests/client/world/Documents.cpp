@@ -562,7 +562,10 @@ bool reverse(Shop &shop, Dice &dice)
             posted += &paper;
     if (posted.isEmpty())
         return false;
-    Paper &paper = *dice.oneOf(posted);
+    const bool isAgreed = !shop.backFromThere.isEmpty() && dice.oneIn(2);
+    const auto agreed
+        = std::ranges::find(shop.world.papers, isAgreed ? dice.oneOf(shop.backFromThere) : QString(), &Paper::number);
+    Paper &paper = agreed != shop.world.papers.end() && !agreed->lines.isEmpty() ? *agreed : *dice.oneOf(posted);
     const auto draft = std::make_shared<Draft>(office, paper.type);
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
     draft->command(u"jxdjchongh"_s);

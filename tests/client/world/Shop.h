@@ -117,6 +117,7 @@ public:
     std::unique_ptr<Shop> branch; // with a database of its own
     Shop *other = nullptr; // at the other end of the line
     qint64 carried = 0; // letters that have arrived there
+    QStringList backFromThere; // deliveries that it agrees to give back
     QString otherStore() const { return m_mark == u"WWW" ? u"W04"_s : u"WWW"_s; }
 
 private:
