@@ -155,6 +155,17 @@ end $$;
 
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
+-- Older programs said 否 for all of them by themselves.
+do $$
+declare
+    drugs integer;
+begin
+    update spkfk set isno_pchfxs = '是' where chflx = '处方药' and isno_pchfxs = '否' and exists (select from older);
+    get diagnostics drugs = row_count;
+    if drugs > 0 then
+        perform write_log('', '商品资料', format('%s 种处方药已改为凭处方销售', drugs), own_branch());
+    end if;
+end $$;
 
 -- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet
 -- that is still open.

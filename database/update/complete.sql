@@ -96,8 +96,7 @@ begin
     update spkfk g
     set (hshjj, jj, shj, hshsj, lshj, huiytj, huiytj2, huiytj3) = (
         greatest(g.hshjj, 0), greatest(g.jj, 0), greatest(g.shj, 0), greatest(g.hshsj, 0), greatest(g.lshj, 0),
-        greatest(g.huiytj, 0),
-        greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
+        greatest(g.huiytj, 0), greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;
 

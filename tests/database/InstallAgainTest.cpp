@@ -220,12 +220,20 @@ void InstallAgainTest::choicesStay()
     Database &database = shop.database();
     const auto code
         = [&] { return database.run(u"select zjm from spkfk where spmch = '橘红痰咳颗粒'"_s).first().text(u"zjm"); };
+    const auto freelySold = [&] {
+        return database.run(u"select count(*) as it from spkfk where chflx = '处方药' and isno_pchfxs = '否'"_s)
+            .first()
+            .integer(u"it");
+    };
     database.run(u"update spkfk set zjm = 'jhthkl' where spmch = '橘红痰咳颗粒'"_s);
+    database.run(u"update spkfk set isno_pchfxs = '否' where chflx = '处方药'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhthkl"_s);
+    QVERIFY(freelySold() > 0);
     database.run(u"update installed_program set version = '2026'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhtkkl"_s);
+    QCOMPARE(freelySold(), 0);
 }
 
 // A way to pay that the program has learned since; what the shop has made of the others stays.

@@ -27,6 +27,8 @@ Article articleOf(const QJsonValue &said)
         for (const QVariantMap parts = bundle->toMap(); const QString &part : parts.keys())
             article.bundles[bundle.key()][part]
                 = { parts[part].toMap()[u"pieces"_s].toDouble(), parts[part].toMap()[u"price"_s].toDouble() };
+    if (said.toObject().contains(u"most"))
+        article.most = number(said, u"most"_s);
     if (said.toObject().contains(u"rebatedFrom"))
         article.rebatedFrom = number(said, u"rebatedFrom"_s);
     return article;

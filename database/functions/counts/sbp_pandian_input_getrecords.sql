@@ -12,9 +12,9 @@ begin
       and r.djbh = sheet.djbh;
     with b as materialized (select l.dj_sn, l.pihao, l.zhmshl, l.zhmje, l.chbdj from book_of_lines(sheet.djbh) l)
     insert into temp_PanDian_Input_Records (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg,
-                                            shengccj, shpchd, dw,
-                                            zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje, lshj, hshsj, sxrq,
-                                            baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag, counted_at, plh)
+                                            shengccj, shpchd, dw, zhmshl, zhmje, chbdj, shpshl, shpje, psshl, psje,
+                                            lshj, hshsj, sxrq, baozhiqi, xlh, jwhID, IsNo_PanDian, PanDian_Flag,
+                                            counted_at, plh)
     select numbered_guid(first, m.dj_sn), clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm,
            m.shpgg, m.shengccj, m.shpchd, m.dw,
            case when c.yes then m.zhmshl else b.zhmshl end, case when c.yes then m.zhmje else b.zhmje end,

@@ -2,8 +2,8 @@
 -- Answers the number, also when an earlier try was stored and only its answer got lost.
 -- replaces: the saved document that this one takes the place of. reverses: the posted one whose lines it takes back.
 create or replace function store_document(gzid text, djlx text, fdbs text default '', mkbh text default 'A',
-                                          djbh_tiqu text default '',
-                                          replaces text default '', reverses text default '', out djbh text)
+                                          djbh_tiqu text default '', replaces text default '', reverses text default '',
+                                          out djbh text)
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);

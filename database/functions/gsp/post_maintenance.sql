@@ -1,8 +1,7 @@
 -- Makes a record of a workstation's maintenance sheet, zhdyh or kcyh. The sheet stays, with the number of the record,
 -- until it has been printed.
 create or replace function post_maintenance(sheet text, series text, clientid text, FangAnCode text, FangAnName text,
-                                            CheckDate text,
-                                            huowname text, yhy text) returns text
+                                            CheckDate text, huowname text, yhy text) returns text
 language plpgsql as $$
 declare
     number text;

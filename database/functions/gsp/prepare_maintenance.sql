@@ -1,7 +1,6 @@
 -- Replaces a workstation's maintenance sheet, zhdyh or kcyh, by the stock that is due.
 create or replace function prepare_maintenance(sheet text, way text, clientid text, FangAnCode text, FangAnName text,
-                                               CheckDate text,
-                                               huowname text, yhy text) returns void
+                                               CheckDate text, huowname text, yhy text) returns void
 language plpgsql as $$
 declare
     day constant text := picked_day(CheckDate);

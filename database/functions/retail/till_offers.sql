@@ -9,7 +9,9 @@ begin
     return (
     select coalesce(jsonb_object_agg(g.spid, jsonb_strip_nulls(jsonb_build_object(
         'list', g.lshj, 'joinsCardRate', g.IsNo_Card_zhksp = '是', 'isSpecial', g.is_tjsp = '是', 'isHerb',
-        g.gsp_yshshx = '中药',
+        g.gsp_yshshx = '中药', 'most', least(nullif(g.MaxSaleVolume, 0), case
+            when setting('零售控制', '允许零售负库存', '是') <> '是' and coalesce(g.jingd, '') <> '联营'
+                 and exists (select from cuxfamx c where c.spid = g.spid) then left_at_till(g.spid) end),
         'member', case when g.is_hysp = '是' then coalesce(nullif(cast(to_jsonb(g) ->> lower(level) as numeric), 0),
                                                           g.huiytj) end,
         'day', case when g.is_zhksp = '是' and setting('零售控制', '启用商品打折', '否') = '是'

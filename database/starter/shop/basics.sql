@@ -17,6 +17,8 @@ insert into huoweizl (hw, hwbh, huowname, zjm, hwlx, zydengji, fdbs, is_gsp)
 select hw, hwbh, huowname, zjm, hwlx, zydengji, 'WWW', case when hw >= 'HWI00001000' then '是' else '否' end
 from new_location;
 
+update zhbuzl set fdbs = 'WWW', GuidLock = jsfsid;   -- what becomes of them is the shop's matter
+
 insert into Info_banzu (bzid, bzcode, bzname, zjm, fdbs, GuidLock) values
     ('BZI00000001', 'BZ001', '早班', 'zb', 'WWW', 'BZI00000001'),
     ('BZI00000002', 'BZ002', '晚班', 'wb', 'WWW', 'BZI00000002');

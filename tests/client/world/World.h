@@ -82,10 +82,12 @@ struct PriceTag
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
+        if (pieces < 0)
+            return offer == Offer::None               ? all
+                : offer == Offer::OneYuanForEachSixty ? pieces
+                                                      : -least(-pieces, isMember);
         if (offer == Offer::TenPercentFromThree)
             return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
-        if (pieces < 0) // back comes what they cost at most
-            return all;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
             return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
@@ -96,6 +98,16 @@ struct PriceTag
         default: // see World::worth
             return all;
         }
+    }
+    // That these may have cost beside others, gifts among them.
+    qint64 least(qint64 pieces, bool isMember) const
+    {
+        qint64 least = std::numeric_limits<qint64>::max();
+        for (qint64 others = 0; others <= 300; others += 100) {
+            const qint64 all = pieces + others;
+            least = std::min(least, (worth(all, isMember, 0) - worth(others, isMember, 0)) * all / (all + gifts(all)));
+        }
+        return least;
     }
     // Halves, too.
     qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
