@@ -255,7 +255,8 @@ struct World
     QList<Count> counts; // under way
     QList<Settled> settlements;
     QSet<QString> expired; // batches: article and number
-    // Articles of which pieces have joined a batch that had cost something else: from customers, or found.
+    // Articles of which pieces have joined a batch that had cost something else, from customers, or found; or have left
+    // one for another price than the others had by then.
     QSet<QString> joined;
 
     void move(const QString &what, qint64 amount)
@@ -402,6 +403,12 @@ struct World
                     return line;
         static Line gone;
         return gone = {};
+    }
+    Line delivered(Line line) // as these pieces came
+    {
+        while (line.source != 0 && line.to.isEmpty())
+            line = this->line(line.source);
+        return line;
     }
     void keep(Paper paper)
     {
