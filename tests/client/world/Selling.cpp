@@ -36,23 +36,28 @@ bool scan(Shop &shop, Dice &dice)
     const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
         : dice.oneIn(8)               ? dice.upTo(12) // of several batches
                                       : dice.upTo(3);
-    try {
-        till.lines.start();
-        till.lines.lookUp(u"spbh"_s, article);
-        till.lines.lookUp(u"pihao"_s, {});
-        till.lines.rows().set(u"shl", pieces);
-        till.lines.store();
-    } catch (const Refused &refused) {
-        till.lines.rows().cancel();
-        const qint64 left = shop.onShelves(article) - listed(till.lines.rows(), article);
-        if (refused.text.contains(u"“%1 "_s.arg(article))
-            && refused.text.contains(u"库存不足"_s) // not a line from before
-            && left >= hundredths(pieces))
-            throw Difference{
-                u"%1 of %2 are there, and the till says: %3"_s.arg(amount(left)).arg(article, refused.text)
-            };
-        throw;
-    }
+    const auto isLeft
+        = [&] { return shop.onShelves(article) - listed(till.lines.rows(), article) >= hundredths(pieces); };
+    const auto take = [&] {
+        try {
+            till.lines.start();
+            till.lines.lookUp(u"spbh"_s, article);
+            till.lines.lookUp(u"pihao"_s, {});
+            till.lines.rows().set(u"shl", pieces);
+            till.lines.store();
+            return QString();
+        } catch (const Refused &refused) {
+            till.lines.rows().cancel();
+            if (refused.text.contains(u"“%1 "_s.arg(article))
+                && refused.text.contains(u"库存不足"_s) // not an older line
+                && isLeft())
+                return refused.text;
+            throw;
+        }
+    };
+    if (!take().isEmpty()) // something has gone since the till has looked: now it knows
+        if (const QString refusal = take(); !refusal.isEmpty())
+            throw Difference{ u"%1 are there, and the till says: %2"_s.arg(pieces).arg(refusal) };
     if (pieces < 0 && !till.mayReturn)
         throw Difference{ u"the till takes back what nobody here may take back"_s };
     till.basket[article] += hundredths(pieces);
