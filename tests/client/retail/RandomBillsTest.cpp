@@ -258,8 +258,8 @@ private slots:
             const double mixed = priceOf(some, terms).worth();
             std::ranges::reverse(some);
             QVERIFY2(priceOf(some, terms).worth() == mixed,
-                qPrintable(told(u"partly at 80 % it costs %1, and %2 the other way round"_s.arg(mixed)
-                                    .arg(priceOf(some, terms).worth()))));
+                qPrintable(told(u"partly at 80 % it costs %1, and %2 the other way round"_s.arg(mixed).arg(
+                    priceOf(some, terms).worth()))));
 
             QList<SaleToRefund::Line> sold;
             for (const Item &item : items)
