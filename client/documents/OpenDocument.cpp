@@ -311,6 +311,8 @@ void OpenDocument::discard()
     steps += { u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
                "where document_is_open(:gzid)"_s,
         id };
+    if (!reversed.isEmpty())
+        steps += { u"select keep_sent(:number)"_s, { { u"number"_s, reversed } } };
     m_session.database().runTogether(steps);
     removeFiles(m_session, m_guid); // those of a saved one have its number by now
     replaced.clear();

@@ -80,9 +80,9 @@ void SaveRoute::checkPartnerAndPlace()
 {
     const Dataset &head = m_document.head();
     const auto lacks = [&](QStringView box) { return head.has(box) && head.text(box).isEmpty(); };
-    if (lacks(u"danwbh"))
-        refuseAt(u"danwbh"_s, u"单位编号不能为空"_s);
     const bool isInside = m_definition.rule().text(u"partner") == u"store"; // a store need not be a partner
+    if (lacks(u"danwbh"))
+        refuseAt(u"danwbh"_s, isInside ? u"门店编号不能为空"_s : u"单位编号不能为空"_s);
     if (isInside ? lacks(u"to_fdbs") || lacks(u"from_fdbs") : head.has(u"danwbh") && lacks(u"dwbh"))
         refuseAt(head.has(u"danwbh") ? u"danwbh"_s : u"to_fdmch"_s, u"单位内码不能为空"_s);
     if (lacks(u"huowname") || lacks(u"hw"))

@@ -38,6 +38,10 @@ TFrmRemindsCenter::TFrmRemindsCenter(Session &session)
     if (m_chain.count() > 0)
         addPage(u"连锁传送预警"_s, u"连锁传送预警:还没有送到其他门店、或者收不下的单据，以及中断的线路"_s, m_chain,
             u"liansuoyj"_s);
+    const QList<const Dataset *> pages{ &m_goods, &m_certificates, &m_chain };
+    for (qsizetype page = pages.size(); page-- > 0;) // the first that has something to say
+        if (pages[page]->count() > 0)
+            m_pages->setCurrentIndex(int(page));
     content()->addWidget(m_pages);
     m_close = addConfirm(u"关闭"_s);
     m_pages->currentWidget()->setFocus(); // the arrows move in the list, Ctrl+Tab leads to the next one

@@ -38,6 +38,7 @@ void askReceiver(Session &session, const Chosen &chosen)
 void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 {
     const QString number = chosen.head.value(u"djbh").toString();
+    const QString before = document.reversed;
     const bool isReturn = document.definition().rule().value(u"isreturn").toBool();
     pullInto(document, clerk, SavedDocuments(document.session(), document.definition().type()).head(number),
         chosen.lines,
@@ -51,6 +52,8 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
                     { { u"number"_s, number }, { u"gzid"_s, document.id() } });
             } });
     document.reversed = number;
+    if (!before.isEmpty() && before != number)
+        document.session().database().run(u"select keep_sent(:number)"_s, { { u"number"_s, before } });
     document.head().set(u"djbh", number); // its further lines
     document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }
@@ -63,8 +66,10 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
     ChooserKind kind{ .name = u"Tdj_jxdjchongh_frm"_s,
         .title = u"请选择冲红单据"_s,
         .heads = rowsOf(session, uR"(
-            select a.rq, a.djbh, m.danwbh, m.dwmch, a.zhy, a.je, a.she, a.hsje, a.bm, a.ywy
+            select a.rq, a.djbh, coalesce(m.danwbh, f.fdbs) as danwbh, coalesce(m.dwmch, f.fdmch) as dwmch, a.zhy, a.je,
+                   a.she, a.hsje, a.bm, a.ywy
             from cwk a left join mchk m on m.dwbh = a.dwbh
+            left join Chain_Info_FenDian f on f.fdbs in (a.from_fdbs, a.to_fdbs) and f.fdbs <> own_branch()
             where a.djlx = :djlx and a.rq between :start_rq and :end_rq and a.zydengji like :zydengji || '%'
               and a.djbh like '%' || :number || '%' and ( :dwbh = '' or a.dwbh = :dwbh ) and a.dj_chonghong = '否'
             order by a.djbh desc)"_s),

@@ -38,9 +38,8 @@ begin
         perform insert_row(part.tab, r, replaces => true) from jsonb_array_elements(part.rows) r;
     end loop;
     perform mark_all(sources);
-    perform hold_back(djbh, array(select jsonb_array_elements_text(l.content) from Chain_Letters l
-                                  where l.djbh = take_document.djbh and l.kind = 'recall' and l.answered is not null
-                                    and l.fault = ''));
+    perform hold_back(djbh, array(select jsonb_array_elements_text(l.content) from recalls(djbh) l
+                                  where l.answered is not null and l.fault = ''));
     perform tell_shop(r.djbh)       -- what was received of it before the shops wrote each other
     from (select distinct l.djbh from jxdjmx l where l.xgdjbh = take_document.djbh) r
     where not exists (select from Chain_Letters l where l.djbh = r.djbh);

@@ -92,6 +92,14 @@ private slots:
             end $$;
             create trigger reply before insert on Chain_Letters for each row when (new.kind = 'recall') execute function reply())");
         QCOMPARE(takeBack(), u"已收货"_s);
+        {
+            // She may think better of it. Then the other shop can receive it.
+            KeyedDocument back(session, u"420"_s);
+            back.command(u"jxdjchongh"_s);
+            QCOMPARE(value(u"select count(*) from recalls(:number)"_s, { { u"number"_s, number } }), u"2"_s);
+            back.document.discard();
+            QCOMPARE(value(u"select count(*) from recalls(:number)"_s, { { u"number"_s, number } }), u"0"_s);
+        }
         QCOMPARE(takeBack(), QString());
         QCOMPARE(
             value(u"select sum(shl) from ywmxk where djbh = :number"_s, { { u"number"_s, number } }).toDouble(), 0.0);
