@@ -157,6 +157,7 @@ void Walk::walk()
         client->show();
         QVERIFY(QTest::qWaitForWindowActive(client.get()));
         open(function);
+        m_way += titleOf(function);
         conclude();
         client.reset();
         QTest::qWait(1); // for what is told soon
@@ -204,10 +205,25 @@ void Walk::fault(const QString &text)
 
 void Walk::open(const QString &function)
 {
-    const Rows found = shop->database().run(
-        u"select gnmch from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
     m_open = { client.get() };
-    give(client.get(), found.first().text(u"gnmch"), [&] { client->open(function); });
+    give(client.get(), titleOf(function), [&] { client->open(function); });
+}
+
+QString Walk::titleOf(const QString &function)
+{
+    return shop->database()
+        .run(u"select gnmch from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } })
+        .first()
+        .text(u"gnmch");
+}
+
+QWidget *Walk::openAgain()
+{
+    QFETCH(const QString, function);
+    guarded(client.get(), [&] { client->open(function); });
+    QTest::qWait(1);
+    auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+    return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
 }
 
 void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
@@ -217,11 +233,13 @@ void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
     Session other(database, *ini, u"other"_s);
     other.setUser(m_user);
     TClientMainFrm second(other, m_modules, *m_log, other.title());
+    m_open += &second;
     second.show();
     second.open(function);
     QTest::qWait(1);
     if (QWidget *const window = windowIn(second.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget()))
         look(*window);
+    m_open.removeOne(&second);
 }
 
 // Whatever opens is visited, and closed again.
