@@ -136,6 +136,7 @@ class TypedSweep : public QObject, Walk
             m_typist->typeOn(window);
         for (int attempt = 0; still && attempt < 10 && !m_typist->marks.isEmpty(); ++attempt) {
             Content content = contentOf(window);
+            const Content cells = contentOf(window, Of::Cells);
             for (const QString &key : m_typist->following)
                 content.remove(key);
             const qint64 before = transaction();
@@ -149,7 +150,7 @@ class TypedSweep : public QObject, Walk
                                   << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
                                   << found.join(u' ') << (isSaved ? u""_s : u"refused"_s) << m_typist->heard.join(u'|');
             if (isSaved)
-                return check(still, content, found);
+                return check(still, content, cells, found);
             if (still)
                 compare(u"a refusal changes"_s, content, contentOf(window));
             if (!still || !m_typist->mend(window))
@@ -157,7 +158,7 @@ class TypedSweep : public QObject, Walk
         }
     }
 
-    void check(const QPointer<QWidget> &window, Content content, const QStringList &found)
+    void check(const QPointer<QWidget> &window, Content content, const Content &cells, const QStringList &found)
     {
         if (const auto *const page = dynamic_cast<const Page *>(window.data()); page && page->hasChanges())
             eachField(*window, [&](const Field &field) { // what another command stores is still asked about
@@ -172,7 +173,8 @@ class TypedSweep : public QObject, Walk
         if (window && isRecord) // before the other client opens anything, since that would stand over it
             m_typist->meanwhile([&] { window->close(); });
         if (!QApplication::activeModalWidget())
-            lookElsewhere({ marksIn(content), content, isRecord, pages ? pages->currentIndex() : 0 });
+            lookElsewhere(
+                { marksIn(isRecord ? content : cells), content, isRecord, pages ? pages->currentIndex() : 0 });
         for (auto each = content.cbegin(); each != content.cend(); ++each)
             if (m_typist->marks.contains(each.value()) && !found.contains(each.value())
                 && m_back.value(each.key()) != each.value())
@@ -196,6 +198,9 @@ class TypedSweep : public QObject, Walk
     void compare(QWidget &window)
     {
         m_back = contentOf(window, Of::All);
+        if (m_wanted->marks.isEmpty()) // nothing says which row was typed into
+            for (const QString &key : contentOf(window, Of::Cells).keys())
+                m_back.remove(key);
         compare(u"on another client"_s, m_wanted->content, m_back);
     }
 

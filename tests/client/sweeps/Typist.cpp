@@ -95,13 +95,13 @@ Content contentOf(const QWidget &whole, Of which)
     eachField(window, [&](const Field &field) {
         const auto *const line = qobject_cast<const QLineEdit *>(field.widget());
         const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
-        if (!field.name().isEmpty() && !field.widget()->isHidden() && !isSecret
+        if (!field.name().isEmpty() && !field.widget()->isHidden() && !isSecret && which != Of::Cells
             && (which == Of::All || isTypedInto(field)))
             content.insert(keyOf(field), field.text());
     });
     for (const Grid *const grid : gridsOf(window)) {
         const Dataset *const rows = grid->dataset();
-        if (!rows || rows->isEmpty() || (which == Of::Typed && !isOpen(*grid)))
+        if (!rows || rows->isEmpty() || (which != Of::All && !isOpen(*grid)))
             continue;
         for (const GridColumn &column : grid->columns())
             if (column.visible && (which == Of::All || column.editable)

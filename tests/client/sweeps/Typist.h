@@ -12,7 +12,7 @@ class Grid;
 
 // What stands in the boxes and in the current rows of a window, by name. A cell that is typed into counts as it shows.
 using Content = QHash<QString, QString>;
-enum class Of { Typed, All };
+enum class Of { Typed, Cells, All }; // Cells: the typed ones
 QString keyOf(const Field &field);
 Content contentOf(const QWidget &window, Of which = Of::Typed);
 const QWidget &frontOf(const QWidget &window); // the page in front, where each is a window of its own
