@@ -1,3 +1,4 @@
+#include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
 #include "tests/client/sweeps/Typist.h"

@@ -2,6 +2,7 @@
 
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/KeptKeys.h"
 #include "tests/support/TestUser.h"
 
 #include <QAbstractItemView>
@@ -51,10 +52,18 @@ QWidget *refusedCell(const Grid &grid)
     return nullptr;
 }
 
+// Keys that were typed into a box which has closed are still on their way, and those after them wait.
+void letKeysArrive()
+{
+    QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
+}
+
 void retype(const QString &text)
 {
+    letKeysArrive();
     press(u"Ctrl+A"_s);
     text.isEmpty() ? press(u"Del"_s) : type(text);
+    letKeysArrive();
 }
 
 } // namespace

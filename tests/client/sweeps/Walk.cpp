@@ -222,6 +222,7 @@ QWidget *Walk::openAgain()
     QFETCH(const QString, function);
     guarded(client.get(), [&] { client->open(function); });
     QTest::qWait(1);
+    wake(*client);
     auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
     return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
 }
@@ -262,8 +263,10 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window))
+            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window)) {
+                pages->setCurrentIndex(page);
                 return window;
+            }
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
                 return each;
