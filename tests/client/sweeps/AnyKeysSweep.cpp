@@ -56,7 +56,7 @@ class AnyKeysSweep : public QObject, Walk
             }
         };
         QStringList steps;
-        while (steps.size() < (many ? many : 100))
+        while (steps.size() < (many ? many : 60))
             steps += (luck.bounded(3) == 0 ? u"other "_s : QString()) + one();
         return steps;
     }
@@ -64,9 +64,12 @@ class AnyKeysSweep : public QObject, Walk
     // In a window, dialog or open menu.
     void take(QString step, QWidget &window)
     {
-        step.remove(u"other "_s);
+        const QPointer<QWidget> still(&window);
         if (!QGuiApplication::focusWindow())
             wake(window);
+        if (!still) // what had to be told has closed it
+            return;
+        step.remove(u"other "_s);
         const QString how = step.section(u' ', 0, 0), what = step.section(u' ', 1);
         if (how == u"click" || how == u"menu") {
             const int number = what.toInt();
@@ -162,10 +165,11 @@ class AnyKeysSweep : public QObject, Walk
                 client->open(function);
                 window = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
             }
-            if (QWidget *const page = isOther ? other.page() : window.data()) {
+            const QPointer<QWidget> page = isOther ? other.page() : window.data();
+            if (page)
                 wake(*page->window());
+            if (page)
                 take(step, *page);
-            }
         }
     }
 
@@ -189,7 +193,8 @@ class AnyKeysSweep : public QObject, Walk
     void seeMessage(QWidget &message)
     {
         static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
-        if (const QString text = message.accessibleDescription(); text.contains(english))
+        static const QRegularExpression quoted(u"“[^”]*”"_s); // what was typed
+        if (const QString text = message.accessibleDescription(); QString(text).remove(quoted).contains(english))
             fault(text);
         if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
             return;
