@@ -59,3 +59,7 @@ drop subscription if exists :"older";
 select meet_again(:'head', :'branch');
 drop extension dblink;
 select tell_open_documents();
+-- Numbers that an earlier run had begun: the shop goes on with them.
+select format('alter sequence %I owner to %I', s.relname, pg_get_userbyid(t.relowner))
+from pg_class s join pg_class t on t.oid = 'dj_gzrec'::regclass and t.relowner <> s.relowner
+where s.relkind = 'S' and s.relname like 'number\_%' and s.relnamespace = t.relnamespace \gexec

@@ -69,9 +69,10 @@ void reverse(OpenDocument &document, Clerk &clerk, const QString &)
             select a.rq, a.djbh, coalesce(m.danwbh, f.fdbs) as danwbh, coalesce(m.dwmch, f.fdmch) as dwmch, a.zhy, a.je,
                    a.she, a.hsje, a.bm, a.ywy
             from cwk a left join mchk m on m.dwbh = a.dwbh
-            left join Chain_Info_FenDian f on f.fdbs in (a.from_fdbs, a.to_fdbs) and f.fdbs <> own_branch()
+            left join Chain_Info_FenDian f on f.fdbs in (a.from_fdbs, a.to_fdbs) and f.fdbs <> :fdbs
             where a.djlx = :djlx and a.rq between :start_rq and :end_rq and a.zydengji like :zydengji || '%'
               and a.djbh like '%' || :number || '%' and ( :dwbh = '' or a.dwbh = :dwbh ) and a.dj_chonghong = '否'
+              and a.fdbs in ('', :fdbs )
             order by a.djbh desc)"_s),
         .lines = rowsOf(session, uR"(
             select b.*, g.*, h.hwbh, h.huowname

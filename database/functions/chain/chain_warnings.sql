@@ -4,10 +4,11 @@ create or replace function chain_warnings() returns table (fdmch text, djbh text
 language sql stable as $$
     with matters as (
         select 1 as place, c.fdbs, '' as djbh, c.heard as since,
-               case when c.heard is null then '线路还没有接通过，请管理员检查两边的接入设置'
+               case when not c.is_joined then '本店的数据是从备份恢复的，请管理员重新接入连锁'
+                    when c.heard is null then '线路还没有接通过，请管理员检查两边的接入设置'
                     when c.heard < clock_timestamp() - interval '1 day' then '线路中断已超过一天，请管理员检查两边的服务器和网络'
                     else '线路中断，双方的单据和商品资料暂时不能传送，接通后自动补传' end as matter
-        from chain_lines() c where not c.is_up
+        from chain_lines() c where not (c.is_up and c.is_joined)
         union all
         select 2, k.fdbs, '', null,
                case when k.is_lost then '线路中断太久，积压的数据已清除，自动补传不了，请管理员重新接入'
