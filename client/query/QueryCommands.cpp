@@ -19,7 +19,7 @@
 using namespace Qt::StringLiterals;
 
 static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
-static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s };
+static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s }, documentColumns{ u"lshh"_s, u"djbh"_s };
 
 // On paper and of files.
 static QString titleOf(const QueryKind &kind, int page)
@@ -136,9 +136,27 @@ Dataset *QueryWindow::rowWith(const QStringList &columns) const
     return nullptr;
 }
 
+// What has nothing to go on from is grey, and says why.
+void QueryWindow::showUsable()
+{
+    const auto whyNot = [](const Dataset *rows, const QString &what) {
+        return !rows ? u"这里没有"_s + what : rows->isEmpty() ? u"没有选中"_s + what : QString();
+    };
+    const QString missing = whyNot(rowWith(goodsColumns), u"商品"_s);
+    const Dataset *const documents = rowWith(documentColumns);
+    const auto show = [this](const QString &command, const QString &reason) {
+        commands().setUsable(command, reason.isEmpty());
+        if (QAction *const action = commands().action(command))
+            action->setToolTip(reason);
+    };
+    show(u"ledger"_s, missing);
+    show(u"document"_s, documents || !commands().action(u"ledger") ? whyNot(documents, u"单据"_s) : missing);
+    show(u"tool"_s, missing.isEmpty() ? missingGoodsTool() : missing);
+}
+
 void QueryWindow::openDocument()
 {
-    const Dataset *const row = rowWith({ u"lshh"_s, u"djbh"_s });
+    const Dataset *const row = rowWith(documentColumns);
     if (!row) {
         if (commands().action(u"ledger") && rowWith(goodsColumns))
             openLedger(); // which has the documents behind a sum
