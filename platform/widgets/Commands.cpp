@@ -223,6 +223,7 @@ QPushButton *Commands::makeKeyButton(QStringView name) const
     auto *button = new QPushButton(command->text() + u'\t' + command->shortcut().toString(QKeySequence::NativeText));
     button->setFocusPolicy(Qt::NoFocus);
     button->setFixedHeight(look::confirmButton);
+    button->setMinimumWidth(button->sizeHint().width() - 2 * look::labelGap); // on a small screen
     button->setProperty("mainCommand", command->property("mainCommand"));
     const auto follow = [button, command] { button->setEnabled(command->isEnabled()); };
     follow();

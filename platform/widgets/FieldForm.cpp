@@ -176,7 +176,7 @@ public:
         m_lines[m_row] = std::max(m_lines.at(m_row), lines);
         if (m_place == FieldForm::Till)
             look::setText(field->widget(), isLarge(m_cells.last()) ? look::Text::TillValue : look::Text::TillLabel);
-        setMinimumHeight(sizeHint().height());
+        setMinimumHeight(m_place == FieldForm::Till ? leastHeight() : sizeHint().height());
         return field;
     }
 
@@ -198,9 +198,9 @@ protected:
         }
         const qsizetype tall = std::count_if(m_lines.begin(), m_lines.end(), [](int lines) { return lines > 1; });
         const int spare = tall > 0 ? std::max(0, height() - sizeHint().height()) / int(tall) : 0;
-        int top = topEdge();
+        int top = scaled(tillEdge, topEdge());
         for (int row = 0; row < m_lines.size(); ++row) {
-            const int lines = m_lines.at(row), step = lines * m_look.step + (lines > 1 ? spare : 0);
+            const int lines = m_lines.at(row), step = scaled(tillStep, lines * m_look.step + (lines > 1 ? spare : 0));
             for (const Cell &cell : std::as_const(m_cells))
                 if (cell.row == row)
                     place(cell, top, step);
@@ -224,6 +224,15 @@ private:
     int topEdge() const { return isStrip() ? 8 : look::dialogEdge; }
     int bottomEdge() const { return isStrip() ? 2 : look::dialogEdge; }
     bool isLarge(const Cell &cell) const { return m_place == FieldForm::Till && cell.row == 0; }
+
+    // On a low screen the lines of a till have the room, and its boxes are closer.
+    static constexpr int tillEdge = 4, tillStep = look::documentStep;
+    int leastHeight() const { return int(m_lines.size()) * tillStep + 2 * tillEdge; }
+    int scaled(int least, int usual) const
+    {
+        const int range = sizeHint().height() - leastHeight(), more = std::clamp(height() - leastHeight(), 0, range);
+        return m_place == FieldForm::Till ? least + (usual - least) * more / range : usual;
+    }
 
     int left(int column) const { return m_look.edge + m_edges.at(column); }
 
@@ -258,7 +267,8 @@ private:
         if (!cell.label)
             return cell.field->widget()->sizeHint().width() + look::fieldGap;
         const int text = cell.field->widget()->fontMetrics().horizontalAdvance(cell.field->text()) + 40;
-        return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120)) + look::fieldGap;
+        return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120))
+            + look::fieldGap;
     }
 
     int widestLabel(const Cell &cell) const
@@ -279,13 +289,14 @@ private:
     void place(const Cell &cell, int rowTop, int rowHeight)
     {
         const int from = left(cell.column), to = left(cell.column + cell.width) - look::fieldGap;
-        const int height = isLarge(cell) ? look::tillField
-            : cell.isTall                ? rowHeight - m_look.step + m_look.fieldHeight
-                                         : m_look.fieldHeight;
-        const int top = rowTop + (m_place == FieldForm::Till && !isLarge(cell) ? 12 : 0);
+        const int usual = scaled(look::field, m_look.fieldHeight);
+        const int height = isLarge(cell) ? scaled(tillStep, look::tillField)
+            : cell.isTall                ? rowHeight - m_look.step + usual
+                                         : usual;
+        const int top = rowTop + (m_place == FieldForm::Till && !isLarge(cell) ? scaled(5, 12) : 0);
         const int start = cell.label ? from + labelWidth(cell) + look::labelGap : from;
         if (cell.label)
-            cell.label->setGeometry(from, top, labelWidth(cell), isLarge(cell) ? height : m_look.fieldHeight);
+            cell.label->setGeometry(from, top, labelWidth(cell), isLarge(cell) ? height : usual);
         cell.field->widget()->setGeometry(start, top, to - start, height);
     }
 

@@ -657,6 +657,12 @@ QList<int> GridView::narrowed(QList<int> widths, int missing) const
 {
     const auto givenBy = [this](int column) {
         const GridColumn &shown = m_model.column(column);
+        if (m_grid.m_numbersInSight) {
+            const bool isText = GridModel::isOfData(shown) && !m_model.isNumber(column);
+            const int title = m_titles.fontMetrics().horizontalAdvance(shown.title) + 2 * look::cellPadding + 4;
+            const int least = std::max({ m_widths.at(column) / 2, figureWidth(column), title });
+            return !isText || m_titles.isSectionHidden(column) ? 0 : qMax(0, m_widths.at(column) - least);
+        }
         const bool varies = shown.fullWidth > 0 || shown.takesSpare; // with its texts; most need less
         return !varies || m_titles.isSectionHidden(column) ? 0 : m_widths.at(column) / (shown.takesSpare ? 10 : 5);
     };

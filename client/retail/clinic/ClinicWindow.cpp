@@ -25,7 +25,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int patientWidth = 336;
+constexpr int patientWidth = 336, leastPatientWidth = 264;
 
 // The patient stands at the left, and nobody waits for change here.
 BillScreenKind prescriptions()
@@ -133,9 +133,8 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
 
 QWidget *TFrmClinicDiagnose::makePatient()
 {
-    auto *const side = new QWidget;
-    side->setFixedWidth(patientWidth);
-    auto *const rows = new QVBoxLayout(side);
+    m_side = new QWidget;
+    auto *const rows = new QVBoxLayout(m_side);
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_patient);
@@ -179,10 +178,10 @@ QWidget *TFrmClinicDiagnose::makePatient()
         cards->addWidget(button);
     }
     rows->addLayout(cards);
-    for (QPushButton *const button : side->findChildren<QPushButton *>()) // where the next scan would press it
+    for (QPushButton *const button : m_side->findChildren<QPushButton *>()) // where the next scan would press it
         setTabOrder(button, patient().field(u"CardCode")->widget());
     rows->addWidget(makeHistory(), 1);
-    return side;
+    return m_side;
 }
 
 QWidget *TFrmClinicDiagnose::makeHistory()
@@ -405,6 +404,12 @@ void TFrmClinicDiagnose::printCase(bool designs)
                 { { u"number"_s, patient().text(u"chfdjbh") } })),
         u"门诊病人历史病例"_s);
     designs ? report.design(this) : void(report.preview(this));
+}
+
+void TFrmClinicDiagnose::resizeEvent(QResizeEvent *event)
+{
+    m_side->setFixedWidth(std::clamp(width() / 4, leastPatientWidth, patientWidth));
+    QWidget::resizeEvent(event);
 }
 
 void TFrmClinicDiagnose::closeEvent(QCloseEvent *event)

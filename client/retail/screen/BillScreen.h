@@ -68,6 +68,7 @@ public:
 protected:
     bool hasLeft() const { return m_hasLeft; }
     void showEvent(QShowEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
