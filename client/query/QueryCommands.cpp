@@ -31,6 +31,8 @@ void QueryWindow::obey(const QString &command)
 {
     if (command == u"export" || command == u"preview" || command == u"design")
         setProperty("paperOnly", !mayExport(m_session, m_kind.exportRight));
+    if (command == u"export" || command == u"preview")
+        finishReading();
     if (command == u"query") {
         run();
         grid().view()->setFocus();
@@ -70,6 +72,18 @@ void QueryWindow::storeLayouts()
         if (list->grid && list->isLaidOut)
             keepLayout(*list->grid, m_session, list->kind->layout);
     tell(this, u"网格字体宽度颜色大小保存完成"_s, Sign::Info);
+}
+
+// Nothing leaves the window before it is there.
+void QueryWindow::finishReading()
+{
+    readPage();
+    if (isBusy()) {
+        Progress progress(this, u"正在查询..."_s, Progress::CanCancel);
+        progress.waitFor([this] { return !isBusy(); });
+    }
+    if (grid().dataset()->columns().isEmpty())
+        throw Refused(u"请先查询"_s);
 }
 
 // Forms that somebody has designed may print the other pages, too: then all have to be there.

@@ -102,6 +102,7 @@ public:
         look::setText(this, text);
     }
 
+    const QString &caption() const { return m_caption; }
     // Widths are fractions; a text that fits to the pixel would be cut.
     int wantedWidth() const { return captionSize(m_caption, font()).width() + 1 + starWidth(); }
 
@@ -302,6 +303,8 @@ private:
 
     // --- filters ---
 
+    static bool goesOn(const Cell &cell) { return cell.label && cell.label->caption().isEmpty(); }
+
     int wantedWidth(const Cell &cell) const
     {
         if (!cell.label)
@@ -318,7 +321,10 @@ private:
             int used = m_look.edge, texts = 0;
             for (; next < m_cells.size(); ++next) {
                 const int wanted = wantedWidth(m_cells.at(next));
-                if (next > first && used + wanted > end)
+                int whole = wanted; // with those that go on from it
+                for (qsizetype i = next + 1; i < m_cells.size() && goesOn(m_cells.at(i)); ++i)
+                    whole += look::fieldGap + wantedWidth(m_cells.at(i));
+                if (next > first && !goesOn(m_cells.at(next)) && used + whole > end)
                     break;
                 used += wanted + look::fieldGap;
                 texts += usualWidth(m_cells.at(next).kind) == usualWidth(FieldSpec::Text) && m_cells.at(next).label;

@@ -1,3 +1,4 @@
+#include "client/retail/screen/BillScreen.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/sweeps/Shown.h"
 #include "tests/client/sweeps/Walk.h"
@@ -115,9 +116,32 @@ class NothingCutSweep : public QObject, Walk
         }
     }
 
+    static BillScreen *billIn(QWidget &window)
+    {
+        QList<QWidget *> places = window.findChildren<QWidget *>();
+        places.prepend(&window);
+        for (QWidget *const each : std::as_const(places))
+            if (auto *const bill = dynamic_cast<BillScreen *>(each); bill && bill->isVisible())
+                return bill;
+        return nullptr;
+    }
+
+    // A cashier has no time to scroll: goods, quantity, price, sum and commands are there.
+    void lookAtBill(BillScreen &bill, const QString &screen)
+    {
+        for (const QWidget *each = &bill; each; each = each->parentWidget())
+            if (const auto *const area = qobject_cast<const QAbstractScrollArea *>(each);
+                area && (area->verticalScrollBar()->maximum() > 0 || area->horizontalScrollBar()->maximum() > 0))
+                fault(screen + u": the bill is larger than its window"_s);
+        if (bill.grid().view()->horizontalScrollBar()->maximum() > 0)
+            fault(screen + u": the goods are wider than their list"_s);
+    }
+
     void look(QWidget &window, const QString &screen)
     {
         lookForHidden(window, screen);
+        if (BillScreen *const bill = billIn(window))
+            lookAtBill(*bill, screen);
         for (const PaintedText &each : paintedIn(window))
             if (const QString problem = problemOf(window, each); !problem.isEmpty())
                 fault(screen + u": "_s + problem + u" “"_s + each.text + u'”');
@@ -133,6 +157,9 @@ class NothingCutSweep : public QObject, Walk
 
     void see(QWidget &window) override
     {
+        if (BillScreen *const bill = billIn(window); bill && bill->lines().rows().isEmpty())
+            for (const QString &code : { u"01010003"_s, u"01030006"_s, u"01020009"_s }) // long names, a high price
+                bill->takeScan(code);
         if (window.isWindow()) {
             look(window, u"1366 x 768"_s);
             const QSize size = window.size();
@@ -153,6 +180,8 @@ class NothingCutSweep : public QObject, Walk
         }
         client->resize(screens[0].size);
     }
+
+    void seeFilled(QWidget &window) override { see(window); }
 
 private slots:
     void window_data() { addWindows(); }

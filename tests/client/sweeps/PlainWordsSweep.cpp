@@ -48,6 +48,8 @@ class PlainWordsSweep : public QObject, Walk
         }
     }
 
+    void seeFilled(QWidget &window) override { see(window); }
+
 private slots:
     void window_data() { addWindows(); }
     void window() { walk(); }

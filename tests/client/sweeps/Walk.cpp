@@ -244,8 +244,10 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window))
+            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window)) {
+                pages->setCurrentIndex(page); // it may have opened behind another one
                 return window;
+            }
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
                 return each;
@@ -348,6 +350,11 @@ void Walk::giveCommands(QWidget *window)
             return;
         if (way.command && !way.caption.contains(notGiven()))
             give(window, way.caption, [&] { start(way); });
+        if (still && still->isVisible() && way.caption.startsWith(u"提取")) {
+            m_way += way.caption;
+            seeFilled(*window);
+            m_way.removeLast();
+        }
     }
 }
 

@@ -42,6 +42,8 @@ protected:
     // and click as a user does; a message gets the answer that the program suggests, unless the sweep has an Answer for
     // it.
     virtual void see(QWidget &window) = 0;
+    // What a window shows once a draft or another document has been brought into it.
+    virtual void seeFilled(QWidget & /*window*/) { }
     // Whether its commands are given, too. Those of one kind of window only once.
     virtual bool goesOn(QWidget & /*window*/) { return true; }
     virtual void wrote(const QString & /*file*/) { } // an export
