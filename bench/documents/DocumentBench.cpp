@@ -56,7 +56,7 @@ int main(int argc, char **argv)
         form->repaint();
     });
     report(u"open the window, with 500 lines"_s, opened,
-        bare(u"select * from tmp_dj_JHA120 where gzid = '%1' order by gzid, dj_sn"_s.arg(form->document().gzid())));
+        bare(u"select * from tmp_dj_JHA120 where gzid = '%1' order by gzid, dj_sn"_s.arg(form->document().id())));
 
     OpenDocument &document = form->document();
     const Rows partner = database.run(u"select * from mchk where danwbh = '01010001'"_s);
@@ -81,13 +81,13 @@ int main(int argc, char **argv)
     report(u"type a quantity"_s, quantity,
         bare(
             u"select * from SPBill_Verify_BillField(djlxbs => '120', fieldname => 'shl', dzyid => '', gzid => '%1', shl => 3)"_s
-                .arg(document.gzid())));
+                .arg(document.id())));
     const double price = measured([&](int) {
         static_cast<Grid *>(grid)->setCurrentField(u"hshj"_s);
         key(QString::number(8 + document.lines().currentRow() / 1000.0)); // on to the next line, so this one is stored
     });
     report(u"type a price, store the line"_s, price,
-        bare(u"update tmp_dj_JHA120 set shl = shl + 1 where gzid = '%1' and dj_sn = 7"_s.arg(document.gzid())));
+        bare(u"update tmp_dj_JHA120 set shl = shl + 1 where gzid = '%1' and dj_sn = 7"_s.arg(document.id())));
 
     Yes clerk;
     const double saved = timed([&] { SaveRoute(document, clerk).save(); });

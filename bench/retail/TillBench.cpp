@@ -29,11 +29,11 @@ QString article()
 }
 
 // What a scan needs of the server, and nothing around it.
-void scanBare(Database &database, const QString &lshh, int line)
+void scanBare(Database &database, const QString &serial, int line)
 {
     const Values code{ { u"code"_s, article() } };
     const Rows goods = database.run(u"select * from SPRetail_SelectInfo('spbh', :code, fdbs => 'WWW')"_s, code);
-    Values found{ { u"lshh"_s, lshh }, { u"plh"_s, line } };
+    Values found{ { u"lshh"_s, serial }, { u"plh"_s, line } };
     found.set(goods.first().values());
     const Rows batch = database.run(
         u"select GuidPiCi, hw, pihao, sxrq from SPRetail_SelectInfo('pihao', '', :spid, fdbs => 'WWW')"_s, found);
@@ -129,7 +129,7 @@ int main(int argc, char **argv)
         till.lines().dropUnfinished();
         payments += timed([&] {
             head.store();
-            PayableBill bill(database, head.lshh());
+            PayableBill bill(database, head.serial());
             Tenders cash(bill.tenders, till.lines().totals().listed, till.lines().totals().paid);
             cash.choose(u"现金"_s);
             cash.settle();

@@ -112,15 +112,16 @@ QString storeFirst(Session &session, Dataset &row, int levels)
 
 // --- deleting ---
 
-void refuseStocked(Session &session, const QString &spid)
+void refuseStocked(Session &session, const QString &article)
 {
-    if (session.database().run(u"select has_stock(:spid)"_s, { { u"spid"_s, spid } }).first().value(0).toBool())
+    if (session.database().run(u"select has_stock(:spid)"_s, { { u"spid"_s, article } }).first().value(0).toBool())
         throw Refused(u"此商品有库存大于零不能删除,请去库存管理中心里查看!"_s);
 }
 
-void forgetPacks(Session &session, const QString &spid)
+void forgetPacks(Session &session, const QString &article)
 {
-    session.database().run(u"delete from chlspdymx where :spid in (zhhsp_spid, chlsp_spid)"_s, { { u"spid"_s, spid } });
+    session.database().run(
+        u"delete from chlspdymx where :spid in (zhhsp_spid, chlsp_spid)"_s, { { u"spid"_s, article } });
 }
 
 // --- commands ---
@@ -231,7 +232,7 @@ MasterListKind goods(Session &session)
             },
         .onFirstStore = [&session, levels](Dataset &row) { return storeFirst(session, row, levels); },
         .beforeDelete = [&session](const Dataset &row) { refuseStocked(session, row.text(u"spid")); },
-        .alsoDelete = [&session](const QString &spid) { forgetPacks(session, spid); },
+        .alsoDelete = [&session](const QString &article) { forgetPacks(session, article); },
         .alsoMove = [&session, levels](
                         const QStringList &ids, const QString &classId) { moveNames(session, ids, classId, levels); },
         .commands = commands,

@@ -56,10 +56,10 @@ TFrmChain_ShangPin_PriceManage::TFrmChain_ShangPin_PriceManage(QWidget *at, Sess
     grid->setCurrentField(u"lshj"_s);
 }
 
-void TFrmChain_ShangPin_PriceManage::list(const QString &spid)
+void TFrmChain_ShangPin_PriceManage::list(const QString &article)
 {
     const Branch &own = m_session.branch();
-    const Values values{ { u"spid"_s, spid }, { u"own"_s, own.id }, { u"all"_s, own.isHeadOffice } };
+    const Values values{ { u"spid"_s, article }, { u"own"_s, own.id }, { u"all"_s, own.isHeadOffice } };
     m_session.database().run(uR"(
         insert into Chain_ShangPin_PriceList (fdbs, spid, fdmch)
         select fdbs, :spid, fdmch from Chain_Info_FenDian
@@ -108,15 +108,15 @@ struct TInfo_BaseShpzl_gaoji::Kind
 TInfo_BaseShpzl_gaoji::TInfo_BaseShpzl_gaoji(QWidget *at, Session &session)
     : Dialog(at, u"高级设置"_s)
     , m_session(session)
-    , RzEdit1(new QLineEdit)
+    , m_code(new QLineEdit)
     , m_kinds(new QWidget)
 {
     resize(440, 0);
-    RzEdit1->setEchoMode(QLineEdit::Password);
+    m_code->setEchoMode(QLineEdit::Password);
     auto *const line = new QHBoxLayout;
     line->setSpacing(look::labelGap);
     line->addWidget(look::makeLabel(u"请输入授权口令："_s));
-    line->addWidget(RzEdit1, 1);
+    line->addWidget(m_code, 1);
     content()->addLayout(line);
     content()->addWidget(m_kinds);
     auto *const rows = new QVBoxLayout(m_kinds);
@@ -153,8 +153,8 @@ void TInfo_BaseShpzl_gaoji::addKind(const Kind &kind)
 void TInfo_BaseShpzl_gaoji::checkCode()
 {
     const QString code = m_session.setting(u"系统信息"_s, u"资料隐藏授权口令"_s);
-    if (!passwordFits(code, RzEdit1->text())) {
-        RzEdit1->selectAll();
+    if (!passwordFits(code, m_code->text())) {
+        m_code->selectAll();
         throw Refused(code.isEmpty() ? u"口令错误：还没有设置口令，请先在系统设置里填写“资料隐藏授权口令”"_s
                                      : u"口令错误,请重新输入"_s);
     }

@@ -14,7 +14,7 @@ public:
     TFrmChain_ShangPin_PriceManage(QWidget *at, Session &session, const Dataset &goods);
 
 private:
-    void list(const QString &spid);
+    void list(const QString &article);
 
     Session &m_session;
     Dataset m_prices;
@@ -40,6 +40,6 @@ private:
     void change(const Kind &kind, bool hides);
 
     Session &m_session;
-    QLineEdit *RzEdit1;
+    QLineEdit *m_code;
     QWidget *m_kinds;
 };

@@ -90,8 +90,8 @@ QWidget *topUp(Session &session)
         Database &database = window.session().database();
         Values values = knownTo(window);
         const auto draw = [&] { return nextNumber(window.session(), u"LCZ"_s); };
-        return window.postOnce(draw, [&](const QString &djbh) {
-            values.set({ { u"djbh"_s, djbh }, { u"CashMoney"_s, window.number(u"ye_Add") },
+        return window.postOnce(draw, [&](const QString &number) {
+            values.set({ { u"djbh"_s, number }, { u"CashMoney"_s, window.number(u"ye_Add") },
                 { u"GiveMoney"_s, window.number(u"GiveMoney") }, { u"IsNo_ZongDian"_s, u"是"_s } });
             database.transaction([&] {
                 database.callDeclared(u"SPC_ZD_Update_Card_ChuZhi"_s, values);
@@ -123,18 +123,18 @@ QWidget *changePoints(Session &session)
         if (window.number(u"jifen_add") == 0)
             window.refuse(u"jifen_add", u"积分加减数不能填写零,请重新填写！"_s);
         Session &session = window.session();
-        QString djbh;
+        QString number;
         window.postOnce(NewGuid, [&](const QString &key) {
             Values values = knownTo(window);
             values.set({ { u"djbs"_s, u"LJF"_s }, { u"call_id"_s, key } });
-            djbh = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");
+            number = session.database().callDeclared(u"SBP_ls_jifen_Update"_s, values).first().text(u"djbh_new");
         });
         Dataset card(session.database());
         card.open(u"select CardID, CardCode, CardName, CardType, PhoneNumber, ye, jifen, BenDianJiFen "
                   "from Base_Info_Card where CardID = :CardID and beactive = '是'"_s,
             knownTo(window));
-        backUpBill(session.today(), djbh, u"mast"_s, card);
-        return djbh;
+        backUpBill(session.today(), number, u"mast"_s, card);
+        return number;
     };
     return new CardWindow(session,
         { .name = u"TFrmCard_jifen_Manage"_s,

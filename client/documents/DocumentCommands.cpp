@@ -100,7 +100,7 @@ void Tdj_design_frm::showSaved(const QString &number)
 {
     const Rows paid = m_session.database().run(
         u"select cast(nullif(fieldvalue, '') as numeric) as sjsz from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s,
-        { { u"gzid"_s, m_document.gzid() } });
+        { { u"gzid"_s, m_document.id() } });
     m_document.head().set({ { u"djbh"_s, number }, { u"sjsz"_s, asMoney(paid.first().number(u"sjsz")) } });
     if (m_definition.hasLines()) {
         m_document.lines().reopen();
@@ -109,8 +109,8 @@ void Tdj_design_frm::showSaved(const QString &number)
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }
     Dataset head(m_session.database());
-    head.open(u"select * from tmp_dj_mast where gzid = :gzid order by gzid, fieldname"_s,
-        { { u"gzid"_s, m_document.gzid() } });
+    head.open(
+        u"select * from tmp_dj_mast where gzid = :gzid order by gzid, fieldname"_s, { { u"gzid"_s, m_document.id() } });
     backUpBill(m_session.today(), number, u"mast"_s, head);
 }
 

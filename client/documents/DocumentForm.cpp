@@ -116,7 +116,7 @@ void Tdj_design_frm::makeHead()
     group.bind(m_document.head());
     group.onLeave = [this](Field &field, bool changed) {
         if (changed)
-            m_headEntry.Edtexit(field.name());
+            m_headEntry.typed(field.name());
     };
     group.onDoubleClick = [this](Field &field) {
         QKeyEvent opensList(QEvent::KeyPress, Qt::Key_F4, Qt::NoModifier); // of a date: the calendar
@@ -131,8 +131,8 @@ void Tdj_design_frm::makeHead()
             acceptScans(field->widget()); // and looks up what they stand for
     }
     group.onEnd = [this] { goToLines(); };
-    if (Field *const isjs = group.field(u"isjs")) {
-        isjs->onEdited = [this] { guarded(this, [this] { payAtOnce(); }); };
+    if (Field *const atOnce = group.field(u"isjs")) {
+        atOnce->onEdited = [this] { guarded(this, [this] { payAtOnce(); }); };
         payAtOnce();
     }
     chooseOneOf(u"GSP_Agree_QS", u"GSP_Disagree_QS");
@@ -160,10 +160,10 @@ void Tdj_design_frm::openList(Field &field)
 {
     const QString box = field.name();
     if (!field.isModified())
-        return m_headEntry.EdtDblClick(box);
+        return m_headEntry.wanted(box);
     m_document.head().set(box, field.text());
     field.setModified(false);
-    m_headEntry.Edtexit(box); // the list for what has just been typed
+    m_headEntry.typed(box); // the list for what has just been typed
 }
 
 // Two checks of which one holds.
@@ -221,7 +221,7 @@ void Tdj_design_frm::followTyping()
     auto *const later = new QTimer(this);
     later->setSingleShot(true);
     connect(later, &QTimer::timeout, this, [this] {
-        if (!m_document.gzid().isEmpty())
+        if (!m_document.id().isEmpty())
             guarded(this, [this] { m_document.sumUp(); });
     });
     const auto count = [later] { later->start(); };
@@ -243,7 +243,7 @@ void Tdj_design_frm::closeEvent(QCloseEvent *event)
             throw Refused(m_definition.title());
         }
     }));
-    if (event->isAccepted() && !comesBack && !m_document.gzid().isEmpty())
+    if (event->isAccepted() && !comesBack && !m_document.id().isEmpty())
         guarded(this, [this] { m_document.discard(); });
 }
 

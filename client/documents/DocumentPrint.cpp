@@ -43,7 +43,7 @@ PrintedDocument printed(OpenDocument &document, const Grid *lines)
     const Rows head = database.run(
         u"select trim(fieldname) as name, trim(chnname) as caption, fieldvalue from tmp_dj_mast where gzid = :gzid "
         "order by gzid, fieldname"_s,
-        { { u"gzid"_s, document.gzid() } });
+        { { u"gzid"_s, document.id() } });
     Values texts;
     for (const Rows::Row value : head)
         texts.set(value.text(u"name"), value.text(u"fieldvalue"));

@@ -105,8 +105,8 @@ void GoodsChoice::check(const Values &row, const QString &column) const
     const bool isJudged = m_kind.trades() || m_kind.isInternal();
     if (!isJudged)
         return;
-    if (const QString sxrq = textOf(row, u"sxrq"); !sxrq.isEmpty())
-        checkExpiry(sxrq);
+    if (const QString validUntil = textOf(row, u"sxrq"); !validUntil.isEmpty())
+        checkExpiry(validUntil);
     if (!isGoodsColumn(column) || m_kind.partner == u"own")
         return;
     if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
@@ -114,9 +114,9 @@ void GoodsChoice::check(const Values &row, const QString &column) const
     checkScope(row);
 }
 
-void GoodsChoice::checkExpiry(const QString &sxrq) const
+void GoodsChoice::checkExpiry(const QString &validUntil) const
 {
-    const LineDate date = lineDate(sxrq, DateForm::Month);
+    const LineDate date = lineDate(validUntil, DateForm::Month);
     if (!m_kind.sells())
         return;
     const Expiry expiry = expiryOf(date.first, m_document.session().now().date(), 0, 180);
@@ -196,8 +196,8 @@ void GoodsChoice::checkPlace(const Values &row) const
     if (!isJudged || !row.contains(u"sxrq"))
         return;
     Expiry expiry = Expiry::Good;
-    if (const QString sxrq = textOf(row, u"sxrq"); !sxrq.isEmpty())
-        expiry = expiryOf(lineDate(sxrq, DateForm::Month).first, m_document.session().now().date(), 7, 180);
+    if (const QString validUntil = textOf(row, u"sxrq"); !validUntil.isEmpty())
+        expiry = expiryOf(lineDate(validUntil, DateForm::Month).first, m_document.session().now().date(), 7, 180);
     if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
     if (expiry == Expiry::Over && !m_kind.takesExpired)
@@ -241,7 +241,7 @@ void GoodsChoice::changePartner(const QString &before)
             where l.gzid = :gzid and coalesce(l.xgdjbh, '') = '' and n.price > 0 and n.price <> l.hshj
               and ( :before = '' or n.price <> coalesce(o.lasthshsj, g.hshsj)) order by l.dj_sn)"_s.arg(
                                                                 m_document.definition().workTable(), lastPrices()),
-        { { u"before"_s, before }, { u"partner"_s, m_document.text(u"dwbh") }, { u"gzid"_s, m_document.gzid() },
+        { { u"before"_s, before }, { u"partner"_s, m_document.text(u"dwbh") }, { u"gzid"_s, m_document.id() },
             { u"level"_s, m_document.session().user().level } });
     if (others.isEmpty()
         || m_clerk.ask(u"这个客户有 %1 行商品的价格不同，改用该客户的价格吗？"_s.arg(others.count()),

@@ -32,7 +32,7 @@ private:
     void take(const Values &row, const QString &column);
     void forgetGoods();
     void check(const Values &row, const QString &column) const;
-    void checkExpiry(const QString &sxrq) const;
+    void checkExpiry(const QString &validUntil) const;
     void checkScope(const Values &row) const;
     void checkPlace(const Values &row) const;
     void choosePlace(const Values &goods);

@@ -8,7 +8,7 @@
 
 using namespace Qt::StringLiterals;
 
-void HeadEntry::Edtexit(const QString &box)
+void HeadEntry::typed(const QString &box)
 {
     remember();
     if (!belongsToSignature(m_document.definition(), box))
@@ -19,7 +19,7 @@ void HeadEntry::Edtexit(const QString &box)
     finish(box);
 }
 
-void HeadEntry::EdtDblClick(const QString &box)
+void HeadEntry::wanted(const QString &box)
 {
     const QString hook = m_document.definition().head(box).text(u"ondblfunc");
     if (hook.isEmpty() || runCommand(box, hook))
@@ -63,7 +63,7 @@ void HeadEntry::followPlace()
         update %1 l set hw = h.hw, hwbh = h.hwbh, huowname = h.huowname from huoweizl h
         where h.hw = :place and l.gzid = :gzid and coalesce(l.hw, '') in ('', :before))"_s.arg(
                                                                m_document.definition().workTable()),
-        { { u"place"_s, m_document.text(u"hw") }, { u"before"_s, m_place }, { u"gzid"_s, m_document.gzid() } });
+        { { u"place"_s, m_document.text(u"hw") }, { u"before"_s, m_place }, { u"gzid"_s, m_document.id() } });
     if (moved.affected() > 0)
         m_document.lines().refresh();
 }
@@ -93,7 +93,7 @@ void HeadEntry::sign(const QString &box)
 void HeadEntry::checkPartner()
 {
     const Rows objections = m_document.session().database().callDeclared(u"SPBill_Verify_GSP_DanWei"_s,
-        { { u"djlxbs"_s, m_document.definition().type() }, { u"gzid"_s, m_document.gzid() },
+        { { u"djlxbs"_s, m_document.definition().type() }, { u"gzid"_s, m_document.id() },
             { u"fieldname"_s, u"dwbh"_s }, { u"dwbh"_s, m_document.text(u"dwbh") } });
     QString notice;
     for (const Rows::Row objection : objections) {

@@ -15,8 +15,8 @@ public:
     {
     }
 
-    void Edtexit(const QString &box); // something else was typed
-    void EdtDblClick(const QString &box); // the list is wanted
+    void typed(const QString &box); // something else was typed
+    void wanted(const QString &box); // the list is wanted
 
 private:
     bool runCommand(const QString &box, const QString &hook);

@@ -82,7 +82,7 @@ void LineEntry::beginLine()
         takeShelf();
     if (m_document.head().has(u"cardcode"))
         takeCard();
-    m_lines.set({ { u"gzid"_s, m_document.gzid() }, { u"clientid"_s, m_document.session().clientId() },
+    m_lines.set({ { u"gzid"_s, m_document.id() }, { u"clientid"_s, m_document.session().clientId() },
         { u"dj_sn"_s, number }, { u"dj_sort"_s, m_lines.count() },
         { u"RowGuid"_s, QUuid::createUuid().toString(QUuid::WithoutBraces) }, { u"shl"_s, 0 } });
     if (m_kind.type == u"323")
@@ -282,7 +282,7 @@ void LineEntry::priceAgain()
 void LineEntry::takeBookStock()
 {
     Values line = m_lines.values();
-    line.set(u"gzid"_s, m_document.gzid());
+    line.set(u"gzid"_s, m_document.id());
     const Rows book = database().run(uR"(
         select b.* from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
         where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
@@ -378,7 +378,7 @@ void LineEntry::checkQuality()
     Values values = knownValues(m_lines.values());
     values.set(m_document.session().context());
     values.set(
-        { { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.gzid() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
+        { { u"djlxbs"_s, m_kind.type }, { u"gzid"_s, m_document.id() }, { u"dwbh"_s, m_document.text(u"dwbh") } });
     const QString notice = judgement(database(), u"SPBill_Verify_GSP_ShangPin"_s, values);
     if (!notice.isEmpty())
         m_goods.warn(notice);
@@ -391,7 +391,7 @@ void LineEntry::followRemoval()
         from (select dj_sn, row_number() over (order by dj_sn) as place from %1 where gzid = :gzid) n
         where l.gzid = :gzid and l.dj_sn = n.dj_sn and l.dj_sort <> n.place)"_s.arg(
                        m_document.definition().workTable()),
-        { { u"gzid"_s, m_document.gzid() } });
+        { { u"gzid"_s, m_document.id() } });
     m_lines.refresh();
 }
 
@@ -405,14 +405,14 @@ bool LineEntry::settleCurrent()
     return !isEmpty && !m_lines.isEmpty();
 }
 
-void LineEntry::mark(const QString &gsp_check, bool all)
+void LineEntry::mark(const QString &verdict, bool all)
 {
     const bool isLine = settleCurrent();
     // What was stored as failed has all of its pieces among the rejected ones.
     const auto marked = [&](int row) {
-        Values line{ { u"gsp_check"_s, gsp_check } };
+        Values line{ { u"gsp_check"_s, verdict } };
         const double failed = m_lines.valueAt(row, u"jshshl").toDouble();
-        if (m_kind.rejects() && gsp_check != u"不合格" && m_lines.textAt(row, u"gsp_check") == u"不合格"
+        if (m_kind.rejects() && verdict != u"不合格" && m_lines.textAt(row, u"gsp_check") == u"不合格"
             && m_lines.valueAt(row, u"shl").toDouble() == 0) {
             line.set(followingFrom(m_kind, u"shl"_s, failed,
                 [&](const QString &column) { return m_lines.valueAt(row, column).toDouble(); }));
@@ -443,7 +443,7 @@ void LineEntry::setPlace(const Values &place)
         if (m_lines.has(column))
             changes += column + u" = :"_s + column;
     Values values = place;
-    values.set(u"gzid"_s, m_document.gzid());
+    values.set(u"gzid"_s, m_document.id());
     database().run(
         u"update %1 set %2 where gzid = :gzid"_s.arg(m_document.definition().workTable(), changes.join(u", ")), values);
     m_lines.refresh();
@@ -490,8 +490,8 @@ void LineEntry::discount(Goods goods)
 {
     refuseReversed();
     const bool isLine = settleCurrent(), all = goods == Goods::All;
-    const QString spid = m_lines.text(u"spid");
-    if (!all && (!isLine || spid.isEmpty()))
+    const QString article = m_lines.text(u"spid");
+    if (!all && (!isLine || article.isEmpty()))
         throw Refused(u"商品编号不能为空，无法单品打折！"_s);
     if (!all && m_lines.number(u"hshj") <= 0)
         throw Refused(u"单价小于等于零无法单品打折"_s);
@@ -504,7 +504,7 @@ void LineEntry::discount(Goods goods)
         special.insert(row.text(u"spid"));
     QMap<int, double> prices;
     for (int row = 0; row < m_lines.count(); ++row)
-        if (const QString each = m_lines.textAt(row, u"spid"); all ? !special.contains(each) : each == spid)
+        if (const QString each = m_lines.textAt(row, u"spid"); all ? !special.contains(each) : each == article)
             prices[row] = rounded(m_lines.valueAt(row, u"hshj").toDouble() * *rate / 100, 4);
     m_goods.changePrices(prices, u"打折后有 %1 行低于成本价，确定要打折吗？"_s);
 }

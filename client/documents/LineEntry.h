@@ -14,7 +14,7 @@ public:
     // The list behind a column again, as a double click asks for it. False when it has none.
     bool chooseAgain(const QString &column);
     // All lines, or the current one.
-    void mark(const QString &gsp_check, bool all);
+    void mark(const QString &verdict, bool all);
     void setPlace(const Values &place); // of all lines
     enum class Goods { Current, All };
     bool mayDiscount() const { return m_kind.discounts; }

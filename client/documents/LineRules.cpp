@@ -29,15 +29,15 @@ public:
     double taxed(double net) const { return withTax(net, (*this)[u"shlv"_s]); }
 
     // From an amount with tax to the others, and back.
-    void fromTaxed(double hsje)
+    void fromTaxed(double amount)
     {
-        set(u"hsje"_s, rounded(hsje));
+        set(u"hsje"_s, rounded(amount));
         set(u"je"_s, rounded(net((*this)[u"hsje"_s])));
         set(u"she"_s, difference((*this)[u"hsje"_s], (*this)[u"je"_s]));
     }
-    void fromNet(double je)
+    void fromNet(double amount)
     {
-        set(u"je"_s, rounded(je));
+        set(u"je"_s, rounded(amount));
         set(u"hsje"_s, rounded(taxed((*this)[u"je"_s])));
         set(u"she"_s, difference((*this)[u"hsje"_s], (*this)[u"je"_s]));
     }

@@ -45,13 +45,13 @@ OpenDocument::OpenDocument(Session &session, const Definition &definition)
     m_lines.setTarget(definition.workTable(), { u"gzid"_s, u"dj_sn"_s });
 }
 
-OpenDocument::~OpenDocument() { openDocuments().removeAll(m_gzid); }
+OpenDocument::~OpenDocument() { openDocuments().removeAll(m_id); }
 
 int OpenDocument::nextLine() const
 {
     return m_session.database()
         .run(u"select coalesce(max(dj_sn), 0) + 1 as next from %1 where gzid = :gzid"_s.arg(m_definition.workTable()),
-            { { u"gzid"_s, m_gzid } })
+            { { u"gzid"_s, m_id } })
         .first()
         .integer(u"next");
 }
@@ -63,7 +63,7 @@ Query OpenDocument::changeOf(int row, const Values &values) const
         if (m_lines.has(each.name))
             changes += each.name + u" = :"_s + each.name;
     Values line = values;
-    line.set({ { u"gzid"_s, m_gzid }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
+    line.set({ { u"gzid"_s, m_id }, { u"dj_sn"_s, m_lines.valueAt(row, u"dj_sn") } });
     return { u"update %1 set %2 where gzid = :gzid and dj_sn = :dj_sn"_s.arg(
                  m_definition.workTable(), changes.join(u", ")),
         line };
@@ -77,23 +77,23 @@ void OpenDocument::begin(bool isFirst)
 {
     Database &database = m_session.database();
     database.transaction([&] {
-        m_gzid = nextNumber(m_session, u"LGZ"_s);
+        m_id = nextNumber(m_session, u"LGZ"_s);
         hold();
         m_guid = QUuid::createUuid().toString();
         const QString draft = isFirst ? clearUp() : QString();
         database.run(
             u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
-            { { u"gzid"_s, m_gzid }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
+            { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
         followDraft(draft);
         writeHead();
         if (isFirst && m_definition.hasLines())
             adoptLines();
     });
-    openDocuments() += m_gzid;
+    openDocuments() += m_id;
     giveInitialValues();
     if (m_definition.hasLines())
         m_lines.open(u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(m_definition.workTable()),
-            { { u"gzid"_s, m_gzid } });
+            { { u"gzid"_s, m_id } });
     sumUp();
 }
 
@@ -102,12 +102,12 @@ void OpenDocument::hold()
 {
     m_session.database().run(u"select pg_try_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
                              "where not document_is_open(:gzid)"_s,
-        { { u"gzid"_s, m_gzid } });
+        { { u"gzid"_s, m_id } });
 }
 
 Values OpenDocument::ofLostOnes() const
 {
-    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_gzid } };
+    Values values{ { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() }, { u"gzid"_s, m_id } };
     QStringList open = openDocuments();
     const Rows others = m_session.database().run(
         u"select gzid from dj_gzrec where clientid = :clientid and djbhbs = :key "
@@ -160,7 +160,7 @@ QString OpenDocument::clearUp()
 void OpenDocument::followDraft(const QString &number)
 {
     m_session.database().run(
-        u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_gzid } });
+        u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_id } });
 }
 
 void OpenDocument::writeHead()
@@ -173,12 +173,12 @@ void OpenDocument::writeHead()
         if (known.contains(name.toLower()))
             return;
         known.insert(name.toLower());
-        rows.append({ m_gzid, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
+        rows.append({ m_id, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
     };
     const auto fixed = [&](const QString &name, const QVariant &value, const QString &type = u"字符"_s) {
         add(name, value, type, headCaption(m_definition, name), u"N"_s);
     };
-    fixed(u"gzid"_s, m_gzid);
+    fixed(u"gzid"_s, m_id);
     fixed(u"clientid"_s, m_session.clientId());
     fixed(u"djbh"_s, newNumber());
     fixed(u"koul"_s, u"100"_s);
@@ -254,7 +254,7 @@ void OpenDocument::giveInitialValues()
 void OpenDocument::followDay()
 {
     const QString day = m_initialHead.value(u"rq").toString(), today = m_session.today();
-    if (m_gzid.isEmpty() || day.isEmpty() || day == today || !isUntouched())
+    if (m_id.isEmpty() || day.isEmpty() || day == today || !isUntouched())
         return;
     Values days;
     for (const Values::Value &box : m_initialHead)
@@ -266,7 +266,7 @@ void OpenDocument::followDay()
 
 bool OpenDocument::isBlank() const
 {
-    return m_gzid.isEmpty() || (isUntouched() && !hasFiles(m_session, m_guid)); // without an id it is done with
+    return m_id.isEmpty() || (isUntouched() && !hasFiles(m_session, m_guid)); // without an id it is done with
 }
 
 bool OpenDocument::isUntouched() const
@@ -291,24 +291,24 @@ void OpenDocument::discard()
     m_session.database().transaction([&] {
         dropLines();
         for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
-            m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_gzid } });
+            m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_id } });
     });
     removeFiles(m_session, m_guid); // those of a saved one have its number by now
     m_session.database().run(u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
                              "where document_is_open(:gzid)"_s,
-        { { u"gzid"_s, m_gzid } });
+        { { u"gzid"_s, m_id } });
     replaced.clear();
     reversed.clear();
     source.clear();
     memberCard.clear();
-    openDocuments().removeAll(m_gzid);
-    m_gzid.clear();
+    openDocuments().removeAll(m_id);
+    m_id.clear();
 }
 
 void OpenDocument::dropLines()
 {
     Database &database = m_session.database();
-    const Values key{ { u"gzid"_s, m_gzid }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
+    const Values key{ { u"gzid"_s, m_id }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
     if (m_definition.hasLines())
         database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
     database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
@@ -329,7 +329,7 @@ void OpenDocument::storeHead()
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)
             values.insert(each.name.toLower(), each.value.toString().trimmed());
-    const Values parameters{ { u"gzid"_s, m_gzid },
+    const Values parameters{ { u"gzid"_s, m_id },
         { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
     m_session.database().run(uR"(
         update tmp_dj_mast m set fieldvalue = v.value
@@ -341,7 +341,7 @@ void OpenDocument::storeHead()
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
             values (:gzid, 'jsfsid', :book, 'N', '字符', 'N', '结算方式内码', :clientid, :key)
             on conflict (gzid, fieldname) do update set fieldvalue = excluded.fieldvalue)"_s,
-            { { u"gzid"_s, m_gzid }, { u"book"_s, accountBook() }, { u"clientid"_s, m_session.clientId() },
+            { { u"gzid"_s, m_id }, { u"book"_s, accountBook() }, { u"clientid"_s, m_session.clientId() },
                 { u"key"_s, m_definition.key() } });
 }
 
@@ -375,7 +375,7 @@ void OpenDocument::sumUp()
         return;
     const QString before = amountToPay();
     QString lines = u"%1 where gzid = :gzid"_s;
-    Values values{ { u"gzid"_s, m_gzid } };
+    Values values{ { u"gzid"_s, m_id } };
     if (m_lines.isEditing()) {
         lines = uR"((select * from %1 where gzid = :gzid and dj_sn <> cast(:dj_sn as integer)
             union all select * from jsonb_populate_record(null::%1, cast(:line as jsonb))) l)"_s;

@@ -16,7 +16,7 @@ public:
 
     Session &session() const { return m_session; }
     const Definition &definition() const { return m_definition; }
-    const QString &gzid() const { return m_gzid; }
+    const QString &id() const { return m_id; }
     const QString &guid() const { return m_guid; }
     // What its files are kept under: its number, as soon as it has one.
     const QString &filedUnder() const { return replaced.isEmpty() ? m_guid : replaced; }
@@ -64,7 +64,7 @@ private:
 
     Session &m_session;
     const Definition &m_definition;
-    QString m_gzid, m_guid;
+    QString m_id, m_guid;
     Dataset m_head, m_lines;
     Values m_initialHead;
     Values m_totals;

@@ -42,7 +42,7 @@ void addLines(OpenDocument &document, const QList<Values> &lines, const PullRule
         QString id = rules.keepsIds ? line.value(u"RowGuid").toString() : QString();
         if (id.isEmpty())
             id = QUuid::createUuid().toString(QUuid::WithoutBraces);
-        QVariantList row{ document.gzid(), document.session().clientId(), id, number, number };
+        QVariantList row{ document.id(), document.session().clientId(), id, number, number };
         for (qsizetype i = own; i < columns.size(); ++i)
             row += line.value(columns.at(i));
         rows += row;

@@ -44,7 +44,7 @@ SaveRoute::SaveRoute(OpenDocument &document, Clerk &clerk)
 
 Values SaveRoute::ofDocument(const Values &more) const
 {
-    Values values{ { u"gzid"_s, m_document.gzid() } };
+    Values values{ { u"gzid"_s, m_document.id() } };
     values.set(more);
     return values;
 }
@@ -216,10 +216,10 @@ QString SaveRoute::save()
     try {
         return store();
     } catch (const Refused &refused) {
-        m_session.WriteErrorMessage(m_document.gzid(), replaced, refused.text, u"单据保存"_s);
+        m_session.WriteErrorMessage(m_document.id(), replaced, refused.text, u"单据保存"_s);
         throw Refused(u"错误号1："_s + refused.code + u"错误提示："_s + refused.text, refused.code);
     } catch (const DatabaseFault &fault) {
-        m_session.WriteErrorMessage(m_document.gzid(), replaced, fault.text + fault.details, u"单据保存"_s);
+        m_session.WriteErrorMessage(m_document.id(), replaced, fault.text + fault.details, u"单据保存"_s);
         throw;
     }
 }

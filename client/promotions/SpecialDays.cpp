@@ -52,16 +52,16 @@ public:
 void storeMemberDays(QWidget *at, Session &session, DayPicker &days, Field &rate)
 {
     bool isWhole = false;
-    const int koul = rate.text().toInt(&isWhole);
-    if (!isWhole || koul < 1 || koul > 100) {
+    const int percent = rate.text().toInt(&isWhole);
+    if (!isWhole || percent < 1 || percent > 100) {
         rate.widget()->setFocus();
         throw Refused(u"扣率填写错误错误,请重新填写！"_s);
     }
     session.database().transaction([&] {
         days.store();
         if (rate.hasChanges()) // else a newer one stays
-            session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(koul));
-        session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, koul } });
+            session.changeSetting(u"零售控制"_s, u"会员日全场折扣扣率"_s, QString::number(percent));
+        session.database().call(u"base_hyrcxfa"_s, { { u"koul"_s, percent } });
     });
     days.setStored();
     rate.setText(session.setting(u"零售控制"_s, u"会员日全场折扣扣率"_s));

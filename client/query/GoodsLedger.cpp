@@ -5,7 +5,7 @@
 
 using namespace Qt::StringLiterals;
 
-static QueryKind ledgerOf(Session &session, const QString &spid)
+static QueryKind ledgerOf(Session &session, const QString &article)
 {
     const auto told = [](const QString &name, const QString &caption, int width) {
         return QueryBox{ .field = { .name = name, .caption = caption, .width = width, .readOnly = true } };
@@ -36,13 +36,13 @@ static QueryKind ledgerOf(Session &session, const QString &spid)
         .opensCounts = false,
         .given = session.database()
                      .run(u"select spid, spbh, spmch, shpchd, shpgg, dw from spkfk where spid = :spid"_s,
-                         { { u"spid"_s, spid } })
+                         { { u"spid"_s, article } })
                      .first()
                      .values() };
 }
 
-void showGoodsLedger(QWidget *at, Session &session, const QString &spid)
+void showGoodsLedger(QWidget *at, Session &session, const QString &article)
 {
-    if (!spid.isEmpty())
-        showOver(at, new QueryWindow(session, ledgerOf(session, spid)));
+    if (!article.isEmpty())
+        showOver(at, new QueryWindow(session, ledgerOf(session, article)));
 }

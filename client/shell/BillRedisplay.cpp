@@ -4,12 +4,12 @@
 
 using namespace Qt::StringLiterals;
 
-void OpenBillRedisplay(QWidget *at, const QString &djbh)
+void OpenBillRedisplay(QWidget *at, const QString &number)
 {
     Workplace *const workplace = Workplace::of(at);
-    if (!workplace || djbh.isEmpty() || djbh.startsWith(u"XL"_s) || djbh.startsWith(u"XSE"_s))
+    if (!workplace || number.isEmpty() || number.startsWith(u"XL"_s) || number.startsWith(u"XSE"_s))
         return;
     const bool isRetail
-        = QStringList{ u"XSL"_s, u"XSQ"_s, u"LHJ"_s }.contains(djbh.left(3)); // sold, given back, priced
-    workplace->openModule(isRetail ? u"caxun_recur_ls"_s : u"CaXun_recur_Frm"_s, u"单据再现 "_s + djbh, djbh);
+        = QStringList{ u"XSL"_s, u"XSQ"_s, u"LHJ"_s }.contains(number.left(3)); // sold, given back, priced
+    workplace->openModule(isRetail ? u"caxun_recur_ls"_s : u"CaXun_recur_Frm"_s, u"单据再现 "_s + number, number);
 }

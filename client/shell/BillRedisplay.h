@@ -5,4 +5,4 @@
 class QWidget;
 
 // Shows a saved document or retail bill as it was, by its number.
-void OpenBillRedisplay(QWidget *at, const QString &djbh);
+void OpenBillRedisplay(QWidget *at, const QString &number);

@@ -28,8 +28,8 @@ QString missingGoodsTool()
                                           : u"没有找到外部接口程序："_s + QDir::toNativeSeparators(goodsTool());
 }
 
-void startGoodsTool(const QString &spbh)
+void startGoodsTool(const QString &code)
 {
-    if (!QProcess::startDetached(goodsTool(), { spbh }))
+    if (!QProcess::startDetached(goodsTool(), { code }))
         throw Refused(missingGoodsTool());
 }

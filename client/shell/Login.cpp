@@ -109,18 +109,18 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     m_message->setObjectName(u"lbl_tishi"_s);
     m_message->setFixedHeight(28);
 
-    auto *const btn_Login = new QPushButton(u"登录"_s);
-    auto *const btn_Cancel = new QPushButton(u"退出"_s);
-    btn_Login->setObjectName(u"btn_Login"_s);
-    btn_Login->setProperty("mainCommand", true);
-    for (QPushButton *const button : { btn_Login, btn_Cancel })
+    auto *const enter = new QPushButton(u"登录"_s);
+    auto *const leave = new QPushButton(u"退出"_s);
+    enter->setObjectName(u"btn_Login"_s);
+    enter->setProperty("mainCommand", true);
+    for (QPushButton *const button : { enter, leave })
         button->setAutoDefault(false); // Enter in the name goes on to the password
-    connect(btn_Login, &QPushButton::clicked, this, [this] { guarded(this, [this] { logIn(); }); });
-    connect(btn_Cancel, &QPushButton::clicked, this, [this] { cancel(); });
+    connect(enter, &QPushButton::clicked, this, [this] { guarded(this, [this] { logIn(); }); });
+    connect(leave, &QPushButton::clicked, this, [this] { cancel(); });
 
     auto *const buttons = new QHBoxLayout;
     buttons->setSpacing(look::buttonGap);
-    for (QPushButton *const button : { btn_Login, btn_Cancel }) {
+    for (QPushButton *const button : { enter, leave }) {
         button->setFixedHeight(34);
         buttons->addWidget(button, 1);
     }
@@ -144,7 +144,7 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     m_server->hide();
     connect(m_server, &QToolButton::clicked, this, [this] { guarded(this, m_changeServer); });
     below->addWidget(m_server);
-    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ btn_Login, btn_Cancel, m_server })
+    for (QAbstractButton *const button : std::initializer_list<QAbstractButton *>{ enter, leave, m_server })
         new QShortcut(
             Qt::Key_Return, button, button, [button] { button->click(); }, Qt::WidgetShortcut);
 
@@ -172,7 +172,7 @@ TFrmLogin::TFrmLogin(Session &session, QWidget *parent)
     all->addLayout(right, 1);
 
     connect(m_name, &QLineEdit::returnPressed, m_password, [this] { focusToRetype(m_password); });
-    connect(m_password, &QLineEdit::returnPressed, btn_Login, &QPushButton::click);
+    connect(m_password, &QLineEdit::returnPressed, enter, &QPushButton::click);
 }
 
 void TFrmLogin::offerServer(const std::function<void()> &change)

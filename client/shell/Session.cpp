@@ -160,13 +160,13 @@ void Session::log(const QString &module, const QString &operation) const
 }
 
 void Session::WriteErrorMessage(
-    const QString &gzid, const QString &djbh, const QString &error, const QString &title) const
+    const QString &id, const QString &number, const QString &error, const QString &title) const
 {
     try {
         m_database.run(uR"(
             insert into ErrorMessage (rq, ontime, gzid, djbh, username, ErrorMessage, ErrorTitle)
             values (:day, :time, :gzid, :djbh, :user, :error, :title))"_s,
-            { { u"day"_s, today() }, { u"time"_s, time() }, { u"gzid"_s, gzid }, { u"djbh"_s, djbh },
+            { { u"day"_s, today() }, { u"time"_s, time() }, { u"gzid"_s, id }, { u"djbh"_s, number },
                 { u"user"_s, m_user.name }, { u"error"_s, error }, { u"title"_s, title } });
     } catch (const std::exception &fault) {
         qWarning("error log: %s", fault.what());

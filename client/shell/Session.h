@@ -61,7 +61,7 @@ public:
     void log(const QString &module, const QString &operation) const;
     // A document that couldn't be saved: its work number, its number, and what went wrong under which title. When
     // that fails too, nothing is said: what the user has to read is the first failure.
-    void WriteErrorMessage(const QString &gzid, const QString &djbh, const QString &error, const QString &title) const;
+    void WriteErrorMessage(const QString &id, const QString &number, const QString &error, const QString &title) const;
 
     QDateTime now() const; // by the server's clock
     QString today() const; // yyyy-mm-dd

@@ -32,13 +32,13 @@ private:
     void apply();
 
     Session &m_session;
-    CheckField *cxchckbx_UDI;
+    CheckField *m_inUse;
     FieldForm *m_form;
 };
 
 DeviceSettings::DeviceSettings(Session &session)
     : m_session(session)
-    , cxchckbx_UDI(new CheckField(u"cxchckbx_UDI"_s, u"启用UDI"_s))
+    , m_inUse(new CheckField(u"cxchckbx_UDI"_s, u"启用UDI"_s))
     , m_form(new FieldForm({ { .name = u"appID"_s, .caption = u"appID:"_s, .width = 2 },
                                { .name = u"appSecret"_s, .caption = u"appSecret:"_s, .width = 2 },
                                { .name = u"TYSHXYDM"_s, .caption = u"统一社会信用代码:"_s, .width = 2 },
@@ -50,7 +50,7 @@ DeviceSettings::DeviceSettings(Session &session)
           FieldForm::Dialog))
 {
     setObjectName(u"TFrmUDI_CodeRule"_s);
-    cxchckbx_UDI->setText(session.setting(section, inUse));
+    m_inUse->setText(session.setting(section, inUse));
     for (Field *const field : m_form->fields().fields()) {
         const bool isSecret = accounts.contains(field->name());
         field->setText(
@@ -66,14 +66,14 @@ DeviceSettings::DeviceSettings(Session &session)
         { .caption = u"开始申请(&A)"_s, .work = [this] { apply(); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { leave(); }, .startsGroup = true } });
     QHBoxLayout &top = addStrip();
-    top.addWidget(cxchckbx_UDI);
+    top.addWidget(m_inUse);
     top.addSpacing(look::fieldGap);
     top.addWidget(look::makeLabel(
         u"注意:appID和appSecret需要客户自行申请；没有填写地址时，UDI信息是模拟的。"_s, look::Text::Note));
     top.addStretch();
     add(m_form);
-    setFocusProxy(cxchckbx_UDI);
-    keepTyped([this] { return m_form->fields().hasChanges() || cxchckbx_UDI->hasChanges(); });
+    setFocusProxy(m_inUse);
+    keepTyped([this] { return m_form->fields().hasChanges() || m_inUse->hasChanges(); });
 }
 
 void DeviceSettings::store()
@@ -81,14 +81,14 @@ void DeviceSettings::store()
     FieldGroup &fields = m_form->fields();
     fields.collect();
     static const QStringList missing{ u"appID不能为空!"_s, u"appSecret不能为空!"_s, u"公司统一社会信用代码不能为空"_s };
-    for (qsizetype i = 0; i < accounts.size() && cxchckbx_UDI->isChecked(); ++i) {
+    for (qsizetype i = 0; i < accounts.size() && m_inUse->isChecked(); ++i) {
         if (!fields.text(accounts.at(i)).isEmpty())
             continue;
         fields.focus(*fields.field(accounts.at(i)));
         throw Refused(missing.at(i));
     }
     m_session.database().transaction([&] {
-        m_session.changeSetting(section, inUse, cxchckbx_UDI->text());
+        m_session.changeSetting(section, inUse, m_inUse->text());
         for (Field *const field : fields.fields())
             if (accounts.contains(field->name()))
                 storeSecretSetting(m_session, section, field->name(), field->text());
@@ -96,7 +96,7 @@ void DeviceSettings::store()
                 m_session.changeSetting(section, field->name(), field->text());
     });
     fields.setStored();
-    cxchckbx_UDI->setStored();
+    m_inUse->setStored();
     tell(this, u"器械UDI相关信息保存成功!"_s, Sign::Info);
 }
 

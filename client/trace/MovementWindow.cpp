@@ -56,7 +56,7 @@ private:
     Session &m_session;
     const Way m_way;
     FieldGroup *m_fields;
-    MemoField *cxm_TraceCode;
+    MemoField *m_codes;
     QLabel *m_count, *m_hint;
     int m_asked = 0; // only what is said of the last code counts
     Movement m_open; // has a number when nobody has answered
@@ -65,7 +65,7 @@ private:
 MovementWindow::MovementWindow(Session &session, const Way &way)
     : m_session(session)
     , m_way(way)
-    , cxm_TraceCode(new MemoField(u"cxm_TraceCode"_s))
+    , m_codes(new MemoField(u"cxm_TraceCode"_s))
     , m_count(look::makeLabel({}))
     , m_hint(look::makeLabel(simulationNote(u"VZ_DurUdurir"_s), look::Text::Note))
     , m_open(unansweredMovement(session, way.way))
@@ -98,12 +98,12 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
         return isScanned;
     };
 
-    cxm_TraceCode->setReadOnly(true);
-    cxm_TraceCode->setFocusPolicy(Qt::ClickFocus);
+    m_codes->setReadOnly(true);
+    m_codes->setFocusPolicy(Qt::ClickFocus);
     const auto count = [this] {
-        m_count->setText(u"本单追溯码：%1 个"_s.arg(cxm_TraceCode->text().split(u',', Qt::SkipEmptyParts).size()));
+        m_count->setText(u"本单追溯码：%1 个"_s.arg(m_codes->text().split(u',', Qt::SkipEmptyParts).size()));
     };
-    connect(cxm_TraceCode, &QPlainTextEdit::textChanged, this, count);
+    connect(m_codes, &QPlainTextEdit::textChanged, this, count);
     count();
     auto *const above = new QHBoxLayout;
     above->addWidget(m_count);
@@ -114,7 +114,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
     rows->setContentsMargins(look::windowEdge, look::labelGap, look::windowEdge, look::windowEdge);
     rows->setSpacing(look::labelGap);
     rows->addLayout(above);
-    rows->addWidget(cxm_TraceCode, 1);
+    rows->addWidget(m_codes, 1);
     setContent(work);
     setFocusProxy(m_fields->field(u"edt_TraceCode")->widget());
     showOpen();
@@ -124,7 +124,7 @@ MovementWindow::MovementWindow(Session &session, const Way &way)
 void MovementWindow::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(mayClose(this, [this] {
-        if (m_open.number.isEmpty() && !cxm_TraceCode->text().remove(u',').isEmpty())
+        if (m_open.number.isEmpty() && !m_codes->text().remove(u',').isEmpty())
             throw Refused(u"扫描的追溯码还没有同步到平台"_s);
     }));
 }
@@ -137,7 +137,7 @@ void MovementWindow::showOpen()
     if (!isOpen)
         return;
     m_fields->setText(u"cbb_RuKuWay", m_open.kind);
-    cxm_TraceCode->Field::setText(m_open.codes);
+    m_codes->Field::setText(m_open.codes);
     m_hint->setText(u"上次同步没有得到平台应答，请再按“同步信息”确认"_s);
     look::setText(m_hint, look::Text::Wrong);
 }
@@ -159,10 +159,10 @@ void MovementWindow::scan()
 
 void MovementWindow::take(const QString &code)
 {
-    const QString codes = cxm_TraceCode->text();
+    const QString codes = m_codes->text();
     if (codes.contains(code, Qt::CaseInsensitive))
         throw Refused(u"此商品已扫码,请更换！"_s);
-    cxm_TraceCode->Field::setText(codes + u',' + code);
+    m_codes->Field::setText(codes + u',' + code);
 }
 
 void MovementWindow::remove(const QString &code)
@@ -170,11 +170,11 @@ void MovementWindow::remove(const QString &code)
     if (!ask(this, u"已选择删除,是否确定删除此追溯码？"_s,
             { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s }))
         return m_fields->setText(u"chk_IsNo_Delete", u"否"_s);
-    QString codes = cxm_TraceCode->text();
+    QString codes = m_codes->text();
     const qsizetype at = codes.indexOf(code, 0, Qt::CaseInsensitive);
     if (at < 0)
         throw Refused(u"此商品追溯码不存在,不能删除"_s);
-    cxm_TraceCode->Field::setText(codes.remove(at, code.size()));
+    m_codes->Field::setText(codes.remove(at, code.size()));
     tell(this, u"此追溯码已删除"_s, Sign::Info);
 }
 
@@ -216,7 +216,7 @@ void MovementWindow::report()
             kind.isEmpty() ? u"请先选择%1方式"_s.arg(m_way.way) : u"%1方式选择错误,请重新选择"_s.arg(m_way.way));
     }
     if (m_open.number.isEmpty())
-        m_open = { m_way.way, kind, chosen->second, cxm_TraceCode->text() };
+        m_open = { m_way.way, kind, chosen->second, m_codes->text() };
     try {
         reportMovement(this, m_session, m_open);
     } catch (const Refused &refused) {
@@ -227,7 +227,7 @@ void MovementWindow::report()
     }
     m_open = {};
     tell(this, u"上传成功"_s, Sign::Info);
-    cxm_TraceCode->Field::setText({});
+    m_codes->Field::setText({});
     m_fields->setText(u"cbb_RuKuWay", {});
     m_hint->clear();
     showOpen();

@@ -15,7 +15,7 @@ namespace {
 void lock(OpenDocument &document, const QString &number)
 {
     Database &database = document.session().database();
-    const Values values{ { u"number"_s, number }, { u"gzid"_s, document.gzid() },
+    const Values values{ { u"number"_s, number }, { u"gzid"_s, document.id() },
         { u"clientid"_s, document.session().clientId() } };
     database.run(u"delete from tmp_dj_baohu b where b.gzid = :gzid or b.xgdjbh = :number "
                  "and not (document_is_open(b.gzid) and exists (select from dj_gzrec r where r.gzid = b.gzid))"_s,
@@ -27,7 +27,7 @@ void lock(OpenDocument &document, const QString &number)
         throw Refused::titled(u"错误提示！"_s, number + u"此单已经被保护起来，可能有人正在编辑此单！"_s);
 }
 
-void kpdanjuxg(OpenDocument &document, Clerk &clerk, const QString &)
+void change(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     const Definition &definition = document.definition();
@@ -87,4 +87,4 @@ ChooserKind::Removal removalOfSaved(Session &session)
         } };
 }
 
-void addChanges() { addDocumentCommand(u"kpdanjuxg"_s, kpdanjuxg); }
+void addChanges() { addDocumentCommand(u"kpdanjuxg"_s, change); }

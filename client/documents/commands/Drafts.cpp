@@ -33,7 +33,7 @@ QString headAsJson(OpenDocument &document, const QString &number, const QString 
     return QString::fromUtf8(QJsonDocument(head).toJson(QJsonDocument::Compact));
 }
 
-void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
+void saveDraft(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     Database &database = session.database();
@@ -62,7 +62,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
         if (document.definition().hasLines())
             database.run(
                 u"select copy_rows(:work, 'caogaomx', 'gzid', :gzid, jsonb_build_object('plh', cast(:number as text)))"_s,
-                { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.gzid() },
+                { { u"work"_s, document.definition().workTable() }, { u"gzid"_s, document.id() },
                     { u"number"_s, number } });
         shareFiles(session, document.filedUnder(), number);
         document.followDraft(number);
@@ -70,7 +70,7 @@ void savecaogao(OpenDocument &document, Clerk &clerk, const QString &)
     clerk.tell(u"草稿保存能完成！"_s, Sign::Info);
 }
 
-void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
+void restoreDraft(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     const QString table = draftsOf(document);
@@ -128,6 +128,6 @@ void restcaogao(OpenDocument &document, Clerk &clerk, const QString &)
 
 void addDrafts()
 {
-    addDocumentCommand(u"savecaogao"_s, savecaogao);
-    addDocumentCommand(u"restcaogao"_s, restcaogao);
+    addDocumentCommand(u"savecaogao"_s, saveDraft);
+    addDocumentCommand(u"restcaogao"_s, restoreDraft);
 }

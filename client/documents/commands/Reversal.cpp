@@ -48,14 +48,14 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
                 document.session().database().run(
                     u"update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '是' "
                     "else :number end where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh')"_s,
-                    { { u"number"_s, number }, { u"gzid"_s, document.gzid() } });
+                    { { u"number"_s, number }, { u"gzid"_s, document.id() } });
             } });
     document.reversed = number;
     document.head().set(u"djbh", number); // its further lines
     document.head().set({ { u"sjsz"_s, QString() } }); // the posting finds out what was paid for these
 }
 
-void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
+void reverse(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     ChooserKind kind{ .name = u"Tdj_jxdjchongh_frm"_s,
@@ -90,4 +90,4 @@ void jxdjchongh(OpenDocument &document, Clerk &clerk, const QString &)
 
 } // namespace
 
-void addReversal() { addDocumentCommand(u"jxdjchongh"_s, jxdjchongh); }
+void addReversal() { addDocumentCommand(u"jxdjchongh"_s, reverse); }

@@ -85,7 +85,7 @@ void offerLines(ChooserKind &kind, OpenDocument &document, const RowReader &line
 }
 
 // An order, a receipt ...: all that is open of it takes the place of the lines. A delivery note collects several.
-void dj_tiqu(OpenDocument &document, Clerk &clerk, const QString &code)
+void pullDocument(OpenDocument &document, Clerk &clerk, const QString &code)
 {
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
@@ -120,7 +120,7 @@ void takeStage(OpenDocument &document, Clerk &clerk, const Values &head, const Q
 }
 
 // Lines of a posted document of some weeks, added to those that are there.
-void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
+void pullLines(OpenDocument &document, Clerk &clerk, const QString &code)
 {
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
@@ -153,14 +153,14 @@ void dj_select(OpenDocument &document, Clerk &clerk, const QString &code)
 }
 
 // Batches are chosen by the database, those that expire first.
-void ftph(OpenDocument &document, Clerk &clerk, const QString &code)
+void pullBatches(OpenDocument &document, Clerk &clerk, const QString &code)
 {
     const SourceScheme scheme(document, code);
     ChooserKind kind = listOf(document, scheme, code);
     kind.name = u"Tfrmdj_apportion_pihao"_s;
     kind.take = [&document, &clerk](const Chosen &chosen) {
         Values values = document.session().context();
-        values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.gzid() },
+        values.set({ { u"djbh_tiqu"_s, chosen.head.value(u"djbh") }, { u"gzid"_s, document.id() },
             { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
         pullInto(document, clerk, chosen.head, {},
             { .also = [&] { document.session().database().callDeclared(u"SPBill_AutoApportion_pihao"_s, values); } });
@@ -254,7 +254,7 @@ void takeFrom(const Upstream &upstream, OpenDocument &document, Clerk &clerk)
 
 // Stores ask the one that ships for goods. What it has sent in part stays, with what is still open. A store with a
 // database of its own doesn't know whose work that is there.
-void bh_tiqudj(OpenDocument &document, Clerk &clerk, const QString &)
+void pullRequisition(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     ChooserKind kind{ .name = u"Tbh_tiqudj_frm"_s,
@@ -337,10 +337,10 @@ void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
 
 void addSources()
 {
-    addDocumentCommand(u"dj_tiqu_"_s, dj_tiqu);
-    addDocumentCommand(u"dj_select_"_s, dj_select);
-    addDocumentCommand(u"getydjth_"_s, dj_select);
-    addDocumentCommand(u"ftph_"_s, ftph);
+    addDocumentCommand(u"dj_tiqu_"_s, pullDocument);
+    addDocumentCommand(u"dj_select_"_s, pullLines);
+    addDocumentCommand(u"getydjth_"_s, pullLines);
+    addDocumentCommand(u"ftph_"_s, pullBatches);
     const auto takes = [](const Upstream &upstream) {
         return
             [&upstream](OpenDocument &document, Clerk &clerk, const QString &) { takeFrom(upstream, document, clerk); };
@@ -349,6 +349,6 @@ void addSources()
     addDocumentCommand(u"dddanjuget"_s, takes(before));
     addDocumentCommand(u"ttgetkpdjbh"_s, takes(before)); // as a head box asks for it
     addDocumentCommand(u"ttgetdddjbh"_s, takes(order));
-    addDocumentCommand(u"bh_tiqudj"_s, bh_tiqudj);
+    addDocumentCommand(u"bh_tiqudj"_s, pullRequisition);
     addDocumentCommand(u"quoted_goods"_s, takeQuoted);
 }

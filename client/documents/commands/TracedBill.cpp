@@ -76,13 +76,13 @@ void takeBill(OpenDocument &document, Clerk &clerk, const Values &bill)
         throw withCompanyAdvice(refused, u"请去-->往来单位信息管理 里设置企业名称"_s);
     }
     Values values = session.context();
-    values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.gzid() },
-        { u"djlx"_s, document.definition().type() }, { u"djbs"_s, document.definition().prefix() } });
+    values.set({ { u"bill_code"_s, number }, { u"gzid"_s, document.id() }, { u"djlx"_s, document.definition().type() },
+        { u"djbs"_s, document.definition().prefix() } });
     pullInto(document, clerk, partners.first().values(), {},
         { .replaces = false, .also = [&] { session.database().callDeclared(u"SPCStore_pici"_s, values); } });
 }
 
-void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
+void pullTracedBill(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
     if (session.setting(u"码上放心"_s, u"启用码上放心"_s) == u"否")
@@ -153,4 +153,4 @@ void msfx_tqdj(OpenDocument &document, Clerk &clerk, const QString &)
 
 } // namespace
 
-void addTracedBill() { addDocumentCommand(u"msfx_tqdj"_s, msfx_tqdj); }
+void addTracedBill() { addDocumentCommand(u"msfx_tqdj"_s, pullTracedBill); }

@@ -45,7 +45,7 @@ QList<Rows> BillHead::next(const QList<Query> &questions)
         { u"xshyid"_s, m_settings.keepsChosenSeller ? QVariant(QString()) : sellers.value(u"xshyid") } };
     const QList<Rows> answers = open(u"SBP_ls_rq_InitializeNextBill(djlx => :djlx, djbs => :djbs, lshh => :lshh, "
                                      "ktid => :ktid, djbh => :djbh, fdbs => :fdbs, mkbh => :mkbh)"_s,
-        QList<Query>{ { u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, lshh() } } } }
+        QList<Query>{ { u"select xiaoph from tmp_pos_mast where lshh = :lshh"_s, { { u"lshh"_s, serial() } } } }
             + questions);
     kept.set(u"xiaoph"_s, answers.first().first().text(u"xiaoph"));
     greet();
@@ -122,9 +122,9 @@ Values BillHead::inputs() const
 {
     Values bill = m_session.context();
     bill.set(
-        { { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.ktid } });
+        { { u"djlx"_s, m_definition.type() }, { u"djbs"_s, m_definition.prefix() }, { u"ktid"_s, m_settings.tillId } });
     if (m_row.isOpen())
-        bill.set({ { u"lshh"_s, lshh() }, { u"djbh"_s, djbh() } });
+        bill.set({ { u"lshh"_s, serial() }, { u"djbh"_s, number() } });
     return bill;
 }
 
@@ -233,7 +233,7 @@ void BillHead::forgetCustomer()
     m_row.set(whoSells());
     m_before = {};
     if (!oldSlip().isEmpty())
-        m_row.set(u"xiaoph", m_settings.ktid + u"草"_s);
+        m_row.set(u"xiaoph", m_settings.tillId + u"草"_s);
     for (const QString &column : { u"CardCode"_s, u"yshname"_s, u"zhyysh"_s, u"chfdjbh"_s, u"idcard"_s, u"idcardName"_s,
              u"lxrdh"_s, u"msfx_TraceCode"_s, u"xiaoph_old"_s })
         m_row.set(column, QString());
@@ -268,13 +268,13 @@ bool BillHead::welcomeBack(const Values &head, QList<Query> first)
     return isValid;
 }
 
-bool BillHead::isPrescribed(const QString &spid, double quantity)
+bool BillHead::isPrescribed(const QString &article, double quantity)
 {
     const QString number = m_row.text(u"chfdjbh");
     if (number.isEmpty())
         return false;
     const auto isNamed
-        = [&] { return m_prescribed.contains(QString()) || m_prescribed.value(spid, -1) >= rounded(quantity); };
+        = [&] { return m_prescribed.contains(QString()) || m_prescribed.value(article, -1) >= rounded(quantity); };
     if (m_prescription == number && isNamed())
         return true;
     m_prescription = number; // the doctor may have corrected it
@@ -290,7 +290,7 @@ bool BillHead::isPrescribed(const QString &spid, double quantity)
 
 void BillHead::freePrescription()
 {
-    const Values prescription{ { u"number"_s, m_row.text(u"chfdjbh") }, { u"lshh"_s, lshh() } };
+    const Values prescription{ { u"number"_s, m_row.text(u"chfdjbh") }, { u"lshh"_s, serial() } };
     if (prescription.value(u"number").toString().isEmpty()
         || m_session.database()
                .run(uR"(

@@ -21,8 +21,8 @@ public:
     Rows take(const QString &slip); // the bill that pays a priced slip, with its customer; answers its lines
 
     Dataset &row() { return m_row; }
-    QString lshh() const { return m_row.text(u"lshh"); }
-    QString djbh() const { return m_row.text(u"djbh"); }
+    QString serial() const { return m_row.text(u"lshh"); }
+    QString number() const { return m_row.text(u"djbh"); }
     Values inputs() const; // by their names: what the database's functions ask of a bill and of this run
     const QStringList &fields() const { return m_fields; } // of the screen, in their order
     const Buyer &buyer() const { return m_buyer; }
@@ -44,7 +44,7 @@ public:
     void store(); // and what is only known at the end
 
     // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
-    bool isPrescribed(const QString &spid, double quantity);
+    bool isPrescribed(const QString &article, double quantity);
     void freePrescription(); // when nothing of it is on the bill any more
 
     int shift = 0; // guard_sn

@@ -43,20 +43,20 @@ BillLines::BillLines(Session &session, const RetailProfile &profile, const TillS
     };
 }
 
-static Query linesOf(const QString &lshh)
+static Query linesOf(const QString &serial)
 {
-    return { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, lshh } } };
+    return { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, { { u"lshh"_s, serial } } };
 }
 
 void BillLines::open()
 {
-    const Query lines = linesOf(m_head.lshh());
+    const Query lines = linesOf(m_head.serial());
     open(m_session.database().run(lines.sql, lines.values));
 }
 
 void BillLines::open(const Rows &read)
 {
-    m_rows.open(linesOf(m_head.lshh()), read);
+    m_rows.open(linesOf(m_head.serial()), read);
     m_terms.begin();
 }
 
@@ -99,10 +99,10 @@ void BillLines::giveDefaults()
     Values line;
     for (const QString &field : m_head.fields())
         line.set(field, m_head.row().text(field));
-    line.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.lshh() }, { u"plh"_s, last + 1 }, { u"sktid"_s, m_settings.ktid },
-        { u"yishj"_s, u"否"_s }, { u"shl"_s, 1 }, { u"dj"_s, 0 }, { u"lshj"_s, 0 }, { u"je"_s, 0 }, { u"sshje"_s, 0 },
-        { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhengdankoul"_s, 100 }, { u"chbdj"_s, 0 },
-        { u"xshyid"_s, m_head.sellerId() }, { u"xshy"_s, m_head.sellerName() } });
+    line.set({ { u"youxj"_s, 0 }, { u"lshh"_s, m_head.serial() }, { u"plh"_s, last + 1 },
+        { u"sktid"_s, m_settings.tillId }, { u"yishj"_s, u"否"_s }, { u"shl"_s, 1 }, { u"dj"_s, 0 }, { u"lshj"_s, 0 },
+        { u"je"_s, 0 }, { u"sshje"_s, 0 }, { u"ysje"_s, 0 }, { u"koul"_s, 100 }, { u"zhengdankoul"_s, 100 },
+        { u"chbdj"_s, 0 }, { u"xshyid"_s, m_head.sellerId() }, { u"xshy"_s, m_head.sellerName() } });
     m_rows.set(line);
 }
 
@@ -128,8 +128,8 @@ void BillLines::remove()
 void BillLines::removeAll()
 {
     m_rows.cancel();
-    const Query clear{ u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } } };
-    m_rows.follow(m_session.database().runTogether({ clear, linesOf(m_head.lshh()) }).last());
+    const Query clear{ u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.serial() } } };
+    m_rows.follow(m_session.database().runTogether({ clear, linesOf(m_head.serial()) }).last());
     m_head.freePrescription();
 }
 
@@ -354,7 +354,7 @@ void BillLines::setCopies(double copies)
                                           mkbh => :mkbh, copys => :copys, oldcopys => :oldcopys))"_s,
             bill },
         { u"select * from tmp_pos_mast where lshh = :lshh"_s, bill },
-        linesOf(m_head.lshh()),
+        linesOf(m_head.serial()),
     });
     const QString lines = answers.first().first().text(u"lines");
     m_head.row().follow(answers[2]);
@@ -401,9 +401,9 @@ void BillLines::keepPrices()
         m_session.database()
             .runTogether({ { u"update tmp_pos_mxls set is_gaijia = '是', zhengdankoul = 100 "
                              "where lshh = :lshh and youxj <> :gift and spid = any (cast(:articles as text[]))"_s,
-                               { { u"lshh"_s, m_head.lshh() }, { u"gift"_s, int(Gift) },
+                               { { u"lshh"_s, m_head.serial() }, { u"gift"_s, int(Gift) },
                                    { u"articles"_s, u'{' + change.keys().join(u',') + u'}' } } },
-                linesOf(m_head.lshh()) })
+                linesOf(m_head.serial()) })
             .last());
 }
 
@@ -417,10 +417,10 @@ void BillLines::priceAnew(bool alsoTyped)
 
 void BillLines::welcomeBack()
 {
-    const QList<Rows> answers = m_session.database().runTogether({ linesOf(m_head.lshh()),
+    const QList<Rows> answers = m_session.database().runTogether({ linesOf(m_head.serial()),
         { u"select l.plh, concat_ws(' ', l.spbh, l.spmch) as name from tmp_pos_mxls l join spkfk g using (spid) "
           "where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(:number, l.spid, 0)"_s,
-            { { u"lshh"_s, m_head.lshh() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
+            { { u"lshh"_s, m_head.serial() }, { u"number"_s, m_head.row().text(u"chfdjbh") } } } });
     open(answers.first());
     const Totals before = totals();
     OnCounter goods = this->goods();
@@ -452,13 +452,13 @@ void BillLines::settlePrices()
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
     const bool isSettled = !isRefused && changes(goods).isEmpty();
-    if (!isSettled && !isPaidByPhone(m_session, m_head.lshh())) { // else what was paid is what it costs
+    if (!isSettled && !isPaidByPhone(m_session, m_head.serial())) { // else what was paid is what it costs
         price(goods);
         write(goods);
     }
     m_session.database().runAside(
         { u"update tmp_pos_mast set cuxiao = cast(nullif(:terms, '') as jsonb) where lshh = :lshh"_s,
-            { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.lshh() } } });
+            { { u"terms"_s, m_terms.kept(goods.bill) }, { u"lshh"_s, m_head.serial() } } });
     if (const QString change = changeSince(before); !change.isEmpty())
         throw Refused(change);
 }

@@ -85,7 +85,7 @@ private:
     void checkCopies();
     void checkQuantity(int row);
     void checkPrescription(int row);
-    bool isOnPrescription(const QString &spid);
+    bool isOnPrescription(const QString &article);
     double inBill(int row) const; // pieces of the row's article, gifts too
     void checkCost(const Rows &lines, int number = 0); // of all, or of one
     // pricing

@@ -20,29 +20,29 @@ bool BillLines::hasLookup(const QString &field) const
     return !m_definition.head(field).text(u"onexitfunc").isEmpty();
 }
 
-bool BillLines::isOnPrescription(const QString &spid)
+bool BillLines::isOnPrescription(const QString &article)
 {
-    if (!m_onPrescription.contains(spid)) { // it has come with another bill, as others may have
+    if (!m_onPrescription.contains(article)) { // it has come with another bill, as others may have
         for (int row = 0; row < m_rows.count(); ++row)
             m_onPrescription[m_rows.textAt(row, u"spid")] = false;
         for (const Rows goods
              = m_session.database().run(u"select spid from spkfk where isno_pchfxs = '是' and (spid = "
                                         ":spid or spid in (select spid from tmp_pos_mxls where lshh = :lshh))"_s,
-                 { { u"spid"_s, spid }, { u"lshh"_s, m_head.lshh() } });
+                 { { u"spid"_s, article }, { u"lshh"_s, m_head.serial() } });
              const Rows::Row each : goods)
             m_onPrescription[each.text(u"spid")] = true;
     }
-    return m_onPrescription.value(spid);
+    return m_onPrescription.value(article);
 }
 
 // Nobody sells more than a prescription names.
 void BillLines::checkPrescription(int row)
 {
-    const QString spid = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
-    if (!m_settings.blocksPrescription || !isOnPrescription(spid) || m_head.isPrescribed(spid, inBill(row)))
+    const QString article = m_rows.textAt(row, u"spid"), number = m_head.row().text(u"chfdjbh");
+    if (!m_settings.blocksPrescription || !isOnPrescription(article) || m_head.isPrescribed(article, inBill(row)))
         return;
     throw FieldRefused(u"shl"_s,
-        (m_head.isPrescribed(spid, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
+        (m_head.isPrescribed(article, 0) ? u"处方单 %1 没有开这么多："_s.arg(number) : onPrescription) + nameOf({}));
 }
 
 bool BillLines::lookUp(const QString &field, const QString &typed)
@@ -224,7 +224,7 @@ void BillLines::add(const Rows &goods, const Values &also)
 Query BillLines::linesToKeep() const
 {
     return { u"select cast(jsonb_agg(to_jsonb(l)) as text) as lines from tmp_pos_mxls l where lshh = :lshh"_s,
-        { { u"lshh"_s, m_head.lshh() } } };
+        { { u"lshh"_s, m_head.serial() } } };
 }
 
 // All of them, because promotions change the others, too.
@@ -232,7 +232,7 @@ void BillLines::putBack(const QString &lines)
 {
     m_rows.cancel();
     m_session.database().runTogether({
-        { u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.lshh() } } },
+        { u"delete from tmp_pos_mxls where lshh = :lshh"_s, { { u"lshh"_s, m_head.serial() } } },
         { u"insert into tmp_pos_mxls select * from "
           "jsonb_populate_recordset(null::tmp_pos_mxls, cast(nullif(:lines, '') as jsonb))"_s,
             { { u"lines"_s, lines } } },

@@ -224,7 +224,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
         m_written = m_session.database().run(
             u"select (w.line).*, w.told, w.spread from write_till_lines(:lshh, cast(:changes as jsonb), "
             "array(select jsonb_array_elements_text(cast(:asked as jsonb)))) w"_s,
-            { { u"lshh"_s, m_head.lshh() }, { u"changes"_s, asText(changes) },
+            { { u"lshh"_s, m_head.serial() }, { u"changes"_s, asText(changes) },
                 { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } });
     } catch (const Refused &refused) {
         if (!m_rows.isEditing())

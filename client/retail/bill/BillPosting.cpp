@@ -23,7 +23,7 @@ void BillPosting::postPrepared()
 {
     backUp();
     Values bill = m_session.context();
-    bill.set(u"lshh"_s, m_bill.lshh());
+    bill.set(u"lshh"_s, m_bill.serial());
     m_session.database().callDeclared(u"pay_bill"_s, bill);
 }
 
@@ -41,7 +41,7 @@ void BillPosting::post(const Tenders &tenders)
         if (!isKnownAsPosted())
             throw;
     } catch (const DatabaseFault &fault) {
-        m_session.WriteErrorMessage(m_bill.lshh(), m_bill.djbh(), fault.details, u"存储过程返回错误号"_s);
+        m_session.WriteErrorMessage(m_bill.serial(), m_bill.number(), fault.details, u"存储过程返回错误号"_s);
         throw;
     }
 }
@@ -57,7 +57,7 @@ bool BillPosting::isKnownAsPosted()
 
 bool BillPosting::isPosted()
 {
-    const bool isPosted = isPaid(m_session, m_bill.lshh());
+    const bool isPosted = isPaid(m_session, m_bill.serial());
     m_isUncertain = false;
     return isPosted;
 }
@@ -65,7 +65,7 @@ bool BillPosting::isPosted()
 // For the day on which the database is lost. The disk may take its time; a bill is sold without them too.
 void BillPosting::backUp() const
 {
-    const QString day = m_session.today(), number = m_bill.djbh();
+    const QString day = m_session.today(), number = m_bill.number();
     backUpAside(day, number, u"mast"_s, m_bill.head);
     backUpAside(day, number, u"jels"_s, m_bill.tenders);
     backUpAside(day, number, u"mxls"_s, m_bill.lines);

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 void handOver(Session &session, PayableBill &bill, const Tenders &amounts)
 {
     Values slip = session.context();
-    slip.set({ { u"lshh"_s, bill.lshh() },
+    slip.set({ { u"lshh"_s, bill.serial() },
         { u"head"_s,
             bill.keep({ { u"ysje"_s, amounts.listed() }, { u"sshje"_s, amounts.paid() },
                 { u"moling"_s, amounts.roundOff() }, { u"zhkje"_s, rounded(amounts.listed() - amounts.paid()) } }) } });
@@ -34,7 +34,7 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     } catch (const Refused &changed) {
         counter.warn(changed.text);
     }
-    return head.lshh();
+    return head.serial();
 }
 
 bool hasLostSlip(Session &session, const PayableBill &bill)
@@ -49,6 +49,6 @@ bool hasLostSlip(Session &session, const PayableBill &bill)
 void becomeNewSlip(Session &session, PayableBill &bill)
 {
     session.database().run(u"update tmp_pos_mast set (xiaoph_old, lshh_hj) = ('', '') where lshh = :lshh"_s,
-        { { u"lshh"_s, bill.lshh() } });
+        { { u"lshh"_s, bill.serial() } });
     bill.head.reopen();
 }

@@ -27,10 +27,10 @@ OpenBillNote::OpenBillNote(const TillSettings &settings)
     m_isOurs = m_till.tryLock();
 }
 
-void OpenBillNote::keep(const QString &lshh) const
+void OpenBillNote::keep(const QString &serial) const
 {
     if (m_isOurs)
-        writeFile(m_file, lshh.toUtf8());
+        writeFile(m_file, serial.toUtf8());
 }
 
 void OpenBillNote::drop() const
@@ -41,26 +41,26 @@ void OpenBillNote::drop() const
 
 QString OpenBillNote::whatBecameOfIt(Session &session) const
 {
-    const QString lshh = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())) : QString();
-    if (lshh.isEmpty())
+    const QString serial = m_isOurs ? QString::fromUtf8(readFile(m_file).value_or(QByteArray())) : QString();
+    if (serial.isEmpty())
         return {};
-    if (isPaid(session, lshh)) {
-        const SoldBill bill = findBill(session, lshh);
+    if (isPaid(session, serial)) {
+        const SoldBill bill = findBill(session, serial);
         composeReceipt(m_settings, bill);
         const Rows::Row head = bill.head.first();
         return u"上次程序中断时，单据 %1 已经收款成功：实收 %2 元，收款 %3 元，找零 %4 元。\n需要小票时，请用“重复打印最后一张小票”。"_s
             .arg(head.text(u"djbh"), amount(head, u"sshje"), amount(head, u"shkje"), amount(head, u"zhaol"));
     }
-    if (const SoldBill slip = readBill(session, BillPlace::Priced, lshh); !slip.head.isEmpty())
+    if (const SoldBill slip = readBill(session, BillPlace::Priced, serial); !slip.head.isEmpty())
         return u"上次程序中断时，划价单 %1 已经交出：实收 %2 元，请到收款台结算。"_s.arg(
             slip.head.first().text(u"xiaoph"), amount(slip.head.first(), u"sshje"));
-    if (isPaidByPhone(session, lshh))
+    if (isPaidByPhone(session, serial))
         return {}; // money may have moved: the till asks for it
     const Rows left = session.database().run(
         u"select count(*) as count, coalesce(sum(sshje), 0) as sshje from tmp_pos_mxls where lshh = :lshh"_s,
-        { { u"lshh"_s, lshh } });
-    session.database().run(
-        u"update tmp_pos_mast set chfdjbh = '' where lshh = :lshh"_s, { { u"lshh"_s, lshh } }); // it may be filled anew
+        { { u"lshh"_s, serial } });
+    session.database().run(u"update tmp_pos_mast set chfdjbh = '' where lshh = :lshh"_s,
+        { { u"lshh"_s, serial } }); // it may be filled anew
     if (left.first().integer(u"count") == 0)
         return {};
     return u"上次程序中断时，有一单还没有收款：%1 种商品，共 %2 元。这一单没有入账，库存没有变化，请重新录入。"_s.arg(

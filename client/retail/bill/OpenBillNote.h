@@ -15,7 +15,7 @@ public:
 
     // Of the bill that was left open; empty when there is nothing to tell.
     QString whatBecameOfIt(Session &session) const;
-    void keep(const QString &lshh) const;
+    void keep(const QString &serial) const;
     void drop() const; // the till is left in good order
 
 private:

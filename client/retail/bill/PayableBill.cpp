@@ -11,12 +11,12 @@ using namespace Qt::StringLiterals;
 
 static QString asText(const QJsonDocument &json) { return QString::fromUtf8(json.toJson(QJsonDocument::Compact)); }
 
-PayableBill::PayableBill(Database &database, const QString &lshh, const QList<Query> &also)
+PayableBill::PayableBill(Database &database, const QString &serial, const QList<Query> &also)
     : head(database)
     , lines(database)
     , tenders(database)
 {
-    const Values bill{ { u"lshh"_s, lshh } };
+    const Values bill{ { u"lshh"_s, serial } };
     const QList<Query> asked{ { u"select * from tmp_pos_mast where lshh = :lshh"_s, bill },
         { u"select * from tmp_pos_mxls where lshh = :lshh order by plh, RowID"_s, bill },
         { u"select j.*, z.kind from tmp_pos_jels j join zhbuzl z using (jsfsid) where j.lshh = :lshh order by j.RowID"_s,
@@ -64,5 +64,5 @@ Values PayableBill::paidWith(const Tenders &amounts)
         = keep({ { u"shkje"_s, amounts.tendered() }, { u"sshje"_s, amounts.due() }, { u"zhaol"_s, amounts.change() },
             { u"moling"_s, amounts.roundOff() }, { u"yhje"_s, amounts.rebate() }, { u"ysje"_s, amounts.listed() },
             { u"zhkje"_s, rounded(amounts.listed() - amounts.due()) }, { u"jels_count"_s, count } });
-    return { { u"lshh"_s, lshh() }, { u"head"_s, said }, { u"tenders"_s, asText(QJsonDocument(given)) } };
+    return { { u"lshh"_s, serial() }, { u"head"_s, said }, { u"tenders"_s, asText(QJsonDocument(given)) } };
 }

@@ -8,10 +8,10 @@ class Tenders;
 struct PayableBill
 {
     // As it now stands in the work tables. What is `also` asked comes with it.
-    PayableBill(Database &database, const QString &lshh, const QList<Query> &also = {});
+    PayableBill(Database &database, const QString &serial, const QList<Query> &also = {});
 
-    QString lshh() const { return head.text(u"lshh"); }
-    QString djbh() const { return head.text(u"djbh"); }
+    QString serial() const { return head.text(u"lshh"); }
+    QString number() const { return head.text(u"djbh"); }
     double sum(QStringView column) const; // of the lines
 
     // Takes these into the head, and says them as the database's functions want to know them.

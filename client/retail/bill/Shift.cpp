@@ -13,14 +13,14 @@ Shift::Shift(Session &session, const TillSettings &settings)
 {
 }
 
-Shift::~Shift() { openHere.removeOne(name(m_djbh, m_number)); }
+Shift::~Shift() { openHere.removeOne(name(m_firstBill, m_number)); }
 
-QString Shift::name(const QString &djbh, int number) { return u"retskyls %1 %2"_s.arg(djbh).arg(number); }
+QString Shift::name(const QString &firstBill, int number) { return u"retskyls %1 %2"_s.arg(firstBill).arg(number); }
 
-void Shift::begin(const QString &djbh)
+void Shift::begin(const QString &firstBill)
 {
-    const Values shift{ { u"djbh"_s, djbh }, { u"id"_s, m_session.user().id }, { u"account"_s, m_settings.account },
-        { u"name"_s, m_session.user().name } };
+    const Values shift{ { u"djbh"_s, firstBill }, { u"id"_s, m_session.user().id },
+        { u"account"_s, m_settings.account }, { u"name"_s, m_session.user().name } };
     const QList<Rows> answers = m_session.database().runTogether({ { uR"(
         select djbh, guard_sn
         from (select distinct on (shkyid) * from retskyls
@@ -34,9 +34,9 @@ void Shift::begin(const QString &djbh)
         returning guard_sn)"_s,
             shift } });
     endInterrupted(answers.first());
-    m_djbh = djbh;
+    m_firstBill = firstBill;
     m_number = answers.last().first().integer(u"guard_sn");
-    openHere += name(m_djbh, m_number);
+    openHere += name(m_firstBill, m_number);
     m_session.database().hold(openHere.last());
 }
 
@@ -45,9 +45,9 @@ void Shift::begin(const QString &djbh)
 void Shift::endInterrupted(const Rows &open)
 {
     for (const Rows::Row each : open) {
-        m_djbh = each.text(u"djbh");
+        m_firstBill = each.text(u"djbh");
         m_number = each.integer(u"guard_sn");
-        const QString shift = name(m_djbh, m_number);
+        const QString shift = name(m_firstBill, m_number);
         if (openHere.contains(shift) || !m_session.database().hold(shift))
             continue;
         leave();
@@ -68,7 +68,7 @@ void Shift::end(const QString &how)
             where t.rq >= begun.shgrq and (t.sktid, t.shkyid) = (:till, begun.shkyid)
               and t.rq || ' ' || t.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
-        { { u"how"_s, how }, { u"till"_s, m_settings.ktid }, { u"djbh"_s, m_djbh }, { u"number"_s, m_number } });
+        { { u"how"_s, how }, { u"till"_s, m_settings.tillId }, { u"djbh"_s, m_firstBill }, { u"number"_s, m_number } });
 }
 
 void Shift::handOver()
@@ -77,6 +77,6 @@ void Shift::handOver()
         end(u"交班"_s);
         m_session.database().run(u"insert into maxbh as counter (biaoshi, recnum) values (:till, 1) "
                                  "on conflict (biaoshi) do update set recnum = counter.recnum + 1"_s,
-            { { u"till"_s, u'X' + m_settings.ktid } });
+            { { u"till"_s, u'X' + m_settings.tillId } });
     });
 }

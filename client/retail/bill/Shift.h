@@ -14,18 +14,18 @@ public:
     Shift(const Shift &) = delete;
     Shift &operator=(const Shift &) = delete;
 
-    void begin(const QString &djbh); // of the first bill
+    void begin(const QString &firstBill); // of the first bill
     int number() const { return m_number; } // guard_sn
     void leave() { end(QStringLiteral("离岗")); }
     void handOver();
 
 private:
     void endInterrupted(const Rows &open);
-    static QString name(const QString &djbh, int number); // held while it lasts
+    static QString name(const QString &firstBill, int number); // held while it lasts
     void end(const QString &how);
 
     Session &m_session;
     const TillSettings &m_settings;
-    QString m_djbh;
+    QString m_firstBill;
     int m_number = 0;
 };

@@ -34,9 +34,9 @@ Tables tablesOf(BillPlace place)
 
 } // namespace
 
-bool isPaid(Session &session, const QString &lshh)
+bool isPaid(Session &session, const QString &serial)
 {
-    const Values bill{ { u"lshh"_s, lshh } };
+    const Values bill{ { u"lshh"_s, serial } };
     return session.database()
         .runTogether({ { u"select from tmp_pos_mast where lshh = :lshh for update"_s, bill },
             { u"select is_paid(:lshh) as paid"_s, bill } })
@@ -46,17 +46,17 @@ bool isPaid(Session &session, const QString &lshh)
         .toBool();
 }
 
-bool isPaidByPhone(const Session &session, const QString &lshh)
+bool isPaidByPhone(const Session &session, const QString &serial)
 {
     const Rows orders = session.database().run(
-        u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, lshh } });
+        u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, serial } });
     return !orders.isEmpty();
 }
 
-QList<Query> receiptOf(BillPlace place, const QString &lshh)
+QList<Query> receiptOf(BillPlace place, const QString &serial)
 {
     const Tables tables = tablesOf(place);
-    const Values bill{ { u"lshh"_s, lshh } };
+    const Values bill{ { u"lshh"_s, serial } };
     return { { uR"(
             select h.* from %1 m cross join lateral jsonb_populate_record(m, jsonb_build_object('shkje', m.shkje - ( -- nobody has given it yet
                 select coalesce(sum(t.sshje), 0) from %2 t where (t.lshh, t.jsfsid) = (m.lshh, book_of('credit'))))) h
@@ -81,21 +81,21 @@ QList<Query> receiptOf(BillPlace place, const QString &lshh)
             bill } };
 }
 
-SoldBill readBill(Session &session, BillPlace place, const QString &lshh)
+SoldBill readBill(Session &session, BillPlace place, const QString &serial)
 {
-    return SoldBill(session.database().runTogether(receiptOf(place, lshh)));
+    return SoldBill(session.database().runTogether(receiptOf(place, serial)));
 }
 
-SoldBill findBill(Session &session, const QString &lshh)
+SoldBill findBill(Session &session, const QString &serial)
 {
-    return billFound(session.database().runTogether(receiptAnywhere(lshh)));
+    return billFound(session.database().runTogether(receiptAnywhere(serial)));
 }
 
-QList<Query> receiptAnywhere(const QString &lshh)
+QList<Query> receiptAnywhere(const QString &serial)
 {
     QList<Query> questions; // in the order in which it goes on: one that goes just now isn't missed
     for (const BillPlace place : { BillPlace::Open, BillPlace::Priced, BillPlace::Paid, BillPlace::Posted })
-        questions += receiptOf(place, lshh);
+        questions += receiptOf(place, serial);
     return questions;
 }
 
@@ -109,16 +109,16 @@ SoldBill billFound(QList<Rows> answers)
 
 SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type)
 {
-    const QString lshh = session.database()
-                             .run(uR"(
+    const QString serial = session.database()
+                               .run(uR"(
         select max(lshh) as lshh from (
             (select lshh from retmast where (sktid, djlx) = (:till, :type) order by lshh desc limit 1) union all
             (select lshh from pos_mast where (sktid, djlx) = (:till, :type) order by lshh desc limit 1) union all
             (select lshh from Retail_Mast_huajia where (sktid, djlx) = (:till, :type) order by lshh desc limit 1)) b)"_s,
-                                 { { u"till"_s, settings.ktid }, { u"type"_s, type } })
-                             .first()
-                             .text(u"lshh");
-    return findBill(session, lshh);
+                                   { { u"till"_s, settings.tillId }, { u"type"_s, type } })
+                               .first()
+                               .text(u"lshh");
+    return findBill(session, serial);
 }
 
 void composeReceipt(const TillSettings &settings, const SoldBill &bill, bool inBatch)

@@ -33,14 +33,14 @@ struct SoldBill
 };
 
 // Whether a bill is in the books. Waits for a posting that the server may still be finishing for a client that is gone.
-bool isPaid(Session &session, const QString &lshh);
+bool isPaid(Session &session, const QString &serial);
 // Whether somebody pays it by phone just now, or has; then its goods are his.
-bool isPaidByPhone(const Session &session, const QString &lshh);
+bool isPaidByPhone(const Session &session, const QString &serial);
 
-SoldBill readBill(Session &session, BillPlace place, const QString &lshh);
-QList<Query> receiptOf(BillPlace place, const QString &lshh); // to be asked together with more
-SoldBill findBill(Session &session, const QString &lshh); // wherever it is; without rows when it is nowhere
-QList<Query> receiptAnywhere(const QString &lshh); // the same, asked together with more
+SoldBill readBill(Session &session, BillPlace place, const QString &serial);
+QList<Query> receiptOf(BillPlace place, const QString &serial); // to be asked together with more
+SoldBill findBill(Session &session, const QString &serial); // wherever it is; without rows when it is nowhere
+QList<Query> receiptAnywhere(const QString &serial); // the same, asked together with more
 SoldBill billFound(QList<Rows> answers); // to these
 // The last one of this type that the till is done with; without rows when there is none.
 SoldBill lastBill(Session &session, const TillSettings &settings, const QString &type);

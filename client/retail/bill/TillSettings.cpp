@@ -193,21 +193,21 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
     for (settings.number = 1;; ++settings.number) {
         const QString key = tillKey(settings.number);
-        settings.ktid = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
+        settings.tillId = devices.value(till, key, settings.number == 1 ? u"LSA"_s : QString()).trimmed().toUpper();
         settings.taken = TakenTill::by(session, settings.folder + u'/' + settings.ownFile(u"client.lock"_s));
         if (!settings.taken)
             continue;
-        if (settings.ktid.isEmpty() && settings.number > 1) {
-            settings.ktid = freeTill(session.database());
-            devices.set(till.toString(), key, settings.ktid);
+        if (settings.tillId.isEmpty() && settings.number > 1) {
+            settings.tillId = freeTill(session.database());
+            devices.set(till.toString(), key, settings.tillId);
             devices.save();
         }
-        if (settings.ktid.size() != 3)
+        if (settings.tillId.size() != 3)
             throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
-        settings.taken->hold.take(u"till "_s + settings.ktid);
+        settings.taken->hold.take(u"till "_s + settings.tillId);
         break;
     }
-    settings.tills = { settings.ktid };
+    settings.tills = { settings.tillId };
     for (int number = 1; !devices.value(till, tillKey(number)).isEmpty(); ++number)
         settings.tills += devices.value(till, tillKey(number)).trimmed().toUpper();
 }

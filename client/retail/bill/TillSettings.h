@@ -13,7 +13,7 @@ struct TillSettings
 {
     // --- POSdevice.INI in the folder of the screen ---
     QString folder;
-    QString ktid = {}; // the till, three letters; of several clients on a computer each has its own
+    QString tillId = {}; // the till, three letters; of several clients on a computer each has its own
     int number = 1; // of the till on this computer
     QStringList tills = {}; // of this computer, this one and those of other clients
     std::shared_ptr<TakenTill> taken = {}; // no other client is this till

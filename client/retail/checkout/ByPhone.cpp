@@ -38,16 +38,16 @@ public:
         m_place.prepare();
         const PayableBill &bill = m_place.bill;
         const int result = m_place.isRefund()
-            ? TFrmWXPayRefund(m_place.at, m_place.session, bill.lshh(), bill.refundedSale, origin(), amount).exec()
-            : TFrmWXPay(m_place.at, m_place.session, bill.lshh(), bill.djbh(), amount).exec();
+            ? TFrmWXPayRefund(m_place.at, m_place.session, bill.serial(), bill.refundedSale, origin(), amount).exec()
+            : TFrmWXPay(m_place.at, m_place.session, bill.serial(), bill.number(), amount).exec();
         if (result == QDialog::Accepted)
             return;
         if (!m_place.isRefund())
             throw Refused(u"支付失败,请重新支付!"_s
-                + (isPaidByPhone(m_place.session, bill.lshh())
+                + (isPaidByPhone(m_place.session, bill.serial())
                         ? u"\n还不知道顾客是否已经付款。可以改用其他方式收款，手机付的钱会自动退还。"_s
                         : QString()));
-        throw Refused(isPaidByPhone(m_place.session, bill.lshh())
+        throw Refused(isPaidByPhone(m_place.session, bill.serial())
                 ? u"退款已经提交，还没有结果。系统会继续处理，请不要再用其他方式退款"_s
                 : u"取消退款"_s);
     }
@@ -56,7 +56,7 @@ public:
     {
         Database &database = m_place.session.database();
         const Rows rows = database.run(
-            u"select * from mobile_order(:lshh) where state = '已付'"_s, { { u"lshh"_s, m_place.bill.lshh() } });
+            u"select * from mobile_order(:lshh) where state = '已付'"_s, { { u"lshh"_s, m_place.bill.serial() } });
         if (rows.isEmpty())
             return;
         const MobileOrder order(rows.first());
@@ -75,7 +75,7 @@ private:
             select max(money) as paid, sum(money) as owed,
                    bool_or(money < 0 and state in ('待付', '已付') and lshh <> '') as is_waiting from DAT_MobilePayOrder
             where order_sn = :origin or (origin = :origin and state <> '未付' and lshh <> :lshh))"_s,
-            { { u"origin"_s, origin() }, { u"lshh"_s, m_place.bill.lshh() } });
+            { { u"origin"_s, origin() }, { u"lshh"_s, m_place.bill.serial() } });
         const Rows::Row order = rows.first();
         if (order.number(u"paid") <= 0)
             return wanted;

@@ -69,8 +69,8 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
         connect(new QShortcut(key, this), &QShortcut::activated, field, // and what is typed replaces its text
             [field] { field->setFocus(Qt::ShortcutFocusReason); });
     };
-    goTo(Qt::Key_F6, cbb_shkfs);
-    goTo(Qt::Key_F7, cxtxtdt_yhje);
+    goTo(Qt::Key_F6, m_wayField);
+    goTo(Qt::Key_F7, m_rebateField);
     acceptScans(this, [this](const QString &typed) {
         if (typed.contains(u'.') || typed.size() > longestBarcode) // a sum, or a payment code
             return true;
@@ -78,7 +78,7 @@ TLs_Pos_ShouKuan::TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &b
         return false;
     });
     showAmounts();
-    cbb_shkfs->setFocus();
+    m_wayField->setFocus();
 }
 
 // --- its parts ---
@@ -110,18 +110,18 @@ QWidget *TLs_Pos_ShouKuan::makeBand()
 
 QWidget *TLs_Pos_ShouKuan::makeChoice()
 {
-    cbb_shkfs = new ChoiceField(u"cbb_shkfs"_s);
+    m_wayField = new ChoiceField(u"cbb_shkfs"_s);
     QStringList methods;
     for (int row = 0; row < m_bill.tenders.count(); ++row)
         methods += m_bill.tenders.textAt(row, u"RowID") + u'-' + m_bill.tenders.textAt(row, u"jsfsmch");
-    cbb_shkfs->setValues(methods);
-    cbb_shkfs->setCurrentIndex(-1);
-    cbb_shkfs->setFixedSize(190, 38);
-    cxtxtdt_yhje = new NumberField(u"yhje"_s);
-    cxtxtdt_yhje->setText(asMoney(m_tenders.rebate()));
-    cxtxtdt_yhje->setReadOnly(!m_session.mayDo(m_bill.function, u"20004"_s));
-    cxtxtdt_yhje->setFixedSize(120, 38);
-    for (QWidget *const field : { static_cast<QWidget *>(cbb_shkfs), static_cast<QWidget *>(cxtxtdt_yhje) }) {
+    m_wayField->setValues(methods);
+    m_wayField->setCurrentIndex(-1);
+    m_wayField->setFixedSize(190, 38);
+    m_rebateField = new NumberField(u"yhje"_s);
+    m_rebateField->setText(asMoney(m_tenders.rebate()));
+    m_rebateField->setReadOnly(!m_session.mayDo(m_bill.function, u"20004"_s));
+    m_rebateField->setFixedSize(120, 38);
+    for (QWidget *const field : { static_cast<QWidget *>(m_wayField), static_cast<QWidget *>(m_rebateField) }) {
         look::setText(field, look::Text::TillLabel);
         field->setForegroundRole(QPalette::Text);
         field->installEventFilter(this);
@@ -133,10 +133,10 @@ QWidget *TLs_Pos_ShouKuan::makeChoice()
     row->setContentsMargins({});
     row->setSpacing(look::labelGap);
     row->addWidget(look::makeLabel(u"收款方式(F6)"_s, look::Text::TillLabel));
-    row->addWidget(cbb_shkfs);
+    row->addWidget(m_wayField);
     row->addWidget(m_remark, 1);
     row->addWidget(look::makeLabel(u"优惠金额(F7):"_s, look::Text::TillLabel));
-    row->addWidget(cxtxtdt_yhje);
+    row->addWidget(m_rebateField);
     return choice;
 }
 
@@ -164,7 +164,7 @@ void TLs_Pos_ShouKuan::makeGrid()
     m_grid->onEnter = [this](const QString &) {
         if (askForTheRest())
             return true;
-        ShouKuan_ZhaoLing_Exit();
+        settleTenders();
         m_confirm->setFocus();
         return true;
     };
@@ -219,7 +219,7 @@ void TLs_Pos_ShouKuan::offerRewards()
         return;
     const bool asks = m_session.isOn(u"零售控制"_s, u"满一定金额优惠促销结果是否提示并可以选择"_s);
     Values bill = m_session.context();
-    bill.set({ { u"lshh"_s, m_bill.lshh() }, { u"djbh"_s, m_bill.djbh() } });
+    bill.set({ { u"lshh"_s, m_bill.serial() }, { u"djbh"_s, m_bill.number() } });
     const Rows rewards = m_session.database().run(uR"(
         select r.* from (select distinct youxj from Retail_Promotion_MeetMoney) p
         cross join lateral SPRetail_Promotion_MeetMoney(lshh => :lshh, djbh => :djbh, youxj => p.youxj, fdbs => :fdbs, mkbh => :mkbh) r
@@ -230,7 +230,7 @@ void TLs_Pos_ShouKuan::offerRewards()
             || (asks && !ask(this, reward.text(u"Remark"), { .buttons = Question::OkCancel })))
             continue;
         m_tenders.setRebate(reward.number(u"lscx_yhje"));
-        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        m_rebateField->setText(formatted(m_tenders.rebate()));
         m_remark->setText(reward.text(u"Remark"));
     }
     showAmounts();
@@ -266,9 +266,9 @@ void TLs_Pos_ShouKuan::forEachWay(const std::function<void(PayWay &way, double a
 // Only a whole number or name of the list counts: a sum that is typed here too early chooses nothing.
 int TLs_Pos_ShouKuan::chosenWay() const
 {
-    const QString typed = cbb_shkfs->text();
-    for (int way = 0; way < cbb_shkfs->count(); ++way) {
-        const QString text = cbb_shkfs->itemText(way);
+    const QString typed = m_wayField->text();
+    for (int way = 0; way < m_wayField->count(); ++way) {
+        const QString text = m_wayField->itemText(way);
         if (QStringList{ text, text.section(u'-', 0, 0), text.section(u'-', 1) }.contains(typed))
             return way;
     }
@@ -277,33 +277,33 @@ int TLs_Pos_ShouKuan::chosenWay() const
 
 void TLs_Pos_ShouKuan::requireWay()
 {
-    const bool isEmpty = cbb_shkfs->text().isEmpty();
-    cbb_shkfs->setCurrentIndex(chosenWay());
-    if (cbb_shkfs->currentIndex() >= 0)
+    const bool isEmpty = m_wayField->text().isEmpty();
+    m_wayField->setCurrentIndex(chosenWay());
+    if (m_wayField->currentIndex() >= 0)
         return;
-    cbb_shkfs->clearEditText();
-    cbb_shkfs->setFocus();
+    m_wayField->clearEditText();
+    m_wayField->setFocus();
     throw Refused(isEmpty ? u"收款方式不能为空,请重新填写!"_s : u"收款方式填写错误,请重新填写！"_s);
 }
 
-void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Enter()
+void TLs_Pos_ShouKuan::takeChosenWay()
 {
     requireWay();
     m_way.clear();
-    const QString way = cbb_shkfs->text(), method = way.section(u'-', 1);
+    const QString way = m_wayField->text(), method = way.section(u'-', 1);
     const double open = m_tenders.openFor(method);
     double taken = 0;
     try {
         taken = takeWith(method, open);
     } catch (const Refused &) {
-        cbb_shkfs->setCurrentIndex(-1);
+        m_wayField->setCurrentIndex(-1);
         throw;
     }
     m_tenders.choose(method, taken);
     showAmounts();
     if (taken == 0 && open != 0) { // another way, then
-        cbb_shkfs->setCurrentIndex(-1);
-        return cbb_shkfs->setFocus();
+        m_wayField->setCurrentIndex(-1);
+        return m_wayField->setFocus();
     }
     m_way = way;
     m_remark->clear();
@@ -342,12 +342,12 @@ bool TLs_Pos_ShouKuan::askForTheRest()
         return false;
     showAmounts();
     m_remark->setText((isRefund ? u"还要退 %1 元"_s : u"还差 %1 元"_s).arg(asMoney(std::abs(rest))));
-    cbb_shkfs->setCurrentIndex(-1);
-    cbb_shkfs->setFocus();
+    m_wayField->setCurrentIndex(-1);
+    m_wayField->setFocus();
     return true;
 }
 
-void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
+void TLs_Pos_ShouKuan::settleTenders()
 {
     requireWay();
     if (m_bill.tenders.isEditing())
@@ -365,51 +365,51 @@ void TLs_Pos_ShouKuan::ShouKuan_ZhaoLing_Exit()
 
 void TLs_Pos_ShouKuan::takeRebate()
 {
-    if (!cxtxtdt_yhje->isModified())
+    if (!m_rebateField->isModified())
         return;
     bool isNumber = false;
-    const QString typed = cxtxtdt_yhje->text();
+    const QString typed = m_rebateField->text();
     const double rebate = typed.toDouble(&isNumber);
     if (!isNumber || typed.size() > longestBarcode) {
-        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        m_rebateField->setText(formatted(m_tenders.rebate()));
         throw Refused(isPaymentCode(typed) ? paymentCodeRefused : u"优惠金额填写错误,请重新填写！"_s);
     }
     const double rate = (m_tenders.paid() - rebate) / m_tenders.listed() * 100;
     const bool isPossible = rebate <= m_tenders.paid(); // or nobody could allow it
     if (isPossible && rebate > m_tenders.rebate() && rounded(rate) < lowestRate(m_session)
         && !supervisorAllows(this, m_session, m_bill.function)) {
-        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        m_rebateField->setText(formatted(m_tenders.rebate()));
         throw Refused(u"折扣低于设定折扣,不准优惠!"_s);
     }
     try {
         if (isPossible)
-            m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.lshh() }, { u"rebate"_s, rebate } });
+            m_session.database().call(u"check_rebate"_s, { { u"lshh"_s, m_bill.serial() }, { u"rebate"_s, rebate } });
     } catch (const Refused &) {
-        cxtxtdt_yhje->setText(formatted(m_tenders.rebate()));
+        m_rebateField->setText(formatted(m_tenders.rebate()));
         throw;
     }
     m_tenders.setRebate(rebate);
-    cxtxtdt_yhje->setText(formatted(rebate));
+    m_rebateField->setText(formatted(rebate));
     showAmounts();
 }
 
 bool TLs_Pos_ShouKuan::eventFilter(QObject *object, QEvent *event)
 {
-    if (event->type() == QEvent::KeyPress && (object == cbb_shkfs || object == cxtxtdt_yhje)) {
+    if (event->type() == QEvent::KeyPress && (object == m_wayField || object == m_rebateField)) {
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key != Qt::Key_Return && key != Qt::Key_Enter)
             return false;
-        if (object == cbb_shkfs)
+        if (object == m_wayField)
             guarded(
-                this, [this] { ShouKuan_ZhaoLing_Enter(); }, cbb_shkfs);
+                this, [this] { takeChosenWay(); }, m_wayField);
         else
-            cbb_shkfs->setFocus(Qt::TabFocusReason); // what is typed replaces the way that was chosen before
+            m_wayField->setFocus(Qt::TabFocusReason); // what is typed replaces the way that was chosen before
         return true;
     }
-    if (event->type() == QEvent::FocusOut && object == cxtxtdt_yhje
+    if (event->type() == QEvent::FocusOut && object == m_rebateField
         && static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason)
         guarded(
-            this, [this] { takeRebate(); }, cxtxtdt_yhje);
+            this, [this] { takeRebate(); }, m_rebateField);
     return Dialog::eventFilter(object, event);
 }
 
@@ -422,9 +422,9 @@ void TLs_Pos_ShouKuan::pay()
     const QScopedValueRollback paying(m_isPaying, true);
     takeRebate(); // its field may still have the focus
     requireWay();
-    if (cbb_shkfs->text() != m_way)
-        ShouKuan_ZhaoLing_Enter();
-    ShouKuan_ZhaoLing_Exit();
+    if (m_wayField->text() != m_way)
+        takeChosenWay();
+    settleTenders();
     forEachWay([](PayWay &way, double amount) { way.collect(amount); });
     m_posting.post(m_tenders);
     accept();

@@ -35,8 +35,8 @@ private:
     void offerRewards();
     int chosenWay() const; // -1: none
     void requireWay();
-    void ShouKuan_ZhaoLing_Enter();
-    void ShouKuan_ZhaoLing_Exit();
+    void takeChosenWay();
+    void settleTenders();
     bool askForTheRest();
     void takeRebate();
     std::optional<QVariant> takeTyped(const QString &column, const QVariant &typed);
@@ -53,8 +53,8 @@ private:
     BillPosting m_posting;
     std::map<QString, std::unique_ptr<PayWay>> m_ways; // by jsfsmch; those that ask for more than an amount
 
-    ChoiceField *cbb_shkfs;
-    NumberField *cxtxtdt_yhje;
+    ChoiceField *m_wayField;
+    NumberField *m_rebateField;
     Grid *m_grid;
     QPushButton *m_confirm;
     QLabel *m_due, *m_roundOff, *m_remark, *m_tendered, *m_change;

@@ -8,10 +8,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-MobileOrder orderOf(Session &session, const QString &lshh, double money, const QString &origin)
+MobileOrder orderOf(Session &session, const QString &serial, double money, const QString &origin)
 {
     const Rows rows = session.database().run(
-        u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, lshh } });
+        u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, serial } });
     if (!rows.isEmpty())
         return MobileOrder(rows.first());
     MobileOrder order;
@@ -23,10 +23,10 @@ MobileOrder orderOf(Session &session, const QString &lshh, double money, const Q
 
 } // namespace
 
-MobilePayment::MobilePayment(Session &session, const QString &lshh, double money, const QString &origin)
-    : MobilePayment(session, orderOf(session, lshh, money, origin))
+MobilePayment::MobilePayment(Session &session, const QString &serial, double money, const QString &origin)
+    : MobilePayment(session, orderOf(session, serial, money, origin))
 {
-    m_lshh = lshh;
+    m_serial = serial;
     if (!m_order.number.isEmpty() && m_order.money != money) {
         m_order.money = money;
         open(); // refuses: the one that is open has to be decided first
@@ -46,7 +46,7 @@ MobilePayment::MobilePayment(Session &session, const MobileOrder &order)
 void MobilePayment::open()
 {
     const Rows rows = m_session.database().call(u"open_mobile_order"_s,
-        { { u"lshh"_s, m_lshh }, { u"money"_s, m_order.money }, { u"PayName"_s, m_order.provider },
+        { { u"lshh"_s, m_serial }, { u"money"_s, m_order.money }, { u"PayName"_s, m_order.provider },
             { u"username"_s, m_session.user().name }, { u"origin"_s, m_order.origin } });
     m_order = MobileOrder(rows.first());
 }
@@ -59,7 +59,7 @@ void MobilePayment::pay(const QString &code)
 
 void MobilePayment::giveBack()
 {
-    if (!m_lshh.isEmpty())
+    if (!m_serial.isEmpty())
         open();
     send(m_gateway.giveBack(m_order));
 }

@@ -12,7 +12,7 @@ class MobilePayment
 {
 public:
     // Of a work bill, which may have an order already. `origin`: the order or sale whose money goes back.
-    MobilePayment(Session &session, const QString &lshh, double money, const QString &origin = {});
+    MobilePayment(Session &session, const QString &serial, double money, const QString &origin = {});
     // One that was left open.
     MobilePayment(Session &session, const MobileOrder &order);
 
@@ -30,7 +30,7 @@ private:
     Session &m_session;
     MobileOrder m_order;
     const PaymentGateway m_gateway;
-    QString m_lshh;
+    QString m_serial;
     QTimer m_next;
     int m_turn = 0; // only the last question counts
 };

@@ -44,7 +44,7 @@ Rows OpenPayments::open() const
             select from pg_locks join pg_database d on d.oid = database
             where d.datname = current_database() and locktype = 'advisory'
                 and (classid::bigint << 32 | objid::bigint) = hashtextextended('till ' || ktid, 0)))"_s,
-        { { u"ktid"_s, m_settings.ktid }, { u"tills"_s, m_settings.tills.join(u' ') } });
+        { { u"ktid"_s, m_settings.tillId }, { u"tills"_s, m_settings.tills.join(u' ') } });
 }
 
 bool OpenPayments::isUndecided() const
@@ -101,28 +101,28 @@ void OpenPayments::giveBack(const QString &number)
 void OpenPayments::finish(const Rows::Row &row)
 {
     const MobileOrder order(row);
-    const QString lshh = row.text(u"lshh");
+    const QString serial = row.text(u"lshh");
     m_postponed += order.number;
     if (order.money < 0) {
         tell(m_at, u"退货单 %1：%2 元已经退到顾客的手机，现在完成入账。"_s.arg(order.sale, asMoney(-order.money)),
             Sign::Info);
-        return post(lshh);
+        return post(serial);
     }
     const std::optional<bool> isFinished = askOrLeave(m_at,
         u"小票 %1：顾客已用手机支付 %2 元，但还没有入账。\n点<是>完成收款，点<否>把钱退还顾客。"_s.arg(
             order.sale, asMoney(order.money)),
         { .yesIsDefault = true }); // goods can still come back; money that is gone can't
     if (isFinished == true)
-        post(lshh);
+        post(serial);
     else if (isFinished == false)
         giveBack(order.number);
 }
 
-void OpenPayments::post(const QString &lshh)
+void OpenPayments::post(const QString &serial)
 {
-    PayableBill bill(m_session.database(), lshh);
+    PayableBill bill(m_session.database(), serial);
     BillPosting(m_session, bill).postPrepared();
-    m_receipts.handOut(findBill(m_session, lshh), say);
+    m_receipts.handOut(findBill(m_session, serial), say);
 }
 
 // The provider doesn't give it back, or nothing is left that it could pay for.
@@ -146,7 +146,7 @@ void OpenPayments::endShift()
     const Rows late = m_session.database().run(
         u"select * from DAT_MobilePayOrder where ktid = upper(:ktid) and state = '未付' and message = '超时未付' "
         "and CreateDateTime > now() - interval '1 day'"_s,
-        { { u"ktid"_s, m_settings.ktid } });
+        { { u"ktid"_s, m_settings.tillId } });
     for (const Rows::Row row : late)
         follow(MobileOrder(row));
     const QDeadlineTimer patience(10s);

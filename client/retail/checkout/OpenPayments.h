@@ -27,7 +27,7 @@ private:
     void follow(const MobileOrder &order);
     void giveBack(const QString &number);
     void finish(const Rows::Row &row);
-    void post(const QString &lshh);
+    void post(const QString &serial);
     void settleByHand(const QString &number, const QString &payment);
 
     QWidget *m_at;

@@ -23,9 +23,9 @@ QString whyUnknown(const PaymentGateway::Heard &heard) { return heard.text.isEmp
 } // namespace
 
 PhoneDialog::PhoneDialog(
-    QWidget *at, const QString &title, Session &session, const QString &lshh, double money, const QString &origin)
+    QWidget *at, const QString &title, Session &session, const QString &serial, double money, const QString &origin)
     : Dialog(at, title)
-    , m_payment(session, lshh, money, origin)
+    , m_payment(session, serial, money, origin)
     , m_session(session)
     , m_hint(look::makeLabel({}, look::Text::Total))
     , m_log(new MemoField(u"log"_s))
@@ -99,46 +99,46 @@ void PhoneDialog::say(const QString &text)
 
 // --- paying ---
 
-TFrmWXPay::TFrmWXPay(QWidget *at, Session &session, const QString &lshh, const QString &djbh, double money)
-    : PhoneDialog(at, u"岚拓移动支付"_s, session, lshh, money)
-    , edtUserQrCode(new TextField(u"edtUserQrCode"_s))
+TFrmWXPay::TFrmWXPay(QWidget *at, Session &session, const QString &serial, const QString &number, double money)
+    : PhoneDialog(at, u"岚拓移动支付"_s, session, serial, money)
+    , m_code(new TextField(u"edtUserQrCode"_s))
 {
     content()->addWidget(look::makeLabel(u"欢迎使用<%1>支付"_s.arg(m_payment.order().provider), look::Text::Heading));
-    m_number = addLine(u"小票号:"_s, m_payment.order().number.isEmpty() ? djbh : m_payment.order().number);
+    m_number = addLine(u"小票号:"_s, m_payment.order().number.isEmpty() ? number : m_payment.order().number);
     addLine(u"总计:"_s, asMoney(money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"请扫描顾客付款码>>   "_s, look::Text::TillLabel));
-    content()->addWidget(edtUserQrCode);
+    content()->addWidget(m_code);
     const bool isAsking = !m_payment.order().number.isEmpty();
     hint(isAsking ? u"正在查询上一次付款的结果....."_s : u"欢迎光临......"_s);
     addButtons();
-    edtUserQrCode->setReadOnly(isAsking);
-    edtUserQrCode->setFocus();
-    connect(edtUserQrCode, &QLineEdit::returnPressed, this, [this] {
+    m_code->setReadOnly(isAsking);
+    m_code->setFocus();
+    connect(m_code, &QLineEdit::returnPressed, this, [this] {
         guarded(
-            this, [this] { edtUserQrCodeKeyDown(); }, edtUserQrCode);
+            this, [this] { takeCode(); }, m_code);
     });
 }
 
-void TFrmWXPay::edtUserQrCodeKeyDown()
+void TFrmWXPay::takeCode()
 {
-    if (edtUserQrCode->isReadOnly())
+    if (m_code->isReadOnly())
         return;
-    const QString code = edtUserQrCode->text();
+    const QString code = m_code->text();
     if (code.isEmpty())
         throw Refused(u"付款码不能为空"_s);
     m_payment.pay(code);
     m_number->setText(m_payment.order().number);
-    edtUserQrCode->setReadOnly(true);
+    m_code->setReadOnly(true);
     hint(u"请用户输入支付密码....."_s);
 }
 
 void TFrmWXPay::undecided(const PaymentGateway::Heard &heard)
 {
     const bool isRefused = m_payment.order().state == u"未付";
-    if ((isRefused || heard.isUnknown) && edtUserQrCode->isReadOnly()) { // another code may do
-        edtUserQrCode->setReadOnly(false);
-        edtUserQrCode->setText({});
-        edtUserQrCode->setFocus();
+    if ((isRefused || heard.isUnknown) && m_code->isReadOnly()) { // another code may do
+        m_code->setReadOnly(false);
+        m_code->setText({});
+        m_code->setFocus();
     }
     if (isRefused)
         hint(u"支付失败--%1。请重新扫描付款码"_s.arg(heard.text), true);
@@ -151,8 +151,8 @@ void TFrmWXPay::undecided(const PaymentGateway::Heard &heard)
 // --- giving back ---
 
 TFrmWXPayRefund::TFrmWXPayRefund(
-    QWidget *at, Session &session, const QString &lshh, const QString &sale, const QString &origin, double money)
-    : PhoneDialog(at, u"岚拓移动支付退款"_s, session, lshh, money, origin)
+    QWidget *at, Session &session, const QString &serial, const QString &sale, const QString &origin, double money)
+    : PhoneDialog(at, u"岚拓移动支付退款"_s, session, serial, money, origin)
 {
     const Rows paid
         = session.database().run(u"select sshje from retmast where djbh = :djbh"_s, { { u"djbh"_s, sale } });
@@ -161,17 +161,17 @@ TFrmWXPayRefund::TFrmWXPayRefund(
     addLine(u"原实收金额:"_s, asMoney(paid.first().number(u"sshje")));
     addLine(u"退款金额:"_s, asMoney(-money) + u"元"_s);
     content()->addWidget(look::makeLabel(u"注意：退款自动退到购买时使用的微信或支付宝账户里"_s, look::Text::Note));
-    btn_ok = addButton(u"支付"_s, [this] { btn_okClick(); });
-    btn_ok->setEnabled(m_payment.order().number.isEmpty());
+    m_confirm = addButton(u"支付"_s, [this] { giveBack(); });
+    m_confirm->setEnabled(m_payment.order().number.isEmpty());
     addButtons();
-    btn_ok->setDefault(true);
-    btn_ok->setFocus();
+    m_confirm->setDefault(true);
+    m_confirm->setFocus();
 }
 
-void TFrmWXPayRefund::btn_okClick()
+void TFrmWXPayRefund::giveBack()
 {
     m_payment.giveBack();
-    btn_ok->setEnabled(false);
+    m_confirm->setEnabled(false);
     hint(u"退款中....."_s);
 }
 
@@ -179,7 +179,7 @@ void TFrmWXPayRefund::undecided(const PaymentGateway::Heard &heard)
 {
     if (m_payment.order().state == u"未付") {
         hint(u"退款失败--%1"_s.arg(heard.text), true);
-        btn_ok->setEnabled(true);
+        m_confirm->setEnabled(true);
     } else if (heard.said.isEmpty()) {
         hint(whyUnknown(heard) + u"，正在再次查询"_s, true);
     }

@@ -13,7 +13,7 @@ class TextField;
 class PhoneDialog : public Dialog
 {
 protected:
-    PhoneDialog(QWidget *at, const QString &title, Session &session, const QString &lshh, double money,
+    PhoneDialog(QWidget *at, const QString &title, Session &session, const QString &serial, double money,
         const QString &origin = {});
 
     QLabel *addLine(const QString &label, const QString &value);
@@ -39,14 +39,14 @@ private:
 class TFrmWXPay : public PhoneDialog
 {
 public:
-    TFrmWXPay(QWidget *at, Session &session, const QString &lshh, const QString &djbh, double money);
+    TFrmWXPay(QWidget *at, Session &session, const QString &serial, const QString &number, double money);
 
 private:
-    void edtUserQrCodeKeyDown();
+    void takeCode();
     void undecided(const PaymentGateway::Heard &heard) override;
 
     QLabel *m_number;
-    TextField *edtUserQrCode;
+    TextField *m_code;
 };
 
 // 岚拓移动支付退款
@@ -55,11 +55,11 @@ class TFrmWXPayRefund : public PhoneDialog
 public:
     // `sale`: the bill that was paid; `origin`: the order that paid it.
     TFrmWXPayRefund(
-        QWidget *at, Session &session, const QString &lshh, const QString &sale, const QString &origin, double money);
+        QWidget *at, Session &session, const QString &serial, const QString &sale, const QString &origin, double money);
 
 private:
-    void btn_okClick();
+    void giveBack();
     void undecided(const PaymentGateway::Heard &heard) override;
 
-    QPushButton *btn_ok;
+    QPushButton *m_confirm;
 };

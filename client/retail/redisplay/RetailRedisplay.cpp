@@ -22,8 +22,8 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
         select lshh from retmast where djbh = :bill union all select lshh from pos_mast where djbh = :bill
         union all select lshh from Retail_Mast_huajia where djbh = :bill limit 1)"_s,
         { { u"bill"_s, bill } });
-    const QString lshh = known.isEmpty() ? bill : known.first().text(u"lshh");
-    m_bill = findBill(session, lshh);
+    const QString serial = known.isEmpty() ? bill : known.first().text(u"lshh");
+    m_bill = findBill(session, serial);
     if (m_bill.head.isEmpty())
         throw Refused(u"找不到此单据!"_s);
 
@@ -34,7 +34,7 @@ Tcaxun_recur_ls::Tcaxun_recur_ls(Session &session, const QString &bill)
         from (select lshh, RowID, jsfsid, sshje, shkje, zhaol from retjels
               union all select lshh, RowID, jsfsid, sshje, shkje, zhaol from pos_jels) t
         join zhbuzl z on z.jsfsid = t.jsfsid where t.lshh = :lshh order by t.RowID)"_s,
-        { { u"lshh"_s, lshh } });
+        { { u"lshh"_s, serial } });
 
     setCommands({ { .caption = u"打印小票(&P)"_s, .work = [this] { print(false); } },
         { .caption = u"日清前打印小票"_s, .work = [this] { print(false); } },

@@ -54,7 +54,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     makeLists();
     m_fields.onKey = [this](Field &field, const QKeyEvent &key) { return handleKey(field, key.key()); };
     takeScans(this, [this](const QString &code) {
-        const bool isSlip = rb_xiaoph->isChecked();
+        const bool isSlip = m_bySlip->isChecked();
         m_fields.setText(isSlip ? u"slip" : u"goods", code);
         isSlip ? findSale() : findGoods();
     });
@@ -83,12 +83,12 @@ void TFrmLs_pos_refund::makeSteps()
         return field;
     };
     add(look::makeLabel(u"第一步先选小票日期:"_s), new DateField(u"day"_s), 118)->setText(m_session.today());
-    rb_xiaoph = new QRadioButton(u"第二步按小票号退货"_s);
-    rb_ShangPin = new QRadioButton(u"第二步按商品退货"_s);
-    rb_xiaoph->setChecked(true);
-    TextField *const slip = add(rb_xiaoph, new TextField(u"slip"_s), 130);
+    m_bySlip = new QRadioButton(u"第二步按小票号退货"_s);
+    m_byGoods = new QRadioButton(u"第二步按商品退货"_s);
+    m_bySlip->setChecked(true);
+    TextField *const slip = add(m_bySlip, new TextField(u"slip"_s), 130);
     slip->setPlaceholderText(u"小票号末尾数字"_s);
-    add(rb_ShangPin, new TextField(u"goods"_s), 130)->setPlaceholderText(u"商品助记码"_s);
+    add(m_byGoods, new TextField(u"goods"_s), 130)->setPlaceholderText(u"商品助记码"_s);
     auto *const choose = new QPushButton(u"第3步-开始查询"_s);
     choose->setObjectName(u"btn_Find"_s);
     connect(choose, &QPushButton::clicked, this, [this] { commanded(this, [this] { chooseLines(); }); });
@@ -139,20 +139,20 @@ void TFrmLs_pos_refund::makeLists()
                          .work = [this] { exportGrid(m_session, *m_grid, windowTitle()); },
                          .shortcut = QKeySequence(Qt::Key_F6) },
         { .caption = u"删除明细"_s, .work = [this] { removeLine(); } } });
-    lst_djbh = new Grid;
-    lst_djbh->setReadOnly(true);
-    lst_djbh->setFooter(false);
-    lst_djbh->setEmptyText(u"原单收款方式"_s);
-    lst_djbh->setColumns({ { .field = u"jsfsmch"_s, .title = u"原单收款方式"_s, .width = 140 },
+    m_tenderGrid = new Grid;
+    m_tenderGrid->setReadOnly(true);
+    m_tenderGrid->setFooter(false);
+    m_tenderGrid->setEmptyText(u"原单收款方式"_s);
+    m_tenderGrid->setColumns({ { .field = u"jsfsmch"_s, .title = u"原单收款方式"_s, .width = 140 },
         { .field = u"sshje"_s, .title = u"实收金额"_s, .width = 90, .format = u"0.00"_s },
         { .field = u"ysje"_s, .title = u"应收金额"_s, .width = 90, .format = u"0.00"_s },
         { .field = u"moling"_s, .title = u"抹零"_s, .width = 70, .format = u"0.00"_s } });
-    lst_djbh->setDataset(&m_tenders);
+    m_tenderGrid->setDataset(&m_tenders);
 
     auto *const both = new QSplitter(Qt::Vertical);
     both->setChildrenCollapsible(false);
     both->addWidget(m_grid);
-    both->addWidget(lst_djbh);
+    both->addWidget(m_tenderGrid);
     both->setStretchFactor(0, 1);
     both->setSizes({ 10000, look::titleRow + 4 * look::gridRow });
     setContent(both);
@@ -173,7 +173,7 @@ bool TFrmLs_pos_refund::handleKey(const Field &field, int key)
 Values TFrmLs_pos_refund::known() const
 {
     Values known = m_session.context();
-    known.set({ { u"ktid"_s, m_settings.ktid }, { u"BeginDate"_s, m_fields.text(u"day") },
+    known.set({ { u"ktid"_s, m_settings.tillId }, { u"BeginDate"_s, m_fields.text(u"day") },
         { u"xiaoph_old"_s, m_fields.text(u"xiaoph") }, { u"bzname"_s, m_fields.text(u"team") } });
     return known;
 }
@@ -203,7 +203,7 @@ std::optional<Values> TFrmLs_pos_refund::find(
 
 void TFrmLs_pos_refund::findSale()
 {
-    if (!rb_xiaoph->isChecked())
+    if (!m_bySlip->isChecked())
         throw Refused(u"请选择按小票号退货,选择错误!"_s);
     if (const std::optional<Values> sale
         = find(bySlip, m_fields.text(u"slip"), u"Ls_pos_refundFindXiaoph"_s, u"零售POS退货查找小票号"_s))
@@ -212,7 +212,7 @@ void TFrmLs_pos_refund::findSale()
 
 void TFrmLs_pos_refund::findGoods()
 {
-    if (!rb_ShangPin->isChecked())
+    if (!m_byGoods->isChecked())
         throw Refused(u"请选择按商品退货,选择错误"_s);
     const std::optional<Values> goods
         = find(byGoods, m_fields.text(u"goods"), u"Ls_pos_refundFindShangPin"_s, u"零售POS退货查找商品"_s);
@@ -228,7 +228,7 @@ void TFrmLs_pos_refund::findGoods()
 void TFrmLs_pos_refund::chooseLines()
 {
     m_lines.settle();
-    const bool isSlip = rb_xiaoph->isChecked();
+    const bool isSlip = m_bySlip->isChecked();
     if (!chooseRefundLines(this, m_session,
             ask(u"SBP_ls_pos_RefundSelect"_s, isSlip ? bySlip : byGoods, m_fields.text(isSlip ? u"slip" : u"goods"))))
         return;
@@ -305,18 +305,18 @@ void TFrmLs_pos_refund::refund()
             u"留下的商品（包括赠品）按单独购买计价，不再享受原来的促销价，因此本次少退 %1 元；以后把它们也退回时再补退。"_s
                 .arg(asMoney(made.heldBack)),
             Sign::Info);
-    PayableBill bill(m_session.database(), made.lshh);
+    PayableBill bill(m_session.database(), made.serial);
     bill.function = u"Ls_Pos"_s;
     bill.refundedSale = sale.first().text(u"djbh");
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
     guarded(this, [&, this] {
         Values done = known();
-        done.set({ { u"lshh"_s, made.lshh }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
+        done.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
         m_session.database().callDeclared(u"SBP_ls_pos_RefundClear"_s, done);
         beginAnew();
     });
-    m_receipts.handOut(findBill(m_session, made.lshh), [this](const QString &text) { tell(this, text); });
+    m_receipts.handOut(findBill(m_session, made.serial), [this](const QString &text) { tell(this, text); });
 }
 
 void TFrmLs_pos_refund::designReceipt()
@@ -333,6 +333,6 @@ void TFrmLs_pos_refund::beginAnew()
     showSale();
     m_fields.setText(u"slip", {});
     m_fields.setText(u"goods", {});
-    rb_xiaoph->setChecked(true);
+    m_bySlip->setChecked(true);
     m_fields.focus(*m_fields.field(u"slip"));
 }

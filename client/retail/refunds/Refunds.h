@@ -46,8 +46,8 @@ private:
     Dataset m_lines, m_tenders;
 
     FieldGroup m_fields;
-    QRadioButton *rb_xiaoph, *rb_ShangPin;
+    QRadioButton *m_bySlip, *m_byGoods;
     QLabel *m_goods;
-    Grid *m_grid, *lst_djbh;
+    Grid *m_grid, *m_tenderGrid;
     Commands m_lineMenu;
 };

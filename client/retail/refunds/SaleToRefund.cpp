@@ -142,5 +142,5 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
         refund.set(u"rest"_s, QString::fromUtf8(QJsonDocument(said).toJson(QJsonDocument::Compact)));
         heldBack = rounded(paid - less);
     }
-    lshh = database.callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");
+    serial = database.callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");
 }

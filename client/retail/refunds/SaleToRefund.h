@@ -47,6 +47,6 @@ struct OpenRefund
 {
     OpenRefund(Session &session, const Values &known);
 
-    QString lshh;
+    QString serial;
     double heldBack = 0; // of what was paid for them, because what stays costs more alone
 };

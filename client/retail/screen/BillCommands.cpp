@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void act_Delete_one_mxspExecute(BillScreen &screen)
+void deleteLine(BillScreen &screen)
 {
     BillLines &lines = screen.lines();
     lines.dropUnfinished();
@@ -32,7 +32,7 @@ void act_Delete_one_mxspExecute(BillScreen &screen)
     screen.focusGoods();
 }
 
-void act_DeleteAllExecute(BillScreen &screen)
+void deleteAll(BillScreen &screen)
 {
     screen.log(u"全部删除"_s);
     if (ask(&screen, u"确定要删除此单全部商品吗？"_s, { .title = u"温馨提示"_s })) {
@@ -60,7 +60,7 @@ void lock(BillScreen &screen)
     lockTill(&screen, screen.session());
 }
 
-void Action_banzuExecute(BillScreen &screen)
+void chooseTeam(BillScreen &screen)
 {
     screen.log(u"选择班组"_s);
     screen.chooseHead(u"bzname"_s);
@@ -81,13 +81,13 @@ void chooseQuantity(BillScreen &screen)
     screen.focusLastQuantity();
 }
 
-void Action_hykExecute(BillScreen &screen)
+void chooseCard(BillScreen &screen)
 {
     screen.log(u"选择会员卡"_s);
     screen.focusHead(u"cardcode");
 }
 
-void act_Chang_hykExecute(BillScreen &screen)
+void changeCard(BillScreen &screen)
 {
     screen.head().row().set(u"CardCode", QString());
     screen.dropCard();
@@ -96,7 +96,7 @@ void act_Chang_hykExecute(BillScreen &screen)
 }
 
 // A prescription for several doses.
-void act_copysExecute(BillScreen &screen)
+void buyCopies(BillScreen &screen)
 {
     screen.log(u"购买多份"_s);
     screen.store();
@@ -118,7 +118,7 @@ void act_copysExecute(BillScreen &screen)
 }
 
 // The single units of an article have run out: one more pack is opened.
-void act_ChaiLingExecute(BillScreen &screen)
+void splitPack(BillScreen &screen)
 {
     screen.log(u"拆零"_s);
     screen.lines().dropUnfinished(); // the last one was meant
@@ -139,10 +139,10 @@ void act_ChaiLingExecute(BillScreen &screen)
 void designReceipt(BillScreen &screen, bool inBatch)
 {
     screen.lines().store();
-    screen.receipts().design(readBill(screen.session(), BillPlace::Open, screen.head().lshh()), inBatch);
+    screen.receipts().design(readBill(screen.session(), BillPlace::Open, screen.head().serial()), inBatch);
 }
 
-void WanNeng_Print_Design_xiaopiao(BillScreen &screen)
+void designOneReceipt(BillScreen &screen)
 {
     screen.log(u"万能打印设计"_s);
     designReceipt(screen, false);
@@ -169,8 +169,8 @@ QList<BillCommand> billCommands()
 {
     using enum BillCommand::Place;
     return {
-        { u"删除单品"_s, u"act_Delete_one_mxsp"_s, u"Ctrl+Del"_s, act_Delete_one_mxspExecute },
-        { u"取消整单交易"_s, u"act_DeleteAll"_s, u"Ctrl+F12"_s, act_DeleteAllExecute },
+        { u"删除单品"_s, u"act_Delete_one_mxsp"_s, u"Ctrl+Del"_s, deleteLine },
+        { u"取消整单交易"_s, u"act_DeleteAll"_s, u"Ctrl+F12"_s, deleteAll },
         { u"零售挂账"_s, u"act_GuaZhang"_s, u"F10"_s, suspendOrRecall, Main, u"20005"_s },
         { u"重复打印最后一张小票"_s, u"TB204"_s, u"Ctrl+Alt+P"_s, reprint, Main, u"20008"_s },
         { u"打开钱箱"_s, u"TB202"_s, u"F4"_s, openDrawer, Main, u"20006"_s },
@@ -179,22 +179,22 @@ QList<BillCommand> billCommands()
         { u"锁定工作站"_s, u"TBItem7"_s, u"Ctrl+F7"_s, lock },
         { u"选择销售员"_s, u"tbtm_mainupdatexshy"_s, u"F2"_s, chooseSeller },
         { u"更新销售员"_s, u"tbtm_xshy"_s, u"Ctrl+F2"_s, changeSeller },
-        { u"班组"_s, u"Action_banzu"_s, u"F1"_s, Action_banzuExecute },
-        { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, Action_hykExecute },
+        { u"班组"_s, u"Action_banzu"_s, u"F1"_s, chooseTeam },
+        { u"会员卡选择"_s, u"Action_hyk"_s, u"F3"_s, chooseCard },
         { u"处方单录入"_s, u"act_chufanginput"_s, u"Ctrl+L"_s, fillPrescription },
         { u"会员卡快速录入"_s, u"Action_hykkslr"_s, u"Alt+C"_s, addCard },
         { u"选择数量"_s, u"tbtm_shl"_s, {}, chooseQuantity },
-        { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, act_Chang_hykExecute },
-        { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s, act_copysExecute },
+        { u"更换会员卡"_s, u"act_Chang_hyk"_s, u"Ctrl+F3"_s, changeCard },
+        { u"购买商品多份"_s, u"act_copys"_s, u"Ctrl+F5"_s, buyCopies },
         { u"单品折扣"_s, u"act_DanPinDaZhe"_s, u"F8"_s, discountLine, Main, u"20011"_s },
         { u"整单折扣"_s, u"act_ZhengDanZheKou"_s, u"F7"_s, discountBill, Main, u"20002"_s },
         { u"保存网格字段宽度"_s, u"TBItem15"_s, {}, storeWidths, Extras },
-        { u"万能打印设计"_s, u"TBItem4"_s, {}, WanNeng_Print_Design_xiaopiao, Extras },
+        { u"万能打印设计"_s, u"TBItem4"_s, {}, designOneReceipt, Extras },
         { u"万能打印设计（一批）"_s, u"TBItem17"_s, {}, [](BillScreen &screen) { designReceipt(screen, true); },
             Extras },
         { u"计算器(F5)"_s, u"TBItem2"_s, {}, [](BillScreen &screen) { startCalculator(screen.session()); }, Bar },
         { u"零售划价单修改(F9)"_s, u"tbtm_tiqu_huajia"_s, {}, changeSlip, Bar },
         { u"退出(&Q)"_s, u"TBItem3"_s, {}, &BillScreen::leave, Bar },
-        { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, act_ChaiLingExecute, Hidden },
+        { u"药品拆零1盒"_s, u"act_ChaiLing"_s, u"Shift+F3"_s, splitPack, Hidden },
     };
 }

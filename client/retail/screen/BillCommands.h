@@ -20,7 +20,7 @@ void addBundle(BillScreen &screen); // Ctrl+K
 void fillPrescription(BillScreen &screen); // Ctrl+L
 // For what a priced slip has of drugs that no prescription allows: the answer to `unprescribed`.
 void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const Rows &missing);
-Query unprescribed(const QString &lshh);
+Query unprescribed(const QString &serial);
 void saveCombination(BillScreen &screen);
 void addCombination(BillScreen &screen);
 void addPastBill(BillScreen &screen);

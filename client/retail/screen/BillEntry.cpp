@@ -270,7 +270,7 @@ bool BillScreen::mayReturn()
     return m_mayReturn;
 }
 
-std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, const QVariant &typed)
+std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVariant &typed)
 {
     if (column == u"spbh") { // left without Enter; only what is found goes into the line
         if (const QString code = typed.toString(); !code.isEmpty())
@@ -288,7 +288,7 @@ std::optional<QVariant> BillScreen::ColumnsUpdateData(const QString &column, con
     return typed;
 }
 
-void BillScreen::mxls_hz_sshje()
+void BillScreen::showTotals()
 {
     const BillLines::Totals totals = m_lines.totals();
     const auto show = [](QLabel *label, const QString &text) {

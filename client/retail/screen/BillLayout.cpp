@@ -87,7 +87,7 @@ void BillScreen::addLineMenu()
     }
 }
 
-void BillScreen::Setup_GongNeng()
+void BillScreen::applyRights()
 {
     const QStringList codes = m_session.operationCodes(m_kind.function);
     for (const BillCommand &command : m_kind.commands)
@@ -246,8 +246,8 @@ QWidget *BillScreen::makeTotals()
     auto *const row = new QHBoxLayout(band);
     row->setContentsMargins(20, 0, 24, 0);
     row->setSpacing(0);
-    lbl_tishi = look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel);
-    row->addWidget(lbl_tishi, 1);
+    m_hint = look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel);
+    row->addWidget(m_hint, 1);
     m_quantity = addAmount(row, u"数量合计"_s, look::Text::Amount);
     row->addSpacing(36);
     m_listed = addAmount(row, u"应收金额"_s, look::Text::Amount);

@@ -76,14 +76,13 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     rows->addWidget(makeKeys());
     goods->setVisible(m_definition.hasLines());
     addLineMenu();
-    Setup_GongNeng();
+    applyRights();
 
     m_lines.rows().takesScans = true; // the bill itself says what is wrong with a number
-    m_lines.rows().onTyped
-        = [this](const QString &column, const QVariant &typed) { return ColumnsUpdateData(column, typed); };
-    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { mxls_hz_sshje(); });
-    connect(&m_lines.rows(), &Dataset::opened, this, [this] { mxls_hz_sshje(); });
-    connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { mxls_hz_sshje(); });
+    m_lines.rows().onTyped = [this](const QString &column, const QVariant &typed) { return takeCell(column, typed); };
+    connect(&m_lines.rows(), &Dataset::stateChanged, this, [this] { showTotals(); });
+    connect(&m_lines.rows(), &Dataset::opened, this, [this] { showTotals(); });
+    connect(&m_lines.rows(), &Dataset::rowsRemoved, this, [this] { showTotals(); });
     connect(&m_clock, &QTimer::timeout, this, [this] { m_headFields->setText(u"ontime", m_session.time()); });
     m_clock.start(1000);
     guarded(this, [this] { startDay(); });
@@ -105,8 +104,8 @@ void BillScreen::listen()
 void BillScreen::openBill()
 {
     m_lines.open(m_head.begin());
-    m_note.keep(m_head.lshh());
-    m_shift.begin(m_head.djbh());
+    m_note.keep(m_head.serial());
+    m_shift.begin(m_head.number());
     m_head.shift = m_shift.number();
 }
 
@@ -123,7 +122,7 @@ bool BillScreen::mayDo(const QString &operation) const { return m_session.mayDo(
 void BillScreen::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
-    mxls_hz_sshje();
+    showTotals();
 }
 
 // --- the end of the bill ---
@@ -154,7 +153,7 @@ void BillScreen::finish()
     if (m_settings.asksSupervisorForEachReturn)
         m_mayReturn = false;
 
-    const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.lshh())));
+    const SoldBill bill(begin(receiptOf(BillPlace::Open, m_head.serial())));
     m_receipts.handOut(bill, [this](const QString &text) { warnSoon(text); });
     focusAfterCheckout();
 }
@@ -211,7 +210,7 @@ void BillScreen::requireBuyer()
 // The money that may still come for the goods that were here isn't the next customer's: he gets another bill.
 void BillScreen::leavePayment()
 {
-    if (m_lines.rows().isEmpty() && isPaidByPhone(m_session, m_head.lshh()))
+    if (m_lines.rows().isEmpty() && isPaidByPhone(m_session, m_head.serial()))
         begin();
 }
 
@@ -221,9 +220,9 @@ QList<Rows> BillScreen::begin(const QList<Query> &questions)
     takeSettingsOfComputer(m_session, m_kind.profile, m_settings);
     QList<Rows> answers = m_head.next(questions);
     m_lines.open(answers.takeLast());
-    m_note.keep(m_head.lshh());
+    m_note.keep(m_head.serial());
     hint(u"欢迎光临..."_s);
-    mxls_hz_sshje();
+    showTotals();
     if (m_kind.onNext)
         m_kind.onNext(*this);
     return answers;
@@ -304,7 +303,7 @@ void BillScreen::putAway()
 
 // --- saying ---
 
-void BillScreen::hint(const QString &text) { lbl_tishi->setText(text); }
+void BillScreen::hint(const QString &text) { m_hint->setText(text); }
 
 // Several warnings of one line make one box, each told once, and it opens when the line is done.
 void BillScreen::warnSoon(const QString &text)

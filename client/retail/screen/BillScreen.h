@@ -83,7 +83,7 @@ private:
     QWidget *makeLineFields();
     void makeGrid();
     bool isHidden(const QString &field) const;
-    void Setup_GongNeng();
+    void applyRights();
     void listen();
 
     // lines
@@ -98,9 +98,9 @@ private:
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);
     bool mayReturn();
-    std::optional<QVariant> ColumnsUpdateData(const QString &column, const QVariant &typed);
+    std::optional<QVariant> takeCell(const QString &column, const QVariant &typed);
     void chooseFromList(const QString &column);
-    void mxls_hz_sshje();
+    void showTotals();
 
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
@@ -132,7 +132,7 @@ private:
     FieldGroup *m_headFields;
     FieldGroup *m_lineFields;
     Grid *m_grid;
-    QLabel *lbl_tishi, *m_listed, *m_paid, *m_quantity;
+    QLabel *m_hint, *m_listed, *m_paid, *m_quantity;
     QList<QLabel *> m_results;
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin

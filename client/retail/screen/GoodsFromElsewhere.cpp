@@ -90,7 +90,7 @@ void fill(BillScreen &screen, const Values &prescription)
     const QString number = prescription.value(u"djbh").toString().trimmed();
     Session &session = screen.session();
     Dataset &head = screen.head().row();
-    session.database().call(u"take_prescription"_s, { { u"djbh"_s, number }, { u"lshh"_s, screen.head().lshh() } });
+    session.database().call(u"take_prescription"_s, { { u"djbh"_s, number }, { u"lshh"_s, screen.head().serial() } });
     head.reopen();
     head.set({ { u"zhyysh"_s, prescription.value(u"zhyysh") }, { u"yshname"_s, prescription.value(u"yshname") } });
     try {
@@ -335,14 +335,14 @@ void fillPrescription(BillScreen &screen)
         screen, prescriptions(screen.session(), [&screen](const Values &prescription) { fill(screen, prescription); }));
 }
 
-Query unprescribed(const QString &lshh)
+Query unprescribed(const QString &serial)
 {
     return { uR"(
         select goods_label(l.spid) as goods, (select p.djbh from GSP_ChuFang_hz p where p.djbh = m.chfdjbh) as number
         from tmp_pos_mxls l join tmp_pos_mast m using (lshh) join spkfk g using (spid)
         where l.lshh = :lshh and g.isno_pchfxs = '是' and not is_prescribed(m.chfdjbh, l.spid,
             (select sum(t.shl) from tmp_pos_mxls t where (t.lshh, t.spid) = (l.lshh, l.spid))) order by l.plh limit 1)"_s,
-        { { u"lshh"_s, lshh } } };
+        { { u"lshh"_s, serial } } };
 }
 
 // The clerk who has priced it was only warned.
@@ -363,11 +363,11 @@ void requirePrescription(QWidget *at, Session &session, PayableBill &bill, const
     const auto take = [&](const Values &prescription) {
         database.transaction([&] {
             database.call(
-                u"take_prescription"_s, { { u"djbh"_s, prescription.value(u"djbh") }, { u"lshh"_s, bill.lshh() } });
+                u"take_prescription"_s, { { u"djbh"_s, prescription.value(u"djbh") }, { u"lshh"_s, bill.serial() } });
             database.run(u"update tmp_pos_mast set zhyysh = :doctor, yshname = :name where lshh = :lshh"_s,
                 { { u"doctor"_s, prescription.value(u"zhyysh") }, { u"name"_s, prescription.value(u"yshname") },
-                    { u"lshh"_s, bill.lshh() } });
-            const Query left = unprescribed(bill.lshh());
+                    { u"lshh"_s, bill.serial() } });
+            const Query left = unprescribed(bill.serial());
             checkGoods(database.run(left.sql, left.values));
         });
     };
@@ -429,7 +429,7 @@ void saveCombination(BillScreen &screen)
         screen.head().row().set(u"hw", screen.settings().locationId);
         screen.head().store();
         session.database().call(u"save_combination"_s,
-            { { u"lshh"_s, screen.head().lshh() }, { u"zycf_name"_s, fields.text(u"zycf_name") },
+            { { u"lshh"_s, screen.head().serial() }, { u"zycf_name"_s, fields.text(u"zycf_name") },
                 { u"CardID"_s, fields.text(u"CardID") } });
     });
     dialog.addCancel();

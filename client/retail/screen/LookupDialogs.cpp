@@ -47,7 +47,7 @@ public:
         addAtRight(all);
         connect(all, &QCheckBox::toggled, this, [this](bool isOn) {
             if (isOn)
-                guarded(this, [this] { ShowAll_pihao(); });
+                guarded(this, [this] { showAllBatches(); });
         });
         connect(new QShortcut(Qt::Key_F6, this), &QShortcut::activated, all, &QCheckBox::toggle);
     }
@@ -63,7 +63,7 @@ private:
             tell(this, u"批次可销数量不足,请选择其他批号或者商品, \n只提示不拦截！"_s);
     }
 
-    void ShowAll_pihao()
+    void showAllBatches()
     {
         m_rows.open(lookUp(m_session,
             { .hook = u"LS_hjAll"_s,

@@ -101,7 +101,7 @@ private:
         const QString name = fields.text(u"xshy"), id = m_seller.value(u"xshyid").toString();
         session.database().run(u"update tmp_pos_mxls set xshyid = :id, xshy = :name where lshh = :lshh "
                                "and (plh = :plh or :all = '是')"_s,
-            { { u"id"_s, id }, { u"name"_s, name }, { u"lshh"_s, m_screen.head().lshh() },
+            { { u"id"_s, id }, { u"name"_s, name }, { u"lshh"_s, m_screen.head().serial() },
                 { u"plh"_s, m_screen.lines().rows().value(u"plh") }, { u"all"_s, all ? u"是"_s : u"否"_s } });
         if (all || m_screen.settings().keepsChosenSeller) // then the next lines are hers, too
             m_screen.head().row().set({ { u"xshy2"_s, name }, { u"xshyid"_s, id } });

@@ -19,7 +19,7 @@ void suspend(BillScreen &screen)
         return;
     screen.head().keep();
     screen.session().database().call(
-        u"suspend_bill"_s, { { u"lshh"_s, screen.head().lshh() }, { u"remark"_s, remark->trimmed() } });
+        u"suspend_bill"_s, { { u"lshh"_s, screen.head().serial() }, { u"remark"_s, remark->trimmed() } });
     screen.forgetCustomer();
     screen.lines().open();
     screen.focusGoods();

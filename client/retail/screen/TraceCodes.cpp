@@ -25,10 +25,10 @@ bool areWanted(const Session &session) { return session.isOn(u"码上放心"_s, 
 class TPos_ScanCheckShlfrm : public Dialog
 {
 public:
-    TPos_ScanCheckShlfrm(QWidget *at, Session &session, const QString &lshh)
+    TPos_ScanCheckShlfrm(QWidget *at, Session &session, const QString &serial)
         : Dialog(at, u"扫码核验数量"_s)
         , m_session(session)
-        , m_lshh(lshh)
+        , m_serial(serial)
         , m_lines(session.database())
         , m_code(new TextField(u"TraceCode"_s))
         , m_said(look::makeLabel(u"请扫描药品追溯码"_s, look::Text::Total))
@@ -50,7 +50,7 @@ public:
 
         m_lines.open(
             u"select *, length(msfx_TraceCode) / 21 as scanned from tmp_pos_mxls where lshh = :lshh order by plh"_s,
-            { { u"lshh"_s, lshh } });
+            { { u"lshh"_s, serial } });
         auto *const grid = new Grid;
         grid->setReadOnly(true);
         grid->setColumns({ { .field = u"spbh"_s, .title = u"商品编号"_s, .width = 100 },
@@ -105,7 +105,7 @@ private:
         try {
             const QString known = m_asksPlatform && code.size() == 20 ? askPlatform(code) : QString();
             const Rows answer = m_session.database().call(
-                u"take_trace_code"_s, { { u"lshh"_s, m_lshh }, { u"code"_s, code }, { u"known"_s, known } });
+                u"take_trace_code"_s, { { u"lshh"_s, m_serial }, { u"code"_s, code }, { u"known"_s, known } });
             say(u"%1  %2"_s.arg(answer.first().value(0).toString(), code), false);
             m_lines.reopen();
             return true;
@@ -148,7 +148,7 @@ private:
     }
 
     Session &m_session;
-    const QString m_lshh;
+    const QString m_serial;
     Dataset m_lines;
     TextField *m_code;
     QLabel *m_said, *m_network;
@@ -160,7 +160,7 @@ private:
 void scanTraceCodes(BillScreen &screen)
 {
     screen.store();
-    TPos_ScanCheckShlfrm(&screen, screen.session(), screen.head().lshh()).exec();
+    TPos_ScanCheckShlfrm(&screen, screen.session(), screen.head().serial()).exec();
     screen.lines().rows().refresh();
     screen.store(); // the head has them too
     screen.focusGoods();

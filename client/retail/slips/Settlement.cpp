@@ -82,26 +82,26 @@ void TLs_huajia_jiesuan::makeFinder()
     m_paid = add(u"实收金额："_s);
     m_discount = add(u"折扣金额："_s);
     amounts.addStretch();
-    amounts.addWidget(btn_OK = new QPushButton(u"结  算"_s));
-    btn_OK->setFixedSize(120, look::tillField);
-    btn_OK->setProperty("mainCommand", true);
-    connect(btn_OK, &QPushButton::clicked, this, [this] { commanded(this, [this] { settle(); }); });
+    amounts.addWidget(m_settle = new QPushButton(u"结  算"_s));
+    m_settle->setFixedSize(120, look::tillField);
+    m_settle->setProperty("mainCommand", true);
+    connect(m_settle, &QPushButton::clicked, this, [this] { commanded(this, [this] { settle(); }); });
 }
 
 void TLs_huajia_jiesuan::makeLists()
 {
-    lst_djbh = new Grid;
-    lst_djbh->setAlwaysMarked(true);
-    lst_djbh->setEmptyText(u"没有等待收款的划价单"_s);
-    lst_djbh->setColumns(
+    m_slipGrid = new Grid;
+    m_slipGrid->setAlwaysMarked(true);
+    m_slipGrid->setEmptyText(u"没有等待收款的划价单"_s);
+    m_slipGrid->setColumns(
         { { .field = u"xiaoph"_s, .title = u"小票号"_s, .width = 170 }, { u"xshy2"_s, u"销售员"_s, 84 } });
-    lst_djbh->setDataset(&m_slips);
+    m_slipGrid->setDataset(&m_slips);
     m_grid = new Grid;
     m_grid->setDataset(&m_lines);
 
     auto *const both = new QSplitter;
     both->setChildrenCollapsible(false);
-    for (Grid *const grid : { lst_djbh, m_grid }) {
+    for (Grid *const grid : { m_slipGrid, m_grid }) {
         grid->setReadOnly(true);
         grid->setFooter(true);
         both->addWidget(grid);
@@ -175,7 +175,7 @@ void TLs_huajia_jiesuan::find()
                                             : u"找到多个单子，请检查输入单号是否正确！"_s);
     }
     showFound(found);
-    btn_OK->setFocus();
+    m_settle->setFocus();
 }
 
 void TLs_huajia_jiesuan::showFound(const Slips &found)
@@ -207,26 +207,27 @@ void TLs_huajia_jiesuan::settle()
 
     const QString slip = m_found.value(u"lshh").toString();
     Counter counter{ .warn = [this](const QString &text) { tell(this, text); } };
-    QString lshh;
+    QString serial;
     try {
-        lshh = takeSlip(m_session, m_settings, slip, counter);
+        serial = takeSlip(m_session, m_settings, slip, counter);
     } catch (const Refused &) {
         refresh();
         throw;
     }
-    PayableBill bill(m_session.database(), lshh, { unprescribed(lshh) });
+    PayableBill bill(m_session.database(), serial, { unprescribed(serial) });
     bill.function = slipFunction;
     if (m_settings.blocksPrescription)
         requirePrescription(this, m_session, bill, bill.answers.first());
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted) {
-        m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, lshh } }); // and its prescription is free
+        m_session.database().call(u"discard_till_bill"_s, { { u"lshh"_s, serial } }); // and its prescription is free
         refresh();
         return m_payments.look();
     }
-    m_session.database().runAside({ u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
-                                      { { u"lshh"_s, lshh }, { u"slip"_s, slip }, { u"till"_s, m_settings.ktid } } },
+    m_session.database().runAside(
+        { u"select SBP_ls_huajia_jiesuan_clear(:lshh, :slip, :till)"_s,
+            { { u"lshh"_s, serial }, { u"slip"_s, slip }, { u"till"_s, m_settings.tillId } } },
         [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
-    m_receipts.handOut(billFound(refresh(receiptAnywhere(lshh))), [this](const QString &text) { tell(this, text); });
+    m_receipts.handOut(billFound(refresh(receiptAnywhere(serial))), [this](const QString &text) { tell(this, text); });
 }
 
 // A slip that is gone is no longer offered for payment, whoever took the money.

@@ -45,7 +45,7 @@ private:
     Values m_found; // the slip that will be paid, whichever others are looked at
 
     FieldGroup *m_fields;
-    QPushButton *btn_OK;
-    Grid *lst_djbh, *m_grid;
+    QPushButton *m_settle;
+    Grid *m_slipGrid, *m_grid;
     QLabel *m_number, *m_listed, *m_paid, *m_discount;
 };

@@ -13,7 +13,7 @@ namespace {
 
 std::optional<QStringList> handOverSlip(BillScreen &station)
 {
-    PayableBill bill(station.session().database(), station.head().lshh());
+    PayableBill bill(station.session().database(), station.head().serial());
     TLs_Pos_huajia_ShouKuan dialog(&station, station.session(), bill);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -14,7 +14,7 @@ namespace {
 std::optional<QStringList> collect(BillScreen &till)
 {
     remindOfTraceCodes(till);
-    PayableBill bill(till.session().database(), till.head().lshh());
+    PayableBill bill(till.session().database(), till.head().serial());
     bill.function = till.function();
     TLs_Pos_ShouKuan checkout(&till, till.session(), bill, till.display());
     if (checkout.exec() != QDialog::Accepted)

@@ -143,10 +143,10 @@ TFrmRights_User_Add::TFrmRights_User_Add(Session &session, QWidget *at)
     m_role->setValues(roles);
     m_role->setListedOnly(true);
     content()->addLayout(form);
-    QPushButton *const btn_OK = addConfirm(u"确 定"_s, [this] { save(); });
+    QPushButton *const confirm = addConfirm(u"确 定"_s, [this] { save(); });
     addCancel(u"取 消"_s);
     keepTyped(*fields);
-    fields->onEnd = [btn_OK] { btn_OK->click(); };
+    fields->onEnd = [confirm] { confirm->click(); };
 
     QList<QStringList> staff;
     for (const Rows::Row row :

@@ -94,9 +94,9 @@ public:
             if (box.text(u"isnull") != u"Y" || !u"BL"_s.contains(box.text(u"lx"))
                 || !keyed.document.text(name).isEmpty())
                 continue;
-            isSignature(box)                                ? keyed.head.EdtDblClick(name)
+            isSignature(box)                                ? keyed.head.wanted(name)
                 : hook.isEmpty() || hook.startsWith(u"get") ? keyed.type(name, sample(box))
-                                                            : keyed.head.EdtDblClick(name);
+                                                            : keyed.head.wanted(name);
         }
     }
 

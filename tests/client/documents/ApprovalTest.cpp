@@ -37,7 +37,7 @@ private:
             if (box.text(u"isnull") != u"Y" || !keyed.document.text(name).isEmpty())
                 continue;
             if (isSignature(box) || !box.text(u"onexitfunc").isEmpty())
-                keyed.head.EdtDblClick(name);
+                keyed.head.wanted(name);
             else
                 keyed.type(name, box.text(u"fldtype") == u"实数" ? u"2"_s : u"样品"_s);
         }
@@ -129,13 +129,13 @@ private slots:
         for (KeyedDocument *const keyed : { &first, &second }) {
             keyed->command(u"dj_select_YP_GAA"_s);
             keyed->type(u"YW_Opinion"_s, u"同意"_s);
-            keyed->head.EdtDblClick(u"YW_Signature"_s);
+            keyed->head.wanted(u"YW_Signature"_s);
         }
         const Values approval{ { u"number"_s, first.save() } };
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         KeyedDocument changed(session, u"616"_s);
         changed.command(u"kpdanjuxg"_s);
-        changed.head.EdtDblClick(u"YW_Signature"_s);
+        changed.head.wanted(u"YW_Signature"_s);
         changed.save();
         QVERIFY_THROWS_EXCEPTION(Refused, second.save());
         run(u"delete from GSP_ShouYingYaoPin_YeWuShenHe where djbh = :number"_s, approval);
@@ -186,7 +186,7 @@ private slots:
                 if (!keyed.document.text(name).isEmpty())
                     continue;
                 if (isSignature(box))
-                    keyed.head.EdtDblClick(name);
+                    keyed.head.wanted(name);
                 else if (box.text(u"isnull") == u"Y")
                     keyed.type(name, u"清咽滴丸"_s);
             }

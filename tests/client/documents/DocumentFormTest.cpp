@@ -613,7 +613,7 @@ private slots:
         QCOMPARE(lines.text(u"gsp_check"), u"合格"_s);
         const Answer saved(u"单据退出"_s, [&] {
             const QString words = u"select fieldvalue from tmp_dj_mast where fieldname = 'cap_hsje' and gzid = :gzid"_s;
-            QCOMPARE(shop.database().run(words, { { u"gzid"_s, form.document().gzid() } }).value(0, 0).toString(),
+            QCOMPARE(shop.database().run(words, { { u"gzid"_s, form.document().id() } }).value(0, 0).toString(),
                 u"负壹拾陆元整"_s);
             press(u"Esc"_s);
         });

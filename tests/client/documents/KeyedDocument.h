@@ -97,7 +97,7 @@ public:
         if (!document.head().has(box))
             return;
         document.head().set(box, text);
-        head.Edtexit(box);
+        head.typed(box);
     }
     void typeCell(const QString &column, const QString &text) { document.lines().enter(column, text); }
 

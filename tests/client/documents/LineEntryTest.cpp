@@ -416,7 +416,7 @@ private slots:
         QCOMPARE(keyed.clerk.lists, QStringList{ u"Tdj_SelectDBGridEhColumn_Muti"_s });
         QCOMPARE(
             run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
-                { { u"gzid"_s, keyed.document.gzid() } })
+                { { u"gzid"_s, keyed.document.id() } })
                 .value(0, 0)
                 .toString(),
             u"1 1,2 1"_s);
@@ -485,8 +485,7 @@ private slots:
                     select :gzid, n, n, :client, 'many' || n, spid, spbh, spmch, 2, 100, 200, '合格'
                     from (select *, row_number() over (order by spid) as n from spkfk where is_tjsp <> '是') g where n <= :count)"_s
                         .arg(keyed.definition.workTable()),
-                    { { u"gzid"_s, keyed.document.gzid() }, { u"client"_s, session.clientId() },
-                        { u"count"_s, count } });
+                    { { u"gzid"_s, keyed.document.id() }, { u"client"_s, session.clientId() }, { u"count"_s, count } });
                 keyed.document.lines().reopen();
             };
             KeyedDocument sale(session, u"220"_s), arrival(session, u"112"_s);

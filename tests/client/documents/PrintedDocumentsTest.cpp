@@ -56,7 +56,7 @@ private:
                 else if (stock.has(name))
                     lines.set(name, goods.value(name));
             }
-            const Values own{ { u"gzid"_s, document.gzid() }, { u"dj_sn"_s, lines.count() },
+            const Values own{ { u"gzid"_s, document.id() }, { u"dj_sn"_s, lines.count() },
                 { u"dj_sort"_s, lines.count() }, { u"pihao"_s, u"260811"_s }, { u"sxrq"_s, u"2028-08-31"_s } };
             for (const Values::Value &each : own)
                 if (lines.has(each.name))

@@ -69,11 +69,11 @@ private:
     }
 
     // It has a document open.
-    std::unique_ptr<Database> otherClient(const QString &gzid)
+    std::unique_ptr<Database> otherClient(const QString &id)
     {
         auto client = std::make_unique<Database>(shop.connection());
         client->run(
-            u"select pg_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text)))"_s, { { u"gzid"_s, gzid } });
+            u"select pg_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text)))"_s, { { u"gzid"_s, id } });
         return client;
     }
 
@@ -145,10 +145,9 @@ private slots:
         QCOMPARE(booked(), before);
         QCOMPARE(keyed.document.lines().text(u"shl"), u"60"_s);
         QCOMPARE(
-            one(u"select count(*) from tmp_dj_JHA120 where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }),
+            one(u"select count(*) from tmp_dj_JHA120 where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.id() } }),
             u"1"_s);
-        QCOMPARE(
-            one(u"select count(*) from ErrorMessage where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.gzid() } }),
+        QCOMPARE(one(u"select count(*) from ErrorMessage where gzid = :gzid"_s, { { u"gzid"_s, keyed.document.id() } }),
             u"1"_s);
         keyed.typeCell(u"shl"_s, u"50"_s); // it can be corrected, too
         const QString number = keyed.save();
@@ -242,7 +241,7 @@ private slots:
         back.command(u"jxdjchongh"_s);
         SaveRoute(back.document, back.clerk).save();
         QCOMPARE(one(u"select fieldvalue from tmp_dj_mast where gzid = :gzid and fieldname = 'sjsz'"_s, // for its paper
-                     { { u"gzid"_s, back.document.gzid() } }),
+                     { { u"gzid"_s, back.document.id() } }),
             u"-516.00"_s);
         QCOMPARE(
             one(u"select sum(jiansje) || ' ' || (select sum(hsje - yisfje) from mxysyf where djbh = :number) "
@@ -287,7 +286,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Refused, second.save()); // somebody else may have changed it
         const auto lock = [this, &number](KeyedDocument &keyed) {
             run(u"insert into tmp_dj_baohu (xgdjbh, gzid) values (:number, :gzid)"_s,
-                { { u"number"_s, number }, { u"gzid"_s, keyed.document.gzid() } });
+                { { u"number"_s, number }, { u"gzid"_s, keyed.document.id() } });
         };
         lock(second);
         second.clerk.answer = false;

@@ -23,7 +23,7 @@ class BillCommandsTest : public QObject, OpenTill
     QString bill() // what is on it
     {
         return value(u"select string_agg(concat_ws(' ', spbh, shl, dj), ', ' order by plh) from tmp_pos_mxls "
-                     "where spid <> '' and lshh = '%1'"_s.arg(till->head().lshh()));
+                     "where spid <> '' and lshh = '%1'"_s.arg(till->head().serial()));
     }
     double ofCard(const QString &code, const QString &column)
     {
@@ -113,7 +113,7 @@ private slots:
         scan(u"01020001"_s);
         till->store();
         {
-            PayableBill bill(shop.database(), till->head().lshh());
+            PayableBill bill(shop.database(), till->head().serial());
             Tenders tenders(bill.tenders, 16.8, 16.8);
             tenders.choose(u"储值卡"_s);
             bill.tenders.set(u"cardid", value(u"select CardID from Base_Info_Card where CardCode = '7WWW00001'"_s));
@@ -121,7 +121,7 @@ private slots:
             BillPosting(session, bill).prepare(tenders);
         }
         QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money);
-        PayableBill bill(shop.database(), till->head().lshh());
+        PayableBill bill(shop.database(), till->head().serial());
         BillPosting(session, bill).postPrepared();
         QCOMPARE(ofCard(u"7WWW00001"_s, u"ye"_s), money - 16.8);
         QCOMPARE(faults(), QString());
@@ -314,16 +314,16 @@ private slots:
     // The clerk has forgotten something: the cashier changes the slip, whose number stays.
     void slip()
     {
-        const QString lshh = value(u"select lshh from open_till_bill('813', 'LHJ', 'LSA')"_s);
+        const QString serial = value(u"select lshh from open_till_bill('813', 'LHJ', 'LSA')"_s);
         shop.database().run(
             u"insert into tmp_pos_mxls (lshh, plh, spid, spbh, spmch, shl, dj, lshj, sshje, ysje, shlv, GuidPiCi, hw, "
             u"pihao) "
             "select :lshh, 1, g.spid, spbh, spmch, 1, lshj, lshj, lshj, lshj, shlv, GuidPiCi, hw, pihao "
             "from spkfk g join Store_pihao_pici b on b.spid = g.spid where spbh = '01020001' limit 1"_s,
-            { { u"lshh"_s, lshh } });
+            { { u"lshh"_s, serial } });
         shop.database().run(
-            u"update tmp_pos_mast set sshje = 16.8, ysje = 16.8 where lshh = :lshh"_s, { { u"lshh"_s, lshh } });
-        shop.database().run(u"select SBP_ls_rq_huajia(:lshh, 'LSA', '')"_s, { { u"lshh"_s, lshh } });
+            u"update tmp_pos_mast set sshje = 16.8, ysje = 16.8 where lshh = :lshh"_s, { { u"lshh"_s, serial } });
+        shop.database().run(u"select SBP_ls_rq_huajia(:lshh, 'LSA', '')"_s, { { u"lshh"_s, serial } });
         {
             const Answer sure(u"确定要修改零售划价单"_s, u"Tab, Return"_s);
             const Answer list(u"零售划价单提取"_s, [] {

@@ -122,7 +122,7 @@ private slots:
         press(u"Ctrl+F5"_s);
         QTest::qWait(20);
         QCOMPARE(value(u"select concat_ws(' ', copys, (select sum(shl) from tmp_pos_mxls where spid <> '')) "
-                       "from tmp_pos_mast where lshh = '%1'"_s.arg(till->head().lshh())),
+                       "from tmp_pos_mast where lshh = '%1'"_s.arg(till->head().serial())),
             u"1 2"_s);
         shop.database().run(u"delete from cuxfamx"_s);
     }

@@ -54,7 +54,7 @@ bool giveBack(AtTheTill &cashier, const QString &sale, const std::function<void(
         { { u"sale"_s, sale } });
     const Rows made = database.run(
         u"select r.* from retmast m, SBP_ls_pos_RefundTally('X', m.xiaoph, :till, '', '', 'WWW') r where m.djbh = :sale"_s,
-        { { u"sale"_s, sale }, { u"till"_s, cashier.till->settings().ktid } });
+        { { u"sale"_s, sale }, { u"till"_s, cashier.till->settings().tillId } });
     PayableBill bill(database, made.first().text(u"lshh_new"));
     bill.refundedSale = sale;
     TLs_Pos_ShouKuan dialog(cashier.till.get(), cashier.session, bill, cashier.till->display());
@@ -160,8 +160,8 @@ private slots:
         press(u"F12"_s);
         QCOMPARE(stock(article), before - 1);
         QCOMPARE(orders(), u"未付16.8 入账16.8"_s);
-        const QString lshh = value(u"select max(lshh) from retmast"_s);
-        QCOMPARE(findBill(session, lshh).tenders.first().text(u"jsfsmch"), u"模拟支付"_s); // on the receipt
+        const QString serial = value(u"select max(lshh) from retmast"_s);
+        QCOMPARE(findBill(session, serial).tenders.first().text(u"jsfsmch"), u"模拟支付"_s); // on the receipt
     }
 
     // The batch has shrunk meanwhile, so the goods come from two. The customer's phone is refused, and he wants one
@@ -277,12 +277,12 @@ private slots:
         const double before = stock(article);
         scan(article);
         {
-            PayableBill bill(session.database(), till->head().lshh());
+            PayableBill bill(session.database(), till->head().serial());
             Tenders tenders(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
             tenders.choose(u"移动支付"_s);
             tenders.settle();
             BillPosting(session, bill).prepare(tenders);
-            MobilePayment payment(session, bill.lshh(), tenders.due());
+            MobilePayment payment(session, bill.serial(), tenders.due());
             payment.pay(u"13456789011"_s);
             QTRY_COMPARE(payment.order().state, u"已付"_s);
         }
@@ -562,7 +562,7 @@ private slots:
                     uR"({ "biz_response": { "result_code": "PAY_SUCCESS", "data": { "order_status": "PAID", %1 } } })"_s
                         .arg(data.contains(u'%') ? data.arg(used) : data) } };
         });
-        MobilePayment payment(session, till->head().lshh(), 16.8);
+        MobilePayment payment(session, till->head().serial(), 16.8);
         std::optional<QString> heard;
         payment.onHeard = [&](const PaymentGateway::Heard &answer) { heard = answer.text; };
         payment.pay(u"13456789011"_s);
@@ -570,7 +570,7 @@ private slots:
         QVERIFY2(heard->contains(said), qPrintable(*heard));
         QCOMPARE(payment.order().state, u"待付"_s);
         // The bill has changed: what is asked for is what was shown, or nothing.
-        QVERIFY_THROWS_EXCEPTION(Refused, MobilePayment(session, till->head().lshh(), 10));
+        QVERIFY_THROWS_EXCEPTION(Refused, MobilePayment(session, till->head().serial(), 10));
     }
 
     // Who took the money gives it back. Where payments go is asked each time, whoever has changed it.

@@ -530,7 +530,7 @@ private slots:
         scan(u"6WWW00001"_s);
         scan(u"01020003"_s);
         shop.database().run(u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(
-            till->head().lshh()));
+            till->head().serial()));
         shop.database().run(
             u"insert into hyxgspcs (cardid, spid, rq, xsshl) select CardID, spid, '%1', 1 "
             "from Base_Info_Card, spkfk where CardCode = '6WWW00001' and spbh = '01020003'"_s.arg(session.today()));

@@ -81,7 +81,7 @@ private slots:
         press(u"Return"_s);
         till->store();
         {
-            PayableBill bill(shop.database(), till->head().lshh());
+            PayableBill bill(shop.database(), till->head().serial());
             Tenders tenders(bill.tenders, 50.4, 50.4);
             tenders.setRebate(1.05);
             tenders.choose(u"储值卡"_s, 20);

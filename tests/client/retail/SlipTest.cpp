@@ -62,10 +62,10 @@ class SlipTest : public QObject, OpenTill
     void payAtAnotherTill(const TillSettings &till)
     {
         Session &session = colleague->session;
-        const QString lshh = colleague->value(
+        const QString serial = colleague->value(
             u"select lshh_new from SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj where sshje = 29.6), '%1', 'WWW', '%2')"_s
-                .arg(till.ktid, session.user().id));
-        PayableBill bill(session.database(), lshh);
+                .arg(till.tillId, session.user().id));
+        PayableBill bill(session.database(), serial);
         Tenders cash(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
         cash.choose(u"现金"_s);
         cash.settle();
@@ -131,7 +131,7 @@ private slots:
         colleague.emplace(shop);
         const TillSettings other = readTillSettings(colleague->session, {});
         cashier.emplace(shop);
-        QVERIFY(other.ktid != readTillSettings(cashier->session, {}).ktid);
+        QVERIFY(other.tillId != readTillSettings(cashier->session, {}).tillId);
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
         settlement = std::make_unique<TLs_huajia_jiesuan>(cashier->session);
         settlement->resize(1170, 600);

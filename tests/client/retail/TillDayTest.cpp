@@ -677,7 +677,7 @@ private slots:
             colleague.scan(u"01020003"_s);
             colleague.payCash();
             QVERIFY2(printed().contains(his) && !printed().contains(hers), qPrintable(printed()));
-            QVERIFY(colleague.till->settings().ktid != till->settings().ktid);
+            QVERIFY(colleague.till->settings().tillId != till->settings().tillId);
             till->activateWindow();
             QVERIFY(QTest::qWaitForWindowActive(till.get()));
             till->setFocus();
@@ -697,7 +697,7 @@ private slots:
         session.database().run(u"update Chain_Info_FenDian set CompanyName = '松汀大药房' where IsNo_BenDian = '是'"_s);
         const TillSettings own = readTillSettings(session, {});
         QCOMPARE(own.shopName, u"松汀大药房"_s);
-        QVERIFY(own.ktid != tried.ktid);
+        QVERIFY(own.tillId != tried.tillId);
         QVERIFY(!QFile::exists(own.folder + u'/' + OpenBillNote::file));
         const QString head = fromCodePage(readFile(own.folder + u"/小票头.txt"_s).value_or(QByteArray()));
         QVERIFY(head.contains(own.shopName) && !head.contains(tried.shopName));

@@ -21,7 +21,7 @@ class TillsAtOnceTest : public QObject, OpenTill
         cashier.setUser(session.user());
         const RetailProfile profile;
         TillSettings settings = readTillSettings(cashier, profile);
-        settings.ktid = name;
+        settings.tillId = name;
         const Definition definition(cashier, profile.type);
         const auto nothing = [](const QString &) {};
         Counter counter{ .hint = nothing, .warn = nothing, .show = [](QStringView, const QString &) {} };
@@ -37,7 +37,7 @@ class TillsAtOnceTest : public QObject, OpenTill
                 lines.lookUp(u"pihao"_s, {});
                 lines.store();
                 head.store();
-                PayableBill bill(database, head.lshh());
+                PayableBill bill(database, head.serial());
                 Tenders cash(bill.tenders, lines.totals().listed, lines.totals().paid);
                 cash.choose(card.isEmpty() ? u"现金"_s : u"储值卡"_s);
                 bill.tenders.set(u"cardid", card);

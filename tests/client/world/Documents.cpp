@@ -140,7 +140,7 @@ struct Draft : KeyedDocument
     {
         document.session().database().run(
             u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text)))"_s,
-            { { u"gzid"_s, document.gzid() } });
+            { { u"gzid"_s, document.id() } });
         isLost = true;
     }
 

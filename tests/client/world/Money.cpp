@@ -146,7 +146,7 @@ void askOn(Shop &shop, Till &till)
     if (!QTest::qWaitFor([&] {
             return shop.own.shop.database()
                 .run(u"select from open_mobile_orders where ktid = :till and todo in ('再问', '退回')"_s,
-                    { { u"till"_s, till.settings.ktid } })
+                    { { u"till"_s, till.settings.tillId } })
                 .isEmpty();
         }))
         throw Difference{ u"nobody decides what became of the payments by phone"_s };
@@ -162,12 +162,12 @@ bool waitForPhones(Shop &shop, Dice &dice)
     for (const std::unique_ptr<Till> &till : shop.tills) {
         askOn(shop, *till);
         for (const Rows::Row order : till->database.run(
-                 u"select * from open_mobile_orders where ktid = :till"_s, { { u"till"_s, till->settings.ktid } })) {
-            const QString lshh = order.text(u"lshh");
-            if (order.number(u"money") < 0 || (lshh != till->head.lshh() && dice.oneIn(2))) {
-                PayableBill bill(till->database, lshh);
+                 u"select * from open_mobile_orders where ktid = :till"_s, { { u"till"_s, till->settings.tillId } })) {
+            const QString serial = order.text(u"lshh");
+            if (order.number(u"money") < 0 || (serial != till->head.serial() && dice.oneIn(2))) {
+                PayableBill bill(till->database, serial);
                 BillPosting(till->session, bill).postPrepared();
-                shop.unpaid.take(lshh)();
+                shop.unpaid.take(serial)();
             } else {
                 till->database.call(u"give_back_mobile_order"_s, { { u"order_sn"_s, order.text(u"order_sn") } });
             }

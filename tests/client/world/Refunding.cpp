@@ -34,7 +34,7 @@ bool bringBack(Shop &shop, Dice &dice)
                           "values (new_guid(), :clientid, :xiaoph_old, :plh, :shl)"_s,
             known);
     }
-    refund.bill = OpenRefund(till.session, known).lshh;
+    refund.bill = OpenRefund(till.session, known).serial;
     till.refund = refund;
     return true;
 }

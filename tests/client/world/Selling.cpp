@@ -179,7 +179,7 @@ bool putAside(Shop &shop, Dice &dice)
     if (till.basket.isEmpty() || !till.head.oldSlip().isEmpty())
         return false;
     till.head.store();
-    till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.lshh() }, { u"remark"_s, QString() } });
+    till.database.call(u"suspend_bill"_s, { { u"lshh"_s, till.head.serial() }, { u"remark"_s, QString() } });
     const QString number = till.cashier.value(u"select max(gzdjbh) from gz_pos_mast"_s);
     shop.world.aside += till.goods();
     shop.world.aside.last().number = number;
@@ -310,7 +310,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
         : dice.oneIn(5)              ? worth / 1000 * 10
                                      : 0;
     Values known = till.context();
-    known.set({ { u"lshh"_s, bill.lshh() }, { u"djbh"_s, bill.djbh() }, { u"youxj"_s, 1 } });
+    known.set({ { u"lshh"_s, bill.serial() }, { u"djbh"_s, bill.number() }, { u"youxj"_s, 1 } });
     check(u"reward for a large bill"_s, earned,
         hundredths(till.database.callDeclared(u"SPRetail_Promotion_MeetMoney"_s, known).first().number(u"lscx_yhje")));
     tenders.setRebate(amount(rebate));
@@ -323,10 +323,10 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
 
     const Things ways = chosenWays(world, goods.card, due, dice);
     shop.provider.changeMood(dice);
-    shop.unpaid[bill.lshh()]
-        = [=, &shop, &till, lshh = bill.lshh()] { sell(shop, till, lshh, goods, worth, rebate, ways); };
+    shop.unpaid[bill.serial()]
+        = [=, &shop, &till, serial = bill.serial()] { sell(shop, till, serial, goods, worth, rebate, ways); };
     till.settle(bill, tenders, ways);
-    shop.unpaid.take(bill.lshh())();
+    shop.unpaid.take(bill.serial())();
 }
 
 bool pay(Shop &shop, Dice &dice)
@@ -338,7 +338,7 @@ bool pay(Shop &shop, Dice &dice)
     till.lines.settlePrices();
     putBack(till, till.basket, till.lines.rows());
     till.head.store();
-    PayableBill bill(till.database, till.head.lshh());
+    PayableBill bill(till.database, till.head.serial());
     try {
         collect(shop, till, bill, till.goods(), dice);
     } catch (const Refused &) {
@@ -359,7 +359,7 @@ bool writeSlip(Shop &shop, Dice &)
     station.lines.settlePrices();
     putBack(station, station.basket, station.lines.rows());
     station.head.store();
-    PayableBill bill(station.database, station.head.lshh());
+    PayableBill bill(station.database, station.head.serial());
     const Tenders amounts(bill.tenders, bill.sum(u"ysje"), bill.sum(u"sshje"));
     if (hasLostSlip(station.session, bill)) // somebody has paid it meanwhile
         becomeNewSlip(station.session, bill);

@@ -31,7 +31,7 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
 
 TillSettings Till::named(TillSettings settings, const QString &name)
 {
-    settings.ktid = name;
+    settings.tillId = name;
     return settings;
 }
 
@@ -79,7 +79,7 @@ void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
 // Nobody waits at the till: what isn't known at once is asked for later.
 void Till::payByPhone(const PayableBill &bill, double money)
 {
-    MobilePayment payment(session, bill.lshh(), money, money < 0 ? paidOrder(session, bill.refundedSale) : QString());
+    MobilePayment payment(session, bill.serial(), money, money < 0 ? paidOrder(session, bill.refundedSale) : QString());
     bool isHeard = false, isUnknown = payment.order().number.isEmpty();
     payment.onHeard = [&](const PaymentGateway::Heard &heard) {
         isHeard = true;
@@ -104,7 +104,7 @@ void Till::payByPhone(const PayableBill &bill, double money)
 Values Till::context() const
 {
     Values context = session.context();
-    context.set({ { u"ktid"_s, settings.ktid }, { u"bzname"_s, session.user().team } });
+    context.set({ { u"ktid"_s, settings.tillId }, { u"bzname"_s, session.user().team } });
     return context;
 }
 
