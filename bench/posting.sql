@@ -21,9 +21,11 @@ end $$;
 savepoint full_shop;
 
 create temp table bills as select open_bill() as bill, n from generate_series(1, 200) n;
-select scan(bill, '88' || lpad((1 + (n * 997 + line * 4999) % 50000)::text, 6, '0')) from bills cross join generate_series(1, 10) line \g /dev/null
+select scan(bill, '88' || lpad((1 + (n * 997 + line * 4999) % 50000)::text, 6, '0')) from bills
+cross join generate_series(1, 10) line \g /dev/null
 create temp table took as select timed(format('select pay(%L)', bill)) as ms from bills;
-select 'a retail bill of ten lines, paid and posted' as posting, percentile_disc(0.5) within group (order by ms) as "median ms",
+select 'a retail bill of ten lines, paid and posted' as posting,
+       percentile_disc(0.5) within group (order by ms) as "median ms",
        percentile_disc(0.95) within group (order by ms) as "95 % below" from took;
 
 create function purchase(lines integer) returns numeric
@@ -33,11 +35,15 @@ declare
     bought jsonb := jsonb_build_object('gzid', gzid, 'shl', 10, 'hw', 'HWI00000001', 'pihao', 'N', 'sxrq', '2040-01');
 begin
     insert into dj_gzrec (gzid, djbhbs) values (gzid, 'JHA120');
-    insert into tmp_dj_mast (gzid, fieldname, fieldvalue) select gzid, key, value from jsonb_each_text(jsonb_build_object(
-        'rq', to_char(current_date, 'yyyy-mm-dd'), 'username', '测试', 'dwbh', (select min(dwbh) from mchk where dwbh <> 'DWI00010000'), 'hw', 'HWI00000001'));
+    insert into tmp_dj_mast (gzid, fieldname, fieldvalue) select gzid, key, value
+    from jsonb_each_text(jsonb_build_object(
+        'rq', to_char(current_date, 'yyyy-mm-dd'), 'username', '测试', 'dwbh',
+        (select min(dwbh) from mchk where dwbh <> 'DWI00010000'), 'hw', 'HWI00000001'));
     perform insert_row('tmp_dj_JHA120', amounts(bought || jsonb_build_object('hshj', g.hshjj)) || bought
-                       || jsonb_build_object('spid', g.spid, 'hshj', g.hshjj, 'dj_sn', g.n, 'dj_sort', g.n, 'rowguid', new_guid()))
-    from (select spid, hshjj, row_number() over () as n from spkfk where spid like 'SPB%' order by md5(spid || random()) limit lines) g;
+                       || jsonb_build_object('spid', g.spid, 'hshj', g.hshjj, 'dj_sn', g.n, 'dj_sort', g.n, 'rowguid',
+                                             new_guid()))
+    from (select spid, hshjj, row_number() over () as n from spkfk where spid like 'SPB%'
+          order by md5(spid || random()) limit lines) g;
     return timed(format('select store_document(%L, ''120'')', gzid));
 end $$;
 select 'a purchase of 500 lines' as posting, percentile_disc(0.5) within group (order by ms) as "median ms",
@@ -55,6 +61,8 @@ rollback to a_month;
 select 'a month of ' || :'rows' || ' rows closed' as posting, :ms as ms, timed($$
     update splsk set (yjzh, jzhh) = ('是', '-') where yjzh = '否';
     update zhbuzhye set (yjzh, jzhh) = ('是', '-') where yjzh = '否';
-    create temp table moved as select spid, hw, sum(rkshl) as rkshl, sum(rkje) as rkje, sum(chkshl) as chkshl, sum(chkje) as chkje, sum(xshe) as xshe
+    create temp table moved as
+        select spid, hw, sum(rkshl) as rkshl, sum(rkje) as rkje, sum(chkshl) as chkshl, sum(chkje) as chkje,
+               sum(xshe) as xshe
                                from splsk where jzhh = '-' group by spid, hw$$) as "bare ms";
 rollback;

@@ -130,7 +130,7 @@ int run()
     const QString title = mainTitle(ini, u"药品经营管理系统"_s); // the database has the name, and isn't open yet
     QLockFile running(lockPath(title));
     running.setStaleLockTime(0); // only the death of its owner ends it
-    if (ini.value(u"界面控制", u"客户端多次运行", u"是"_s) == u"否"_s && !running.tryLock()
+    if (ini.value(u"界面控制", u"客户端多次运行", u"否"_s) == u"否"_s && !running.tryLock()
         && running.error() == QLockFile::LockFailedError)
         throw Refused(title + u",程序正在运行,不能重复打开..."_s);
 

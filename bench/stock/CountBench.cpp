@@ -12,6 +12,8 @@
 
 #include <QTemporaryDir>
 
+#include <thread>
+
 namespace {
 
 const QString hall = u"HWI00000001"_s;
@@ -37,11 +39,11 @@ public:
         report(alsoEmpty ? u"a new count sheet, empty batches too"_s : u"a new count sheet, what is in stock"_s, listed,
             copied(u"temp_PanDian_New_Records"_s, uR"(
                 (GuidLock, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw, GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
-                select :GuidLock, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, b.hw, b.GuidPiCi, b.pihao, b.sxrq,
-                       b.baozhiqi, b.shl, round(b.shl * p.chbdj, 2), p.chbdj, g.lshj, g.hshsj
+                select :GuidLock, g.spid, g.spbh, g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd, p.hw, max(b.GuidPiCi), b.pihao, max(b.sxrq),
+                       max(b.baozhiqi), sum(b.shl), round(sum(b.shl) * p.chbdj, 2), p.chbdj, g.lshj, g.hshsj
                 from Store_pihao_pici b join spkfk g using (spid) join hwsp p using (hw, spid)
                 where b.hw = :hw and (b.shl <> 0 or :all_kucun = '是' and b.sxrq > to_char(current_date, 'yyyy-mm-dd')) and g.beactive = '是'
-                order by g.spmch, b.pihao)"_s,
+                group by g.spid, p.hw, p.spid, b.pihao order by g.spmch, b.pihao)"_s,
                 sheet));
         const double saved = timed([&] {
             m_sheet = m_database.callDeclared(u"SBP_PanDian_New_SaveRecords"_s, sheet).first().text(u"djbh_new");
@@ -59,11 +61,18 @@ public:
             sheet->call(u"SBP_PanDian_Input_GetRecords"_s, { { u"djbh"_s, m_sheet }, { u"pdmx_all"_s, u"是"_s } });
         });
         const Values workstation = m_session.context();
-        const QString own = u"select * from temp_PanDian_Input_Records where clientid = :clientid"_s;
+        Values here = workstation;
+        here.set(u"djbh"_s, m_sheet);
+        const QString now = uR"(
+            (RowGuid, clientid, djbh, dj_sn, spid, hw, pihao, spbh, spmch, zjm, shpgg, shengccj, shpchd, dw, zhmshl, zhmje, chbdj, lshj, hshsj, sxrq)
+            select new_guid(), :clientid, m.djbh, m.dj_sn, m.spid, m.hw, b.pihao, m.spbh, m.spmch, m.zjm, m.shpgg, m.shengccj, m.shpchd, m.dw,
+                   b.shl, round(b.shl * p.chbdj, 2), p.chbdj, m.lshj, m.hshsj, m.sxrq
+            from Base_PanDian_New_mx m join Store_pihao_pici b using (GuidPiCi) join hwsp p on (p.hw, p.spid) = (b.hw, b.spid)
+            where m.djbh = :djbh)"_s;
         const QString shown = u"select t.*, g.sptm from temp_PanDian_Input_Records t join spkfk g using (spid) "
                               "where t.clientid = :clientid order by t.djbh, t.dj_sn"_s;
         const double read = measured([&](int) { Dataset(m_database).open(shown, workstation); });
-        report(u"opened to be counted"_s, opened, read + copied(u"temp_PanDian_Input_Records"_s, own, workstation));
+        report(u"opened to be counted"_s, opened, read + copied(u"temp_PanDian_Input_Records"_s, now, here));
         Dataset &lines = sheet->lines();
         int row = 0;
         const double typed = measured([&](int) {
@@ -104,20 +113,44 @@ public:
         QTextStream(stdout) << "opened to be posted in "
                             << timed([&] { m_database.callDeclared(u"SBP_PanDian_Tally_GetRecords"_s, sheet); })
                             << " ms\n";
-        QList<double> portions;
+        QList<double> portions, waits;
+        std::atomic<bool> isPosting = true;
+        std::thread till([&] { waits = waitsOfTill(isPosting); });
         const double all = timed([&] {
             for (int waiting = 1; waiting > 0;)
                 portions += timed([&] {
                     waiting = m_database.callDeclared(u"post_count_portion"_s, sheet).first().integer(u"waiting");
                 });
         });
+        isPosting = false;
+        till.join();
         const double end = timed([&] { m_database.callDeclared(u"SBP_PanDian_Tally_pdb"_s, sheet); });
         QTextStream(stdout) << "posted in " << all / 1000 << " s, a portion in " << middle(portions)
                             << " ms, the longest in " << *std::ranges::max_element(portions) << ", the first in "
-                            << portions.first() << ", the end in " << end << "\n";
+                            << portions.first() << ", the end in " << end << "\n"
+                            << "a till that sells just what is being posted waits for " << middle(waits)
+                            << " ms, the longest for " << *std::ranges::max_element(waits) << ", " << waits.size()
+                            << " bills\n";
     }
 
 private:
+    // The worst of customers takes the very goods that are next.
+    QList<double> waitsOfTill(const std::atomic<bool> &isPosting)
+    {
+        QList<double> waits;
+        Database till(m_database.connection());
+        while (isPosting) {
+            const Rows next = till.run(u"select min(spid) as spid from (select spid from looks where djbh = :sheet and "
+                                       "psshl is null order by spid limit 1) l"_s,
+                { { u"sheet"_s, m_sheet } });
+            waits += timed([&] {
+                till.run(
+                    u"select lock_for_posting('till', spids => array[cast(:spid as text)])"_s, next.first().values());
+            });
+        }
+        return waits;
+    }
+
     std::unique_ptr<WorkSheet> open(const QString &module)
     {
         const ModuleCall call{ .function = {}, .caption = {}, .parameter = {} };
@@ -130,7 +163,7 @@ private:
     // Rows written into a table like that one.
     double copied(const QString &table, const QString &rows, const Values &values)
     {
-        m_database.run(u"create temp table copied (like %1 including all)"_s.arg(table));
+        m_database.run(u"create table copied (like %1 including all)"_s.arg(table));
         const double took = timed([&] { m_database.run(u"insert into copied "_s + rows, values); });
         m_database.run(u"drop table copied"_s);
         return took;

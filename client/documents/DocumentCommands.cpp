@@ -103,8 +103,7 @@ void Tdj_design_frm::showSaved(const QString &number)
         { { u"gzid"_s, m_document.id() } });
     m_document.head().set({ { u"djbh"_s, number }, { u"sjsz"_s, asMoney(paid.first().number(u"sjsz")) } });
     if (m_definition.hasLines()) {
-        m_document.lines().reopen();
-        m_document.sumUp();
+        m_document.readLines();
         m_document.storeHead(); // what is printed: returns are negative by now
         backUpBill(m_session.today(), number, u"mxls"_s, m_document.lines());
     }

@@ -26,14 +26,22 @@ bool isSum(const Rows::Row &box)
 
 Values totalsOf(Database &database, const Definition &definition, const QString &lines, const Values &values)
 {
-    QStringList sums;
+    const Query asked = askTotals(definition, lines, values);
+    return totalsIn(database.run(asked.sql, asked.values), definition);
+}
+
+Query askTotals(const Definition &definition, const QString &lines, const Values &values)
+{
+    QStringList sums{ u"count(*)"_s };
     for (const Rows::Row box : definition.heads())
         if (isSum(box))
             sums += box.text(u"expcontent") + u" as "_s + quotedName(box.text(u"fieldname"));
+    return { u"select %1 from %2"_s.arg(sums.join(u", "), lines), values };
+}
+
+Values totalsIn(const Rows &rows, const Definition &definition)
+{
     Values totals;
-    if (sums.isEmpty())
-        return totals;
-    const Rows rows = database.run(u"select %1 from %2"_s.arg(sums.join(u", "), lines), values);
     for (const Rows::Row box : definition.heads()) {
         if (!isSum(box))
             continue;

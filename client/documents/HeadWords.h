@@ -1,8 +1,7 @@
 #pragma once
 
-#include "platform/data/Rows.h"
+#include "platform/data/Database.h"
 
-class Database;
 class Definition;
 
 // By what reports call a value of the head: each document has some, its definition names the others.
@@ -12,3 +11,5 @@ bool isSum(const Rows::Row &box); // stands below the lines, and is worked out f
 
 // What stands there, by name: sums as numbers, amounts in words. `lines` is what follows the word "from".
 Values totalsOf(Database &database, const Definition &definition, const QString &lines, const Values &values);
+Query askTotals(const Definition &definition, const QString &lines, const Values &values); // together with more
+Values totalsIn(const Rows &answer, const Definition &definition);

@@ -37,7 +37,10 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     m_lines.onNewRow = [this] { beginLine(); };
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return judgeTyped(column, typed); };
     m_lines.beforePost = [this] { checkLine(); };
-    m_lines.afterPost = [this] { m_document.sumUp(); };
+    m_lines.afterPost = [this] {
+        showBookStock();
+        m_document.sumUp();
+    };
     m_lines.afterRemove = [this] {
         followRemoval();
         m_document.sumUp();
@@ -277,21 +280,47 @@ void LineEntry::priceAgain()
             m_lines.set(followingFrom(m_kind, quantity, m_lines.number(quantity), numbers()));
 }
 
-// What a count is compared with, as it is now. A batch number that a line above has counted a part of has it there; the
-// save looks at all of this again.
+// What a count is compared with, as it is now: kcshl. Of several lines with one batch number the first one shows it.
+// The save looks at all of this again.
 void LineEntry::takeBookStock()
 {
     Values line = m_lines.values();
     line.set(u"gzid"_s, m_document.id());
-    const Rows book = database().run(uR"(
-        select b.* from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
-        where not exists (select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
-            and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)))"_s.arg(
-                                         m_document.definition().workTable()),
-        line);
-    m_lines.set({ { u"zhmshl"_s, 0 }, { u"zhmje"_s, 0 }, { u"after_plh"_s, QString() }, { u"counted_at"_s, 0 } });
-    if (!book.isEmpty())
-        m_lines.set(book.first().values());
+    m_lines.set(database()
+                    .run(uR"(
+        select b.zhmshl as kcshl, b.chbdj, b.after_plh, b.counted_at,
+               case when p.isPart then 0 else b.zhmshl end as zhmshl, case when p.isPart then 0 else b.zhmje end as zhmje
+        from batch_number( :GuidPiCi , :pihao ) number cross join lateral book_stock( :spid , :hw , number) b
+        cross join lateral (select exists (
+            select from %1 l where l.gzid = :gzid and l.dj_sn < cast(:dj_sn as integer)
+              and (l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao)) = (:spid, :hw, number)) as isPart) p)"_s.arg(
+                             m_document.definition().workTable()),
+                        line)
+                    .first()
+                    .values());
+}
+
+// The first line of a batch number has gone, or means another batch now: the next one shows what the books said.
+void LineEntry::showBookStock()
+{
+    if (!m_lines.has(u"zhmshl"))
+        return;
+    const int moved = database()
+                          .run(uR"(
+        with shown as (
+            select l.dj_sn, case when row_number() over (partition by l.spid, l.hw, batch_number(l.GuidPiCi, l.pihao) order by l.dj_sn) = 1
+                                 then l.kcshl else 0 end as shl
+            from %1 l where l.gzid = :gzid and l.after_plh <> ''),
+        changed as (
+            update %1 l set zhmshl = s.shl, zhmje = round(s.shl * l.chbdj, 2), psshl = s.shl - l.shpshl,
+                            psje = round(s.shl * l.chbdj, 2) - l.shpje
+            from shown s where l.gzid = :gzid and l.dj_sn = s.dj_sn and l.zhmshl <> s.shl returning 1)
+        select count(*) as moved from changed)"_s.arg(m_document.definition().workTable()),
+                              { { u"gzid"_s, m_document.id() } })
+                          .first()
+                          .integer(u"moved");
+    if (moved > 0)
+        m_lines.refresh();
 }
 
 bool LineEntry::chooseAgain(const QString &column)
@@ -393,6 +422,7 @@ void LineEntry::followRemoval()
                        m_document.definition().workTable()),
         { { u"gzid"_s, m_document.id() } });
     m_lines.refresh();
+    showBookStock();
 }
 
 // --- commands for lines ---
@@ -430,8 +460,7 @@ void LineEntry::mark(const QString &verdict, bool all)
     for (int row = 0; row < m_lines.count(); ++row)
         changes += m_document.changeOf(row, marked(row));
     database().runTogether(changes);
-    m_lines.reopen();
-    m_document.sumUp();
+    m_document.readLines();
 }
 
 void LineEntry::setPlace(const Values &place)
@@ -449,13 +478,15 @@ void LineEntry::setPlace(const Values &place)
     m_lines.refresh();
 }
 
-// Into a further line of its own: only the first one tells what was rejected and which pieces were scanned.
-void LineEntry::copyOf(const Values &line, double quantity)
+// For a further line of its own: only the first one tells what was rejected and which pieces were scanned.
+Values LineEntry::partOf(Values line, double quantity) const
 {
-    m_lines.append();
-    copyLine(m_lines, line);
-    m_lines.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
-    resize(quantity);
+    const LineNumbers numbers = [&line](const QString &column) { return line.value(column).toDouble(); };
+    line.set({ { u"jshshl"_s, 0 }, { u"Scan_shl"_s, 0 }, { u"spbsm"_s, QString() } });
+    line.set(followingFrom(m_kind, u"shl"_s, quantity, numbers));
+    line.set({ { u"shl"_s, quantity }, { u"dhshl"_s, quantity } });
+    line.set(finishedAmounts(m_kind, numbers));
+    return line;
 }
 
 void LineEntry::resize(double quantity)
@@ -467,8 +498,12 @@ void LineEntry::resize(double quantity)
 
 void LineEntry::copyCurrent()
 {
-    if (settleCurrent())
-        copyOf(m_lines.values(), 1);
+    if (!settleCurrent())
+        return;
+    const Values copied = partOf(m_lines.values(), 1);
+    m_lines.append();
+    copyLine(m_lines, copied);
+    m_lines.post();
 }
 
 // How much of the price is left, in percent.
@@ -518,8 +553,10 @@ void LineEntry::splitCurrent()
     const int parts = int(std::lrint(quantity));
     if (parts <= 1)
         return;
-    const Values copied = m_lines.values();
-    resize(1);
+    QList<Values> others;
     for (int part = 2; part <= parts; ++part)
-        copyOf(copied, part < parts ? 1 : quantity - parts + 1);
+        others += partOf(m_lines.values(), part < parts ? 1 : quantity - parts + 1);
+    resize(1);
+    addLines(m_document, others);
+    m_document.readLines();
 }

@@ -27,7 +27,7 @@ public:
 
 private:
     bool settleCurrent();
-    void copyOf(const Values &line, double quantity);
+    Values partOf(Values line, double quantity) const;
     void resize(double quantity);
     std::optional<double> askRate(Goods goods);
     void beginLine();
@@ -43,6 +43,7 @@ private:
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
     void priceAgain();
     void takeBookStock();
+    void showBookStock();
 
     void checkLine();
     bool isGift();

@@ -5,9 +5,8 @@
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Json.h"
 
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QSet>
 #include <QUuid>
 
@@ -78,31 +77,45 @@ void OpenDocument::begin(bool isFirst)
     Database &database = m_session.database();
     database.transaction([&] {
         m_id = nextNumber(m_session, u"LGZ"_s);
-        hold();
         m_guid = QUuid::createUuid().toString();
-        const QString draft = isFirst ? clearUp() : QString();
-        database.run(
-            u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs) values (:gzid, :clientid, '临时挂账', :key)"_s,
-            { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } });
-        followDraft(draft);
-        writeHead();
+        const Values lost = isFirst ? ofLostOnes() : Values();
+        QList<Query> steps{ hold() };
+        if (isFirst)
+            steps += clearUp(lost);
+        steps += {
+            u"insert into dj_gzrec (gzid, clientid, gzdesc, djbhbs, draft) "
+            "values (:gzid, :clientid, '临时挂账', :key, coalesce(current_setting('documents.draft', true), ''))"_s,
+            { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() } }
+        };
+        steps += writeHead();
         if (isFirst && m_definition.hasLines())
-            adoptLines();
+            steps += adoptLines(lost);
+        database.runTogether(steps);
     });
     openDocuments() += m_id;
     giveInitialValues();
-    if (m_definition.hasLines())
-        m_lines.open(u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(m_definition.workTable()),
-            { { u"gzid"_s, m_id } });
-    sumUp();
+    readLines();
+}
+
+void OpenDocument::readLines()
+{
+    if (!m_definition.hasLines())
+        return;
+    const Values id{ { u"gzid"_s, m_id } };
+    const QString table = m_definition.workTable();
+    const Query lines{ u"select * from %1 where gzid = :gzid order by gzid, dj_sn"_s.arg(table), id };
+    const QList<Rows> answers
+        = m_session.database().runTogether({ lines, askTotals(m_definition, table + u" where gzid = :gzid"_s, id) });
+    m_lines.open(lines, answers.first());
+    takeTotals(answers.last());
 }
 
 // Until it is done with, or the program ends in whatever way. With the connection the hold is lost, too.
-void OpenDocument::hold()
+Query OpenDocument::hold() const
 {
-    m_session.database().run(u"select pg_try_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
-                             "where not document_is_open(:gzid)"_s,
-        { { u"gzid"_s, m_id } });
+    return { u"select pg_try_advisory_lock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
+             "where not document_is_open(:gzid)"_s,
+        { { u"gzid"_s, m_id } } };
 }
 
 Values OpenDocument::ofLostOnes() const
@@ -120,41 +133,39 @@ Values OpenDocument::ofLostOnes() const
 }
 
 // What lost windows of this type have left at this workstation. Lines must not come back that are stored: by a save, or
-// because they only changed or took back a saved document. Answers the draft that the others are from.
-QString OpenDocument::clearUp()
+// because they only changed or took back a saved document. The others go on with their draft.
+QList<Query> OpenDocument::clearUp(const Values &lost) const
 {
-    Database &database = m_session.database();
-    const Values lost = ofLostOnes();
+    QList<Query> steps;
     const QString which = u"clientid = :clientid and djbhbs = :key and gzid <> all (cast(:open as text[]))"_s;
     if (m_definition.hasLines())
-        database.run(uR"(
+        steps += { uR"(
             delete from %1 where gzid in (
                 select r.gzid from dj_gzrec r where %2 and (r.djbh <> ''
                     or exists (select from tmp_dj_baohu b where b.gzid = r.gzid)
                     or exists (select from tmp_dj_mast m where m.gzid = r.gzid
                                and (m.fieldname = 'chonghdjbh' and m.fieldvalue <> ''
                                     or m.fieldname = 'djbh' and m.fieldvalue not like '%草稿')))))"_s.arg(
-                         m_definition.workTable(), which),
-            lost);
-    QString draft;
+                       m_definition.workTable(), which),
+            lost };
     if (m_definition.hasLines()) { // the files that wait for a number come back with their lines
-        const Rows drafts = database.run(uR"(
-            select max(draft) as draft from dj_gzrec r where %2 and exists (select from %1 l where l.gzid = r.gzid))"_s
-                                             .arg(m_definition.workTable(), which),
-            lost);
-        draft = drafts.first().text(u"draft");
+        steps += { uR"(
+            select set_config('documents.draft', coalesce(max(draft), ''), true)
+            from dj_gzrec r where %2 and exists (select from %1 l where l.gzid = r.gzid))"_s.arg(
+                       m_definition.workTable(), which),
+            lost };
         Values files = lost;
         files.set(u"guid"_s, m_guid);
-        database.run(uR"(
+        steps += { uR"(
             update S_PictureLibrary_File set ObjectID = :guid where ObjectID in (
                 select m.fieldvalue from tmp_dj_mast m where m.fieldname = 'guid'
                     and m.gzid in (select gzid from dj_gzrec where %2)
                     and exists (select from %1 l where l.gzid = m.gzid)))"_s.arg(m_definition.workTable(), which),
-            files);
+            files };
     }
-    database.run(u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost);
-    database.run(u"delete from dj_gzrec where "_s + which, lost);
-    return draft;
+    steps += { u"delete from tmp_dj_mast where gzid in (select gzid from dj_gzrec where %1)"_s.arg(which), lost };
+    steps += { u"delete from dj_gzrec where "_s + which, lost };
+    return steps;
 }
 
 void OpenDocument::followDraft(const QString &number)
@@ -163,17 +174,18 @@ void OpenDocument::followDraft(const QString &number)
         u"update dj_gzrec set draft = :draft where gzid = :gzid"_s, { { u"draft"_s, number }, { u"gzid"_s, m_id } });
 }
 
-void OpenDocument::writeHead()
+Query OpenDocument::writeHead() const
 {
     const QString today = m_session.today(), branch = m_session.branch().id;
-    QList<QVariantList> rows;
+    QJsonArray rows;
     QSet<QString> known;
     const auto add = [&](const QString &name, const QVariant &value, const QString &type, const QString &caption,
                          const QString &readOnly) {
         if (known.contains(name.toLower()))
             return;
         known.insert(name.toLower());
-        rows.append({ m_id, name, value, readOnly, type, caption, m_session.clientId(), m_definition.key() });
+        rows += QJsonObject{ { u"fieldname"_s, name }, { u"fieldvalue"_s, value.toString() },
+            { u"readflag"_s, readOnly }, { u"fieldtype"_s, type }, { u"chnname"_s, caption } };
     };
     const auto fixed = [&](const QString &name, const QVariant &value, const QString &type = u"字符"_s) {
         add(name, value, type, headCaption(m_definition, name), u"N"_s);
@@ -206,20 +218,22 @@ void OpenDocument::writeHead()
         add(field.text(u"fieldname"), field.text(u"v_default"), field.text(u"fldtype"), field.text(u"fieldtitle"), {});
     for (const Rows::Row each : m_definition.switches())
         add(each.text(u"shezhibs"), each.text(u"shurz"), {}, each.text(u"shezmc"), {});
-    m_session.database().copyIn(u"tmp_dj_mast"_s,
-        { u"gzid"_s, u"fieldname"_s, u"fieldvalue"_s, u"readflag"_s, u"fieldtype"_s, u"chnname"_s, u"clientid"_s,
-            u"djbhbs"_s },
-        rows);
+    return { uR"(
+        insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, chnname, clientid, djbhbs)
+        select :gzid, b.fieldname, b.fieldvalue, b.readflag, b.fieldtype, b.chnname, :clientid, :key
+        from jsonb_populate_recordset(null::tmp_dj_mast, cast(:boxes as jsonb)) b)"_s,
+        { { u"gzid"_s, m_id }, { u"clientid"_s, m_session.clientId() }, { u"key"_s, m_definition.key() },
+            { u"boxes"_s, asText(rows) } } };
 }
 
-void OpenDocument::adoptLines()
+Query OpenDocument::adoptLines(const Values &lost) const
 {
-    m_session.database().run(uR"(
+    return { uR"(
         update %1 l set gzid = :gzid, dj_sn = n.place
         from (select gzid, dj_sn, row_number() over (order by gzid, dj_sn) - 1 as place from %1
               where clientid = :clientid and gzid <> all (cast(:open as text[]))) n
         where (l.gzid, l.dj_sn) = (n.gzid, n.dj_sn))"_s.arg(m_definition.workTable()),
-        ofLostOnes());
+        lost };
 }
 
 QString OpenDocument::initialText(const Rows::Row &field) const
@@ -288,15 +302,17 @@ void OpenDocument::discard()
 {
     if (m_definition.hasLines())
         m_lines.cancel(); // or the row being typed would come back
-    m_session.database().transaction([&] {
-        dropLines();
-        for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
-            m_session.database().run(u"delete from %1 where gzid = :gzid"_s.arg(table), { { u"gzid"_s, m_id } });
-    });
+    const Values id{ { u"gzid"_s, m_id } };
+    QList<Query> steps;
+    if (m_definition.hasLines())
+        steps += { u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), id };
+    for (const QString &table : { u"tmp_dj_mast"_s, u"dj_gzrec"_s, u"tmp_dj_baohu"_s })
+        steps += { u"delete from %1 where gzid = :gzid"_s.arg(table), id };
+    steps += { u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
+               "where document_is_open(:gzid)"_s,
+        id };
+    m_session.database().runTogether(steps);
     removeFiles(m_session, m_guid); // those of a saved one have its number by now
-    m_session.database().run(u"select pg_advisory_unlock(hashtext('dj_gzrec'), hashtext(cast(:gzid as text))) "
-                             "where document_is_open(:gzid)"_s,
-        { { u"gzid"_s, m_id } });
     replaced.clear();
     reversed.clear();
     source.clear();
@@ -307,35 +323,33 @@ void OpenDocument::discard()
 
 void OpenDocument::dropLines()
 {
-    Database &database = m_session.database();
     const Values key{ { u"gzid"_s, m_id }, { u"changed"_s, replaced }, { u"new"_s, newNumber() } };
+    QList<Query> steps{ { u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key },
+        { u"update dj_gzrec set draft = '' where gzid = :gzid"_s, key } };
     if (m_definition.hasLines())
-        database.run(u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key);
-    database.run(u"delete from tmp_dj_baohu where gzid = :gzid and xgdjbh <> :changed"_s, key);
-    followDraft({});
-    if (reversed.isEmpty())
-        return;
-    database.run(uR"(
-        update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new else '' end
-        where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh'))"_s,
-        key);
+        steps += { u"delete from %1 where gzid = :gzid"_s.arg(m_definition.workTable()), key };
+    if (!reversed.isEmpty())
+        steps += { uR"(
+            update tmp_dj_mast set fieldvalue = case fieldname when 'dj_chonghong' then '否' when 'djbh' then :new else '' end
+            where gzid = :gzid and fieldname in ('dj_chonghong', 'chonghdjbh', 'djbh'))"_s,
+            key };
+    m_session.database().runTogether(steps);
     reversed.clear();
 }
 
 void OpenDocument::storeHead()
 {
-    hold();
     QJsonObject values;
     for (const Values &all : { m_head.values(), m_totals })
         for (const Values::Value &each : all)
             values.insert(each.name.toLower(), each.value.toString().trimmed());
-    const Values parameters{ { u"gzid"_s, m_id },
-        { u"values"_s, QString::fromUtf8(QJsonDocument(values).toJson(QJsonDocument::Compact)) } };
-    m_session.database().run(uR"(
+    const Values parameters{ { u"gzid"_s, m_id }, { u"values"_s, asText(values) } };
+    m_session.database().runTogether({ hold(),
+        { uR"(
         update tmp_dj_mast m set fieldvalue = v.value
         from jsonb_each_text(cast(:values as jsonb)) v
         where m.gzid = :gzid and lower(trim(m.fieldname)) = v.key and m.fieldvalue is distinct from v.value)"_s,
-        parameters);
+            parameters } });
     if (m_head.isYes(u"isjs") && !text(u"jsfsbh").isEmpty() && reversed.isEmpty())
         m_session.database().run(uR"(
             insert into tmp_dj_mast (gzid, fieldname, fieldvalue, readflag, fieldtype, indjfa, chnname, clientid, djbhbs)
@@ -364,7 +378,7 @@ QString OpenDocument::lineBeingTyped() const
     for (const Values::Value &each : m_lines.values())
         if (const QString text = each.value.toString(); !text.isEmpty())
             line.insert(each.name.toLower(), text);
-    return QString::fromUtf8(QJsonDocument(line).toJson(QJsonDocument::Compact));
+    return asText(line);
 }
 
 QString OpenDocument::amountToPay() const { return asMoney(m_totals.value(u"hsje").toDouble()); }
@@ -373,7 +387,6 @@ void OpenDocument::sumUp()
 {
     if (!m_definition.hasLines())
         return;
-    const QString before = amountToPay();
     QString lines = u"%1 where gzid = :gzid"_s;
     Values values{ { u"gzid"_s, m_id } };
     if (m_lines.isEditing()) {
@@ -381,7 +394,14 @@ void OpenDocument::sumUp()
             union all select * from jsonb_populate_record(null::%1, cast(:line as jsonb))) l)"_s;
         values.set({ { u"dj_sn"_s, m_lines.integer(u"dj_sn") }, { u"line"_s, lineBeingTyped() } });
     }
-    m_totals = totalsOf(m_session.database(), m_definition, lines.arg(m_definition.workTable()), values);
+    const Query totals = askTotals(m_definition, lines.arg(m_definition.workTable()), values);
+    takeTotals(m_session.database().run(totals.sql, totals.values));
+}
+
+void OpenDocument::takeTotals(const Rows &answer)
+{
+    const QString before = amountToPay();
+    m_totals = totalsIn(answer, m_definition);
     if (m_head.isYes(u"isjs") && text(u"sjsz") == before)
         m_head.set(u"sjsz", amountToPay()); // all of it, however many lines follow
     if (onTotals)

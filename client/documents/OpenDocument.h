@@ -25,6 +25,7 @@ public:
     QString text(QStringView field) const { return m_head.text(field); }
     Dataset &lines() { return m_lines; }
     int nextLine() const; // dj_sn
+    void readLines(); // as they stand in the database, with what follows from them
     Query changeOf(int row, const Values &values) const; // for many lines at once, past what a typed one goes through
     void followDraft(const QString &number); // taken up from it, or put aside as it
     QString newNumber() const { return m_definition.prefix() + QStringLiteral("草稿"); } // until it is saved
@@ -51,11 +52,12 @@ public:
 
 private:
     void begin(bool isFirst);
-    void hold();
+    Query hold() const;
     Values ofLostOnes() const;
-    QString clearUp();
-    void writeHead();
-    void adoptLines();
+    QList<Query> clearUp(const Values &lost) const;
+    Query writeHead() const;
+    Query adoptLines(const Values &lost) const;
+    void takeTotals(const Rows &answer);
     void giveInitialValues();
     bool isUntouched() const;
     QString initialText(const Rows::Row &field) const;

@@ -26,6 +26,18 @@ Values asLine(const Values &source, const PullRules &rules)
     return line;
 }
 
+// What came from another document is there to be brought in again.
+void mustMayReplace(const Dataset &lines, Clerk &clerk)
+{
+    int typed = 0;
+    for (int row = 0; row < lines.count(); ++row)
+        typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty();
+    if (typed > 0 && clerk.ask(u"已录入的 %1 行商品将被替换，确定要提取吗？"_s.arg(typed), {}) != true)
+        throw Refused();
+}
+
+} // namespace
+
 void addLines(OpenDocument &document, const QList<Values> &lines, const PullRules &rules)
 {
     const Dataset &open = document.lines();
@@ -51,18 +63,6 @@ void addLines(OpenDocument &document, const QList<Values> &lines, const PullRule
     if (!rows.isEmpty())
         document.session().database().copyIn(document.definition().workTable(), columns, rows);
 }
-
-// What came from another document is there to be brought in again.
-void mustMayReplace(const Dataset &lines, Clerk &clerk)
-{
-    int typed = 0;
-    for (int row = 0; row < lines.count(); ++row)
-        typed += !lines.has(u"xgdjbh") || lines.textAt(row, u"xgdjbh").isEmpty();
-    if (typed > 0 && clerk.ask(u"已录入的 %1 行商品将被替换，确定要提取吗？"_s.arg(typed), {}) != true)
-        throw Refused();
-}
-
-} // namespace
 
 void copyHead(OpenDocument &document, const Values &source, const CopyRules &rules)
 {
@@ -122,6 +122,5 @@ void pullInto(
     dropOwnSignatures(document);
     if (!hasLines)
         return;
-    open.reopen();
-    document.sumUp();
+    document.readLines();
 }

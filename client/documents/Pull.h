@@ -27,6 +27,9 @@ struct PullRules
     std::function<void()> also = {}; // more in the same transaction: a lock on the source, marks of the document
 };
 
+// Behind the lines that are there. They show with document.readLines().
+void addLines(OpenDocument &document, const QList<Values> &lines, const PullRules &rules = {});
+
 // All of it or nothing; without a head it is gone. Asks only before typed lines go: the others were complete where they
 // come from, and the save checks them all.
 void pullInto(

@@ -59,8 +59,6 @@ void SaveRoute::refuseAt(const QString &box, const QString &text, const QString 
 
 void SaveRoute::check()
 {
-    if (m_database.run(u"select from djsavetb where djlx = :type"_s, { { u"type"_s, m_definition.type() } }).isEmpty())
-        throw Refused(u"这种单据没有定义保存步骤，不能保存"_s);
     m_document.head().post(); // takes what is still being typed
     checkPartnerAndPlace();
     if (m_definition.hasLines()) {
@@ -152,17 +150,25 @@ QString SaveRoute::whereTyped(const QString &column) const
 
 void SaveRoute::checkLines()
 {
+    QList<LineNeed> needs;
+    QList<Query> questions;
     for (const LineNeed &need : lineNeeds()) {
         const bool isOn = need.whenSwitchedOn.isEmpty()
             || m_session.ini().value(u"界面控制", need.whenSwitchedOn, u"是"_s) == u"是";
         if (!isOn || !m_document.lines().has(need.column) || !m_document.lines().has(whereTyped(need.column)))
             continue;
-        const Rows wrong = m_database.run(uR"(
+        needs += need;
+        questions += { uR"(
             select l.dj_sn, goods_label(l.spid) as goods, coalesce(g.pizhwh like '%国药准字%', false) as is_medicine
             from %1 l left join spkfk g on g.spid = l.spid
             where l.gzid = :gzid and coalesce(l.%2, '') = :wrong order by is_medicine desc, l.dj_sn limit 1)"_s.arg(
-                                              m_definition.workTable(), need.column),
-            ofDocument({ { u"wrong"_s, need.wrong } }));
+                           m_definition.workTable(), need.column),
+            ofDocument({ { u"wrong"_s, need.wrong } }) };
+    }
+    if (needs.isEmpty())
+        return;
+    for (QList<Rows> answers = m_database.runTogether(questions); const LineNeed &need : std::as_const(needs)) {
+        const Rows wrong = answers.takeFirst();
         if (wrong.isEmpty())
             continue;
         const bool mayLack = !need.question.isEmpty() && !wrong.first().value(u"is_medicine").toBool();
@@ -204,9 +210,13 @@ void SaveRoute::checkDraft()
 QString SaveRoute::save()
 {
     // The answer of an earlier try got lost: the stock is taken already, so no check may be asked again.
-    const Rows open = m_database.run(u"select djbh from dj_gzrec where gzid = :gzid"_s, ofDocument());
-    if (const QString saved = open.first().text(u"djbh"); !saved.isEmpty())
+    const QList<Rows> known
+        = m_database.runTogether({ { u"select djbh from dj_gzrec where gzid = :gzid"_s, ofDocument() },
+            { u"select from djsavetb where djlx = :type"_s, { { u"type"_s, m_definition.type() } } } });
+    if (const QString saved = known.first().first().text(u"djbh"); !saved.isEmpty())
         return saved;
+    if (known.last().isEmpty())
+        throw Refused(u"这种单据没有定义保存步骤，不能保存"_s);
     check();
     checkDraft();
     const QString &replaced = m_document.replaced;
@@ -240,16 +250,16 @@ QString SaveRoute::store()
     QString number;
     m_database.transaction([&] {
         checkChangedAlone();
-        number = m_database
-                     .call(u"store_document"_s,
-                         ofDocument({ { u"djlx"_s, m_definition.type() }, { u"fdbs"_s, m_session.branch().id },
-                             { u"mkbh"_s, Session::moduleCode() }, { u"djbh_tiqu"_s, m_document.source },
-                             { u"replaces"_s, m_document.replaced }, { u"reverses"_s, m_document.reversed } }))
-                     .first()
-                     .text(u"djbh");
-        m_database.run(
-            u"update caogaohz c set savedas = :number from dj_gzrec r where r.gzid = :gzid and c.plh = r.draft"_s,
-            ofDocument({ { u"number"_s, number } }));
+        const Values document = ofDocument({ { u"djlx"_s, m_definition.type() }, { u"fdbs"_s, m_session.branch().id },
+            { u"mkbh"_s, Session::moduleCode() }, { u"djbh_tiqu"_s, m_document.source },
+            { u"replaces"_s, m_document.replaced }, { u"reverses"_s, m_document.reversed } });
+        const QList<Rows> stored = m_database.runTogether(
+            { { u"select djbh from store_document(gzid => :gzid, djlx => :djlx, fdbs => :fdbs, mkbh => :mkbh, "
+                "djbh_tiqu => :djbh_tiqu, replaces => :replaces, reverses => :reverses)"_s,
+                  document },
+                { u"update caogaohz c set savedas = r.djbh from dj_gzrec r where r.gzid = :gzid and c.plh = r.draft"_s,
+                    document } });
+        number = stored.first().first().text(u"djbh");
     });
     return number;
 }

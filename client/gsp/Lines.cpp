@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 void requireRegistered(Session &session, const QString &table)
 {
-    const Rows known = session.database().run(
+    const Rows known = session.database().recall(
         u"select * from tblist where lower(tbname) = lower(:name)"_s, { { u"name"_s, table } });
     for (const auto &[column, what] :
         { std::pair(u"tbname"_s, u"西文表名"_s), std::pair(u"TableChineseName"_s, u"中文名称"_s),

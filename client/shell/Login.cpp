@@ -66,7 +66,7 @@ bool storeFirstPassword(Database &database, const QString &password)
 
 void checkStillAllowed(const Session &session)
 {
-    const Rows taken = session.database().run(
+    const Rows taken = session.database().recall(
         u"select from S_Info_ZhiYuan where ZhyID = :id and (beactive <> '是' or trim(LoginName) = '')"_s,
         { { u"id"_s, session.user().id } });
     if (!taken.isEmpty())

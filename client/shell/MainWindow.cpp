@@ -426,11 +426,13 @@ bool TClientMainFrm::open(const QString &function)
     const QScopedValueRollback opening(m_isOpening, true);
     checkStillAllowed(m_session);
 
-    const Rows found = m_session.database().run(
-        u"select * from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
-    if (found.isEmpty())
+    const Rows all = m_session.database().recall(u"select * from S_FunctionModuleList"_s);
+    int place = 0;
+    while (place < all.count() && all[place].text(u"gnbh") != function)
+        ++place;
+    if (place == all.count())
         throw Refused(u"没找到运行模块,请检查运行模块!"_s);
-    const Rows::Row row = found.first();
+    const Rows::Row row = all[place];
     const ModuleCall call{
         .function = row.text(u"gnbh"), .caption = row.text(u"gnmch"), .parameter = row.text(u"RunPara")
     };

@@ -76,20 +76,22 @@ FieldForm *makeRecordForm(Session &session, const QString &table)
 
 QStringList fieldValues(Session &session, const QString &field)
 {
-    Database &database = session.database();
-    const Values name{ { u"field"_s, field } };
-    const QString statement
-        = database.run(u"select zdysqls from S_Info_FieldValueCustomSQL where lower(FieldName) = lower(:field)"_s, name)
-              .first()
-              .text(u"zdysqls");
-    const Rows rows = statement.isEmpty()
-        ? database.run(
-            u"select FieldDictValue from S_Info_FieldDictList where lower(FieldName) = lower(:field) order by RowID"_s,
-            name)
-        : database.run(statement, session.context());
+    const QList<Rows> known = session.database().recallTogether( // the next field will ask, too
+        { { u"select FieldName, zdysqls from S_Info_FieldValueCustomSQL where zdysqls <> ''"_s },
+            { u"select FieldName, FieldDictValue from S_Info_FieldDictList order by RowID"_s } });
+    const auto isMeant
+        = [&](const Rows::Row row) { return row.text(u"FieldName").compare(field, Qt::CaseInsensitive) == 0; };
     QStringList values;
-    for (const Rows::Row row : rows)
-        values += row.text(u"FieldDictValue");
+    for (const Rows::Row row : known.first())
+        if (isMeant(row)) {
+            for (const Rows found = session.database().run(row.text(u"zdysqls"), session.context());
+                 const Rows::Row each : found)
+                values += each.text(u"FieldDictValue");
+            return values;
+        }
+    for (const Rows::Row row : known.last())
+        if (isMeant(row))
+            values += row.text(u"FieldDictValue");
     return values;
 }
 

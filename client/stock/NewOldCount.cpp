@@ -6,6 +6,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/Pieces.h"
 #include "client/stock/OldCountSheets.h"
+#include "platform/data/Json.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -14,8 +15,6 @@
 #include "platform/widgets/Tree.h"
 
 #include <QComboBox>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QLabel>
 #include <QSplitter>
 
@@ -189,8 +188,7 @@ void NewOldCount::save()
     for (const Values::Value &each : m_head.values())
         boxes.insert(each.name.toLower(), each.value.toString().trimmed());
     Values values = wanted();
-    values.set({ { u"djlx"_s, m_definition.type() }, { u"call_id"_s, m_call },
-        { u"head"_s, QString::fromUtf8(QJsonDocument(boxes).toJson(QJsonDocument::Compact)) } });
+    values.set({ { u"djlx"_s, m_definition.type() }, { u"call_id"_s, m_call }, { u"head"_s, asText(boxes) } });
     m_session.database().callDeclared(u"save_old_count"_s, values);
     tell(this, u"盘点数据保存完成！"_s, Sign::Info);
     leave();

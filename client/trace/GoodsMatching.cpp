@@ -22,6 +22,8 @@ namespace {
 const QString columns
     = u"select spid, sptm, spbh, spmch, suming, shengccj, shpgg, dw, shpchd, jixing, pizhwh, lshj, hshjj, "
       "msfx_IsNo_HintTraceCode, msfx_ProductCode, drug_ent_base_info_id from spkfk "_s;
+const QString sameDrug = u"spid <> :spid and (msfx_ProductCode = :product "
+                         "or drug_ent_base_info_id = nullif(:drug_ent_base_info_id, ''))"_s;
 const KeptLayout keptColumns{ KeptLayout::Lists, u"TraceCode_spkfk"_s, u"追溯码资源码对应信息"_s };
 
 const QString noCatalogue = u"获取阿里云资源码失败"_s, nothing = u"提示信息：无"_s;
@@ -140,15 +142,9 @@ void GoodsMatching::lookUp(bool asks)
     forget();
     hint(nothing, false);
     m_goods.open(columns + u"where false"_s); // those found for another code
-    const QString known = asks ? matched(productCode(code)) : QString();
-    m_matchesAgain = !known.isEmpty();
-    if (m_matchesAgain
-        && !ask(this, u"此商品已对码，确定重新对码吗？\n原来对应的 %1 将不再对应。"_s.arg(known),
-            { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s })) {
-        hint(u"提示信息:已对码！"_s + known, true);
-        m_fields->setText(u"code", {});
-        return m_fields->focus(*m_fields->field(u"code"));
-    }
+    m_given.clear();
+    if (asks && !takesFrom(matched({ { u"product"_s, productCode(code) } })))
+        return;
     try {
         m_drug = drugOf(this, m_session, code);
     } catch (const Refused &refused) {
@@ -194,10 +190,12 @@ void GoodsMatching::match()
     if (m_goods.isEmpty() || (m_goods.count() > 1 && !m_grid->view()->hasFocus()))
         throw Refused(u"商品内码不能为空，请重新选择品种"_s);
     const QString product = productCode(code);
-    const bool isTaken = !m_matchesAgain && isShared(product);
     Values values = m_drug;
     values.set({ { u"spid"_s, m_goods.value(u"spid") }, { u"product"_s, product }, { u"id"_s, NewGuid() },
         { u"now"_s, m_session.now().toString(u"yyyy-MM-dd HH:mm:ss"_s) } });
+    if (!takesFrom(matched(values)))
+        return;
+    const bool isTaken = m_given.isEmpty() && isShared(product);
     storeMatch(values, !isTaken);
     m_done->appendPlainText(u"%1  %2 → %3 %4 %5"_s.arg(productCode(code), m_drug.value(u"physic_name").toString(),
         m_goods.text(u"spbh"), m_goods.text(u"spmch"), m_goods.text(u"shpgg")));
@@ -209,13 +207,35 @@ void GoodsMatching::match()
     m_fields->focus(*m_fields->field(u"code"));
 }
 
-// The goods of this shop that the beginning of a code is matched with.
-QString GoodsMatching::matched(const QString &product) const
+// The goods of this shop that a drug is matched with, by the beginning of its codes or by its identity.
+QStringList GoodsMatching::matched(const Values &drug) const
 {
-    const Rows rows = m_shop.read(
-        u"select spbh, spmch from spkfk where msfx_ProductCode = :product and beactive = '是' order by spbh"_s,
-        { { u"product"_s, product } }, noCatalogue);
-    return rows.isEmpty() ? QString() : rows.first().text(u"spbh") + u' ' + rows.first().text(u"spmch");
+    Values known{ { u"spid"_s, QString() }, { u"drug_ent_base_info_id"_s, QString() } };
+    known.set(drug);
+    QStringList goods;
+    for (const Rows rows
+         = m_shop.read(u"select spbh, spmch from spkfk where beactive = '是' and "_s + sameDrug, known, noCatalogue);
+         const Rows::Row row : rows)
+        goods += row.text(u"spbh") + u' ' + row.text(u"spmch");
+    return goods;
+}
+
+// Goods lose their drug only when she has read which. False: they keep it.
+bool GoodsMatching::takesFrom(const QStringList &goods)
+{
+    QStringList asked = goods;
+    asked.removeIf([this](const QString &each) { return m_given.contains(each); });
+    const QString names = asked.join(u"、"_s);
+    if (!asked.isEmpty()
+        && !ask(this, u"此商品已对码，确定重新对码吗？\n原来对应的 %1 将不再对应。"_s.arg(names),
+            { .buttons = Question::OkCancel, .sign = Sign::Warning, .title = u"提示"_s })) {
+        hint(u"提示信息:已对码！"_s + names, true);
+        m_fields->setText(u"code", {});
+        m_fields->focus(*m_fields->field(u"code"));
+        return false;
+    }
+    m_given += asked;
+    return true;
 }
 
 // Whether another shop of the chain has matched it.
@@ -233,8 +253,8 @@ void GoodsMatching::storeMatch(const Values &values, bool isNew) const
 {
     const NodeDatabase::Statement others{ uR"(
         update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', msfx_IsNo_HintTraceCode = '否'
-        where spid <> :spid
-            and (msfx_ProductCode = :product or drug_ent_base_info_id = nullif(:drug_ent_base_info_id, '')))"_s,
+        where )"_s
+            + sameDrug,
         values };
     const QString goods = uR"(
         update spkfk set msfx_ProductCode = :product, pkg_spec_crit = :pkg_spec_crit, prepn_spec = :prepn_spec,

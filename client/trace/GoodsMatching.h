@@ -17,7 +17,7 @@ class GoodsMatching : public Page
 public:
     enum Member {
         Full, // 获取追溯码资源码
-        A, // doesn't ask about drugs that are matched already
+        A, // asks about a match that stands only when another one would take its place
         B, // stands over another window
     };
 
@@ -28,7 +28,8 @@ private:
     void lookUp(bool asks);
     void find();
     void match();
-    QString matched(const QString &product) const;
+    QStringList matched(const Values &drug) const;
+    bool takesFrom(const QStringList &goods);
     bool isShared(const QString &product) const;
     void storeMatch(const Values &values, bool isNew) const;
     QString scannedCode();
@@ -40,7 +41,7 @@ private:
     const NodeDatabase m_shop, m_shared; // goods; what all shops of the chain have matched
     Dataset m_goods;
     Values m_drug; // behind the code in the box; empty until the platform has told
-    bool m_matchesAgain = false; // she wants another match for it than it has
+    QStringList m_given; // goods that she wants to lose it
     FieldGroup *m_fields;
     Grid *m_grid;
     QLabel *m_hint;

@@ -328,7 +328,8 @@ Values WorkSheet::known() const
 
 void WorkSheet::reload()
 {
-    showOnly({});
+    m_isSearched = false;
+    m_lines.setFilter({});
     const QString from = m_kind.rows.isEmpty() ? u"select t.* from %1 t"_s.arg(m_kind.table) : m_kind.rows;
     m_lines.open(from + condition() + u" order by "_s + m_kind.order, known());
     if (m_kind.headTable.isEmpty())
@@ -524,7 +525,7 @@ void WorkSheet::finish()
     if (!savesHead && hasTypedHead() && !mayLoseTyped(this))
         throw Refused();
     if (m_kind.closing == Closing::Saves)
-        save();
+        save(false);
 }
 
 void WorkSheet::closeEvent(QCloseEvent *event)
@@ -690,13 +691,13 @@ Values WorkSheet::callOnly(const QString &function, const Values &more)
     return answer;
 }
 
-void WorkSheet::save()
+void WorkSheet::save(bool staysOpen)
 {
     settle();
     if (m_kind.savesTyped && !m_hasChanged)
         return;
     if (!m_kind.saves.isEmpty())
-        call(m_kind.saves);
+        staysOpen ? call(m_kind.saves) : callOnly(m_kind.saves);
     markStored();
     if (m_kind.afterSave)
         m_kind.afterSave(*this);

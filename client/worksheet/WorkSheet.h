@@ -41,7 +41,7 @@ public:
     void renew(); // a sheet without lines
     void letGo(); // stores what is being typed; beforeLeave may refuse
     void open(const Values &key); // another one, by the values of its key, after letGo()
-    void save();
+    void save(bool staysOpen = true);
     // Asks before lines or a typed head are lost that nobody has saved, and drops them.
     bool mayDrop();
 

@@ -12,20 +12,25 @@ grant usage on schema public to chain;
 grant select on spkfk, mchk, Chain_Letters to chain;
 select 'create publication requests' where not exists (select from pg_publication where pubname = 'requests') \gexec
 alter publication requests set (publish = 'insert');
-select format('alter publication requests set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written) where (receiver <> %L)', own_branch()) \gexec
+select format('alter publication requests
+               set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written)
+               where (receiver <> %L)', own_branch()) \gexec
 
 select own_branch() as branch, lower(own_branch()) || '_goods' as line, lower(own_branch()) || '_deliveries' as older,
        'to_' || lower(own_branch()) as letters,
        coalesce(bool_or(subname = lower(own_branch()) || '_goods'), false) as joined,
        coalesce(bool_or('to_' || lower(own_branch()) = any (subpublications)), false) as hears
-from pg_subscription where subdbid = (select oid from pg_database where datname = current_database()) and subname = lower(own_branch()) || '_goods' \gset
+from pg_subscription
+where subdbid = (select oid from pg_database where datname = current_database())
+  and subname = lower(own_branch()) || '_goods' \gset
 \if :joined
     alter subscription :"line" refresh publication with (copy_data = false);
 \else
     -- What an earlier server at either end had begun to fetch.
     select pg_drop_replication_slot(slot_name) from pg_replication_slots
     where slot_name = 'from_' || lower(own_branch()) and not active;
-    select format('select pg_drop_replication_slot(slot_name) from pg_replication_slots where slot_name = %L and not active', :'line') as begun \gset
+    select format('select pg_drop_replication_slot(slot_name) from pg_replication_slots
+                   where slot_name = %L and not active', :'line') as begun \gset
     select * from dblink(:'head', :'begun') r (dropped text);
     create subscription :"line" connection :'head' publication chain;
 \endif
@@ -45,7 +50,8 @@ drop subscription if exists :"older";
     from (select tab, kept, string_agg(quote_ident(col), ', ') as cols,
                  string_agg(format('%I %s', col, format_type(atttypid, atttypmod)), ', ') as types
           from dblink(:'head',
-                      'select tablename, coalesce(rowfilter, ''true''), unnest(attnames) from pg_publication_tables where pubname = ''chain''')
+                      'select tablename, coalesce(rowfilter, ''true''), unnest(attnames) from pg_publication_tables
+                       where pubname = ''chain''')
                p(tab text, kept text, col text)
           join pg_attribute on attrelid = to_regclass(tab) and attname = col group by tab, kept) t \gexec
     reset session_replication_role;

@@ -30,20 +30,24 @@ select format('%s table spkfk (%s), mchk (%s) where (dwbh <> ''DWI00010000''), c
                       = 'chain') then 'alter publication chain set' else 'create publication chain for' end,
     pg_temp.shared('spkfk'), pg_temp.shared('mchk'), pg_temp.shared('chain_info_fendian')) \gexec
 select format('create publication %I with (publish = ''insert'')', name)
-from (select 'to_' || lower(:'branch') as name) p where not exists (select from pg_publication where pubname = name) \gexec
-select format('alter publication %I set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written) where (receiver = %L)',
+from (select 'to_' || lower(:'branch') as name) p
+where not exists (select from pg_publication where pubname = name) \gexec
+select format('alter publication %I set table Chain_Letters (id, serial, sender, receiver, kind, djbh, content, written)
+               where (receiver = %L)',
               'to_' || lower(:'branch'), upper(:'branch')) \gexec
 
 insert into Chain_Lines (line) values (upper(:'branch')) on conflict do nothing;
 
 select max(subname) as line, max(subconninfo) as reached from pg_subscription
-where subdbid = (select oid from pg_database where datname = current_database()) and subname = 'from_' || lower(:'branch') \gset
+where subdbid = (select oid from pg_database where datname = current_database())
+  and subname = 'from_' || lower(:'branch') \gset
 \if :{?line}
     alter subscription :"line" refresh publication with (copy_data = false);
     select await_line(:'line', lower(:'branch') || '\_%');
     create extension if not exists dblink;
     -- Just updated, the branch doesn't show its letters yet.
-    select shown from dblink(:'reached', 'select has_table_privilege(''chain_letters'', ''select'')') r (shown boolean) \gset
+    select shown
+    from dblink(:'reached', 'select has_table_privilege(''chain_letters'', ''select'')') r (shown boolean) \gset
     \if :shown
         select compare_shared(:'reached');
         select meet_again(:'reached', upper(:'branch'));

@@ -10,7 +10,8 @@ create table if not exists Chain_Letters (
     answered timestamptz,  -- when its receiver has dealt with it
     fault text default ''  -- why he couldn't
 );
-comment on table Chain_Letters is 'What the shops of a chain tell each other of their documents; database/chain carries it';
+comment on table Chain_Letters is
+    'What the shops of a chain tell each other of their documents; database/chain carries it';
 create index if not exists Chain_Letters_document on Chain_Letters (djbh, serial);
 create index if not exists Chain_Letters_open on Chain_Letters (serial)
 where kind = 'document' and (answered is null or fault <> '');

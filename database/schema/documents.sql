@@ -831,7 +831,8 @@ create table if not exists msfx_temp_lsyd_listupout_detail (
     valid_end_date text default '',
     code text default ''
 );
-comment on table msfx_temp_lsyd_listupout_detail is 'Lines of a supplier''s delivery, fetched from the drug-trace platform';
+comment on table msfx_temp_lsyd_listupout_detail is
+    'Lines of a supplier''s delivery, fetched from the drug-trace platform';
 create index if not exists msfx_temp_lsyd_listupout_detail_workstation on msfx_temp_lsyd_listupout_detail (clientid);
 
 -- Every column that the line of an open document can have. The work tables tmp_dj_<prefix><type>, one for each

@@ -104,8 +104,7 @@ create table if not exists zhbuzl (
     iskzf text default '否',  -- 是 = offered for payment
     beactive text default '是',
     -- what postings know it by: cash, card, points, credit, prepaid, receivable, payable, stock, cost
-    kind text default '',
-    jsfsmch text default '',
+    kind text default '', jsfsmch text default '',
     isno_yfk text default '否',  -- 是 = offered for prepayments
     IsNo_MobilePay text default '否',
     PrintCopies integer default 0,

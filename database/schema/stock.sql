@@ -123,7 +123,8 @@ create table if not exists looks (
     psshl quantity,  -- what was booked as missing, null as long as nothing is
     primary key (djbh, spid, dj_sn)
 );
-comment on table looks is 'What people have seen on the shelves, as they noted it on a count sheet or document that is posted or about to be';
+comment on table looks is
+    'What people have seen on the shelves, as they noted it on a count sheet or document that is posted or about to be';
 create index if not exists looks_waiting on looks (djbh, spid) where psshl is null;
 create index if not exists looks_booked on looks (spid, hw) where psshl is not null;
 create index if not exists looks_begun on looks (djbh) where psshl is not null;
@@ -193,8 +194,8 @@ create table if not exists temp_PanDian_Input_Records (
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
 create index if not exists temp_PanDian_Input_Records_sheet on temp_PanDian_Input_Records (djbh, dj_sn);
-create index if not exists temp_PanDian_Input_Records_unsaved on temp_PanDian_Input_Records (djbh, clientid)
-where PanDian_Flag = '是';
+drop index if exists temp_PanDian_Input_Records_unsaved; -- each line went through all indexes when it was saved
+alter table temp_PanDian_Input_Records set (fillfactor = 50); -- nor does it as long as there is room beside it
 
 create table if not exists temp_PanDian_Tally_Records (
     like temp_PanDian_Input_Records including defaults,
@@ -540,4 +541,5 @@ create unlogged table if not exists xs_spxsphb (
     mll numeric default 0,
     primary key (pid, RowID)
 );
-comment on table xs_spxsphb is 'Result of the sales ranking; each connection has it to itself, in a temporary table like this one';
+comment on table xs_spxsphb is
+    'Result of the sales ranking; each connection has it to itself, in a temporary table like this one';

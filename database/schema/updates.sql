@@ -114,8 +114,10 @@ begin
     foreach written slice 1 in array array[['ymjzhk_before', ''''''], ['ymhwjzmx_before', 'b.hw']] loop
         continue when to_regclass(written[1]) is null;
         execute format($f$
-            insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, bqye, xshje, xsml)
-            select b.jzhh, %2$s, b.spid, b.bqrsh, b.bqrj, b.cgsl, b.cgje, b.cksl, b.ckcb, b.bqxsshl, b.bqxscbje, b.bqysh, b.bqye, b.xshje, b.xsml
+            insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh,
+                                      bqye, xshje, xsml)
+            select b.jzhh, %2$s, b.spid, b.bqrsh, b.bqrj, b.cgsl, b.cgje, b.cksl, b.ckcb, b.bqxsshl, b.bqxscbje,
+                   b.bqysh, b.bqye, b.xshje, b.xsml
             from %1$I b join jzlsk j using (jzhh)
             where j.whole = '' or (b.bqrsh, b.bqrj, b.cksl, b.ckcb, b.xshje, b.xsml) <> (0, 0, 0, 0, 0, 0)
             $f$, written[1], written[2]);
@@ -132,11 +134,15 @@ begin
                                          ['s_info_zhiyuan', 'zhyid', 'zhyname']] loop
         execute format($f$
             update %1$I t set zjm = s.code
-            from (select k.%2$I as id, string_agg(case when lower(l.letter) = m.wrong then m.meant else l.letter end, '' order by c.place) as code
+            from (select k.%2$I as id,
+                  string_agg(case when lower(l.letter) = m.wrong then m.meant else l.letter end, ''
+                             order by c.place) as code
                   from %1$I k
-                  cross join string_to_table(regexp_replace(k.%3$I, '\s', '', 'g'), null) with ordinality as c(word, place)
+                  cross join string_to_table(regexp_replace(k.%3$I, '\s', '', 'g'), null)
+                      with ordinality as c(word, place)
                   cross join lateral (select substr(k.zjm, cast(c.place as integer), 1) as letter) l
-                  left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'), ('咯', 'g', 'l'),
+                  left join (values ('咳', 'h', 'k'), ('长', 'z', 'c'), ('炔', 'g', 'q'), ('曾', 'c', 'z'), ('膀', 'b', 'p'),
+                             ('咯', 'g', 'l'),
                                     ('弹', 'd', 't'), ('茄', 'j', 'q'), ('沈', 'c', 's'), ('蛤', 'h', 'g'), ('脯', 'p', 'f'))
                        m(word, wrong, meant) on m.word = c.word
                   where exists (select from older) and k.%3$I ~ '[咳长炔曾膀咯弹茄沈蛤脯]' and k.%3$I !~ '生长|咯血|蛤蟆'
@@ -149,6 +155,17 @@ end $$;
 
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
+-- Older programs said 否 for all of them by themselves.
+do $$
+declare
+    drugs integer;
+begin
+    update spkfk set isno_pchfxs = '是' where chflx = '处方药' and isno_pchfxs = '否' and exists (select from older);
+    get diagnostics drugs = row_count;
+    if drugs > 0 then
+        perform write_log('', '商品资料', format('%s 种处方药已改为凭处方销售', drugs), own_branch());
+    end if;
+end $$;
 
 -- Counts that are in the books since before their looks were noted, as far as somebody has looked earlier on a sheet
 -- that is still open.
@@ -183,7 +200,8 @@ begin
     end if;
     foreach lines in array '{tmp_pos_mxls, gz_pos_mxls, tmp_pos_mxls_hj, pos_mxls, retmxls}'::text[] loop
         execute format('update %I set xiangoushl = shl where youxj = 96 and xiangoushl = 0 and shl > 0', lines);
-        execute format('update %I set is_zengpin = ''是'' where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);
+        execute format('update %I set is_zengpin = ''是''
+                        where youxj = 98 and ysje = 0 and is_zengpin = ''否'' and shl > 0', lines);
     end loop;
 end $$;
 

@@ -24,8 +24,9 @@ select b.GuidPiCi, b.hw, b.spid, b.gebjj,
        case when h.rejects then '不合格品' when expired_by(b.sxrq,
                                                        (select day_in(0))) then '已过期' else coalesce(nullif(b.dangqzht,
                                                                ''), '合格') end as state,
-       h.here, piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs) then b.gebjj end, s.chbdj, s.hwshl,
-                          f.chbdj) as cost,
+       h.here,
+       piece_cost(g.jingd, g.hshjj, g.jj, case when costed_singly(g.chbjs, (select usual_costing())) then b.gebjj end,
+                  s.chbdj, s.hwshl, f.chbdj) as cost,
        b.shl as booked
 from Store_pihao_pici b
 left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w
@@ -45,8 +46,7 @@ select j.jzhh, c.hw, c.spid, c.bqysh - (c.bqrsh - c.cksl) * m.moved as shqjzhshl
        c.bqye - (c.bqrj - c.ckcb) * m.moved as shqjzhje,
        c.bqrsh * m.moved as bqrsh, c.bqrj * m.moved as bqrj, c.cgsl * m.moved as cgsl, c.cgje * m.moved as cgje,
        c.cksl * m.moved as cksl, c.ckcb * m.moved as ckcb, c.bqxsshl * m.moved as bqxsshl,
-       c.bqxscbje * m.moved as bqxscbje,
-       c.bqysh, c.bqye, c.xshje * m.moved as xshje, c.xsml * m.moved as xsml
+       c.bqxscbje * m.moved as bqxscbje, c.bqysh, c.bqye, c.xshje * m.moved as xshje, c.xsml * m.moved as xsml
 from jzlsk j
 cross join lateral (select distinct on (k.hw, k.spid) k.* from closed_stock k
                     where k.jzhh between coalesce(nullif(j.whole, ''), j.jzhh) and j.jzhh
@@ -57,19 +57,17 @@ where m.moved = 1 or (c.bqysh, c.bqye) <> (0, 0);
 -- The same by location and goods, and by goods, with what follows from it. Amounts at retail price aren't kept.
 create or replace view ymhwjzmx as
 select jzhh, hw, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh,
-       bqrj, cgsl, cgje,
-       cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
-       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje,
-       0.00 as cklsje,
+       bqrj, cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj,
+       bqye, xshje, xsml, coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje,
+       0.00 as rklsje, 0.00 as cglsje, 0.00 as cklsje,
        xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
 from stock_at_closing where hw <> '';
 create or replace view ymjzhk as
 select jzhh, spid, shqjzhshl, coalesce(round(shqjzhje / nullif(shqjzhshl, 0), 5), 0) as shqjzdj, shqjzhje, bqrsh, bqrj,
-       cgsl, cgje,
-       cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye, xshje, xsml,
-       coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje, 0.00 as cglsje,
-       0.00 as cklsje,
-       xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje, xsml as ml
+       cgsl, cgje, cksl, ckcb, bqxsshl, bqxscbje, bqysh, coalesce(round(bqye / nullif(bqysh, 0), 5), 0) as jcdj, bqye,
+       xshje, xsml, coalesce(round(xsml * 100 / nullif(xshje, 0), 2), 0) as mll, 0.00 as lingsjzje, 0.00 as rklsje,
+       0.00 as cglsje, 0.00 as cklsje, xshje as xshe, 0.00 as xxsj, 0.00 as zkzr, 0.00 as bjzz, 0.00 as jclsje,
+       xsml as ml
 from stock_at_closing where hw = '';
 
 -- What has been delivered and is in no shipment yet.

@@ -16,8 +16,7 @@ create table fresh.views_before as
 select c.relname as name, case c.relkind when 'm' then 'materialized view' else 'view' end as kind,
        pg_get_viewdef(c.oid) as definition,
        array(select pg_get_indexdef(i.indexrelid) from pg_index i where i.indrelid = c.oid) as indexes, c.oid as place,
-       c.relacl as rights,
-       not exists (select from pg_class n where n.relnamespace = 'fresh'::regnamespace
+       c.relacl as rights, not exists (select from pg_class n where n.relnamespace = 'fresh'::regnamespace
                    and n.relname = c.relname) as is_shops,
        pg_has_role(c.relowner, 'usage') as is_ours
 from pg_class c

@@ -55,9 +55,11 @@ begin
         execute format($f$
             update %2$I l set yhje = s.part
             from (select t.lshh, t.plh, round(m.yhje * sum(t.sshje) over upTo / sum(t.sshje) over whole, 2)
-                                        - round(m.yhje * (sum(t.sshje) over upTo - t.sshje) / sum(t.sshje) over whole, 2) as part
+                                        - round(m.yhje * (sum(t.sshje) over upTo - t.sshje) / sum(t.sshje) over whole,
+                                                2) as part
                   from %1$I m join %2$I t on t.lshh = m.lshh
-                  where m.yhje > 0 and m.djlx <> '814' and not exists (select from %2$I o where o.lshh = m.lshh and o.yhje <> 0)
+                  where m.yhje > 0 and m.djlx <> '814'
+                    and not exists (select from %2$I o where o.lshh = m.lshh and o.yhje <> 0)
                   window upTo as (partition by t.lshh order by t.plh), whole as (partition by t.lshh)) s
             where (l.lshh, l.plh) = (s.lshh, s.plh)
             $f$, sold[1], sold[2]);
@@ -78,7 +80,8 @@ begin
     from (select djbh, spid, shpshl from Base_PanDian_New_mx union select djbh, spid, shpshl from pdmx
           union select djbh, spid, shpshl from temp_PanDian_Input_Records) w
     where w.shpshl < 0 and not exists (select from cwk c where c.djbh = w.djbh);
-    foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz}, {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
+    foreach place slice 1 in array '{{Base_PanDian_New_mx, IsNo_PanDian}, {pdmx, pdbz},
+                                     {temp_PanDian_Input_Records, IsNo_PanDian}}'::text[] loop
         execute format('update %s l set (shpshl, shpje, psshl, psje, %s) = (0, 0, 0, 0, ''否'')
                         where l.shpshl < 0 and not exists (select from cwk c where c.djbh = l.djbh)', place[1],
                             place[2]);
@@ -93,8 +96,7 @@ begin
     update spkfk g
     set (hshjj, jj, shj, hshsj, lshj, huiytj, huiytj2, huiytj3) = (
         greatest(g.hshjj, 0), greatest(g.jj, 0), greatest(g.shj, 0), greatest(g.hshsj, 0), greatest(g.lshj, 0),
-        greatest(g.huiytj, 0),
-        greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
+        greatest(g.huiytj, 0), greatest(g.huiytj2, 0), greatest(g.huiytj3, 0))
     where least(g.hshjj, g.jj, g.shj, g.hshsj, g.lshj, g.huiytj, g.huiytj2, g.huiytj3) < 0;
 end $$;
 

@@ -29,9 +29,9 @@ with columns as (
 select oid::regclass as source, tab,
        string_agg(quote_ident(col), ', ') filter (where not (in_key and fills_itself)) as cols,
        string_agg(format('%I = new.%1$I', col), ', ') filter (where not fills_itself and not is_users)
-           || coalesce(', '
-                       || string_agg(format('%1$I = case when came.content in (now._content, now._whole) then new.%1$I else old.%1$I end', col), ', ')
-                       filter (where is_users), '') as changes,
+           || coalesce(', ' || string_agg(format('%1$I = case when came.content in (now._content, now._whole)
+                                                              then new.%1$I else old.%1$I end', col), ', ')
+                               filter (where is_users), '') as changes,
        format('md5(concat_ws(e''\t'', %s))', case when bool_or(in_key and fills_itself)
            then string_agg(said, ', ' order by col) filter (where not fills_itself)
            else string_agg(said, ', ' order by col) filter (where in_key) end) as key,
@@ -58,7 +58,8 @@ begin
             execute format($f$
                 update public.%1$I old set %3$s
                 from (select *, %4$s as _key, %5$s as _content from %2$s) new
-                join (select ctid as _at, %4$s as _key, %5$s as _content, %6$s as _whole from public.%1$I) now using (_key)
+                join (select ctid as _at, %4$s as _key, %5$s as _content, %6$s as _whole from public.%1$I) now
+                    using (_key)
                 join installed_rows came on (came.tab, came.key) = (%1$L, _key)
                 where old.ctid = _at and new._content <> came.content and %7$s
                 $f$, t.tab, t.source, t.changes, t.key, t.content, t.whole, is_unchanged);

@@ -838,6 +838,8 @@ const QList<Dataset::SortKey> &Dataset::sortKeys() const { return d->sortKeys; }
 void Dataset::setFilter(const std::function<bool(int)> &keeps)
 {
     settle();
+    if (!keeps && !d->keeps)
+        return;
     d->keeps = keeps;
     arrange();
 }

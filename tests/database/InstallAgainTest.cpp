@@ -19,6 +19,7 @@ private slots:
     void howBillsArePosted();
     void cardsThatDifferInCase();
     void choicesStay();
+    void newAccountBooks();
 };
 
 // A shop's structure, and what each of its tables holds.
@@ -219,12 +220,40 @@ void InstallAgainTest::choicesStay()
     Database &database = shop.database();
     const auto code
         = [&] { return database.run(u"select zjm from spkfk where spmch = '橘红痰咳颗粒'"_s).first().text(u"zjm"); };
+    const auto freelySold = [&] {
+        return database.run(u"select count(*) as it from spkfk where chflx = '处方药' and isno_pchfxs = '否'"_s)
+            .first()
+            .integer(u"it");
+    };
     database.run(u"update spkfk set zjm = 'jhthkl' where spmch = '橘红痰咳颗粒'"_s);
+    database.run(u"update spkfk set isno_pchfxs = '否' where chflx = '处方药'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhthkl"_s);
+    QVERIFY(freelySold() > 0);
     database.run(u"update installed_program set version = '2026'"_s);
     bringUpToDate(database);
     QCOMPARE(code(), u"jhtkkl"_s);
+    QCOMPARE(freelySold(), 0);
+}
+
+// A way to pay that the program has learned since; what the shop has made of the others stays.
+void InstallAgainTest::newAccountBooks()
+{
+    TestShop shop;
+    Database &database = shop.database();
+    database.runScript(R"(
+        drop trigger keep_account_books on zhbuzl;
+        delete from zhbuzl where kind in ('points', 'stock');
+        insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, kind) values ('OWN', '135', '存货', 'stock');
+        update zhbuzl set (jsfsmch, iskzf) = ('礼品卡', '否') where kind = 'card';
+        delete from installed_rows where tab = 'zhbuzl';)");
+    bringUpToDate(database);
+    QCOMPARE(database
+                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) as it from zhbuzl "
+                      "where kind in ('card', 'points', 'stock')"_s)
+                 .first()
+                 .text(u"it"),
+        u"礼品卡否 积分兑现是 存货否"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

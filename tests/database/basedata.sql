@@ -4,7 +4,8 @@
 \ir posting/expect.sql
 \o /dev/null
 -- Who is known by a name keeps it when it changes.
-select ZhyID as cashier, custom_bzname as team from S_Info_ZhiYuan where custom_bzname <> '' order by ZhyID limit 1 \gset
+select ZhyID as cashier, custom_bzname as team from S_Info_ZhiYuan where custom_bzname <> ''
+order by ZhyID limit 1 \gset
 update Info_banzu set bzname = '晨班' where bzname = :'team';
 select expect('her team', (select custom_bzname from S_Info_ZhiYuan where ZhyID = :'cashier'), '晨班');
 
@@ -12,7 +13,8 @@ select expect('her team', (select custom_bzname from S_Info_ZhiYuan where ZhyID 
 select spid as goods, jwh as shelf from spkfk where jwh <> '' order by spid limit 1 \gset
 create function shelves(goods text) returns text language sql stable as $$
     select g.jwh || ':' || coalesce(string_agg(j.jwhName, ',' order by j.jwhName), '')
-    from spkfk g left join jwh_vs_spid v using (spid) left join Base_Info_jwh j using (jwhID) where g.spid = goods group by g.jwh
+    from spkfk g left join jwh_vs_spid v using (spid) left join Base_Info_jwh j using (jwhID) where g.spid = goods
+    group by g.jwh
 $$;
 insert into Base_Info_jwh (jwhID, jwhCode, jwhName) values ('JWT1', 'ZZ1', 'Z1'), ('JWT2', 'ZZ2', 'Z2');
 update spkfk set jwh = 'Z1' where spid = :'goods';
@@ -31,17 +33,21 @@ select expect('the map', shelves(:'goods'), 'Z2:Z2');
 -- A location can go as soon as it is empty.
 insert into huoweizl (hw, hwbh, huowname, fdbs) values ('HWT1', 'T1', '旧库', 'WWW');
 select dwbh as partner from mchk where dwbh <> 'DWI00010000' and businessscope <> '' order by dwbh limit 1 \gset
-select save('120', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 5, 'hw', 'HWT1', 'pihao', 'P', 'sxrq', '2090-01')));
+select save('120', jsonb_build_object('dwbh', :'partner'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 5, 'hw', 'HWT1', 'pihao', 'P',
+                                                 'sxrq', '2090-01')));
 select refused($$update huoweizl set beactive = '清' where hw = 'HWT1'$$, '6', '库存大于零');
 update mchk set xsxde = 0;
-select save('220', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 50, 'hw', 'HWT1', 'pihao', 'P')));
+select save('220', jsonb_build_object('dwbh', :'partner'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 50, 'hw', 'HWT1', 'pihao', 'P')));
 update huoweizl set beactive = '清' where hw = 'HWT1';
 select after('an empty location');
 
 -- A code that its document has already is told at once, and holds up no other.
 select gsp_dzjgtm_input('JH', '采购入库', '81000000000000000001', 'D1', '', '', '', '', '否', 'PC1');
 select gsp_dzjgtm_save('JH', 'PC1');
-select refused($$select gsp_dzjgtm_input('JH', '采购入库', '81000000000000000001', 'D1', '', '', '', '', '否', 'PC2')$$, '3', '保存过');
+select refused($$select gsp_dzjgtm_input('JH', '采购入库', '81000000000000000001', 'D1', '', '', '', '', '否', 'PC2')$$, '3',
+               '保存过');
 
 -- Nothing is stored that can't be.
 select refused($$insert into GSP_kfwsd (WenDu) values (245)$$, '1', '温度 245');

@@ -5,16 +5,22 @@
 \ir posting/till.sql
 \o /dev/null
 select min(dwbh) as customer from mchk where danwbh like '02%' \gset
-insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx) values ('SPB', 'B', '试品', '盒', 10, 5, 13, '经销', '普通药品');
+insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx)
+values ('SPB', 'B', '试品', '盒', 10, 5, 13, '经销', '普通药品');
 create function receive(pieces numeric, pihao text, sxrq text) returns text
 language sql as $$
-    select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk where danwbh like '01%'), 'hw', 'HWI00000001'),
-                jsonb_build_array(jsonb_build_object('spid', 'SPB', 'shl', pieces, 'hshj', 5, 'hw', 'HWI00000001', 'pihao', pihao, 'sxrq', sxrq)));
+    select save('120',
+                jsonb_build_object('dwbh', (select min(dwbh) from mchk where danwbh like '01%'), 'hw', 'HWI00000001'),
+                jsonb_build_array(jsonb_build_object('spid', 'SPB', 'shl', pieces, 'hshj', 5, 'hw', 'HWI00000001',
+                                                     'pihao', pihao, 'sxrq', sxrq)));
 $$;
 create function batches() returns text
 language sql as $$
-    select string_agg(concat_ws(' ', pihao, trim_scale(shl), sxrq, nullif(dangqzht, '合格'), m.dwmch), ', ' order by b.pihao, b.rq, b.sxrq, shl)
-    from Store_pihao_pici b left join (select dwbh, case when danwbh like '02%' then 'customer' end as dwmch from mchk) m on m.dwbh = b.pici_dwID
+    select string_agg(concat_ws(' ', pihao, trim_scale(shl), sxrq, nullif(dangqzht, '合格'), m.dwmch), ', '
+                      order by b.pihao, b.rq, b.sxrq, shl)
+    from Store_pihao_pici b
+    left join (select dwbh, case when danwbh like '02%' then 'customer' end as dwmch
+               from mchk) m on m.dwbh = b.pici_dwID
     where b.spid = 'SPB';
 $$;
 
@@ -26,20 +32,26 @@ update sphwph set pihao = 'B' where spid = 'SPB' and pihao = 'C';
 select expect('boxes that got the number of others', batches(), 'A 10 2040-01 质量可疑, B 2 2041-01, B 5 2041-01');
 update sphwph set shl = 1, sxrq = '2041-02' where spid = 'SPB' and pihao = 'B';
 update sphwph set shl = 16 where spid = 'SPB' and pihao = 'A';
-select expect('one left of two deliveries', batches(), 'A 16 2040-01 质量可疑, B 0 2041-02, B 1 2041-02'), after('batches corrected');
+select expect('one left of two deliveries', batches(), 'A 16 2040-01 质量可疑, B 0 2041-02, B 1 2041-02'),
+       after('batches corrected');
 update Store_pihao_pici set dangqzht = '合格' where spid = 'SPB';
 
 -- Sold out, cleared away, and brought back.
 select open_bill() as bill \gset
 select scan(:'bill', 'B', 16), pay(:'bill');
-select save('220', jsonb_build_object('dwbh', :'customer'), '[{"spid": "SPB", "shl": 1, "hshj": 20, "hw": "HWI00000001"}]') as sale \gset
+select save('220', jsonb_build_object('dwbh', :'customer'),
+            '[{"spid": "SPB", "shl": 1, "hshj": 20, "hw": "HWI00000001"}]') as sale \gset
 delete from sphwph where spid = 'SPB' and shl = 0;
 select expect('cleared away', batches(), null);
-insert into temp_posRefundmxls select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', (select right(xiaoph, 5) from retmast), 'WWW') r;
+insert into temp_posRefundmxls select r.*
+from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', (select right(xiaoph, 5) from retmast),
+                             'WWW') r;
 update temp_posRefundmxls set clientid = 'PC1', shl = 3;
-select pay((SBP_ls_pos_RefundTally('PC1', (select xiaoph from retmast), 'LSA', 'ZYI00000009', '早班', 'WWW')).lshh_new), red_reverse(:'sale');
+select pay((SBP_ls_pos_RefundTally('PC1', (select xiaoph from retmast), 'LSA', 'ZYI00000009', '早班', 'WWW')).lshh_new),
+       red_reverse(:'sale');
 select expect('brought back', batches(), 'A 3 2040-01, B 1 2041-02'), after('brought back');
-select save('223', jsonb_build_object('dwbh', :'customer'), '[{"spid": "SPB", "shl": 2, "hshj": 20, "hw": "HWI00000001", "pihao": "D", "sxrq": "2043-01"}]');
+select save('223', jsonb_build_object('dwbh', :'customer'),
+            '[{"spid": "SPB", "shl": 2, "hshj": 20, "hw": "HWI00000001", "pihao": "D", "sxrq": "2043-01"}]');
 select expect('sold before there was a program', batches(), 'A 3 2040-01, B 1 2041-02, D 2 2043-01'), after('returned');
 \o
 select * from faults;

@@ -20,7 +20,8 @@ select dwbh as partner from mchk where dwbh <> 'DWI00010000' order by dwbh limit
 update mchk set xsxde = 0;
 select save('120', jsonb_build_object('dwbh', :'partner', 'isjs', '是', 'sjsz', 100, 'jsfsbh', '9101'),
             '[{"spid": "SPH00000094", "shl": 100, "hshj": 11.3, "pihao": "A", "sxrq": "2031-05", "hw": "HWI00000001"}]');
-select save('220', jsonb_build_object('dwbh', :'partner'), '[{"spid": "SPH00000094", "shl": 10, "hshj": 20, "hw": "HWI00000001"}]');
+select save('220', jsonb_build_object('dwbh', :'partner'),
+            '[{"spid": "SPH00000094", "shl": 10, "hshj": 20, "hw": "HWI00000001"}]');
 select after('purchase and sale');
 select expect('cash', book('现金') - :cash, -100.00);
 
@@ -30,7 +31,8 @@ select open_bill() as bill \gset
 select scan(:'bill', (select spbh from spkfk where spid = 'SPH00000094'), 9);
 select pay(:'bill', '{"储值卡": 5, "积分兑现": 2, "欠款": 3}', :'card');
 select after('a bill paid in four ways');
-select expect('card, points, credit', book('储值卡') - :cards || ' ' || book('积分兑现') || ' ' || book('欠款'), '45.00 2.00 3.00');
+select expect('card, points, credit', book('储值卡') - :cards || ' ' || book('积分兑现') || ' ' || book('欠款'),
+              '45.00 2.00 3.00');
 
 select ymjz_proc(to_char(current_date, 'yyyy-mm-dd'), to_char(current_date, 'yyyy'), to_char(current_date, 'mm'));
 select after('closing');

@@ -21,11 +21,14 @@ select dwbh as partner from mchk where dwbh <> 'DWI00010000' limit 1 \gset
 update mchk set xsxde = 0;
 update gsetup set shurz = '是' where shezmc = '允许负库存出库';
 create function line(goods text, quantity numeric, price numeric, more jsonb default '{}') returns jsonb
-language sql as $$ select jsonb_build_array(jsonb_build_object('spid', goods, 'shl', quantity, 'hshj', price, 'hw', 'HWI00000001') || more) $$;
+language sql as $$
+    select jsonb_build_array(jsonb_build_object('spid', goods, 'shl', quantity, 'hshj', price, 'hw', 'HWI00000001')
+                             || more) $$;
 create function fresh(jingd_ text, method text) returns text
 language sql as $$
     insert into spkfk (spid, spbh, spmch, jingd, chbjs, shlv, hshjj, jj)
-    select 'NEW' || n, 'N' || n, '新品' || n, jingd_, method, 0, 6, 6 from (select count(*) as n from spkfk) c returning spid;
+    select 'NEW' || n, 'N' || n, '新品' || n, jingd_, method, 0, 6, 6 from (select count(*) as n from spkfk) c
+    returning spid;
 $$;
 
 -- Sold before it came: the receipt says what the sale really cost.
@@ -39,61 +42,87 @@ select expect('cost of all sales', (select sum(chkje) from splsk where spid = :'
 
 -- Single batches keep their own price.
 select fresh('经销', '个别计价') as single \gset
-select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'single', 10, 11.3, '{"pihao": "CHEAP", "sxrq": "2040-01"}') || line(:'single', 10, 22.6, '{"pihao": "DEAR", "sxrq": "2039-01"}'));
-select save('220', jsonb_build_object('dwbh', :'partner'), line(:'single', 2, 50, '{"pihao": "CHEAP"}') || line(:'single', 2, 50));
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'single', 10, 11.3, '{"pihao": "CHEAP", "sxrq": "2040-01"}')
+            || line(:'single', 10, 22.6, '{"pihao": "DEAR", "sxrq": "2039-01"}'));
+select save('220', jsonb_build_object('dwbh', :'partner'),
+            line(:'single', 2, 50, '{"pihao": "CHEAP"}') || line(:'single', 2, 50));
 select after('single batches');
-select expect('each at its own cost', (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
+select expect('each at its own cost',
+              (select string_agg(pihao || chbje, ' ' order by dj_sn) from ywmxk where spid = :'single' and djbh like 'XSA%'), 'CHEAP20.00 DEAR40.00');
 
 -- A supplier's price agreed after 6 of 10 went to another place and 1 was sold: what is still here has another value, wherever it lies.
 create function correct(receipt text, pieces numeric, before numeric, price numeric) returns text
 language sql as $$
     select save('117', jsonb_build_object('dwbh', c.dwbh), jsonb_build_array(jsonb_build_object(
-        'spid', y.spid, 'shl', pieces, 'yhshj', before, 'nhshj', price, 'hsje', pieces * (price - before), 'je', round(pieces * (price - before) / 1.13, 2),
-        'hw', y.hw, 'guidpici', y.GuidPiCi, 'xgdjbh', y.djbh, 'xgrowguid', y.RowGuid)))
+        'spid', y.spid, 'shl', pieces, 'yhshj', before, 'nhshj', price, 'hsje', pieces * (price - before), 'je',
+        round(pieces * (price - before) / 1.13, 2), 'hw', y.hw, 'guidpici', y.GuidPiCi, 'xgdjbh', y.djbh, 'xgrowguid',
+        y.RowGuid)))
     from ywmxk y join cwk c using (djbh) where y.djbh = receipt;
 $$;
 create function worth(goods text) returns text
 language sql as $$
-    select string_agg(concat(h.hwje, case when b.je <> h.hwje then ' not ' || b.je end), ' ' order by hw) || ', cost ' || (select sum(chkje) from splsk where spid = goods)
-    from hwsp h join (select hw, spid, round(sum(shl * gebjj), 2) as je from Store_pihao_pici group by hw, spid) b using (hw, spid)
+    select string_agg(concat(h.hwje, case when b.je <> h.hwje then ' not ' || b.je end), ' ' order by hw) || ', cost '
+           || (select sum(chkje) from splsk where spid = goods)
+    from hwsp h join (select hw, spid, round(sum(shl * gebjj), 2) as je from Store_pihao_pici group by hw, spid) b
+        using (hw, spid)
     where spid = goods;
 $$;
 select method, fresh('经销', method) as goods into temp corrected from unnest(array['个别计价', '加权移动']) method;
 alter table corrected add receipt text, add correction text;
-update corrected set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
-select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 6, 0)), save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 1, 50)) from corrected;
+update corrected
+set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 6, 0)),
+       save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 1, 50)) from corrected;
 update corrected set correction = correct(receipt, 10, 11.3, 9.04);
 select after('cheaper afterwards'), expect('cheaper ' || method, worth(goods), '24.00 48.00, cost 8.00') from corrected;
 select red_reverse(correction) from corrected;
-select after('the old price again'), expect('the old price ' || method, worth(goods), '30.00 60.00, cost 10.00') from corrected;
+select after('the old price again'), expect('the old price ' || method, worth(goods), '30.00 60.00, cost 10.00')
+from corrected;
 select correct(receipt, 5, 11.3, 13.56) from corrected;
-select after('half of them dearer'), expect('half of them dearer ' || method, worth(goods), '33.00 66.00, cost 11.00') from corrected;
-select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 3, 0)), correct(receipt, 5, 11.3, 13.56),
-       save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', line(goods, 3, 0, '{"hw": "HWI00000002"}')) from corrected;
-select after('all dearer'), expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
-select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3)) from corrected where method = '个别计价';
-select after('two went back for less'), expect('two went back for less', worth(goods), '16.00 72.00, cost 12.00') from corrected where method = '个别计价';
+select after('half of them dearer'), expect('half of them dearer ' || method, worth(goods), '33.00 66.00, cost 11.00')
+from corrected;
+select save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', line(goods, 3, 0)),
+       correct(receipt, 5, 11.3, 13.56),
+       save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', line(goods, 3, 0, '{"hw": "HWI00000002"}'))
+           from corrected;
+select after('all dearer'),
+       expect('all dearer while some were away ' || method, worth(goods), '36.00 72.00, cost 12.00') from corrected;
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3)) from corrected
+where method = '个别计价';
+select after('two went back for less'), expect('two went back for less', worth(goods), '16.00 72.00, cost 12.00')
+from corrected where method = '个别计价';
 update corrected set goods = fresh('经销', method);
-update corrected set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3));
-select save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 2, 50)), correct(receipt, 2, 11.3, 13.56) from corrected;
-select after('dearer when all were sold'), expect('dearer when all were sold ' || method, worth(goods), '0.00, cost 24.00') from corrected;
+update corrected
+set receipt = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 2, 11.3));
+select save('220', jsonb_build_object('dwbh', :'partner'), line(goods, 2, 50)), correct(receipt, 2, 11.3, 13.56)
+from corrected;
+select after('dearer when all were sold'),
+       expect('dearer when all were sold ' || method, worth(goods), '0.00, cost 24.00') from corrected;
 select fresh('经销', '个别计价') as rest \gset
-select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 11.3, '{"pihao": "A"}') || line(:'rest', 2, 22.6, '{"pihao": "B"}'));
-select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(:'rest', 2, 9.04, '{"pihao": "A"}'));
-select after('a whole batch went back for less'), expect('a whole batch went back for less', worth(:'rest'), '44.00, cost 0.00');
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'rest', 2, 11.3, '{"pihao": "A"}') || line(:'rest', 2, 22.6, '{"pihao": "B"}'));
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'rest', 2, 9.04, '{"pihao": "A"}'));
+select after('a whole batch went back for less'),
+       expect('a whole batch went back for less', worth(:'rest'), '44.00, cost 0.00');
 
 -- So have the units of opened packs, whether or not whole ones are left beside them.
 select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened
 from (values (3, '个别计价'), (3, '加权移动'), (10, '加权移动')) c(n, method);
 insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) select goods, units, 5 from opened;
-update opened set correction = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
-select split_pack(goods, packs), save('220', jsonb_build_object('dwbh', :'partner'), line(units, 5, 3, '{"hw": "HWI00001000"}')) from opened;
+update opened
+set correction = save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), line(goods, 10, 11.3));
+select split_pack(goods, packs),
+       save('220', jsonb_build_object('dwbh', :'partner'), line(units, 5, 3, '{"hw": "HWI00001000"}')) from opened;
 update opened set correction = correct(correction, 10, 11.3, 9.04);
 select after('opened and cheaper'), expect('opened and cheaper', worth(units) || '; ' || worth(goods),
-       case packs when 3 then '16.00, cost 10.00; 56.00, cost -2.00' else '72.00, cost 10.00; 0.00, cost -2.00' end) from opened;
+       case packs when 3 then '16.00, cost 10.00; 56.00, cost -2.00' else '72.00, cost 10.00; 0.00, cost -2.00' end)
+           from opened;
 select red_reverse(correction) from opened;
 select after('opened, the old price again'), expect('opened, the old price again', worth(units) || '; ' || worth(goods),
-       case packs when 3 then '20.00, cost 10.00; 70.00, cost 0.00' else '90.00, cost 10.00; 0.00, cost 0.00' end) from opened;
+       case packs when 3 then '20.00, cost 10.00; 70.00, cost 0.00' else '90.00, cost 10.00; 0.00, cost 0.00' end)
+           from opened;
 
 -- What a till, a document and a count are told: the article's own method counts, the shop's where it has none.
 alter table spkfk disable trigger keep_stocked_goods;
@@ -108,18 +137,22 @@ language sql as $$
         select unit_cost(b.spid, b.hw, b.GuidPiCi) as cost
         union all select s.chbdj from book_stock(b.spid, b.hw, b.pihao) s
         union all select s.chbdj from stock_to_count(b.hw) s where s.GuidPiCi = b.GuidPiCi
-        union all select o.chbdj from offers((select spbh from spkfk g where g.spid = b.spid)) o where o.batch = b.GuidPiCi) w) c
+        union all select o.chbdj from offers((select spbh from spkfk g where g.spid = b.spid)) o
+        where o.batch = b.GuidPiCi) w) c
     where b.spid = goods;
 $$;
 select expect(method || ' in a shop with ' || usual, piece(:'single', method, usual), wanted)
-from (values ('个别计价', '加权移动', '10 20'), ('加权移动', '个别计价', '15 15'), ('', '个别计价', '10 20'), ('', '加权移动', '15 15')) c(method, usual, wanted);
+from (values ('个别计价', '加权移动', '10 20'), ('加权移动', '个别计价', '15 15'), ('', '个别计价', '10 20'),
+      ('', '加权移动', '15 15')) c(method, usual, wanted);
 
 -- Consignment: no stock, bought in the moment it is sold.
 select fresh('联营', '加权移动') as lent \gset
-select refused(format('select save(%L, %L, line(%L, 1, 1))', '120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), :'lent'), '6', '联营');
+select refused(format('select save(%L, %L, line(%L, 1, 1))', '120',
+                      jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'), :'lent'), '6', '联营');
 select save('220', jsonb_build_object('dwbh', :'partner'), line(:'lent', 3, 11.3)) as lent_sale \gset
 select after('consignment sold');
-select expect('one row, in and out', (select rkshl || ' ' || rkje || ' ' || chkshl || ' ' || chkje || ' ' || jcshl from splsk where spid = :'lent'), '3.00 18.00 3.00 18.00 0.00');
+select expect('one row, in and out',
+              (select rkshl || ' ' || rkje || ' ' || chkshl || ' ' || chkje || ' ' || jcshl from splsk where spid = :'lent'), '3.00 18.00 3.00 18.00 0.00');
 select red_reverse(:'lent_sale');
 select after('consignment taken back');
 \o

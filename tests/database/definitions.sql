@@ -9,7 +9,8 @@ with named(place, tbl, name) as (
     union all select 'S_GridColumnWidthSet', FangAnCode, FieldName from S_GridColumnWidthSet
     union all select 'gridwidthtable', fangabh, fieldname from gridwidthtable
     union all select 'zilfld', tbname, fdname from zilfld
-    union all select 'mxtable', 'tmp_dj_' || d.djbs || d.djlx, fieldname from mxtable join djlxfa d using (djlx) where d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ')
+    union all select 'mxtable', 'tmp_dj_' || d.djbs || d.djlx, fieldname from mxtable join djlxfa d using (djlx)
+    where d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ')
 ), joined(tbl, other) as (
     values ('Chain_FenDianVSBanZu', 'Info_banzu'), ('Chain_FenDianVSZhiYuan', 'Chain_Info_FenDian'),
            ('jwh_vs_hw', 'Base_Info_jwh'), ('retjels', 'zhbuzl'), ('spkfjc', 'spkfk')
@@ -23,15 +24,18 @@ where (to_regclass(n.tbl) is not null or n.place in ('tblist', 'mxtable'))
 with search(place, name) as (
     select 'kbxtable ' || djlx || ' ' || fieldname, unnest(array[onexitfunc, ondblfunc, oncreatefunc]) from kbxtable
     union select 'mxtable ' || djlx || ' ' || fieldname, unnest(array[onexitfunc, ondblfunc]) from mxtable
-    union select 'dj_gsetup ' || djlx || ' ' || shezhibs, shurz from dj_gsetup where shezhibs in ('SEL_HW_FA', 'ZhengDan_set_hw')
+    union select 'dj_gsetup ' || djlx || ' ' || shezhibs, shurz from dj_gsetup
+    where shezhibs in ('SEL_HW_FA', 'ZhengDan_set_hw')
 )
 select * from search
-where name not in ('', 'getdate', 'getsxrq', 'getbaozhiqi', 'getqianming', 'getfieldvalues', 'getsupplier', 'ttgetkpdjbh')
+where name not in ('', 'getdate', 'getsxrq', 'getbaozhiqi', 'getqianming', 'getfieldvalues', 'getsupplier',
+                   'ttgetkpdjbh')
   and not exists (select from zl_sel_fa z where z.fangabh = search.name);
 
 select djlx, functionname from menutab
 where functionname ~ '^(dj_tiqu|dj_select|getydjth|ftph)_'
-  and not exists (select from djselefa f where f.fangabh = regexp_replace(functionname, '^(dj_tiqu|dj_select|getydjth|ftph)_', ''));
+  and not exists (select from djselefa f
+                  where f.fangabh = regexp_replace(functionname, '^(dj_tiqu|dj_select|getydjth|ftph)_', ''));
 
 -- Windows of the menu that open a document type, a review, a deletion or a query that isn't there.
 select gnmch, RunPara from S_FunctionModuleList
@@ -52,20 +56,23 @@ with typed as (
     select djlx, 'M' as lx, lower(fieldname) as name from mxtable where canedit = 'Y'
     union select djlx, 'H', lower(fieldname) from kbxtable where canedit = 'Y' and lx in ('B', 'L', 'C', 'S')
 ), means(name, kept) as (
-    values ('spbh', 'spid'), ('huowname', 'hw'), ('dchwname', 'dchw'), ('drhwname', 'drhw'), ('danwbh', 'dwbh'), ('duifbh', 'duifbsh'),
+    values ('spbh', 'spid'), ('huowname', 'hw'), ('dchwname', 'dchw'), ('drhwname', 'drhw'), ('danwbh', 'dwbh'),
+        ('duifbh', 'duifbsh'),
            ('duifbh', 'dwbh'), ('jsfsbh', 'jsfsid'), ('jsfsmch', 'jsfsid')
 )
 select * from typed t
 where exists (select from djsavetb s where (s.djlx, s.lx) = (t.djlx, t.lx))
   and not exists (select from djsavetb s join pg_attribute a on a.attrelid = to_regclass(s.tbname)
-                  where (s.djlx, s.lx) = (t.djlx, t.lx) and (a.attname = t.name or (t.name, a.attname) in (select * from means)));
+                  where (s.djlx, s.lx) = (t.djlx, t.lx)
+                    and (a.attname = t.name or (t.name, a.attname) in (select * from means)));
 
 -- Work sheets, drafts and suspended bills: whatever isn't the workstation's own comes along.
 select m[1] as source, m[2] as target, a.attname
 from pg_proc, regexp_matches(prosrc, $$copy_rows\('(\w+)', '(\w+)'$$, 'g') m
 join pg_attribute a on a.attrelid = to_regclass(m[1]) and a.attnum > 0 and not a.attisdropped
 where (m[1] ~* '^temp_|^wlgl_add|_caogao$' or m[2] in ('gz_pos_mxls', 'tmp_pos_mxls_hj'))
-  and a.attname not in ('clientid', 'rowid', 'guidlock', 'lshh', 'sktid', 'xiaoph', 'yishj', 'sale_xiaoph', 'sale_plh', 'kcshl', 'yhje')
+  and a.attname not in ('clientid', 'rowid', 'guidlock', 'lshh', 'sktid', 'xiaoph', 'yishj', 'sale_xiaoph', 'sale_plh',
+                        'kcshl', 'yhje')
   and not exists (select from pg_attribute t where t.attrelid = to_regclass(m[2]) and t.attname = a.attname);
 
 -- Types whose booking says something else than their definition.

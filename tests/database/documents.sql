@@ -12,7 +12,8 @@ update mchk set xsxde = 0;
 select dwbh as customer from mchk where dwbh not in (:'supplier', 'DWI00010000') order by dwbh desc limit 1 \gset
 
 -- Purchase: plan, order, receipt, inspection, into stock.
-select save('100', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as plan \gset
+select save('100', jsonb_build_object('dwbh', :'supplier'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as plan \gset
 select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3, 'xgdjbh', :'plan', 'recnum', 1))) as ordered \gset
 select after('order');
@@ -21,16 +22,22 @@ select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 90, 'hshj', 11.3, 'xgdjbh', :'ordered', 'recnum', 1))) as arrival \gset
 select expect('order open', (select yiwchsl || is_zx from jxddmx where djbh = :'ordered'), '90否');
 select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 85, 'jshshl', 5, 'hshj', 11.3, 'xgdjbh', :'arrival', 'recnum', 1))) as inspection \gset
+    jsonb_build_object('spid', :'goods', 'shl', 85, 'jshshl', 5, 'hshj', 11.3, 'xgdjbh', :'arrival', 'recnum',
+                       1))) as inspection \gset
 select expect('arrival finished, rejects included', (select is_zx from gsp_jxdjhz where djbh = :'arrival'), '是');
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'pihao', 'A', 'sxrq', '2031-05', 'hw', :'hall', 'xgdjbh', :'inspection', 'recnum', 1),
-    jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 11.3, 'pihao', 'B', 'sxrq', '2030-05', 'hw', :'hall', 'xgdjbh', :'inspection', 'recnum', 1),
-    jsonb_build_object('spid', :'herb', 'shl', 10, 'hshj', 2.26, 'pihao', 'H', 'sxrq', '2030-05', 'hw', :'hall'))) as purchase \gset
+    jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'pihao', 'A', 'sxrq', '2031-05', 'hw', :'hall',
+                       'xgdjbh', :'inspection', 'recnum', 1),
+    jsonb_build_object('spid', :'goods', 'shl', 25, 'hshj', 11.3, 'pihao', 'B', 'sxrq', '2030-05', 'hw', :'hall',
+                       'xgdjbh', :'inspection', 'recnum', 1),
+    jsonb_build_object('spid', :'herb', 'shl', 10, 'hshj', 2.26, 'pihao', 'H', 'sxrq', '2030-05', 'hw',
+                       :'hall'))) as purchase \gset
 select after('purchase');
-select expect('stock', (select kcshl || ' ' || kcje || ' ' || zhjj from spkfjc where spid = :'goods'), '85.00 850.00 11.30000');
+select expect('stock', (select kcshl || ' ' || kcje || ' ' || zhjj from spkfjc where spid = :'goods'),
+              '85.00 850.00 11.30000');
 select expect('inspection finished', (select is_zx from jxdjhz where djbh = :'inspection'), '是');
-select refused(format($c$select save('120', '{"dwbh": "%1$s", "hw": "%2$s"}', '[{"spid": "%3$s", "shl": 1, "hshj": 1, "hw": "%2$s", "xgdjbh": "%4$s", "recnum": 1}]')$c$,
+select refused(format($c$select save('120', '{"dwbh": "%1$s", "hw": "%2$s"}',
+                                     '[{"spid": "%3$s", "shl": 1, "hshj": 1, "hw": "%2$s", "xgdjbh": "%4$s", "recnum": 1}]')$c$,
                       :'supplier', :'hall', :'goods', :'inspection'), '3', '只剩 0');
 
 -- What will never come of an order is given up. What has come stays, and is given back to it all the same.
@@ -39,10 +46,12 @@ language plpgsql as $$
 declare
     state text;
 begin
-    execute format('select is_zx from %I h where h.djbh = $1', lower((rule_of(djbh)).headtb)) into state using rest.djbh;
+    execute format('select is_zx from %I h where h.djbh = $1', lower((rule_of(djbh)).headtb)) into state
+        using rest.djbh;
     return state || (select trim_scale(sum(quantity)) from open_lines(rest.djbh));
 end $$;
-select save('110', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as late \gset
+select save('110', jsonb_build_object('dwbh', :'supplier'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 100, 'hshj', 11.3))) as late \gset
 select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 60, 'hshj', 11.3, 'xgdjbh', :'late', 'recnum', 1))) as part \gset
 select withdraw_document(:'late');
@@ -61,20 +70,26 @@ select delete_document(:'late');
 select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 40, 'hshj', 22.6, 'hw', :'hall'))) as sale \gset
 select after('sale');
-select expect('batches of the sale', (select string_agg(pihao || shl || ' ' || je || ' ' || chbje || ' ' || ml, ',' order by dj_sn) from ywmxk where djbh = :'sale'),
+select expect('batches of the sale',
+              (select string_agg(pihao || shl || ' ' || je || ' ' || chbje || ' ' || ml, ',' order by dj_sn) from ywmxk where djbh = :'sale'),
               'B25.00 500.00 250.00 250.00,A15.00 300.00 150.00 150.00');
 select expect('owed', (select yshye from mchk where dwbh = :'customer'), 904.00);
 select expect('last price', (select lasthshsj from tejia where dwbh = :'customer' and spid = :'goods'), 22.6);
-select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 46, "hshj": 1, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '5', '库存不足');
+select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 46, "hshj": 1, "hw": "%s"}]')$c$,
+                      :'customer', :'goods', :'hall'), '5', '库存不足');
 
 -- Sales return: 5 of the first line come back into their batch at the cost then issued.
 select save('221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 22.6, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1,
-                       'guidpici', (select GuidPiCi from ywmxk where djbh = :'sale' and dj_sn = 1)))) as return_slip \gset
-select save('222', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_slip')) as return_check \gset
-select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_check')) as returned \gset
+                       'guidpici', (select GuidPiCi from ywmxk
+                                    where djbh = :'sale' and dj_sn = 1)))) as return_slip \gset
+select save('222', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_slip')) as return_check \gset
+select save('223', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'return_check')) as returned \gset
 select after('sales return');
-select expect('return', (select shl || ' ' || je || ' ' || ml from ywmxk where djbh = :'returned'), '-5 -100.00 -50.00');
+select expect('return', (select shl || ' ' || je || ' ' || ml from ywmxk where djbh = :'returned'),
+              '-5 -100.00 -50.00');
 select expect('owed after the return', (select yshye from mchk where dwbh = :'customer'), 791.00);
 select expect('batch B', (select shl from Store_pihao_pici where pihao = 'B' and spid = :'goods'), 5.00);
 select refused(format('select red_reverse(%L)', :'sale'), '3', '已被后续单据 ' || :'return_slip');
@@ -92,22 +107,26 @@ select red_reverse(:'sent_back');
 select after('purchase return reversed');
 
 -- Prices agreed afterwards: 45 of the 60 of batch A are still here.
-select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 12.43, 'je', 60, 'hsje', 67.8, 'hw', :'hall', 'xgdjbh', :'purchase', 'recnum', 1,
-                          'guidpici', (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')) as correction \gset
+select jsonb_build_object('spid', :'goods', 'shl', 60, 'yhshj', 11.3, 'nhshj', 12.43, 'je', 60, 'hsje', 67.8, 'hw',
+                          :'hall', 'xgdjbh', :'purchase', 'recnum', 1, 'guidpici',
+                          (select GuidPiCi from Store_pihao_pici where spid = :'goods' and pihao = 'A')) as correction \gset
 select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'),
                       jsonb_build_array(:'correction'::jsonb || '{"nhshj": 11.3}')), '1', '新价和原价相同');
 select save('117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)) as dearer \gset
 select after('supplier price');
 select expect('value', (select kcje from spkfjc where spid = :'goods'), 495.00);
-select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(:'correction'::jsonb)), '3', '按 11.30 元成交的只有 0');
+select refused(format('select save(%L, %L, %L)', '117', jsonb_build_object('dwbh', :'supplier'),
+                      jsonb_build_array(:'correction'::jsonb)), '3', '按 11.30 元成交的只有 0');
 select refused(format('select red_reverse(%L)', :'purchase'), '3', '后续单据');
 select red_reverse(:'dearer');
 select after('supplier price reversed');
 select expect('value as before', (select kcje from spkfjc where spid = :'goods'), 450.00);
 select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
-    'spid', :'goods', 'shl', 10, 'yhshj', 22.6, 'nhshj', 21.47, 'je', -10, 'hsje', -11.3, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 2))) as cheaper \gset
+    'spid', :'goods', 'shl', 10, 'yhshj', 22.6, 'nhshj', 21.47, 'je', -10, 'hsje', -11.3, 'hw', :'hall', 'xgdjbh',
+    :'sale', 'recnum', 2))) as cheaper \gset
 select after('customer price');
-select expect('prices that stand', (select string_agg(trim_scale(price) || '*' || quantity, ' ') from standing_prices(:'sale', 2)), '22.6*5.00 21.47*10');
+select expect('prices that stand',
+              (select string_agg(trim_scale(price) || '*' || quantity, ' ') from standing_prices(:'sale', 2)), '22.6*5.00 21.47*10');
 
 -- What can't be, however it came into the document. Each line differs in one thing from one that could be saved.
 select dwbh as stranger from mchk where dwbh not in (:'supplier', :'customer', 'DWI00010000') limit 1 \gset
@@ -137,14 +156,18 @@ from (values
     ('221', 'customer', format('{"xgdjbh": "%s", "recnum": 2, "shl": 6, "hshj": 22.6}', :'sale'), '3', '只有 5'),
     ('217', 'customer', format('{"xgdjbh": "%s", "recnum": 1, "shl": 5000, "yhshj": 22.6}', :'sale'), '3', '只剩 20'),
     ('217', 'customer', '{"yhshj": 22.6}', '1', '没有原单据')) w(type, who, line, code, words);
-select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh', partner), jsonb_build_array(line)), code, words) from wrong;
+select refused(format('select save(%L, %L, %L)', type, jsonb_build_object('dwbh', partner), jsonb_build_array(line)),
+               code, words) from wrong;
 
 -- What fails its inspection goes no further, and an inspection that is deleted gives back what it had taken.
-select save('111', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
+select save('111', jsonb_build_object('dwbh', :'supplier'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 9, 'hshj', 10))) as arrived \gset
 select save('112', jsonb_build_object('dwbh', :'supplier'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 4, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '不合格'),
-    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check', '合格'))) as inspected \gset
-select expect('good and failed', (select string_agg(shl || ' ' || jshshl || ' ' || hsje, ', ' order by dj_sn) from jxdjmx where djbh = :'inspected'), '0 4 0, 5 0 50.00');
+    jsonb_build_object('spid', :'goods', 'shl', 5, 'hshj', 10, 'xgdjbh', :'arrived', 'recnum', 1, 'gsp_check',
+                       '合格'))) as inspected \gset
+select expect('good and failed',
+              (select string_agg(shl || ' ' || jshshl || ' ' || hsje, ', ' order by dj_sn) from jxdjmx where djbh = :'inspected'), '0 4 0, 5 0 50.00');
 select expect('goes on', (select string_agg(trim_scale(quantity)::text, ' ') from open_lines(:'inspected')), '0 5');
 select expect('all taken', (select quantity from open_lines(:'arrived')), 0.00);
 select delete_document(:'inspected');
@@ -152,106 +175,160 @@ select expect('open again', (select quantity from open_lines(:'arrived')), 9.00)
 select refused(format('select delete_document(%L)', :'sale'), '6', '已记账');
 
 -- A withdrawn order isn't carried out, whoever has it open.
-select save('351', jsonb_build_object('duifbsh', 'L1'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall'))) as withdrawn \gset
+select save('351', jsonb_build_object('duifbsh', 'L1'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'diaorsl', 2, 'diaordj', 1, 'hw',
+                                                 :'hall'))) as withdrawn \gset
 select delete_document(:'withdrawn');
-select refused(format('select save(%L, %L, %L)', '352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object(
+select refused(format('select save(%L, %L, %L)', '352', jsonb_build_object('hw', :'hall'),
+                      jsonb_build_array(jsonb_build_object(
     'spid', :'goods', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall', 'xgdjbh', :'withdrawn', 'recnum', 1))), '3', '已经没有');
 
 -- Inside the house.
 select save('314', jsonb_build_object('dchw', :'hall', 'drhw', :'store'), jsonb_build_array(
     jsonb_build_object('spid', :'goods', 'shl', 12, 'dbdj', 10.0123, 'dbje', 120.15))) as move \gset
-select expect('amount of the move', (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
+select expect('amount of the move',
+              (select concat_ws(' ', c.je, c.hsje, h.dbje, m.dbje) from cwk c join dbhz h using (djbh) join dbmx m using (djbh) where djbh = :'move'),
               '120.15 120.15 120.15 120.15');
 select after('move');
 select expect('where 12 and 13 pieces lie that came in as those of the store', (select string_agg(h.hw, ' ' order by n)
-    from Store_pihao_pici b, generate_series(12, 13) n, batch_now(b.GuidPiCi, n) h where (b.spid, b.hw, b.pihao) = (:'goods', :'store', 'A')),
-    concat(:'store', ' ', :'hall'));
-select save('316', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao', 'A')));
-select refused(format('select save(%L, %L, %L)', '316', jsonb_build_object('hw', :'store'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 1, 'hw', :'hall', 'pihao', 'A'))), '1', '明细里有不在');
-select save('317', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao', 'A')));
+    from Store_pihao_pici b, generate_series(12, 13) n, batch_now(b.GuidPiCi, n) h
+    where (b.spid, b.hw, b.pihao) = (:'goods', :'store', 'A')), concat(:'store', ' ', :'hall'));
+select save('316', jsonb_build_object('hw', :'hall'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 3, 'syje', 30, 'hw', :'hall', 'pihao',
+                                                 'A')));
+select refused(format('select save(%L, %L, %L)', '316', jsonb_build_object('hw', :'store'),
+                      jsonb_build_array(jsonb_build_object('spid', :'goods', 'baosshl', 1, 'hw', :'hall', 'pihao',
+                                                           'A'))), '1', '明细里有不在');
+select save('317', jsonb_build_object('hw', :'hall'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'baoyshl', 1, 'syje', -10, 'hw', :'hall', 'pihao',
+                                                 'A')));
 -- One is missing of what was counted in two parts, whatever the book said when that was typed.
-select GuidPiCi as batch, shl as held from Store_pihao_pici where spid = :'goods' and hw = :'hall' and pihao = 'A' and shl > 0 limit 1 \gset
-select jsonb_build_object('spid', :'goods', 'hw', :'hall', 'guidpici', :'batch', 'zhmshl', 999, 'psshl', 999, 'psje', 999, 'pdbz', '是') as counted \gset
-select save('323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb || jsonb_build_object('shpshl', :held - 5),
-                                                                       :'counted'::jsonb || jsonb_build_object('shpshl', 4)));
-select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'counted'::jsonb - 'pdbz')), '1', '还没有填写实盘数量');
+select GuidPiCi as batch, shl as held from Store_pihao_pici
+where spid = :'goods' and hw = :'hall' and pihao = 'A' and shl > 0 limit 1 \gset
+select jsonb_build_object('spid', :'goods', 'hw', :'hall', 'guidpici', :'batch', 'zhmshl', 999, 'psshl', 999, 'psje',
+                          999, 'pdbz', '是') as counted \gset
+select save('323', jsonb_build_object('hw', :'hall'),
+            jsonb_build_array(:'counted'::jsonb || jsonb_build_object('shpshl', :held - 5),
+                                                                       :'counted'::jsonb
+                                                                       || jsonb_build_object('shpshl', 4)));
+select refused(format('select save(%L, %L, %L)', '323', jsonb_build_object('hw', :'hall'),
+                      jsonb_build_array(:'counted'::jsonb - 'pdbz')), '1', '还没有填写实盘数量');
 select after('loss, surplus, count');
-select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'), '30.00 300.00');
-select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 60, 'hw', :'hall') as valued \gset
-select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb, :'valued'::jsonb)), '1', '多行');
+select expect('in the hall', (select hwshl || ' ' || hwje from hwsp where spid = :'goods' and hw = :'hall'),
+              '30.00 300.00');
+select jsonb_build_object('spid', :'goods', 'shl', 30, 'ychbdj', 10, 'nchbdj', 8, 'je', 60, 'hw',
+                          :'hall') as valued \gset
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'),
+                      jsonb_build_array(:'valued'::jsonb, :'valued'::jsonb)), '1', '多行');
 select save('330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb));
-select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'), jsonb_build_array(:'valued'::jsonb)), '3', '成本价已经变动');
+select refused(format('select save(%L, %L, %L)', '330', jsonb_build_object('hw', :'hall'),
+                      jsonb_build_array(:'valued'::jsonb)), '3', '成本价已经变动');
 select after('cost adjustment');
 select expect('new cost', (select chbdj from hwsp where spid = :'goods' and hw = :'hall'), 8.00000);
-select save('352', jsonb_build_object('hw', :'hall', 'duifbsh', 'DF1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw', :'hall'))) as moved_in \gset
+select save('352', jsonb_build_object('hw', :'hall', 'duifbsh', 'DF1'),
+            jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 4, 'diaorje', 8, 'hw',
+                                                 :'hall'))) as moved_in \gset
 select expect('where it came from', (select dwbh from cwk where djbh = :'moved_in'), 'DF1');
-select save('354', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaocsl', 14, 'diaocje', 30, 'hw', :'hall')));
-select save('130', jsonb_build_object('hw', :'hall', 'dwbh', 'DWI00010000'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'shl', 7, 'hshj', 3, 'hw', :'hall'))) as opening \gset
+select save('354', jsonb_build_object('hw', :'hall'),
+            jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaocsl', 14, 'diaocje', 30, 'hw', :'hall')));
+select save('130', jsonb_build_object('hw', :'hall', 'dwbh', 'DWI00010000'),
+            jsonb_build_array(jsonb_build_object('spid', :'herb', 'shl', 7, 'hshj', 3, 'hw', :'hall'))) as opening \gset
 select red_reverse(:'opening');
 select after('counterparts, opening stock');
 
 -- Between stores: out at cost, in at the value sent.
-select save('420', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 7, 'dj', 1, 'je', 7, 'hw', :'hall'))) as sent \gset
-select save('421', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store')) from ywmxk l where djbh = :'sent')) as checked \gset
-select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
+select save('420', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 7, 'dj', 1, 'je', 7, 'hw',
+                                                 :'hall'))) as sent \gset
+select save('421', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store')) from ywmxk l where djbh = :'sent')) as checked \gset
+select save('422', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery');
 select expect('sent = received', (select kcje from spkfjc where spid = :'goods'), 360.00);
 -- What arrives broken comes in beside the goods for sale, as long as that is the verdict.
-select save('420', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall'))) as sent \gset
-select to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store', 'gsp_check', '不合格') as broken from ywmxk l where djbh = :'sent' \gset
-select save('421', jsonb_build_object('dwbh', :'customer', 'hw', :'store'), jsonb_build_array(:'broken'::jsonb)) as checked \gset
+select save('420', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall'))) as sent \gset
+select to_jsonb(l)
+       || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid, 'hw', :'store', 'gsp_check',
+                             '不合格') as broken from ywmxk l where djbh = :'sent' \gset
+select save('421', jsonb_build_object('dwbh', :'customer', 'hw', :'store'),
+            jsonb_build_array(:'broken'::jsonb)) as checked \gset
 select expect('set aside', (select hw from jxdjmx where djbh = :'checked'), 'HWI00001001');
 select save('421', jsonb_build_object('dwbh', :'customer', 'hw', :'store'),
             (select jsonb_agg(to_jsonb(l) || jsonb_build_object('gsp_check', '合格')) from jxdjmx l where djbh = :'checked'), :'checked');
 select expect('good after all', (select hw from jxdjmx where djbh = :'checked'), :'store');
-select save('422', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
+select save('422', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) from jxdjmx l where djbh = :'checked'));
 select after('delivery set aside');
 
 select jsfsid as book, bqye as cash from zhbuzl where jsfsbh = '101' \gset
 
 -- A saved document is changed, until something has been taken from it.
-select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hshj', 20, 'hw', :'hall'))) as slip \gset
-select save('212', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall')), :'slip');
+select save('212', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hshj', 20, 'hw', :'hall'))) as slip \gset
+select save('212', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall')), :'slip');
 select expect('changed', (select string_agg(shl::text, ',') from jxdjmx where djbh = :'slip'), '3');
-select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 40), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'slip', 'recnum', 1))) as paid \gset
+select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 40),
+            jsonb_build_array(
+    jsonb_build_object('spid', :'goods', 'shl', 3, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'slip', 'recnum',
+                       1))) as paid \gset
 select after('sale paid at once in part');
 select expect('cash', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 40.00);
-select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]', '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
+select refused(format($c$select save('212', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 1, "hw": "%s"}]',
+                                     '%s')$c$, :'customer', :'goods', :'hall', :'slip'), '3', '不能修改');
 select red_reverse(:'paid');
 select after('part-paid sale reversed');
 select expect('cash given back', (select bqye - :cash from zhbuzl where jsfsbh = '101'), 0.00);
-select expect('nothing owed or open', (select sum(hsje - yisfje) || string_agg(distinct jieqing, '') from mxysyf where djbh = :'paid'), '0.00是');
+select expect('nothing owed or open',
+              (select sum(hsje - yisfje) || string_agg(distinct jieqing, '') from mxysyf where djbh = :'paid'), '0.00是');
 select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(
-    jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'paid', 'recnum', 1))), '3', '只剩 0');
+    jsonb_build_object('spid', :'goods', 'shl', 1, 'hshj', 20, 'hw', :'hall', 'xgdjbh', :'paid', 'recnum', 1))), '3',
+    '只剩 0');
 select expect('slip open again', (select is_zx from jxdjhz where djbh = :'slip'), '否');
 
 -- A branch asks, the shop ships what it has: earliest expiry first, and the request is done.
-select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 8))) as request \gset
+select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 8))) as request \gset
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PC', 'djbh', 'MCB草稿');
 select SPBill_AutoApportion_pihao(:'request', 'PC1', '420', 'MCB', 'PC');
-select expect('batches proposed', (select sum(shl) || ' ' || min(recnum) || ' ' || bool_and(GuidPiCi <> '' and je > 0) from tmp_dj_MCB420 where gzid = 'PC'), '8 1 true');
-select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'), (select jsonb_agg(to_jsonb(l) - 'gzid') from tmp_dj_MCB420 l where gzid = 'PC'));
+select expect('batches proposed',
+              (select sum(shl) || ' ' || min(recnum) || ' ' || bool_and(GuidPiCi <> '' and je > 0) from tmp_dj_MCB420 where gzid = 'PC'), '8 1 true');
+select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'),
+            (select jsonb_agg(to_jsonb(l) - 'gzid') from tmp_dj_MCB420 l where gzid = 'PC'));
 select after('request shipped');
-select expect('request done', (select yitiqu || h.is_zx || m.is_zx from rec_ftphhz h join SmartPleaseGoodsMaster m using (djbh)), '是是是');
-select refused(format('select SPBill_AutoApportion_pihao(%L, %L, %L, %L, %L)', :'request', 'PC1', '420', 'MCB', 'PC'), '3', '已全部提取');
-select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5))) as request \gset
-select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall', 'xgdjbh', :'request', 'recnum', 1)));
+select expect('request done',
+              (select yitiqu || h.is_zx || m.is_zx from rec_ftphhz h join SmartPleaseGoodsMaster m using (djbh)), '是是是');
+select refused(format('select SPBill_AutoApportion_pihao(%L, %L, %L, %L, %L)', :'request', 'PC1', '420', 'MCB', 'PC'),
+               '3', '已全部提取');
+select save('410', jsonb_build_object('to_fdmch', '总店', 'dwbh', :'customer', 'yitiqu', '否', 'is_zx', '否'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 5))) as request \gset
+select save('420', jsonb_build_object('dwbh', :'customer', 'bhdjbh', :'request'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 2, 'hw', :'hall', 'xgdjbh', :'request',
+                                                 'recnum', 1)));
 select expect('the rest can be found', (select yitiqu || is_zx from rec_ftphhz where djbh = :'request'), '是否');
 
 -- What the form asks while a line is typed, and before it saves.
-select GuidPiCi as batch, shl as held, pihao from Store_pihao_pici where spid = :'goods' and hw = :'hall' and shl > 0 order by shl limit 1 \gset
-select expect('too much', (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held + 1)), 1);
-select expect('just enough', (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held)), 2);
-select expect('out of scope', (select count(*) from mchk where not in_scope((select g from spkfk g where spid = :'goods'), mchk)) > 0, true);
+select GuidPiCi as batch, shl as held, pihao from Store_pihao_pici where spid = :'goods' and hw = :'hall' and shl > 0
+order by shl limit 1 \gset
+select expect('too much',
+              (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held + 1)), 1);
+select expect('just enough',
+              (select code from SPBill_Verify_BillField('220', 'shl', 'shl', spid => :'goods', hw => :'hall', GuidPiCi => :'batch', shl => :held)), 2);
+select expect('out of scope',
+              (select count(*) from mchk where not in_scope((select g from spkfk g where spid = :'goods'), mchk)) > 0, true);
 update mchk set yyzzyxq = '2020-01-01' where dwbh = :'customer';
-select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1), 1);
+select expect('expired licence', (select holdup from SPBill_Verify_GSP_DanWei('220', '', 'dwbh', :'customer') limit 1),
+              1);
 insert into dj_gzrec (gzid) values ('PD');
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PD', 'dwbh', :'customer');
-select insert_row('tmp_dj_XSA220', jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
+select insert_row('tmp_dj_XSA220',
+                  jsonb_build_object('gzid', 'PD', 'dj_sn', 1, 'spid', :'goods', 'hw', :'hall', 'shl', 1));
 select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '已经过期');
 update mchk set yyzzyxq = '' where dwbh = :'customer';
-select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6', '不在单位');     -- lines that were pulled in, too
+select refused('select SPBill_Verify_Save(''PD'', ''220'', ''XSA'')', '6',
+               '不在单位');     -- lines that were pulled in, too
 update mchk set businessscope = (select businessscope from spkfk where spid = :'goods') where dwbh = :'customer';
 select expect('may be saved', (select strresult from SPBill_Verify_Save('PD', '220', 'XSA')), 'OK');
 
@@ -269,23 +346,30 @@ select save('600', '{"dwmch": "新供应商", "enterprisetype": "是"}', '[]') a
 select expect('kind of firm', (select EnterpriseType from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '生产企业');
 select save('602', jsonb_build_object('dwmch', '新供应商', 'pulled', :'firm'), '[]') as opinion \gset
 select expect('registered', (select is_zx from GSP_ShouYingQiYe_DengJi where djbh = :'firm'), '是');
-select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3', :'opinion' || '（首营企业业务审核）提取，不能修改');
+select refused(format('select save(%L, %L, %L, %L)', '600', '{}', '[]', :'firm'), '3',
+               :'opinion' || '（首营企业业务审核）提取，不能修改');
 
 -- Nobody is advised to take back what can't be.
-select save('351', jsonb_build_object('duifbsh', 'L1'), jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'hw', :'hall'))) as asked \gset
+select save('351', jsonb_build_object('duifbsh', 'L1'),
+            jsonb_build_array(jsonb_build_object('spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'hw',
+                                                 :'hall'))) as asked \gset
 select save('352', jsonb_build_object('hw', :'hall'), jsonb_build_array(jsonb_build_object(
     'spid', :'herb', 'diaorsl', 2, 'diaordj', 1, 'diaorje', 2, 'hw', :'hall', 'xgdjbh', :'asked', 'recnum', 1)));
 select refused(format('select delete_document(%L)', :'asked'), '3', '相反的单据');
 
 -- More than the customer may owe, but not when it is paid at once.
 update mchk set xsxde = 1000 where dwbh = :'customer';
-select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$, :'customer', :'goods', :'hall'), '6', '信用额度');
+select refused(format($c$select save('220', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 10, "hshj": 90, "hw": "%s"}]')$c$,
+                      :'customer', :'goods', :'hall'), '6', '信用额度');
 
 -- Nor below the lowest price of the place: as an order already, and when it is typed.
 update hwsp set zdshj = 12 where spid = :'goods';
-select refused(format($c$select save('%s', '{"dwbh": "%s"}', '[{"spid": "%s", "shl": 1, "hshj": 11.99, "hw": "%s"}]')$c$, type, :'customer', :'goods', :'hall'), '6', '最低售价是 12 元')
+select refused(format($c$select save('%s', '{"dwbh": "%s"}',
+                                     '[{"spid": "%s", "shl": 1, "hshj": 11.99, "hw": "%s"}]')$c$, type, :'customer',
+                                     :'goods', :'hall'), '6', '最低售价是 12 元')
 from unnest(array['210', '220']) type;
-select expect('a price typed', (select code from SPBill_Verify_BillField('220', 'hshj', '', spid => :'goods', hw => :'hall', shl => 1, hshj => price)), wanted)
+select expect('a price typed',
+              (select code from SPBill_Verify_BillField('220', 'hshj', '', spid => :'goods', hw => :'hall', shl => 1, hshj => price)), wanted)
 from (values (11.99, 1), (12, 2)) c(price, wanted);
 update hwsp set zdshj = 0 where spid = :'goods';
 select save('220', jsonb_build_object('dwbh', :'customer', 'isjs', '是', 'jsfsid', :'book', 'sjsz', 900),

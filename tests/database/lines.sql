@@ -8,7 +8,8 @@
 update mchk set xsxde = 0;
 select min(dwbh) as supplier, max(dwbh) as customer from mchk where dwbh <> 'DWI00010000' \gset
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
-    'spid', :'goods', 'shl', 100, 'hshj', 5, 'hw', :'hall', 'pihao', p, 'sxrq', '2040-0' || n)) from string_to_table('A B C', ' ') with ordinality b(p, n)));
+    'spid', :'goods', 'shl', 100, 'hshj', 5, 'hw', :'hall', 'pihao', p, 'sxrq', '2040-0' || n))
+        from string_to_table('A B C', ' ') with ordinality b(p, n)));
 
 -- Three lines over 20, 30 and 10, paid at once in whole or in part; some are taken back. What they had been paid goes back to
 -- the same book, and what stays of the document is what its head says.
@@ -26,7 +27,8 @@ select SBP_dwyfkls(:'customer', '', '销售预付款', '102', 500, '测试');
 
 create function stands(type text, book_ text, partner text) returns numeric
 language sql as $$
-    select case book_ when '108' then (select 500 - xsyfkye from mchk where dwbh = partner) else (select bqye from zhbuzl where jsfsbh = book_) end
+    select case book_ when '108' then (select 500 - xsyfkye from mchk where dwbh = partner)
+           else (select bqye from zhbuzl where jsfsbh = book_) end
 $$;
 create function play(case_ cases, partner text, goods text) returns void
 language plpgsql as $$
@@ -44,30 +46,41 @@ begin
     set constraints all deferred;
     perform expect(case_::text || ' money', stands(case_.type, case_.book, partner) - before, case_.kept);
     perform expect(case_::text || ' open', (select sum(hsje - yisfje) from mxysyf where djbh = number), case_.open);
-    perform expect(case_::text || ' head', (select concat_ws(' ', hsje, je, she, trim_scale(sjsz)) from cwk where djbh = number), case_.head);
-    perform expect(case_::text || ' lines', (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh <> ''),
+    perform expect(case_::text || ' head',
+                   (select concat_ws(' ', hsje, je, she, trim_scale(sjsz)) from cwk where djbh = number), case_.head);
+    perform expect(case_::text || ' lines',
+                   (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh <> ''),
                    (select string_agg(pihao, '' order by dj_sn) from ywmxk where djbh = number and chonghdjbh = '' and (case_.back is null or dj_sn = any (case_.back))));
 end $$;
 select play(c, case c.type when '120' then :'supplier' else :'customer' end, :'goods') from cases c;
 select after('paid at once and taken back');
 
 -- What went back has no price any more: 30 bought at 18.50, 10 of them corrected to 17.00, 20 returned at 18.50.
-select save('220', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'hshj', 18.5, 'hw', :'hall', 'pihao', 'A'))) as sale \gset
+select save('220', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 30, 'hshj', 18.5, 'hw', :'hall', 'pihao',
+                                                 'A'))) as sale \gset
 select RowGuid as line from ywmxk where djbh = :'sale' \gset
 create function prices(number text) returns text
-language sql as $$ select string_agg(trim_scale(price) || '*' || trim_scale(quantity), ' ') from standing_prices(number, 1) $$;
+language sql as $$ select string_agg(trim_scale(price) || '*' || trim_scale(quantity), ' ')
+    from standing_prices(number, 1) $$;
 select save('217', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object(
-    'spid', :'goods', 'shl', 10, 'yhshj', 18.5, 'nhshj', 17, 'je', -13.27, 'hsje', -15, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1))) as cheaper \gset
+    'spid', :'goods', 'shl', 10, 'yhshj', 18.5, 'nhshj', 17, 'je', -13.27, 'hsje', -15, 'hw', :'hall', 'xgdjbh',
+    :'sale', 'recnum', 1))) as cheaper \gset
 select expect('corrected', prices(:'sale'), '18.5*20 17*10');
-select jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 20, 'hshj', 18.5, 'hw', :'hall', 'xgdjbh', :'sale', 'recnum', 1)) as back \gset
+select jsonb_build_array(jsonb_build_object('spid', :'goods', 'shl', 20, 'hshj', 18.5, 'hw', :'hall', 'xgdjbh', :'sale',
+                                            'recnum', 1)) as back \gset
 select save('221', jsonb_build_object('dwbh', :'customer'), :'back') as slip \gset
 select expect('on its way back', prices(:'sale'), '17*10');
 select save('221', jsonb_build_object('dwbh', :'customer'), :'back', :'slip');
-select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'back', '{0,shl}', '5')), '3', '按 18.50 元成交的只有 0');
-select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) as lines from jxdjmx l where djbh = :'slip' \gset
-select refused(format('select save(%L, %L, %L)', '222', jsonb_build_object('dwbh', :'customer'), jsonb_set(:'lines', '{0,hshj}', '18.51')), '3', '不能按 18.51 元退货');
+select refused(format('select save(%L, %L, %L)', '221', jsonb_build_object('dwbh', :'customer'),
+                      jsonb_set(:'back', '{0,shl}', '5')), '3', '按 18.50 元成交的只有 0');
+select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid)) as lines
+from jxdjmx l where djbh = :'slip' \gset
+select refused(format('select save(%L, %L, %L)', '222', jsonb_build_object('dwbh', :'customer'),
+                      jsonb_set(:'lines', '{0,hshj}', '18.51')), '3', '不能按 18.51 元退货');
 select save('222', jsonb_build_object('dwbh', :'customer'), :'lines') as checked \gset
-select save('223', jsonb_build_object('dwbh', :'customer'), (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid))
+select save('223', jsonb_build_object('dwbh', :'customer'),
+            (select jsonb_agg(to_jsonb(l) || jsonb_build_object('xgdjbh', djbh, 'recnum', dj_sn, 'xgrowguid', RowGuid))
                                                              from jxdjmx l where djbh = :'checked')) as returned \gset
 select expect('back', prices(:'sale'), '17*10');
 select after('return after a correction');
@@ -83,17 +96,23 @@ select expect('as sold', prices(:'sale'), '18.5*10');
 create temp table prices_ as select * from (values ('220', 22), ('220', 2.2), ('120', 7), ('120', 70)) p(type, price);
 create function last_prices() returns text
 language sql as $$
-    select trim_scale(f.zhjj) || ' ' || coalesce((select trim_scale(t.lasthshsj)::text from tejia t where t.spid = f.spid), 'none') from spkfjc f where f.spid = 'SPH00000096'
+    select trim_scale(f.zhjj) || ' '
+           || coalesce((select trim_scale(t.lasthshsj)::text from tejia t where t.spid = f.spid), 'none') from spkfjc f
+               where f.spid = 'SPH00000096'
 $$;
 create temp table traded as
-select type, price, save(type, jsonb_build_object('dwbh', case type when '120' then :'supplier' else :'customer' end, 'hw', :'hall'), jsonb_build_array(
-    jsonb_build_object('spid', 'SPH00000096', 'shl', case type when '120' then 10 else 1 end, 'hshj', price, 'hw', :'hall',
-                       'pihao', case price when 7 then 'B' else 'A' end, 'sxrq', '2040-01'))) as number
+select type, price,
+       save(type, jsonb_build_object('dwbh', case type when '120' then :'supplier' else :'customer' end, 'hw', :'hall'),
+            jsonb_build_array(
+    jsonb_build_object('spid', 'SPH00000096', 'shl',
+                       case type when '120' then 10 else 1 end, 'hshj', price, 'hw', :'hall', 'pihao',
+                       case price when 7 then 'B' else 'A' end, 'sxrq', '2040-01'))) as number
 from (select * from prices_ order by type, price desc) p;
 select expect('last ones', last_prices(), '7 2.2');
 create temp table corrected as
 select save(c.type, jsonb_build_object('dwbh', partner), jsonb_build_array(jsonb_build_object(
-    'spid', 'SPH00000096', 'shl', quantity, 'yhshj', before, 'nhshj', now, 'hw', :'hall', 'xgdjbh', number, 'recnum', 1))) as number
+    'spid', 'SPH00000096', 'shl', quantity, 'yhshj', before, 'nhshj', now, 'hw', :'hall', 'xgdjbh', number, 'recnum',
+    1))) as number
 from traded t join (values ('120', 7, '113', :'supplier', 4, 6), ('220', 2.2, '213', :'customer', 1, 2.1))
     c(traded, before, type, partner, quantity, now) on (t.type, t.price) = (c.traded, c.before);
 select expect('corrected in part, and for all that was sold', last_prices(), '7 2.1');
@@ -105,12 +124,15 @@ select red_reverse(number) from traded where price = 22;
 select expect('none before', last_prices(), '70 none');
 
 -- An order over several batches costs what it says.
-select save('210', jsonb_build_object('dwbh', :'customer'), jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset
+select save('210', jsonb_build_object('dwbh', :'customer'),
+            jsonb_build_array(jsonb_build_object('spid', 'SPH00000095', 'shl', 10, 'hshj', 3.3333))) as ordered \gset
 select save('120', jsonb_build_object('dwbh', :'supplier', 'hw', :'hall'), (select jsonb_agg(jsonb_build_object(
-    'spid', 'SPH00000095', 'shl', 1, 'hshj', 1, 'hw', :'hall', 'pihao', 'P' || n, 'sxrq', '2027-0' || n)) from generate_series(3, 8) n));
+    'spid', 'SPH00000095', 'shl', 1, 'hshj', 1, 'hw', :'hall', 'pihao', 'P' || n, 'sxrq', '2027-0' || n))
+        from generate_series(3, 8) n));
 insert into tmp_dj_mast (gzid, fieldname, fieldvalue) values ('PC', 'djbh', 'XSA草稿');
 select SPBill_AutoApportion_pihao(:'ordered', 'PC1', '220', 'XSA', 'PC');
-select expect('shared to the cent', (select concat_ws(' ', count(*) > 5, sum(t.hsje), sum(t.je), sum(t.she)) from tmp_dj_XSA220 t where gzid = 'PC'),
+select expect('shared to the cent',
+              (select concat_ws(' ', count(*) > 5, sum(t.hsje), sum(t.je), sum(t.she)) from tmp_dj_XSA220 t where gzid = 'PC'),
               (select concat_ws(' ', true, hsje, je, she) from jxddmx where djbh = :'ordered'));
 \o
 select * from faults;

@@ -7,16 +7,19 @@
 
 -- The provider knows the truth. It pays: paid, refused, slow (at the third question), silent (paid, but the first answers
 -- are lost), late (after the till gave up), never.
-create table provider (order_sn text primary key, money numeric, kind text, asked integer default 0, is_paid boolean default false);
+create table provider (order_sn text primary key, money numeric, kind text, asked integer default 0,
+                       is_paid boolean default false);
 create function provider_pay(sn text, money numeric, kind text) returns text language plpgsql as $$
 begin
     insert into provider values (sn, money, kind, 0, money < 0 or kind in ('paid', 'silent')) on conflict do nothing;
-    return case when money < 0 or kind = 'paid' then '已付' when kind = 'refused' then '未付' when kind = 'silent' then '' else '等待' end;
+    return case when money < 0
+        or kind = 'paid' then '已付' when kind = 'refused' then '未付' when kind = 'silent' then '' else '等待' end;
 end $$;
 create function provider_ask(sn text) returns text language plpgsql as $$
 declare g provider;
 begin
-    update provider set asked = asked + 1, is_paid = is_paid or (kind = 'slow' and asked >= 2) or (kind = 'late' and asked >= 12)
+    update provider
+    set asked = asked + 1, is_paid = is_paid or (kind = 'slow' and asked >= 2) or (kind = 'late' and asked >= 12)
     where order_sn = sn returning * into g;
     return case when g.is_paid then '已付' when g.kind = 'refused' or g.kind = 'never' and g.asked > 15 then '未付'
                 when g.kind = 'silent' and g.asked < 3 then '' else '等待' end;
@@ -42,7 +45,8 @@ begin
     perform scan(bill, '01020001', 1);
     due := (select round(sum(sshje), 1) from tmp_pos_mxls where lshh = bill);
     update tmp_pos_jels set shkje = due, sshje = due where lshh = bill and jsfsmch = '移动支付';
-    update tmp_pos_mast m set sshje = due, moling = (select sum(sshje) from tmp_pos_mxls where lshh = bill) - due where lshh = bill;
+    update tmp_pos_mast m set sshje = due, moling = (select sum(sshje) from tmp_pos_mxls where lshh = bill) - due
+    where lshh = bill;
     perform SBP_ls_rq_check(bill, 'LSA', '810');
     if death = 1 then return bill; end if;
     mine := open_mobile_order(bill, due, '收钱吧');
@@ -77,7 +81,8 @@ begin
         exit when not found;
         if step = 25 then update DAT_MobilePayOrder set CreateDateTime = CreateDateTime - interval '1 hour'; end if;
         if o.todo = '再问' then
-            if o.money < 0 then perform provider_pay(o.order_sn, o.money, 'paid'); end if; -- the same number: the same refund
+            if o.money < 0 then perform provider_pay(o.order_sn, o.money,
+                                                     'paid'); end if; -- the same number: the same refund
             perform hear_mobile_order(o.order_sn, coalesce(provider_ask(o.order_sn), '未付'));
         elsif o.todo = '入账' and choice = '入账' then
             perform submit(o.lshh);
@@ -89,7 +94,8 @@ begin
 end $$;
 
 create function takings() returns numeric
-language sql as $$ select coalesce(sum(zengjje - jiansje), 0) from zhbuzhye join zhbuzl using (jsfsid) where jsfsmch = '移动支付' $$;
+language sql as $$ select coalesce(sum(zengjje - jiansje), 0) from zhbuzhye join zhbuzl using (jsfsid)
+    where jsfsmch = '移动支付' $$;
 
 create function scene(kind text, death integer, choice text) returns void language plpgsql as $$
 declare
@@ -104,13 +110,18 @@ begin
     bill := sell(kind, death);
     perform settle(choice);
     booked := takings() - before;
-    perform expect(format('%s, dead at %s, %s: at the provider', kind, death, choice), (select coalesce(sum(money), 0) from provider where is_paid), booked);
-    perform expect(format('%s, dead at %s, %s: listed', kind, death, choice), (select coalesce(sum(PayMoney), 0) from DAT_MobilePayDetail), booked);
-    perform expect(format('%s, dead at %s, %s: goods', kind, death, choice), stocked - stock('01020001'), (booked > 0)::integer::numeric);
-    perform expect(format('%s, dead at %s, %s: undecided', kind, death, choice), (select count(*) from open_mobile_orders), 0::bigint);
+    perform expect(format('%s, dead at %s, %s: at the provider', kind, death, choice),
+                   (select coalesce(sum(money), 0) from provider where is_paid), booked);
+    perform expect(format('%s, dead at %s, %s: listed', kind, death, choice),
+                   (select coalesce(sum(PayMoney), 0) from DAT_MobilePayDetail), booked);
+    perform expect(format('%s, dead at %s, %s: goods', kind, death, choice), stocked - stock('01020001'),
+                   (booked > 0)::integer::numeric);
+    perform expect(format('%s, dead at %s, %s: undecided', kind, death, choice),
+                   (select count(*) from open_mobile_orders), 0::bigint);
 end $$;
 select format('select scene(%L, %s, %L)', kind, death, choice)
-from unnest('{paid,refused,slow,silent,late,never}'::text[]) kind, generate_series(0, 6) death, unnest('{入账,退回}'::text[]) choice \gexec
+from unnest('{paid,refused,slow,silent,late,never}'::text[]) kind, generate_series(0, 6) death,
+    unnest('{入账,退回}'::text[]) choice \gexec
 
 create function orders(bill text) returns text
 language sql as $$
@@ -184,11 +195,14 @@ update tmp_pos_jels set sshje = -16.8 where lshh = :'refund' and jsfsmch = '移�
 select order_sn from open_mobile_order(:'refund', -16.8, '收钱吧', '', :'djbh') \gset
 select refused(format('select pay(%L)', :'late'), '3', '手机退款');
 select expect('begun again', (SBP_ls_pos_RefundTally('X', :'slip', 'LSA', 'Z', '', 'WWW')).lshh_new, :'refund');
-select refused(format('select SBP_ls_pos_RefundTally(%L, %L, %L, %L, %L, %L)', 'X', :'slip', 'LSB', 'Z', '', 'WWW'), '3', '手机退款');
+select refused(format('select SBP_ls_pos_RefundTally(%L, %L, %L, %L, %L, %L)', 'X', :'slip', 'LSB', 'Z', '', 'WWW'),
+               '3', '手机退款');
 select refused(format('select pay(%L)', :'refund'), '6', '已经提交');
 select hear_mobile_order(:'order_sn', '已付');
-select expect('left to do', (select string_agg(todo || money, ' ') from open_mobile_orders where lshh = :'refund'), '入账-16.8');
-select expect('listed', (select mch_ori_order_no || ' ' || sshje || ' ' || pay_method from DAT_MobilePayDetail where PayMoney = -16.8 and djbh like 'XSQ%'),
+select expect('left to do', (select string_agg(todo || money, ' ') from open_mobile_orders where lshh = :'refund'),
+              '入账-16.8');
+select expect('listed',
+              (select mch_ori_order_no || ' ' || sshje || ' ' || pay_method from DAT_MobilePayDetail where PayMoney = -16.8 and djbh like 'XSQ%'),
               :'djbh' || ' -16.8 ');
 
 -- Another shop of the merchant counts its bills in the same way.

@@ -15,7 +15,8 @@ begin
 end $$;
 
 select prepared('zhongdianyanghu', '2030-01-31', :'hall') as due \gset
-select expect('key goods only', (select bool_and(yp_yhfs = '重点养护') from temp_GSP_zhdyh_mxls join spkfk using (spid)), true);
+select expect('key goods only', (select bool_and(yp_yhfs = '重点养护') from temp_GSP_zhdyh_mxls join spkfk using (spid)),
+              true);
 select refused($$select prepared('zhongdianyanghu', '2030-01-31', '没有的库')$$, '2', '没有货位');
 select refused($$select prepared('kucunyanghu', 'gestern', '')$$, '1', '不正确');
 select expect('a refusal keeps the sheet', (select count(*) from temp_GSP_zhdyh_mxls), :due::bigint);
@@ -24,8 +25,10 @@ select expect('a refusal keeps the sheet', (select count(*) from temp_GSP_zhdyh_
 select expect('another workstation', prepared('zhongdianyanghu', '2030-01-31', :'hall', 'PC2'), :due::bigint);
 update temp_GSP_zhdyh_mxls set ZhiLiangZhuangKuang = '包装破损' where clientid = 'PC1' and spid = :'key';
 select djbh_new as record from GSP_zhongdianyanghu_mxls_Tally('PC1', 'code', 'name', '2030-01-31', :'hall', '养护员') \gset
-select expect('posted once', (select djbh_new from GSP_zhongdianyanghu_mxls_Tally('PC1', 'code', 'name', '2030-01-31', :'hall', '养护员')), :'record'::text);
-select expect('the findings', (select min(ZhiLiangZhuangKuang) from GSP_zhdyh_mxls where djbh = :'record' and spid = :'key'), '包装破损');
+select expect('posted once',
+              (select djbh_new from GSP_zhongdianyanghu_mxls_Tally('PC1', 'code', 'name', '2030-01-31', :'hall', '养护员')), :'record'::text);
+select expect('the findings',
+              (select min(ZhiLiangZhuangKuang) from GSP_zhdyh_mxls where djbh = :'record' and spid = :'key'), '包装破损');
 select refused($$select GSP_zhongdianyanghu_mxls_Tally('PC3', '', '', '2030-01-31')$$, '1', '没有明细');
 
 -- Due again after a month. What expires soon is due with the key goods, also where it is looked after every three months.
@@ -37,8 +40,10 @@ update Store_pihao_pici set sxrq = '2030-06' where GuidPiCi = (
 select expect('near its expiry', prepared('zhongdianyanghu', '2030-02-28', :'hall'), :due + 1::bigint);
 
 -- A batch that lies in two places is looked after in both; a drug for which nobody has said how, every three months.
-select spid as goods, min(huowname) as here, max(huowname) as there from spkfk join Store_pihao_pici p using (spid) join huoweizl using (hw)
-where yp_yhfs = '常规养护' and pizhwh like '国药准字%' and shl > 0 group by spid having count(distinct hw) > 1 order by spid limit 1 \gset
+select spid as goods, min(huowname) as here, max(huowname) as there from spkfk join Store_pihao_pici p using (spid)
+join huoweizl using (hw)
+where yp_yhfs = '常规养护' and pizhwh like '国药准字%' and shl > 0 group by spid having count(distinct hw) > 1
+order by spid limit 1 \gset
 update Store_pihao_pici set pihao = 'X1' where spid = :'goods';
 update spkfk set yp_yhfs = '', gsp_yshshx = '', pizhwh = '' where spid = :'goods'; -- as it is keyed in a hurry
 create function is_due(place text) returns boolean
@@ -51,14 +56,17 @@ select expect('due here', is_due(:'here'), true);
 select GSP_kucunyanghu_mxls_Tally('PC1', '', '', '2030-01-31', :'here', '养护员');
 select expect('due there', is_due(:'there'), true), expect('due somewhere', is_due(''), true);
 
-select GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '化学药'), GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '抗微生物');
-select expect('a class, once', (select count(*) > 0 and count(*) = count(distinct (spid, pihao)) from GSP_chlyh_mxls), true);
+select GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '化学药'),
+       GSP_chenlieyanghu_mxls('GYC1', '', '', '2030-01-31', '抗微生物');
+select expect('a class, once', (select count(*) > 0 and count(*) = count(distinct (spid, pihao)) from GSP_chlyh_mxls),
+              true);
 select refused($$select GSP_chenlieyanghu_mxls('GYC2', '', '', '2030-01-31', '没有的类')$$, '2', '没有的类');
 
 -- The ledger of rejected drugs begins with what lies in their zone; others are added from anywhere.
 select GSP_Info_mxls('GYB', 'GYB1', '', '', '2030-01-31', '质管员');
 select expect('nothing rejected yet', (select count(*) from GSP_bhgyp_mxls), 0::bigint);
-select expect('found broken', (select count(*) > 0 from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), true);
+select expect('found broken',
+              (select count(*) > 0 from GSP_Info_SelectMX('GYB', 'GYB1', '', '', '', '', '', (select zjm from spkfk where spid = :'key'), '')), true);
 select refused($$select GSP_Info_mxls('XXX', 'XXX1', '', '', '2030-01-31', '')$$, '2', 'XXX');
 \o
 select * from faults;

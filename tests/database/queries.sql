@@ -16,7 +16,8 @@ end $$;
 -- A bill counts for the department of its till, whoever sold; so does what comes back.
 select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             '[{"spid": "SPH00000001", "shl": 100, "hshj": 11.3, "hw": "HWI00000001"}]') as purchase \gset
-select save('220', jsonb_build_object('dwbh', :'partner', 'bm', '销售部'), '[{"spid": "SPH00000001", "shl": 10, "hshj": 22.6, "hw": "HWI00000001"}]');
+select save('220', jsonb_build_object('dwbh', :'partner', 'bm', '销售部'),
+            '[{"spid": "SPH00000001", "shl": 10, "hshj": 22.6, "hw": "HWI00000001"}]');
 create function sell(department text, pieces numeric) returns text
 language plpgsql as $$
 declare
@@ -29,7 +30,8 @@ begin
     return bill;
 end $$;
 select sell('零售部', 3), sell('质管部', 1);
-select expect(bm, sold(bm), je) from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('采购部', 0), ('', 245.31)) v(bm, je);
+select expect(bm, sold(bm), je)
+from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('采购部', 0), ('', 245.31)) v(bm, je);
 
 -- Shops from before.
 update splsk set bm = '' where djbh like 'XSL%';
@@ -37,13 +39,17 @@ update splsk set bm = '' where djbh like 'XSL%';
 select expect('of an older shop', sold('零售部'), 33.98);
 
 -- A corrected price is no purchase, and one that was taken back no price.
-select save('117', jsonb_build_object('dwbh', :'partner'), jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100, 'yhshj', 11.3,
-    'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici, 'xgdjbh', djbh, 'recnum', 1)))
+select save('117', jsonb_build_object('dwbh', :'partner'),
+            jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 100, 'yhshj', 11.3,
+    'nhshj', 11.865, 'hshj', 0.565, 'dj', 0.5, 'je', 50, 'she', 6.5, 'hsje', 56.5, 'hw', hw, 'guidpici', guidpici,
+    'xgdjbh', djbh, 'recnum', 1)))
 from ywmxk where djbh = :'purchase';
-select expect('purchases', (select string_agg(djbh, ' ') from SPQuery_spdpfx_gjxx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), :'purchase'::text);
+select expect('purchases',
+              (select string_agg(djbh, ' ') from SPQuery_spdpfx_gjxx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), :'purchase'::text);
 select red_reverse(save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
                         '[{"spid": "SPH00000001", "shl": 1, "hshj": 1130, "hw": "HWI00000001"}]'));
-select expect('prices', (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.30 11.30');
+select expect('prices',
+              (select round(zdjj, 2) || ' ' || round(zgjj, 2) from SPQuery_spdpfx(to_char(current_date, 'yyyy-mm-dd'), 'SPH00000001')), '11.30 11.30');
 select after('a month in queries');
 \o
 select * from faults;

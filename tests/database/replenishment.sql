@@ -9,14 +9,17 @@ insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('F2', 'BBB', '二店'
 
 -- A report, kept as a draft on the way. The same draft can't be open twice.
 select SPSmart_ImportStockOutGoodsBy_jwh('L', '', '测试');
-select expect('short of the ceiling', (select string_agg(spid || (bhshl + kcshl), ' ' order by spid) from temp_StockoutRegisterDetail join spkfjc using (spid)),
+select expect('short of the ceiling',
+              (select string_agg(spid || (bhshl + kcshl), ' ' order by spid) from temp_StockoutRegisterDetail join spkfjc using (spid)),
               'SPH000000011000.00 SPH000000021000.00');
-select SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试'), SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试');
+select SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试'),
+       SPSmart_StockOutGoodsSave_CaoGao('L', '', '', '', '', '', '测试');
 select SPSmart_StockOutGoodsEdit_CaoGao('L', '', '', '', '', '', '测试');
 select refused('select SPSmart_StockOutGoodsEdit_CaoGao(''L'', '''', '''', '''', '''', '''', ''测试'')', '4', '另一处');
 update temp_StockoutRegisterDetail set bhshl = case spid when 'SPH00000001' then 7 else 0 end;
 select djbh_new as report from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试') \gset
-select expect('posted once', (select djbh_new from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试')), :'report'::text);
+select expect('posted once', (select djbh_new from SPSmart_StockOutGoodsBillTally('L', '', '', '', '', '', '测试')),
+              :'report'::text);
 
 -- Confirmed by two at once, but ordered once. Another report of the same goods asks, and yes raises the quantity once.
 create function confirm(lock text, report text) returns text
@@ -27,37 +30,44 @@ begin
     insert into SmartStockOutGoodsMaster (GuidLock, djbh) values (lock, report);
     perform SPSmart_StockOutGoodsDetail(lock, '测试');
     select * into line from SmartStockOutGoodsDetail where GuidLock = lock;
-    perform SPSmart_ConfirmStockOutGoodsHint(lock, line.RowGuid, line.spid, '测试') from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试') a
+    perform SPSmart_ConfirmStockOutGoodsHint(lock, line.RowGuid, line.spid, '测试')
+        from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试') a
     where a."return" = '666666';
     return (select "return" from SPSmart_ConfirmStockOutGoods(lock, line.RowGuid, line.spid, '测试'));
 end $$;
 select expect('confirmed', confirm('A', :'report'), '0'), expect('confirmed by another', confirm('B', :'report'), '0');
 select expect('ordered once', (select bhshl from SmartQuoteGoodsSumList), 7::numeric);
 insert into temp_StockoutRegisterDetail (GuidLock, RowGuid, dj_sn, spid, bhshl) values ('M', 'M1', 1, 'SPH00000001', 7);
-select expect('another report', (select confirm('C', djbh_new) from SPSmart_StockOutGoodsBillTally('M', '', '', '', '', '', '测试')), '0');
-select expect('on the list', (select string_agg(spid || bhshl || OrderGoodsState, ' ') from SmartQuoteGoodsSumList), 'SPH00000001141未订货');
+select expect('another report',
+              (select confirm('C', djbh_new) from SPSmart_StockOutGoodsBillTally('M', '', '', '', '', '', '测试')), '0');
+select expect('on the list', (select string_agg(spid || bhshl || OrderGoodsState, ' ') from SmartQuoteGoodsSumList),
+              'SPH00000001141未订货');
 select SPSmart_ConfirmStockOutGoodsNextBill_Init('A');
 select expect('report done', (select is_zx from SmartStockoutRegisterMaster where djbh = :'report'), '是');
 
 -- A warning by floor and ceiling brings the same list up to the floor.
 select djbh_new as warning from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2030-01-01', '测试') \gset
 select expect('below the floor', (select count(*) from SmartStockUpDownWarnDetail where djbh = :'warning'), 2::bigint);
-select expect('one line', (select "return" from SPSmart_ConfirmOrderGoods((select RowGuid from SmartStockUpDownWarnDetail where spid = 'SPH00000001'), '', '')), '666666');
+select expect('one line',
+              (select "return" from SPSmart_ConfirmOrderGoods((select RowGuid from SmartStockUpDownWarnDetail where spid = 'SPH00000001'), '', '')), '666666');
 select SPSmart_AutoOrderGoods(:'warning', '测试');
-select expect('list', (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
+select expect('list',
+              (select string_agg(q.spid || (q.bhshl + f.kcshl), ' ' order by q.spid) from SmartQuoteGoodsSumList q join spkfjc f using (spid)),
               'SPH00000001900.00 SPH00000002900.00');
 
 -- What can't be sold is no stock, and loose units come out of packs.
 update Store_pihao_pici set dangqzht = '锁定' where spid = 'SPH00000002';
 update spkfk set kcxx = 900, kcsx = 900 where isno_chail = '是';
 select djbh_new as locked from SPSmart_StockCeilingFloorWarn('PC1', '2020-01-01', '2020-01-01', '测试') \gset
-select expect('locked', (select string_agg(spid || ' ' || kcshl, ',' order by spid) from SmartStockUpDownWarnDetail where djbh = :'locked' and spid <> 'SPH00000001'),
+select expect('locked',
+              (select string_agg(spid || ' ' || kcshl, ',' order by spid) from SmartStockUpDownWarnDetail where djbh = :'locked' and spid <> 'SPH00000001'),
               'SPH00000002 0');
 update Store_pihao_pici set dangqzht = '合格' where spid = 'SPH00000002';
 update spkfk set kcxx = 0, kcsx = 0 where isno_chail = '是';
 
 -- A goods that was on its way, and isn't after all, stands there twice. What is reported then is ordered once.
-insert into SmartQuoteGoodsSumList (spid, bhshl, OrderGoodsState) values ('SPH00000003', 1, '1未订货'), ('SPH00000003', 1, '1未订货');
+insert into SmartQuoteGoodsSumList (spid, bhshl, OrderGoodsState)
+values ('SPH00000003', 1, '1未订货'), ('SPH00000003', 1, '1未订货');
 select quote_goods('again', 'SPH00000003', 5);
 select expect('added once', (select sum(bhshl) from SmartQuoteGoodsSumList where spid = 'SPH00000003'), 7::numeric);
 delete from SmartQuoteGoodsSumList where spid = 'SPH00000003';
@@ -66,44 +76,57 @@ delete from SmartQuoteGoodsSumList where spid = 'SPH00000003';
 select SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsImport('PC2', 'ALL');
 select refused('select SPSmart_PleaseGoodsBillTally(''PC1'', '''', '''', ''总店'', '''', '''')', '6', '本店');
 select quote_goods('late', 'SPH00000002', 3);
-update temp_PleaseGoodsDetail set bhshl = bhshl - 5 where clientid = 'PC1' and spid = 'SPH00000001'; -- the other store has no more
+update temp_PleaseGoodsDetail set bhshl = bhshl - 5
+where clientid = 'PC1' and spid = 'SPH00000001'; -- the other store has no more
 select SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
-select expect('not requested', (select string_agg(spid || ' ' || trim_scale(bhshl), ', ' order by spid) from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货'),
+select expect('not requested',
+              (select string_agg(spid || ' ' || trim_scale(bhshl), ', ' order by spid) from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货'),
               'SPH00000001 5, SPH00000002 3');
 delete from SmartQuoteGoodsSumList where OrderGoodsState = '1未订货';
-select expect('seen by both stores', (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
+select expect('seen by both stores',
+              (select count(*) from SmartPleaseGoodsDetail join rec_ftphmx using (djbh, dj_sn) where bhshl = shl), 2::bigint);
 select refused('select SPSmart_PleaseGoodsBillTally(''PC2'', '''', '''', ''二店'', '''', '''')', '3', '重新导入');
 create function listed() returns text
-language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid) from SmartQuoteGoodsSumList $$;
+language sql as $$ select string_agg(right(spid, 1) || ' ' || trim_scale(bhshl) || OrderGoodsState, ',' order by spid)
+    from SmartQuoteGoodsSumList $$;
 select withdraw_requisition(djbh) from SmartPleaseGoodsMaster;
-select expect('to be ordered again', listed(), (select string_agg(right(spid, 1) || ' ' || trim_scale(900 - kcshl - case right(spid, 1) when '1' then 5 else 0 end) || '1未订货', ',' order by spid)
+select expect('to be ordered again', listed(),
+              (select string_agg(right(spid, 1) || ' ' || trim_scale(900 - kcshl - case right(spid, 1) when '1' then 5 else 0 end) || '1未订货', ',' order by spid)
                                                from spkfjc where spid in ('SPH00000001', 'SPH00000002')));
 update SmartQuoteGoodsSumList set OrderGoodsState = '2已在途', bhshl = 10;
 select save('120', jsonb_build_object('dwbh', (select min(dwbh) from mchk), 'hw', 'HWI00000001'), jsonb_build_array(
-    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R1', 'sxrq', '2040-01'),
-    jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq', '2040-01')));
+    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R1', 'sxrq',
+                       '2040-01'),
+    jsonb_build_object('spid', 'SPH00000002', 'shl', 4, 'hshj', 11.3, 'hw', 'HWI00000001', 'pihao', 'R2', 'sxrq',
+                       '2040-01')));
 select expect('what has come in', listed(), '1 103已入库,2 62已在途');
 
 -- Ordered from a supplier: what the order leaves still has to be ordered, and all of it again when the order is deleted or given up.
 delete from SmartQuoteGoodsSumList;
 select quote_goods('order', 'SPH00000001', 30);
-select save('110', jsonb_build_object('dwbh', (select min(dwbh) from mchk)), '[{"spid": "SPH00000001", "shl": 20, "hshj": 11.3}]') as ordered \gset
-select expect('ordered in part', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
+select save('110', jsonb_build_object('dwbh', (select min(dwbh) from mchk)),
+            '[{"spid": "SPH00000001", "shl": 20, "hshj": 11.3}]') as ordered \gset
+select expect('ordered in part',
+              (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
 select withdraw_document(:'ordered');
 select expect('given up', listed(), '1 301未订货');
 select restore_document(:'ordered');
-select expect('and not', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
+select expect('and not',
+              (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '101未订货,202已在途');
 select delete_document(:'ordered');
 select expect('deleted', listed(), '1 301未订货');
 
 -- A part of a request has been sent: that is on its way, the rest has to be ordered again.
 delete from SmartQuoteGoodsSumList;
-select quote_goods('part', 'SPH00000001', 30), SPSmart_PleaseGoodsImport('PC1', 'ALL'), SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
+select quote_goods('part', 'SPH00000001', 30), SPSmart_PleaseGoodsImport('PC1', 'ALL'),
+       SPSmart_PleaseGoodsBillTally('PC1', '', '', '二店', '', '测试');
 select max(djbh) as request from SmartPleaseGoodsMaster \gset
 select save('420', jsonb_build_object('bhdjbh', :'request', 'to_fdbs', 'BBB'), jsonb_build_array(
-    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'dj', 1, 'je', 10, 'hw', 'HWI00000001', 'xgdjbh', :'request', 'recnum', 1)));
+    jsonb_build_object('spid', 'SPH00000001', 'shl', 10, 'dj', 1, 'je', 10, 'hw', 'HWI00000001', 'xgdjbh', :'request',
+                       'recnum', 1)));
 select withdraw_requisition(:'request');
-select expect('sent and to be ordered', (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '201未订货,102已在途');
+select expect('sent and to be ordered',
+              (select string_agg(trim_scale(bhshl) || OrderGoodsState, ',' order by OrderGoodsState) from SmartQuoteGoodsSumList), '201未订货,102已在途');
 select refused(format('select withdraw_requisition(%L)', :'request'), '3', '已经发货');
 \o
 select * from faults;

@@ -6,5 +6,6 @@ cross join lateral (select case value when 'today' then to_char(current_date + b
                                       when 'month' then to_char(current_date + by, 'yyyy-mm') else value end as day) d
 cross join lateral (select case rule when 'net of tax' then net_of_tax(value::numeric, by)::text
                                      when 'with tax' then with_tax(value::numeric, by)::text
-                                     else case when expired(day) then 'over' when expired(day, 180) then 'soon' else 'good' end end as got) g
+                                     else case when expired(day) then 'over' when expired(day, 180) then 'soon'
+                                         else 'good' end end as got) g
 where got <> result;

@@ -9,7 +9,8 @@ update S_ConfigList set ChildItemInputValue = '否' where ChildItemName = '允�
 
 create function left_of(code text) returns text
 language sql as $$
-    with goods as (select g.*, p.hw, h.huowname from spkfk g join Store_pihao_pici p using (spid) join huoweizl h using (hw)
+    with goods as (select g.*, p.hw, h.huowname from spkfk g join Store_pihao_pici p using (spid)
+                   join huoweizl h using (hw)
                    where g.spbh = code order by p.shl desc limit 1)
     select concat_ws(' ',
         (select sum(b.shl) from goods, usable_batches('till', spid) b),
@@ -21,7 +22,8 @@ language sql as $$
         (select g.CurrentState from SPRetail_SelectInfo('spbh', code, fdbs => 'WWW') g));
 $$;
 create function on_shelf(what text, pieces numeric, state text default '合格') returns void
-language sql as $$ select expect(what, left_of('T1'), concat_ws(' ', pieces, pieces, pieces, pieces, pieces, pieces, state)) $$;
+language sql as $$
+    select expect(what, left_of('T1'), concat_ws(' ', pieces, pieces, pieces, pieces, pieces, pieces, state)) $$;
 create function sell(pieces numeric) returns text
 language plpgsql as $$
 declare
@@ -37,15 +39,18 @@ declare
 begin
     perform post_bill(m.lshh) from pos_mast m where m.xiaoph = slip;
     delete from temp_posRefundmxls;
-    insert into temp_posRefundmxls select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r;
+    insert into temp_posRefundmxls select r.*
+    from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r;
     update temp_posRefundmxls set clientid = 'PC1', shl = pieces;
     refund := (select lshh_new from SBP_ls_pos_RefundTally('PC1', slip, 'LSA', 'ZYI00000009', '早班', 'WWW'));
     perform pay(refund, at_once => false);
 end $$;
 
-insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx) values ('SPT1', 'T1', '试品', '片', 10, 5, 13, '经销', '普通药品'),
-                                                                                       ('SPT2', 'T2', '试品整盒', '盒', 90, 45, 13, '经销', '普通药品');
-select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWI00000001", "pihao": "P1"}]');
+insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx)
+values ('SPT1', 'T1', '试品', '片', 10, 5, 13, '经销', '普通药品'),
+       ('SPT2', 'T2', '试品整盒', '盒', 90, 45, 13, '经销', '普通药品');
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
+            '[{"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWI00000001", "pihao": "P1"}]');
 select on_shelf('received', 9.00);
 
 -- A place becomes one for rejected goods, beside the one that every shop has.
@@ -74,12 +79,16 @@ select on_shelf('the day closed', 0.00), after('the day closed');
 update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';
 update S_ConfigList set ChildItemInputValue = '是' where ChildItemName = '启用商品自动拆零';
 insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values ('SPT2', 'SPT1', 10);
-select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}', '[{"spid": "SPT2", "shl": 2, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"},
-    {"spid": "SPT2", "shl": 3, "hshj": 45, "hw": "HWI00000001", "pihao": "P3", "sxrq": "2001-01"}, {"spid": "SPT2", "shl": 4, "hshj": 45, "hw": "HWI00000001", "pihao": "P4"}]');
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
+            '[{"spid": "SPT2", "shl": 2, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"},
+    {"spid": "SPT2", "shl": 3, "hshj": 45, "hw": "HWI00000001", "pihao": "P3", "sxrq": "2001-01"}, {"spid": "SPT2",
+    "shl": 4, "hshj": 45, "hw": "HWI00000001", "pihao": "P4"}]');
 update Store_pihao_pici set dangqzht = '锁定' where pihao = 'P4';
-select expect('units in packs', (select string_agg(v.code || '', '' order by n) from unnest(array[20, 21]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
+select expect('units in packs',
+              (select string_agg(v.code || '', '' order by n) from unnest(array[20, 21]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
 select open_bill() as bill \gset
 select scan(:'bill', 'T2', 1), pay(:'bill', at_once => false);
-select expect('less the pack that was sold', (select string_agg(v.code || '', '' order by n) from unnest(array[10, 11]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
+select expect('less the pack that was sold',
+              (select string_agg(v.code || '', '' order by n) from unnest(array[10, 11]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
 \o
 select * from faults;

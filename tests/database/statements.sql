@@ -10,8 +10,10 @@ from dj_shanchu_fa, unnest(array[tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f, sql_bac
 insert into kept select 'djlxfa ' || djlx, s from djlxfa, unnest(array[rv_hz_sql, rv_mx_sql]) s;
 insert into kept select 'queryset ' || queryid, s from queryset, unnest(array[zdysqls, zcxsqls]) s;
 insert into kept
-select 'kbxtable ' || k.djlx || ' ' || k.fieldname, format('select %s from tmp_dj_%s%s where gzid = :gzid', k.expcontent, d.djbs, d.djlx)
-from kbxtable k join djlxfa d on d.djlx = k.djlx where k.expcontent <> '' and d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ');
+select 'kbxtable ' || k.djlx || ' ' || k.fieldname,
+       format('select %s from tmp_dj_%s%s where gzid = :gzid', k.expcontent, d.djbs, d.djlx)
+from kbxtable k join djlxfa d on d.djlx = k.djlx
+where k.expcontent <> '' and d.rv_hz_sql <> '' and d.djbs not in ('XSJ', 'JHJ');
 
 create temp table failed (place text, message text, statement text);
 do $$

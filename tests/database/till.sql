@@ -6,7 +6,8 @@
 -- Cash, to the tenth of a yuan.
 select open_bill() as bill \gset
 select book('现金') as cash, stock('01010001') as amoxicillin \gset
-select scan(:'bill', '01010001', 2), scan(:'bill', '6999002000108'), scan(:'bill', 'blgkl'), scan(:'bill', '03010001', 7.9);
+select scan(:'bill', '01010001', 2), scan(:'bill', '6999002000108'), scan(:'bill', 'blgkl'),
+       scan(:'bill', '03010001', 7.9);
 select pay(:'bill');
 select expect('takings', book('现金') - :cash, 55.0);
 select expect('stock', :amoxicillin - stock('01010001'), 3.00);
@@ -22,7 +23,8 @@ select ye, jifen from Base_Info_Card where CardCode = '7WWW00001' \gset
 select scan(:'bill', '01020001', 5), scan(:'bill', '02060001', 2);
 select pay(:'bill', '{"储值卡": 50, "积分兑现": 1, "移动支付": 20}', '7WWW00001') from generate_series(1, 2);
 select expect('card money', :ye - ye, 50.00) from Base_Info_Card where CardCode = '7WWW00001';
-select expect('points', jifen - :jifen, round(123.6 * 122.6 / 123.6, 2) - 100) from Base_Info_Card where CardCode = '7WWW00001';
+select expect('points', jifen - :jifen, round(123.6 * 122.6 / 123.6, 2) - 100) from Base_Info_Card
+where CardCode = '7WWW00001';
 select expect('phone', book('移动支付'), 20.00), expect('points cashed', book('积分兑现'), 1.00);
 select refused('select SBP_ls_Card_ChongZhi(''LCZ1'', ''7WWW00001'', -9999, 0, '''', '''')', '5', '余额');
 
@@ -31,7 +33,8 @@ select open_bill() as bill \gset
 select scan(:'bill', '01050001', 3);
 select refused(format('select pay(%L, %L)', :'bill', '{"欠款": 55.8}'), '1', '欠款必须有欠款人');
 select pay(:'bill', '{"欠款": 55.8}', '6WWW00001');
-select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'), expect('book', book('欠款'), 55.80);
+select expect('debt', (select qianzhrxm || qianzhje from qianzhz where lshh = :'bill'), '王秀英55.80'),
+       expect('book', book('欠款'), 55.80);
 select refused(format('update qianzhz set qianzhje = -5 where lshh = %L', :'bill'), '1', '-5.00 不能小于零');
 update qianzhz set qianzhje = 0 where lshh = :'bill';
 
@@ -42,7 +45,8 @@ create function book_unasked(bill text, method text, money numeric) returns void
 language plpgsql as $$
 begin
     update tmp_pos_mast set sshje = 16.8 where lshh = bill;
-    update tmp_pos_jels set sshje = case jsfsmch when method then money when '现金' then 16.8 - money else 0 end where lshh = bill;
+    update tmp_pos_jels set sshje = case jsfsmch when method then money when '现金' then 16.8 - money else 0 end
+    where lshh = bill;
     perform SBP_ls_rq_submit(bill, 'LSA', bill, '810', '', 'WWW');
 end $$;
 select refused(format(way, :'bill', method, money), '1', format('收款时“%s”的金额不能是 %s 元', wrong, amount))
@@ -76,9 +80,11 @@ insert into gz_pos_mast (gzdjbh, gzlshh, sktid) values ('GZH00000001', :'bill', 
 select copy_rows('tmp_pos_mxls', 'gz_pos_mxls', 'lshh', :'bill', '{"gzdjbh": "GZH00000001"}');
 delete from tmp_pos_mxls where lshh = :'bill';
 select SBP_ls_GuaZhang('810', 'XSL', :'bill', 'LSB', '', 'GZH00000001', 'WWW');
-select expect('recalled lines', (select string_agg(plh || spmch || sshje, ' ' order by plh) from tmp_pos_mxls where lshh = :'bill'),
+select expect('recalled lines',
+              (select string_agg(plh || spmch || sshje, ' ' order by plh) from tmp_pos_mxls where lshh = :'bill'),
               '1头孢拉定胶囊15.60 2感冒灵颗粒27.60');
-select refused(format('select SBP_ls_GuaZhang(%L, %L, %L, %L, %L, %L, %L)', '810', 'XSL', :'bill', 'LSC', '', 'GZH00000001', 'WWW'), '3', 'GZH00000001 已经被提取');
+select refused(format('select SBP_ls_GuaZhang(%L, %L, %L, %L, %L, %L, %L)', '810', 'XSL', :'bill', 'LSC', '',
+                      'GZH00000001', 'WWW'), '3', 'GZH00000001 已经被提取');
 select pay(:'bill');
 
 -- A batch that expires while its bill waits gives way to another one, also when it was chosen.
@@ -103,7 +109,8 @@ select xiaoph from tmp_pos_mast where lshh = :'slip' \gset
 select lshh_new as taken from SBP_ls_huajia_jiesuan(:'slip', 'LSB', 'WWW', 'ZYI00000009') \gset
 select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select refused(format('select pay(%L)', :'taken'), '2', :'taken'); -- it may hold less than the slip by now
-select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj), :'xiaoph' || '37.005');
+select expect('a slip handed over twice', (select string_agg(xiaoph || sshje || copys, ' ') from tmp_pos_mast_hj),
+              :'xiaoph' || '37.005');
 -- Two stations change it at the same time: the second would undo what the first has written.
 select open_bill('813', 'LHJ') as changed, open_bill('813', 'LHJ') as late \gset
 select SBP_ls_huajia_djtiqu('813', 'LHJ', b, 'LSA', '', :'xiaoph', 'WWW') from unnest(array[:'changed', :'late']) b;
@@ -139,11 +146,13 @@ language plpgsql as $$
 begin
     delete from temp_posRefundmxls;
     insert into temp_posRefundmxls
-    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r where line in (plh, 0);
+    select r.* from SBP_ls_pos_RefundSelect(to_char(current_date, 'yyyy-mm-dd'), '小票号', right(slip, 5), 'WWW') r
+    where line in (plh, 0);
     update temp_posRefundmxls set clientid = 'PC1', shl = coalesce(quantity, shl);
     return (select lshh_new from SBP_ls_pos_RefundTally('PC1', slip, 'LSA', 'ZYI00000009', '早班', 'WWW'));
 end $$;
-select expect('found by slip number', (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
+select expect('found by slip number',
+              (select string_agg(xiaoph, '') from SBP_ls_pos_Refund(:'rq', '小票号', right(:'xiaoph', 5), 'WWW')), :'xiaoph');
 select refused(format('select give_back(%L, 1, 6)', :'xiaoph'), '5', '布洛芬缓释胶囊”只剩 5 可退');
 select give_back(:'xiaoph', 1, 2) as refund \gset
 select pay(:'refund', '{"储值卡": -30.4}', '7WWW00002');
@@ -154,7 +163,8 @@ select give_back(:'xiaoph', 2, 1) as refund \gset
 select refused(format('select pay(%L)', :'refund'), '5', '要按原方式退回“储值卡”8.10 元，其他方式最多退 9.80 元');
 select pay(:'refund', '{"储值卡": -8.1}', '7WWW00002');
 select expect('stock after the refund', stock('01020001'), :ibuprofen);
-select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card where CardCode = '7WWW00002';
+select expect('card after the refund', row(ye, jifen)::text, row(:ye, :jifen)::text) from Base_Info_Card
+where CardCode = '7WWW00002';
 
 -- Two tills give back the halves of 33.46, paid with 33.50: the later one knows that it is the last, or begins again.
 select open_bill() as bill \gset
@@ -208,11 +218,13 @@ select give_back(:'xiaoph') as refund \gset
 select pay(:'refund');
 select expect('the rest', :cash - book('现金'), 49.15);
 select expect('books', (select row(sum(s.xshe), sum(s.ml), sum(s.chkshl))::text from splsk s
-                        join retmxls l on l.djbh = s.djbh and l.plh = s.dj_sn where :'xiaoph' in (l.xiaoph, l.sale_xiaoph)), '(0.00,0.00,0.00)');
+                        join retmxls l on l.djbh = s.djbh and l.plh = s.dj_sn
+                        where :'xiaoph' in (l.xiaoph, l.sale_xiaoph)), '(0.00,0.00,0.00)');
 
 -- Two bills of a member with what he gets for less once a day, both made before one was paid.
 update gsetup set shurz = '是' where shezmc = '启用会员限购商品';
-insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk where spbh = '01020003';
+insert into hyxgspmx (spid, cxksrq, cxjsrq, xgshl, cxjg) select spid, '2000-01-01', '2099-12-31', 1, 5 from spkfk
+where spbh = '01020003';
 select open_bill() as first, open_bill() as second \gset
 select scan(b, '01020003') from unnest(array[:'first', :'second']) b;
 update tmp_pos_mxls set dj = 5, xiangoushl = shl where lshh in (:'first', :'second');
@@ -231,7 +243,8 @@ select pay(:'bill');
 select SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
 select expect('left of the pack', stock('990001'), 10.00), expect('worth', book('库存商品') + book('商品销售成本'), :worth);
 update gsetup set shurz = '否' where shezmc = '启用商品自动拆零';
-select expect('nothing to open', (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);
+select expect('nothing to open',
+              (select "return" || strresult from SBP_ls_ChaiLing('SPH00000001', 'WWW')) like '666%没有对应的拆零商品%', true);
 
 -- Goods without a batch yet: the shelf is known to lack them, also before the closing.
 select open_bill() as bill \gset
@@ -259,29 +272,40 @@ select scan(b, '01020004', 2) from unnest(array[:'second', :'chosen']) b;
 update tmp_pos_mxls set is_xuanpihao = '是' where lshh = :'chosen';
 select scan(:'first', '01020004', 50);
 select pay(:'first'), pay(:'second');
-select expect('from the next batch', (select string_agg(l.shl || ' ' || l.chbdj || ' ' || b.shl, ', ') from retmxls l join Store_pihao_pici b using (GuidPiCi)
+select expect('from the next batch',
+              (select string_agg(l.shl || ' ' || l.chbdj || ' ' || b.shl, ', ') from retmxls l join Store_pihao_pici b using (GuidPiCi)
                                       where l.lshh = :'second'), '2 8.16000 22.00');
-select refused(format('select pay(%L)', :'chosen'), '5', (select '批号 ' || pihao || ' 可用 0瓶，需要 2瓶' from tmp_pos_mxls where lshh = :'chosen'));
+select refused(format('select pay(%L)', :'chosen'), '5',
+               (select '批号 ' || pihao || ' 可用 0瓶，需要 2瓶' from tmp_pos_mxls where lshh = :'chosen'));
 select open_bill() as both, open_bill() as faster \gset
 select scan(:'both', '01020004', 21);
 update tmp_pos_mxls set dj = 1.23456 where lshh = :'both';
 select price_till_line(:'both'), scan(:'faster', '01020004', 1), pay(:'faster');
-with big as (update Store_pihao_pici b set shl = 10 from spkfk g where b.spid = g.spid and g.spbh = '01020004' and b.shl = 21 returning b.*)
+with big as (update Store_pihao_pici b set shl = 10 from spkfk g
+             where b.spid = g.spid and g.spbh = '01020004' and b.shl = 21 returning b.*)
 insert into Store_pihao_pici select part.* from big, unnest(array[4, 7]) n,
-    jsonb_populate_record(cast(null as Store_pihao_pici), to_jsonb(big) || jsonb_build_object('guidpici', 'P' || n, 'pihao', 'P' || n, 'shl', n)) part;
+    jsonb_populate_record(cast(null as Store_pihao_pici),
+                          to_jsonb(big) || jsonb_build_object('guidpici', 'P' || n, 'pihao', 'P' || n, 'shl', n)) part;
 select pay(:'both');
-select expect('from three batches', (select string_agg(l.shl || ' ' || l.sshje || ' ' || b.shl, ', ' order by l.plh) || ' of ' || m.sshje + m.moling || ' in ' || m.mxls_count
-                                     from retmast m join retmxls l using (lshh) join Store_pihao_pici b using (GuidPiCi) where m.lshh = :'both' group by m.lshh),
+select expect('from three batches',
+              (select string_agg(l.shl || ' ' || l.sshje || ' ' || b.shl, ', ' order by l.plh) || ' of ' || m.sshje + m.moling || ' in ' || m.mxls_count
+                                     from retmast m join retmxls l using (lshh) join Store_pihao_pici b using (GuidPiCi)
+                                     where m.lshh = :'both' group by m.lshh),
               '10 12.35 0.00, 4 4.94 0.00, 7 8.64 0.00 of 25.93 in 3');
 
 -- Each trace code goes with one part, also when there are halves of packs.
 begin;
-update Store_pihao_pici b set shl = case when b.pihao in ('P4', 'P7') then 0.5 else 2 end from spkfk g where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao <> '240403';
+update Store_pihao_pici b set shl = case when b.pihao in ('P4', 'P7') then 0.5 else 2 end from spkfk g
+where (g.spid, g.spbh) = (b.spid, '01020004') and b.pihao <> '240403';
 select open_bill() as halves \gset
 select scan(:'halves', '01020004', 0.5);
-update tmp_pos_mxls l set shl = 2.5, GuidPiCi = 'P4', msfx_TraceCode = (select string_agg(lpad(n || ',', 21, '8'), '' order by n) from generate_series(1, 3) n) where lshh = :'halves';
+update tmp_pos_mxls l
+set shl = 2.5, GuidPiCi = 'P4',
+    msfx_TraceCode = (select string_agg(lpad(n || ',', 21, '8'), '' order by n) from generate_series(1, 3) n)
+        where lshh = :'halves';
 select spread_till_lines(:'halves');
-select string_agg(shl || ':' || replace(msfx_TraceCode, '8', ''), ' ' order by plh) as codes from tmp_pos_mxls where lshh = :'halves' \gset
+select string_agg(shl || ':' || replace(msfx_TraceCode, '8', ''), ' ' order by plh) as codes from tmp_pos_mxls
+where lshh = :'halves' \gset
 rollback;
 select expect('codes of three batches', :'codes', '0.5:1, 0.5: 1.5:2,3,');
 
@@ -290,12 +314,14 @@ begin;
 select open_bill() as unmatched \gset
 select scan(:'unmatched', '01020001');
 update spkfk set msfx_ProductCode = '', drug_ent_base_info_id = '', pizhwh = '国药准字H1' where spbh = '01020001';
-select refused(format('select take_trace_code(%L, %L)', :'unmatched', '81999990000000000001'), '2', '还没有对码，请先在“获取追溯码资源码”里匹配');
+select refused(format('select take_trace_code(%L, %L)', :'unmatched', '81999990000000000001'), '2',
+               '还没有对码，请先在“获取追溯码资源码”里匹配');
 rollback;
 
 -- What a line or a head has learned to say goes wherever the bill goes.
 select expect(concat_ws(' ', source, target), copy_rows(source, target, 'lshh', '-'), array[]::text[])
-from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'), ('tmp_pos_mxls', 'zycf_shpmx'), ('pos_mxls', 'retmxls'),
+from (values ('tmp_pos_mxls', 'gz_pos_mxls'), ('tmp_pos_mxls', 'tmp_pos_mxls_hj'), ('tmp_pos_mxls', 'zycf_shpmx'),
+      ('pos_mxls', 'retmxls'),
              ('tmp_pos_mast', 'pos_mast'), ('pos_mast', 'retmast'), ('pos_jels', 'retjels')) copied(source, target);
 
 select after('a day at the till');

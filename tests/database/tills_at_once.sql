@@ -25,7 +25,9 @@ create table answer (n integer, refusal text);
 create procedure pay_at_once()
 language plpgsql as $$
 begin
-    perform dblink_connect('till' || n, format('dbname=%s host=%s user=%s', current_database(), current_setting('unix_socket_directories'), current_user))
+    perform dblink_connect('till' || n,
+                           format('dbname=%s host=%s user=%s', current_database(),
+                                  current_setting('unix_socket_directories'), current_user))
     from till;
     commit;
     perform dblink_send_query('till' || n, format('select try(%L)', format('select pay(%L)', bill))) from till;
@@ -53,7 +55,8 @@ select expect('found it gone', (select count(*) from answer where refusal like '
 -- And the same two boxes that a customer brings back.
 select xiaoph from retmast order by lshh desc limit 1 \gset
 insert into temp_posRefundmxls (RowGuid, clientid, xiaoph, plh, shl) select n, n, :'xiaoph', 1, 2 from till;
-update till set bill = (select lshh_new from SBP_ls_pos_RefundTally(n::text, :'xiaoph', 'T0' || n, 'ZYI00000009', '早班', 'WWW'));
+update till set bill = (select lshh_new
+                        from SBP_ls_pos_RefundTally(n::text, :'xiaoph', 'T0' || n, 'ZYI00000009', '早班', 'WWW'));
 call pay_at_once();
 select expect('paid back', (select count(*) from answer where refusal = ''), 1::bigint);
 select expect('came too late', (select count(*) from answer where refusal like '%只剩 0 可退%'), 7::bigint);

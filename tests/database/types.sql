@@ -17,15 +17,20 @@ declare
     rule S_BillPosting;
     type text;
     number text := '';
-    head constant jsonb := jsonb_build_object('dwbh', line -> 'dwbh', 'duifbsh', line -> 'dwbh', 'hw', 'HWI00000001', 'dchw', 'HWI00000001',
-                                              'drhw', line -> 'store', 'to_fdbs', 'WWW', 'from_fdbs', 'WWW');
+    head constant jsonb := jsonb_build_object('dwbh', line -> 'dwbh', 'duifbsh', line -> 'dwbh', 'hw', 'HWI00000001',
+                                              'dchw', 'HWI00000001', 'drhw', line -> 'store', 'to_fdbs', 'WWW',
+                                              'from_fdbs', 'WWW');
     said text := '';
 begin
     foreach type in array types loop
         rule := posting_rule(type);
-        number := save(type, head, jsonb_build_array(jsonb_build_object('spid', 'SPH00000094', 'hw', 'HWI00000001', 'shpshl', 1, 'pdbz', '是',
+        number := save(type, head,
+                       jsonb_build_array(jsonb_build_object('spid', 'SPH00000094', 'hw', 'HWI00000001', 'shpshl', 1,
+                                                            'pdbz', '是',
             rule.shlfld, 2, rule.jefld, 20, 'hshj', 11.3, 'xgdjbh', number, 'recnum', 1) || line));
-        execute format('select $1 || string_agg(concat_ws('' '', '' |'', line_quantity(to_jsonb(l)), to_jsonb(l) ->> ''je'', to_jsonb(l) ->> ''is_zx''), '''')
+        execute format('select $1
+                               || string_agg(concat_ws('' '', '' |'', line_quantity(to_jsonb(l)),
+                                                       to_jsonb(l) ->> ''je'', to_jsonb(l) ->> ''is_zx''), '''')
                         from %I l where l.djbh = $2', lower(rule.linetb)) into said using said, number;
     end loop;
     raise exception using message = concat_ws(' ', said,
@@ -55,7 +60,8 @@ do $$
 declare
     type record;
 begin
-    for type in select b.djbs, work_table(b) as lines, lower('tmp_dj_' || renamed(b.djbs) || b.djlx) as renamed from S_BillPosting b loop
+    for type in select b.djbs, work_table(b) as lines, lower('tmp_dj_' || renamed(b.djbs) || b.djlx) as renamed
+        from S_BillPosting b loop
         if to_regclass(type.lines) is not null then
             execute format('alter table %s rename to %I', type.lines, type.renamed);
         end if;

@@ -14,8 +14,10 @@ insert into spkfk (spid, spbh, spmch, dw, lshj, hshjj, shlv, jingd, gsp_yshshx) 
     ('SPT1', 'T1', '试品', '片', 10, 5, 13, '经销', '普通药品'), ('SPT2', 'T2', '试品整盒', '盒', 90, 45, 13, '经销', '普通药品');
 insert into chlspdymx (zhhsp_spid, chlsp_spid, chlxs) values ('SPT2', 'SPT1', 10);
 insert into huoweizl (hw, hwbh, huowname, fdbs) values ('HWT1', 'HWT1', '试品柜', 'WWW');
-select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWI00000001", "pihao": "P1"},
-    {"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWT1", "pihao": "P1"}, {"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
+select save('130', '{"dwbh": "DWI00010000"}',
+            '[{"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWI00000001", "pihao": "P1"},
+    {"spid": "SPT1", "shl": 9, "hshj": 5, "hw": "HWT1", "pihao": "P1"}, {"spid": "SPT2", "shl": 1, "hshj": 45,
+    "hw": "HWI00000001", "pihao": "P2"}]');
 select CardID as card, CardCode as code from Base_Info_Card where beactive = '是' order by CardID limit 1 \gset
 
 -- A way in, while `off` happens: goods and card are chosen before it, what is posted comes after.
@@ -23,7 +25,8 @@ create function attempt(way text, off text, partner text, card text) returns tex
 language plpgsql as $$
 declare
     goods constant jsonb := '[{"spid": "SPT1", "shl": 1, "hshj": 20, "hw": "HWT1", "diaorsl": 1, "diaorje": 5}]';
-    head constant jsonb := jsonb_build_object('dwbh', partner, 'hw', 'HWT1', 'dchw', 'HWI00000001', 'drhw', 'HWT1', 'duifbsh', partner);
+    head constant jsonb := jsonb_build_object('dwbh', partner, 'hw', 'HWT1', 'dchw', 'HWI00000001', 'drhw', 'HWT1',
+                                              'duifbsh', partner);
     bill constant text := open_bill();
 begin
     perform scan(bill, 'T1', 1);
@@ -58,7 +61,8 @@ cross join attempt(way, case off
     when 'goods' then 'update spkfk set beactive = ''否'' where spid = ''SPT1'''
     when 'partner' then format('update mchk set beactive = ''否'' where dwbh = %L', :'partner')
     when 'place' then 'update huoweizl set beactive = ''否'' where hw = ''HWT1'''
-    when 'its place' then 'update huoweizl set beactive = ''否'' where hw in (select hw from tmp_pos_mxls where spid = ''SPT1'')'
+    when 'its place' then 'update huoweizl set beactive = ''否''
+                           where hw in (select hw from tmp_pos_mxls where spid = ''SPT1'')'
     when 'card' then format('update Base_Info_Card set beactive = ''否'' where CardID = %L', :'card')
     when 'cash' then 'update zhbuzl set iskzf = ''否'' where kind = ''cash'''
     else 'update zhbuzl set isno_yfk = ''否'', iskzf = ''否'' where jsfsbh = ''102''' end, :'partner', :'card') now
@@ -71,22 +75,27 @@ language plpgsql as $$
 declare
     bill constant text := open_bill();
 begin
-    perform scan(bill, 'T2', packs), scan(bill, 'T1', pieces), SBP_ls_ChaiLing_ShouKuan('810', bill, 'LSA', 'WWW'), pay(bill);
+    perform scan(bill, 'T2', packs), scan(bill, 'T1', pieces), SBP_ls_ChaiLing_ShouKuan('810', bill, 'LSA', 'WWW'),
+        pay(bill);
 end $$;
 select refused('select sell(1, 19)', '5', '除本单销售的以外只有 0 盒');
 select sell(1, 18);
 select after('a pack and what is loose');
 
 -- Of two packs the one is opened that the bill doesn't sell whole.
-select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P3", "sxrq": "2090-01-01"},
+select save('130', '{"dwbh": "DWI00010000"}',
+            '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P3", "sxrq": "2090-01-01"},
     {"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P4", "sxrq": "2091-01-01"}]');
 select open_bill() as bill \gset
-select scan(:'bill', 'T2', 1), scan(:'bill', 'T1', 10), spread_till_lines(:'bill'), SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
-select expect('opened', (select pihao from Store_pihao_pici where spid = 'SPT2' and shl = 0 and pihao <> 'P2'), 'P4'::text);
+select scan(:'bill', 'T2', 1), scan(:'bill', 'T1', 10), spread_till_lines(:'bill'),
+       SBP_ls_ChaiLing_ShouKuan('810', :'bill', 'LSA', 'WWW');
+select expect('opened', (select pihao from Store_pihao_pici where spid = 'SPT2' and shl = 0 and pihao <> 'P2'),
+              'P4'::text);
 select pay(:'bill');
 
 -- Units that nobody could sell any more swallow no pack.
-select save('130', '{"dwbh": "DWI00010000"}', '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
+select save('130', '{"dwbh": "DWI00010000"}',
+            '[{"spid": "SPT2", "shl": 1, "hshj": 45, "hw": "HWI00000001", "pihao": "P2"}]');
 select refused($c$update spkfk set beactive = '清' where spid = 'SPT2'$c$, '6', '还有库存');
 update spkfk set beactive = '否' where spid = 'SPT1';
 select expect('packs opened', split_pack('SPT2', 1), 0.0);

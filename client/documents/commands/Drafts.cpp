@@ -7,9 +7,7 @@
 #include "client/files/Files.h"
 #include "client/shell/CodeNumbers.h"
 #include "client/shell/Session.h"
-
-#include <QJsonDocument>
-#include <QJsonObject>
+#include "platform/data/Json.h"
 
 using namespace Qt::StringLiterals;
 
@@ -30,7 +28,7 @@ QString headAsJson(OpenDocument &document, const QString &number, const QString 
     head.insert(u"caogsm"_s, name);
     head.insert(u"zhy"_s, document.definition().description());
     head.insert(u"username"_s, document.session().user().name);
-    return QString::fromUtf8(QJsonDocument(head).toJson(QJsonDocument::Compact));
+    return asText(head);
 }
 
 void saveDraft(OpenDocument &document, Clerk &clerk, const QString &)

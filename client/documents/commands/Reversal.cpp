@@ -57,6 +57,8 @@ void takeBack(OpenDocument &document, Clerk &clerk, const Chosen &chosen)
 
 void reverse(OpenDocument &document, Clerk &clerk, const QString &)
 {
+    if (!document.lines().has(u"chonghRowGuid"))
+        throw Refused(u"%1不能冲红，有差错时请另做一张更正"_s.arg(document.definition().title()));
     Session &session = document.session();
     ChooserKind kind{ .name = u"Tdj_jxdjchongh_frm"_s,
         .title = u"请选择冲红单据"_s,

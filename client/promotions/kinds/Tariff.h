@@ -65,6 +65,7 @@ struct Article
     QList<Promotion> promotions = {}; // the lowest kind first, of each kind the newest
     std::optional<Limit> dayLimit = {}, daysLimit = {};
     QMap<QString, QMap<QString, BundlePart>> bundles = {}; // all parts, by scheme and article
+    std::optional<double> most = {}; // pieces that one bill may have, gifts included, by law or by what is in stock
     std::optional<double> rebatedFrom = {}; // at this price or more it counts for a large bill; none: never
 };
 

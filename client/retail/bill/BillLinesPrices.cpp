@@ -4,21 +4,14 @@
 #include "client/retail/bill/Refusals.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Json.h"
 #include "platform/data/Rounding.h"
-
-#include <QJsonDocument>
-#include <QJsonObject>
 
 using namespace Qt::StringLiterals;
 
 // From the lines to the goods on the counter, and back.
 
 namespace {
-
-QString asText(const QJsonArray &array)
-{
-    return QString::fromUtf8(QJsonDocument(array).toJson(QJsonDocument::Compact));
-}
 
 constexpr int codeLength = 21; // of a trace code with its comma
 

@@ -12,6 +12,32 @@ namespace {
 
 // --- what one article costs: rules in their order; each may change what the ones before have found ---
 
+// What comes back without its receipt brings the least that it may have cost beside others, a gift among them.
+void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Taken taken)
+{
+    const double back = -taken.loose();
+    double needed = 2, least = tariff.worth(-back) / -back;
+    for (const Promotion &each : taken.article.promotions)
+        needed = std::max(needed, each.quantity);
+    taken.priced = 0;
+    taken.spent = offer.amount;
+    const auto sold = [&](double pieces) {
+        Tariff sold = usual;
+        taken.pieces = pieces;
+        promotionKind(offer.kind).price(sold, offer, taken);
+        return sold;
+    };
+    for (double more = 0; more <= needed; ++more) {
+        const Tariff all = sold(back + more);
+        const double price = (all.worth(back + more) - sold(more).worth(more)) / back,
+                     withGifts = price * (back + more) / (back + more + all.gifts);
+        if (rounded(withGifts, 5) < rounded(least, 5)) {
+            least = withGifts;
+            tariff.take(rounded(least, 5), offer.kind, all.steps.first().text);
+        }
+    }
+}
+
 // Of an article's promotions the lowest kind counts, and of that kind the newest. One whose time is over, or still to
 // come, hides none that runs.
 void takePromotion(Tariff &tariff, const Taken &taken)
@@ -27,8 +53,12 @@ void takePromotion(Tariff &tariff, const Taken &taken)
     const PromotionKind &kind = promotionKind(offer.kind);
     if (offer.price <= 0 && !kind.mayBeFree) // nobody has made a price
         offer.price = tariff.steps.last().price;
-    if (kind.price)
-        kind.price(tariff, offer, taken);
+    if (!kind.price)
+        return;
+    const Tariff usual = tariff;
+    kind.price(tariff, offer, taken);
+    if (taken.loose() < 0)
+        takeLeast(tariff, usual, offer, taken);
 }
 
 void takeDoctorPrice(Tariff &tariff, const Taken &taken)
@@ -69,6 +99,8 @@ public:
         , m_terms(terms)
         , m_lines(items.size())
     {
+        for (const Item &item : std::as_const(m_items))
+            m_lying[item.article] += item.pieces;
         takeBundles();
         QMap<QString, QList<qsizetype>> articles, rewards; // these hang on what the others cost
         for (qsizetype i = 0; i < m_items.size(); ++i) {
@@ -138,7 +170,16 @@ private:
         taken.spent = m_spent;
         if (const double rate = m_items[places.first()].rate; rate < 100)
             taken.most = rounded(article.listPrice * rate / 100, 5);
-        const Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
+        Tariff tariff = tariffOf(taken, m_terms.lowestMemberPriceWins);
+        if (article.most) {
+            const double free = std::max(rounded(*article.most - m_lying[name]), 0.0);
+            tariff.wanted = std::min(tariff.wanted, free + taken.last);
+            if (tariff.gifts > free) {
+                tariff.warnings
+                    += u"库存或管制数量只够再送 %1，应送 %2"_s.arg(formatted(free), formatted(tariff.gifts));
+                tariff.gifts = free;
+            }
+        }
         double from = 0;
         for (const qsizetype i : places) {
             Item &item = m_items[i];
@@ -225,6 +266,7 @@ private:
     QList<Item> m_items; // without what belongs to bundles
     const Terms &m_terms;
     QList<QList<Priced>> m_lines; // of each item
+    QMap<QString, double> m_lying; // pieces by article
     double m_spent = 0;
     BillPrice m_bill;
 };

@@ -3,9 +3,7 @@
 #include "client/promotions/kinds/PromotionKind.h"
 #include "client/retail/bill/RetailProfile.h"
 #include "client/shell/Session.h"
-
-#include <QJsonArray>
-#include <QJsonDocument>
+#include "platform/data/Json.h"
 
 using namespace Qt::StringLiterals;
 
@@ -29,6 +27,8 @@ Article articleOf(const QJsonValue &said)
         for (const QVariantMap parts = bundle->toMap(); const QString &part : parts.keys())
             article.bundles[bundle.key()][part]
                 = { parts[part].toMap()[u"pieces"_s].toDouble(), parts[part].toMap()[u"price"_s].toDouble() };
+    if (said.toObject().contains(u"most"))
+        article.most = number(said, u"most"_s);
     if (said.toObject().contains(u"rebatedFrom"))
         article.rebatedFrom = number(said, u"rebatedFrom"_s);
     return article;
@@ -77,8 +77,7 @@ void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
             u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
             u"as jsonb))), :card, :level, "
             ":day, :fdbs, cast(:together as integer[])) as text) as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s,
-            { { u"articles"_s, QString::fromUtf8(QJsonDocument(unknown).toJson(QJsonDocument::Compact)) },
-                { u"card"_s, buyer.cardId },
+            { { u"articles"_s, asText(unknown) }, { u"card"_s, buyer.cardId },
                 { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
                 { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
                 { u"together"_s, u'{' + together.join(u',') + u'}' } });
@@ -102,7 +101,7 @@ QString BillTerms::kept(const BillPrice &bill) const
         return promotionKind(line.kind).kind != ListPrice || line.limited != 0 || line.isMade;
     };
     const bool isPlain = rebates.isEmpty() && bill.gifts.isEmpty() && std::ranges::none_of(bill.lines, isOffered);
-    return isPlain ? QString() : QString::fromUtf8(QJsonDocument(kept).toJson(QJsonDocument::Compact));
+    return isPlain ? QString() : asText(kept);
 }
 
 Terms BillTerms::read(const QJsonObject &said)

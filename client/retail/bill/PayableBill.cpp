@@ -1,15 +1,10 @@
 #include "client/retail/bill/PayableBill.h"
 
 #include "client/retail/bill/Tenders.h"
+#include "platform/data/Json.h"
 #include "platform/data/Rounding.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
-
 using namespace Qt::StringLiterals;
-
-static QString asText(const QJsonDocument &json) { return QString::fromUtf8(json.toJson(QJsonDocument::Compact)); }
 
 PayableBill::PayableBill(Database &database, const QString &serial, const QList<Query> &also)
     : head(database)
@@ -45,7 +40,7 @@ QString PayableBill::keep(const Values &totals)
     QJsonObject said{ { u"idcardname"_s, head.text(u"idcardName") } }; // who owes it, perhaps
     for (const Values::Value &total : totals)
         said.insert(total.name, head.text(total.name));
-    return asText(QJsonDocument(said));
+    return asText(said);
 }
 
 Values PayableBill::paidWith(const Tenders &amounts)
@@ -53,16 +48,12 @@ Values PayableBill::paidWith(const Tenders &amounts)
     QJsonArray given;
     int count = 0;
     for (int row = 0; row < tenders.count(); ++row) {
-        QJsonObject tender;
-        for (const QString &column :
-            { u"rowid"_s, u"shkje"_s, u"sshje"_s, u"zhaol"_s, u"moling"_s, u"cardid"_s, u"jifen"_s })
-            tender.insert(column, tenders.textAt(row, column));
-        given += tender;
+        given += rowAsJson(tenders, row);
         count += tenders.valueAt(row, u"sshje").toDouble() != 0 || tenders.textAt(row, u"kind") == Tenders::cash;
     }
     const QString said
         = keep({ { u"shkje"_s, amounts.tendered() }, { u"sshje"_s, amounts.due() }, { u"zhaol"_s, amounts.change() },
             { u"moling"_s, amounts.roundOff() }, { u"yhje"_s, amounts.rebate() }, { u"ysje"_s, amounts.listed() },
             { u"zhkje"_s, rounded(amounts.listed() - amounts.due()) }, { u"jels_count"_s, count } });
-    return { { u"lshh"_s, serial() }, { u"head"_s, said }, { u"tenders"_s, asText(QJsonDocument(given)) } };
+    return { { u"lshh"_s, serial() }, { u"head"_s, said }, { u"tenders"_s, asText(given) } };
 }

@@ -14,7 +14,7 @@ public:
     Shift(const Shift &) = delete;
     Shift &operator=(const Shift &) = delete;
 
-    void begin(const QString &firstBill); // of the first bill
+    void begin(const QString &firstBill); // its number
     int number() const { return m_number; } // guard_sn
     void leave() { end(QStringLiteral("离岗")); }
     void handOver();

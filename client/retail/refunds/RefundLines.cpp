@@ -2,14 +2,12 @@
 
 #include "client/shell/GridLayouts.h"
 #include "client/shell/Session.h"
+#include "platform/data/Json.h"
 #include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Look.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QLabel>
 #include <QToolBar>
 
@@ -55,15 +53,10 @@ private:
     QString ticked() const
     {
         QJsonArray lines;
-        for (int row = 0; row < m_rows.count(); ++row) {
-            if (!m_grid->ticks().contains(m_rows.textAt(row, u"RowGuid")))
-                continue;
-            QJsonObject line;
-            for (const Dataset::Column &column : m_rows.columns())
-                line.insert(column.name.toLower(), m_rows.textAt(row, column.name));
-            lines += line;
-        }
-        return QString::fromUtf8(QJsonDocument(lines).toJson(QJsonDocument::Compact));
+        for (int row = 0; row < m_rows.count(); ++row)
+            if (m_grid->ticks().contains(m_rows.textAt(row, u"RowGuid")))
+                lines += rowAsJson(m_rows, row);
+        return asText(lines);
     }
 
     void showCount() { m_count->setText(u"共 %1 项被选择"_s.arg(m_grid->ticks().size())); }

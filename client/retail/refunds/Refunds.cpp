@@ -60,9 +60,8 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
     });
     m_display.show(u"初始", u"0.00"_s);
 
-    const Values here{ { u"clientid"_s, session.clientId() } };
-    session.database().run(u"delete from temp_posRefundmxls where clientid = :clientid"_s, here);
-    m_lines.open(u"select * from temp_posRefundmxls where clientid = :clientid order by xiaoph, plh"_s, here);
+    session.database().runAside({ u"delete from temp_posRefundmxls where clientid = :clientid"_s, known() });
+    read();
     m_lines.setTarget(u"temp_posRefundmxls"_s);
     m_lines.beforePost = [this] { checkLine(); };
     applyLayout(*m_grid, session, { KeptLayout::Lists, u"temp_posRefundmxls"_s, u"临时表零售退货明细流水"_s });
@@ -102,7 +101,7 @@ void TFrmLs_pos_refund::makeSale()
     auto *const team = new ChoiceField(u"team"_s);
     QStringList teams;
     for (const Rows rows
-         = m_session.database().run(u"select bzname from Info_banzu where beactive = '是' order by bzname"_s);
+         = m_session.database().recall(u"select bzname from Info_banzu where beactive = '是' order by bzname"_s);
          const Rows::Row row : rows)
         teams += row.text(u"bzname");
     team->setValues(teams);
@@ -232,30 +231,40 @@ void TFrmLs_pos_refund::chooseLines()
     if (!chooseRefundLines(this, m_session,
             ask(u"SBP_ls_pos_RefundSelect"_s, isSlip ? bySlip : byGoods, m_fields.text(isSlip ? u"slip" : u"goods"))))
         return;
-    m_lines.reopen();
-    showSale();
+    read();
     m_grid->setFocus();
     m_grid->setCurrentField(u"shl"_s);
 }
 
-// The one that the first line comes from; the server refuses others beside it.
-void TFrmLs_pos_refund::showSale()
+// The lines, and the sale that the first one comes from; the server refuses others beside it. Answers what is `also`
+// asked.
+QList<Rows> TFrmLs_pos_refund::read(const QList<Query> &also)
 {
-    const Values sale{ { u"xiaoph"_s, m_lines.isEmpty() ? QString() : m_lines.textAt(0, u"xiaoph") } };
-    m_tenders.open(uR"(
-        select z.jsfsmch, t.sshje, t.sshje + t.moling as ysje, t.moling
-        from sold_bills m
-        join (select lshh, RowID, jsfsid, sshje, moling from retjels
-              union all select lshh, RowID, jsfsid, sshje, moling from pos_jels) t on t.lshh = m.lshh
-        join zhbuzl z on z.jsfsid = t.jsfsid where m.xiaoph = :xiaoph order by t.RowID)"_s,
-        sale);
-    const Rows card = m_session.database().run(uR"(
-        select c.CardCode, c.CardName, c.CardType
-        from sold_bills m join Base_Info_Card c on c.CardID = m.cardid where m.xiaoph = :xiaoph)"_s,
-        sale);
-    for (const QString &name : { u"CardCode"_s, u"CardName"_s, u"CardType"_s })
-        m_fields.setText(name, card.isEmpty() ? QString() : card.first().text(name));
-    m_fields.setText(u"xiaoph", sale.value(u"xiaoph").toString());
+    const Values here{ { u"clientid"_s, m_session.clientId() } };
+    const QString first
+        = u"(select xiaoph from temp_posRefundmxls where clientid = :clientid order by xiaoph limit 1)"_s;
+    const QList<Query> asked{
+        { u"select * from temp_posRefundmxls where clientid = :clientid order by xiaoph, plh"_s, here },
+        { uR"(
+            select z.jsfsmch, t.sshje, t.sshje + t.moling as ysje, t.moling
+            from sold_bills m
+            join (select lshh, RowID, jsfsid, sshje, moling from retjels
+                  union all select lshh, RowID, jsfsid, sshje, moling from pos_jels) t on t.lshh = m.lshh
+            join zhbuzl z on z.jsfsid = t.jsfsid where m.xiaoph = %1 order by t.RowID)"_s.arg(first),
+            here },
+        { uR"(
+            select m.lshh, m.djbh, m.xiaoph, c.CardCode, c.CardName, c.CardType
+            from sold_bills m left join Base_Info_Card c on c.CardID = m.cardid
+            where m.xiaoph = %1 and m.djlx <> '814')"_s.arg(first),
+            here },
+    };
+    const QList<Rows> answers = m_session.database().runTogether(asked + also);
+    m_lines.isOpen() ? m_lines.follow(answers[0]) : m_lines.open(asked[0], answers[0]);
+    m_tenders.open(asked[1], answers[1]);
+    m_sale = answers[2].isEmpty() ? Values() : answers[2].first().values();
+    for (const QString &name : { u"CardCode"_s, u"CardName"_s, u"CardType"_s, u"xiaoph"_s })
+        m_fields.setText(name, m_sale.value(name).toString());
+    return answers.sliced(asked.size());
 }
 
 // --- its lines ---
@@ -277,7 +286,7 @@ void TFrmLs_pos_refund::removeLine()
         throw Refused(u"没有记录被选择！"_s);
     m_lines.cancel(); // what was typed goes with it
     m_lines.remove();
-    showSale();
+    read();
     tell(this, u"删除明细成功!"_s, Sign::Info);
 }
 
@@ -293,9 +302,8 @@ void TFrmLs_pos_refund::refund()
     m_lines.settle();
     if (m_lines.isEmpty())
         throw Refused(u"没有商品需要结账！"_s);
-    showSale();
-    const Rows sale = m_session.database().run(
-        u"select lshh, djbh from sold_bills where xiaoph = :xiaoph_old and djlx <> '814'"_s, known());
+    read();
+    const Values sale = m_sale;
     if (sale.isEmpty())
         throw Refused(u"退货小票的原单据编号不能为空!"_s);
 
@@ -307,16 +315,18 @@ void TFrmLs_pos_refund::refund()
             Sign::Info);
     PayableBill bill(m_session.database(), made.serial);
     bill.function = u"Ls_Pos"_s;
-    bill.refundedSale = sale.first().text(u"djbh");
+    bill.refundedSale = sale.value(u"djbh").toString();
     if (TLs_Pos_ShouKuan(this, m_session, bill, m_display).exec() != QDialog::Accepted)
         return m_payments.look();
-    guarded(this, [&, this] {
-        Values done = known();
-        done.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.first().text(u"lshh") } });
-        m_session.database().callDeclared(u"SBP_ls_pos_RefundClear"_s, done);
-        beginAnew();
-    });
-    m_receipts.handOut(findBill(m_session, made.serial), [this](const QString &text) { tell(this, text); });
+    Values done = known();
+    done.set({ { u"lshh"_s, made.serial }, { u"lshh_hj"_s, sale.value(u"lshh") } });
+    m_session.database().runAside({ u"select SBP_ls_pos_RefundClear(clientid => :clientid, lshh => :lshh, "
+                                    "lshh_hj => :lshh_hj, ktid => :ktid, fdbs => :fdbs, mkbh => :mkbh)"_s,
+                                      done },
+        [this](const DatabaseFault &fault) { tellSoon(this, fault.text); });
+    const QList<Rows> receipt = read(receiptAnywhere(made.serial));
+    beginAnew();
+    m_receipts.handOut(billFound(receipt), [this](const QString &text) { tell(this, text); });
 }
 
 void TFrmLs_pos_refund::designReceipt()
@@ -329,8 +339,6 @@ void TFrmLs_pos_refund::designReceipt()
 
 void TFrmLs_pos_refund::beginAnew()
 {
-    m_lines.reopen();
-    showSale();
     m_fields.setText(u"slip", {});
     m_fields.setText(u"goods", {});
     m_bySlip->setChecked(true);

@@ -29,7 +29,7 @@ private:
     void findSale();
     void findGoods();
     void chooseLines();
-    void showSale();
+    QList<Rows> read(const QList<Query> &also = {});
     void checkLine();
     void removeLine();
     void refund();
@@ -44,6 +44,7 @@ private:
     OpenPayments m_payments;
     CustomerDisplay m_display;
     Dataset m_lines, m_tenders;
+    Values m_sale; // that is taken back
 
     FieldGroup m_fields;
     QRadioButton *m_bySlip, *m_byGoods;

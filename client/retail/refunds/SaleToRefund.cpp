@@ -3,10 +3,8 @@
 #include "client/retail/bill/BillTerms.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Json.h"
 #include "platform/data/Rounding.h"
-
-#include <QJsonDocument>
-#include <QJsonObject>
 
 using namespace Qt::StringLiterals;
 
@@ -139,7 +137,7 @@ OpenRefund::OpenRefund(Session &session, const Values &known)
             limited[article.key()] = rounded(rest.limited.value(article.key()) - *article);
         const QJsonObject said{ { u"left"_s, rounded(left) }, { u"stays"_s, rest.price }, { u"less"_s, less },
             { u"limited"_s, limited } };
-        refund.set(u"rest"_s, QString::fromUtf8(QJsonDocument(said).toJson(QJsonDocument::Compact)));
+        refund.set(u"rest"_s, asText(said));
         heldBack = rounded(paid - less);
     }
     serial = database.callDeclared(u"SBP_ls_pos_RefundTally"_s, refund).first().text(u"lshh_new");

@@ -14,15 +14,13 @@
 #include "client/shell/Session.h"
 #include "client/shell/text/DatasetFile.h"
 #include "platform/data/Format.h"
+#include "platform/data/Json.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Scans.h"
 
 #include <QDir>
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
 
 using namespace Qt::StringLiterals;
 
@@ -150,20 +148,12 @@ ChooserKind prescriptions(Session &session, const std::function<void(const Value
 
 // --- what somebody bought before ---
 
-QJsonObject asJson(const Dataset &rows, int row)
-{
-    QJsonObject object;
-    for (const Dataset::Column &column : rows.columns())
-        object.insert(column.name.toLower(), rows.textAt(row, column.name));
-    return object;
-}
-
 // Bills are kept as files. The database reads them, so that the lists know their columns.
 Rows readAs(Session &session, const QString &table, const QJsonArray &rows, const QString &order)
 {
     return session.database().run(
         u"select b.* from jsonb_populate_recordset(null::%1, cast(:rows as jsonb)) b order by %2"_s.arg(table, order),
-        { { u"rows"_s, QString::fromUtf8(QJsonDocument(rows).toJson(QJsonDocument::Compact)) } });
+        { { u"rows"_s, asText(rows) } });
 }
 
 Rows billsOf(Session &session, const QString &day)
@@ -173,7 +163,7 @@ Rows billsOf(Session &session, const QString &day)
     for (const QString &name : folder.entryList({ u"*_mast.txt"_s }, QDir::Files))
         if (const auto head = LoadDataSetFromJsonFile(folder.filePath(name));
             head && !head->isEmpty() && head->has(u"sktid"))
-            bills += asJson(*head, 0);
+            bills += rowAsJson(*head, 0);
     return readAs(session, u"tmp_pos_mast"_s, bills, u"b.ontime desc, b.djbh desc"_s);
 }
 
@@ -183,7 +173,7 @@ Rows linesOf(Session &session, const QString &day, const QString &number)
     const QString name = u"%1/%2_%3_mxls.txt"_s.arg(billBackupFolder(day), QString(day).remove(u'-'), number);
     if (const auto lines = LoadDataSetFromJsonFile(name))
         for (int row = 0; row < lines->count(); ++row)
-            all += asJson(*lines, row);
+            all += rowAsJson(*lines, row);
     return readAs(session, u"tmp_pos_mxls"_s, all, u"b.plh"_s);
 }
 

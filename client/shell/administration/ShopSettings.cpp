@@ -5,14 +5,13 @@
 #include "client/shell/RecordForm.h"
 #include "client/shell/Session.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Json.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 
 #include <QHBoxLayout>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -97,8 +96,7 @@ void ShopSettings::read()
         where name !~ '密钥|appID|appSecret|TYSHXYDM' and value not like 'rsa:%' and section <> '对外接口'
             and section || ' ' || name ilike '%' || :wanted || '%'
         order by section, name)"_s,
-        { { u"wanted"_s, m_wanted->text().trimmed() }, { u"computer"_s, ofThisComputer },
-            { u"own"_s, QString::fromUtf8(QJsonDocument(own).toJson(QJsonDocument::Compact)) } });
+        { { u"wanted"_s, m_wanted->text().trimmed() }, { u"computer"_s, ofThisComputer }, { u"own"_s, asText(own) } });
 }
 
 void ShopSettings::change()

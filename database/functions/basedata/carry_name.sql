@@ -30,7 +30,8 @@ begin
         ('bmdoc', 'bm', 'dat_zhiyuan_pay', 'suoshubumen'), ('huoweizl', 'huowname', 'spkfk', 'public_hwmch'),
         ('base_info_jwh', 'jwhname', 'spkfk', 'jwh'), ('base_info_wjy', 'wjy', 'spkfk', 'wjy') loop
         execute format('create or replace trigger %I after update of %I on %I for each row
-                        when (old.%2$I <> '''' and new.%2$I <> old.%2$I and new.beactive = ''是'') execute function carry_name(%2$L, %4$L, %5$L)',
+                        when (old.%2$I <> '''' and new.%2$I <> old.%2$I and new.beactive = ''是'')
+                            execute function carry_name(%2$L, %4$L, %5$L)',
                        'carry_name_' || known.column3, known.column2, known.column1, known.column3, known.column4);
     end loop;
 end $$;

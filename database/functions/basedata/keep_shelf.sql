@@ -5,8 +5,8 @@ language plpgsql as $$
 begin
     insert into jwh_vs_spid (jwhID, spid)
     select j.jwhID, new.spid from Base_Info_jwh j
-    where j.jwhName = new.jwh and j.beactive = '是' and not exists (select from jwh_vs_spid v
-                                                                   where (v.jwhID, v.spid) = (j.jwhID, new.spid))
+    where j.jwhName = new.jwh and j.beactive = '是'
+      and not exists (select from jwh_vs_spid v where (v.jwhID, v.spid) = (j.jwhID, new.spid))
     order by j.jwhCode limit 1;
     delete from jwh_vs_spid v using Base_Info_jwh j
     where tg_op = 'UPDATE' and v.spid = new.spid and j.jwhID = v.jwhID and j.jwhName = old.jwh and j.jwhName <> new.jwh;

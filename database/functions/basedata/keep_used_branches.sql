@@ -13,7 +13,8 @@ begin
     return case tg_op when 'DELETE' then old else new end;
 end $$;
 
-create or replace trigger keep_used_branches before delete on Chain_Info_FenDian for each row execute function keep_used_branches();
+create or replace trigger keep_used_branches before delete on Chain_Info_FenDian
+    for each row execute function keep_used_branches();
 create or replace trigger keep_used_branch_marks before update of fdbs, IsNo_BenDian on Chain_Info_FenDian
 for each row when (new.fdbs <> old.fdbs or old.IsNo_BenDian = '是'
                    and new.IsNo_BenDian <> '是') execute function keep_used_branches();

@@ -25,6 +25,7 @@ declare
     tab text;
 begin
     foreach tab in array '{spkfk, mchk, base_info_card}'::text[] loop
-        execute format('create or replace trigger leave_to_head_office after insert on %I for each statement execute function leave_to_head_office()', tab);
+        execute format('create or replace trigger leave_to_head_office after insert on %I
+                        for each statement execute function leave_to_head_office()', tab);
     end loop;
 end $$;

@@ -15,7 +15,6 @@ begin
     perform lock_bill(coalesce(call_id, ''), array[CardID]);
     if call_once(call_id) is null then
         perform move_card(CardID, coalesce(nullif(call_id, ''), next_number(djbs)), '兑现', jifen => -dx_jifen,
-                          jfdxje => jfdxje,
-                          Remark => Remark, username => username, fdbs => fdbs, call_id => call_id);
+                          jfdxje => jfdxje, Remark => Remark, username => username, fdbs => fdbs, call_id => call_id);
     end if;
 end $$;

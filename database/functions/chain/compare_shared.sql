@@ -10,10 +10,12 @@ begin
                 from (values ('spkfk', 'spid'), ('mchk', 'dwbh')) t(tab, key)
                 join pg_attribute a on a.attrelid = cast(t.tab as regclass) and a.attname = any (shared_columns(t.tab))
                 group by 1, 2 loop
-        execute format('insert into %1$I (%2$s) select * from dblink(%3$L, %4$L) r (%5$s) where %6$I not in (select %6$I from %1$I) on conflict do nothing',
+        execute format('insert into %1$I (%2$s) select * from dblink(%3$L, %4$L) r (%5$s)
+                        where %6$I not in (select %6$I from %1$I) on conflict do nothing',
                        part.tab, part.cols, server, format('select %s from %I where %I ~ ''^...\d+$''', part.cols,
                                                            part.tab, part.key), part.types, part.key);
-        execute format('update %1$I t set %2$I = t.%2$I from dblink(%3$L, %4$L) r (id text, said text) where r.id = t.%2$I and r.said <> md5(row(%5$s)::text)',
+        execute format('update %1$I t set %2$I = t.%2$I from dblink(%3$L, %4$L) r (id text, said text)
+                        where r.id = t.%2$I and r.said <> md5(row(%5$s)::text)',
                        part.tab, part.key, server, format('select %I, md5(row(%s)::text) from %I', part.key, part.cols,
                                                           part.tab),
                        regexp_replace(part.cols, '(\w+)', 't.\1', 'g'));

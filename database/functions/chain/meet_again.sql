@@ -10,13 +10,17 @@ declare
 begin
     execute format('select array(select id from dblink(%L, %L) l (id text))', server,
                    format('select id from Chain_Letters where %L in (sender, receiver)', branch)) into there;
-    execute format('update Chain_Letters l set answered = t.answered, fault = t.fault from dblink(%L, %L) t (id text, answered timestamptz, fault text)
+    execute format('update Chain_Letters l set answered = t.answered, fault = t.fault
+                    from dblink(%L, %L) t (id text, answered timestamptz, fault text)
                     where t.id = l.id and l.answered is null and l.receiver <> own_branch()', server,
-                   format('select id, answered, fault from Chain_Letters where answered is not null and %L in (sender, receiver)', branch));
+                   format('select id, answered, fault from Chain_Letters
+                           where answered is not null and %L in (sender, receiver)', branch));
     execute format('insert into Chain_Letters (%1$s) select * from dblink(%2$L, %3$L) l
-                    (id text, serial bigint, sender text, receiver text, kind text, djbh text, content jsonb, written timestamptz, answered timestamptz, fault text)',
+                    (id text, serial bigint, sender text, receiver text, kind text, djbh text, content jsonb,
+                     written timestamptz, answered timestamptz, fault text)',
                    cols, server,
-                   format('select %s from Chain_Letters where %L in (sender, receiver) and id <> all (%L) order by written, serial', cols, branch, known));
+                   format('select %s from Chain_Letters where %L in (sender, receiver) and id <> all (%L)
+                           order by written, serial', cols, branch, known));
 
     perform setval(pg_get_serial_sequence('Chain_Letters', 'serial'), max(l.serial)) from Chain_Letters l
     where l.sender = own_branch() having count(*) > 0;

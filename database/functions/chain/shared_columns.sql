@@ -5,5 +5,6 @@ language sql stable as $$
     select array_agg(a.attname::text order by a.attnum) from pg_attribute a
     where a.attrelid = tab and a.attnum > 0 and not a.attisdropped
       and a.attname
-      <> all ('{public_hwmch, jwh, kcsx, kcxx, ghxde, xsxde, cgyfkye, xsyfkye, yshye, yfye, yshjzh, yfjzh, isno_bendian}'::text[]);
+      <> all ('{public_hwmch, jwh, kcsx, kcxx, ghxde, xsxde, cgyfkye, xsyfkye, yshye, yfye, yshjzh, yfjzh,
+                isno_bendian}'::text[]);
 $$;

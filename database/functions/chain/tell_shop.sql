@@ -25,9 +25,12 @@ begin
             perform refuse_unjoined();
             foreach tab in array array[rule.headtb, rule.linetb]
                 || case when rule.requests then '{rec_ftphhz, rec_ftphmx}'::text[] end loop
-                execute format('select coalesce(jsonb_agg(case when r ? ''spid'' then r || jsonb_build_object(''goods'', goods_label(r ->> ''spid'')) else r end), ''[]'')
-                                from (select to_jsonb(t) as r from %I t where t.djbh = $1) t',
-                                    lower(tab)) into rows using djbh;
+                execute format($f$
+                    select coalesce(jsonb_agg(case when r ? 'spid' then r || jsonb_build_object(
+                                                                            'goods', goods_label(r ->> 'spid'))
+                                                   else r end), '[]')
+                    from (select to_jsonb(t) as r from %I t where t.djbh = $1) t
+                    $f$, lower(tab)) into rows using djbh;
                 content := content || jsonb_build_object(lower(tab), rows);
             end loop;
         end if;

@@ -4,21 +4,9 @@
 create or replace function count_now() returns trigger
 language plpgsql as $$
 declare
-    was jsonb;
-    line jsonb;
+    is_counted constant boolean := to_jsonb(new) ->> tg_argv[0] = '是';
     book record;
 begin
-    if new.counted_at <> old.counted_at and new.counted_at <> 0 then
-        return new;
-    end if;
-    was := to_jsonb(old);
-    line := to_jsonb(new);
-    if new.counted_at = old.counted_at and new.shpshl is not distinct from old.shpshl
-      and line ->> tg_argv[0] = was ->> tg_argv[0]
-       -- the same number again is a new look
-       and (line ->> 'pandian_flag' = '是' and was ->> 'pandian_flag' <> '是') is not true then
-        return new;
-    end if;
     select * into book from book_of_lines(new.djbh, array[new.spid]) b where b.dj_sn = new.dj_sn;
     if found then
         new.pihao := book.pihao;
@@ -29,13 +17,21 @@ begin
     end if;
     new.counted_at := coalesce(book.counted_at, extract(epoch from clock_timestamp()) * 1000000);
     new.shpje := round(new.shpshl * new.chbdj, 2);
-    new.psshl := case when line ->> tg_argv[0] = '是' then new.zhmshl - new.shpshl else 0 end;
-    new.psje := case when line ->> tg_argv[0] = '是' then new.zhmje - new.shpje else 0 end;
+    new.psshl := case when is_counted then new.zhmshl - new.shpshl else 0 end;
+    new.psje := case when is_counted then new.zhmje - new.shpje else 0 end;
     return new;
 end $$;
 
--- Without a list of columns: that would keep their types from being changed.
-create or replace trigger count_now before update
-    on temp_PanDian_Input_Records for each row execute function count_now('isno_pandian');
-create or replace trigger count_now before update on Base_PanDian_New_mx for each row execute function count_now('isno_pandian');
-create or replace trigger count_now before update on pdmx for each row execute function count_now('pdbz');
+create or replace trigger count_now before update on temp_PanDian_Input_Records for each row
+when (new.counted_at = 0 and old.counted_at <> 0 or new.counted_at = old.counted_at and (
+    (new.shpshl, new.IsNo_PanDian) is distinct from (old.shpshl, old.IsNo_PanDian)
+    or new.PanDian_Flag = '是' and old.PanDian_Flag <> '是')) -- the same number again is a new look
+execute function count_now('isno_pandian');
+create or replace trigger count_now before update on Base_PanDian_New_mx for each row
+when (new.counted_at = 0 and old.counted_at <> 0 or new.counted_at = old.counted_at
+      and (new.shpshl, new.IsNo_PanDian) is distinct from (old.shpshl, old.IsNo_PanDian))
+execute function count_now('isno_pandian');
+create or replace trigger count_now before update on pdmx for each row
+when (new.counted_at = 0 and old.counted_at <> 0 or new.counted_at = old.counted_at
+      and (new.shpshl, new.pdbz) is distinct from (old.shpshl, old.pdbz))
+execute function count_now('pdbz');

@@ -33,7 +33,8 @@ begin
                         look.pihao)
                 order by b.rq desc, b.GuidPiCi desc limit 1), '');        -- its number may be corrected
             look.counted_at := coalesce(nullif(line.counted_at, 0), book.counted_at);
-            look.zhmshl := case when line.after_plh <> '' then line.zhmshl else book.zhmshl end;
+            look.zhmshl := case when line.after_plh <> '' then coalesce(nullif(line.zhmshl, 0), line.kcshl)
+                                else book.zhmshl end;
             look.plh := coalesce(nullif(line.after_plh, ''), book.after_plh);
         end if;
         insert into looks select look.*;

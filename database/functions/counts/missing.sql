@@ -5,8 +5,7 @@
 -- of them: nobody can tell their boxes apart.
 create or replace function missing(djbh text, spids text[])
 returns table (dj_sn integer, spid text, hw text, GuidPiCi text, pihao text, shpshl numeric, chbdj numeric,
-               counted_at bigint,
-               psshl numeric, psje numeric, outdated boolean)
+               counted_at bigint, psshl numeric, psje numeric, outdated boolean)
 language sql stable as $$
     with lines as materialized (
         select l.*, n.number, row_number() over (alike order by l.dj_sn) as place,

@@ -1,7 +1,7 @@
 -- Stores a count sheet of the older kind, as the steps of its type say. head holds the boxes of the window.
 create or replace function save_old_count(djlx text, head text, quantity text, class text, username text,
-                                          fdbs text default '',
-                                          mkbh text default 'A', call_id text default '', out djbh_new text)
+                                          fdbs text default '', mkbh text default 'A', call_id text default '',
+                                          out djbh_new text)
 language plpgsql as $$
 declare
     boxes constant jsonb := cast(head as jsonb);

@@ -3,7 +3,7 @@
 -- reason to refuse.
 create or replace function SBP_PanDian_Input_Save_pdb(clientid text, fdbs text default '',
                                                       mkbh text default 'A') returns void
-language plpgsql as $$
+language plpgsql set work_mem = '64MB' as $$
 declare
     sheet text;
 begin

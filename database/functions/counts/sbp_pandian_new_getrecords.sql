@@ -1,7 +1,7 @@
 -- Loads the stock of a location into the count sheet that is being made, in place of what was loaded before.
 create or replace function SBP_PanDian_New_GetRecords(GuidLock text, InfoSelectWay text, hw text, all_kucun text,
-                                                      jwhID text,
-                                                      fdbs text default '', mkbh text default 'A') returns void
+                                                      jwhID text, fdbs text default '',
+                                                      mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     if coalesce(GuidLock, '') = '' or coalesce(hw, '') = '' then
@@ -9,8 +9,7 @@ begin
     end if;
     delete from temp_PanDian_New_Records r where r.GuidLock = SBP_PanDian_New_GetRecords.GuidLock;
     insert into temp_PanDian_New_Records (GuidLock, dj_sn, xlh, spid, spbh, spmch, zjm, shpgg, dw, shengccj, shpchd, hw,
-                                          jwhID,
-                                          GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
+                                          jwhID, GuidPiCi, pihao, sxrq, baozhiqi, zhmshl, zhmje, chbdj, lshj, hshsj)
     select SBP_PanDian_New_GetRecords.GuidLock, row_number() over place, row_number() over place, g.spid, g.spbh,
            g.spmch, g.zjm, g.shpgg, g.dw, g.shengccj, g.shpchd,
            SBP_PanDian_New_GetRecords.hw, coalesce(SBP_PanDian_New_GetRecords.jwhID, ''),

@@ -1,9 +1,8 @@
 -- What a count sheet of the older kind is made of: the batches of a location, by shelf, code, class and quantity.
 create or replace function stock_by_batch(place text, shelf text, code text, quantity text, class text)
 returns table (hw text, jwh text, xlh integer, spid text, spbh text, spmch text, shpgg text, dw text, shpchd text,
-               pihao text, sxrq text,
-               zhmshl numeric, zhmje numeric, chbdj numeric, lshj numeric, lshje numeric, hshsj numeric, hsje numeric,
-               GuidPiCi text)
+               pihao text, sxrq text, zhmshl numeric, zhmje numeric, chbdj numeric, lshj numeric, lshje numeric,
+               hshsj numeric, hsje numeric, GuidPiCi text)
 language sql stable as $$
     select s.hw, g.jwh, s.xlh::integer, g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, b.pihao, b.sxrq,
            b.zhmshl, b.zhmje, b.chbdj, g.lshj, round(b.zhmshl * g.lshj, 2), g.hshsj, round(b.zhmshl * g.hshsj, 2),

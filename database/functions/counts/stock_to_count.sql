@@ -7,12 +7,13 @@ returns table (spid text, pihao text, sxrq text, baozhiqi text, zhmshl numeric, 
 language sql stable as $$
     select b.spid, b.pihao, max(b.sxrq), max(b.baozhiqi), sum(b.shl), round(sum(b.shl * b.cost), 2),
            round(coalesce(sum(b.shl * b.cost) / nullif(sum(b.shl), 0), max(b.cost)), 5),
-           (array_agg(b.GuidPiCi order by b.rq desc, b.GuidPiCi desc))[1]
-    from batches_left b join usable_goods using (spid) left join hwsp s on (s.hw, s.spid) = (b.hw, b.spid)
+           substr(max(rpad(b.rq, 10) || b.GuidPiCi), 11) -- the newest
+    from batches_left b join usable_goods using (spid)
     where b.hw = stock_to_count.hw
-      and (b.shl <> 0 or also_empty and (
+      and (b.booked <> 0 or b.GuidPiCi in (select m.GuidPiCi from pos_mxls m) or also_empty and (
                b.sxrq <> '' and not expired_by(b.sxrq, (select day_in(0)))
-               or (coalesce(s.hwshl, 0) = 0 or b.spid in (select m.spid from pos_mxls m))
+               or (b.spid not in (select s.spid from hwsp s where s.hw = stock_to_count.hw and s.hwshl <> 0)
+                   or b.spid in (select m.spid from pos_mxls m))
                   and not exists (select from Store_pihao_pici n
                                   where (n.hw, n.spid) = (b.hw, b.spid) and (n.rq, n.GuidPiCi) > (b.rq, b.GuidPiCi))))
     group by b.spid, b.pihao;

@@ -5,7 +5,8 @@ declare
     is_open boolean;
     is_reviewed boolean;
 begin
-    execute format('select coalesce(h.is_zx, '''') in (''否'', ''''), to_jsonb(h) ->> ''shenhe'' = ''是'' from %I h where h.djbh = $1',
+    execute format('select coalesce(h.is_zx, '''') in (''否'', ''''), to_jsonb(h) ->> ''shenhe'' = ''是'' from %I h
+                    where h.djbh = $1',
                    lower(rule.headtb)) into is_open, is_reviewed using djbh;
     if is_open is distinct from true then
         perform refuse(3, format('单据 %s 已被别人执行、作废或删除，不能修改，需要时请保存草稿', djbh));

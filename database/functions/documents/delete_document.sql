@@ -3,12 +3,8 @@
 create or replace function delete_document(djbh text) returns void
 language plpgsql as $$
 declare
-    kind constant S_BillPosting := rule_of(djbh);
+    kind constant S_BillPosting := lock_unposted(djbh, '删除');
 begin
-    if kind.movement is distinct from 'none' then
-        perform refuse(6, format('单据 %s 已记账，不能删除', delete_document.djbh));
-    end if;
-    perform lock_document(delete_document.djbh);
     if partly_taken(delete_document.djbh) then
         perform check_open(delete_document.djbh, kind);
         perform give_up_rest(delete_document.djbh);

@@ -8,7 +8,9 @@ declare
     known boolean;
 begin
     for kind in select * from S_BillPosting b where b.djbs = left(document_type.djbh, 3) order by b.djlx loop
-        execute format('select exists (select from %I h where h.djbh = $1 and coalesce(to_jsonb(h) ->> ''djlx'', $2) in ($2, ''''))', lower(kind.headtb))
+        execute format('select exists (select from %I h
+                                       where h.djbh = $1
+                                         and coalesce(to_jsonb(h) ->> ''djlx'', $2) in ($2, ''''))', lower(kind.headtb))
         into known using stored, kind.djlx;
         if known then
             return coalesce((select d.djlx from djlxfa d where d.djbs = kind.djbs and d.rv_hz_sql <> ''

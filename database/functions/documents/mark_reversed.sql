@@ -11,8 +11,7 @@ begin
                      dj_chonghong = case when s.is_open then '否' else '是' end,
                      IsNo_IssueInvoice = case when s.hsje = c.IssueInvoiceAmount then '是' else '否' end
     from (select sum(l.hsje) as hsje, sum(l.je) as je, sum(l.she) as she, sum(l.ml) as ml, sum(l.chbje) as chbje,
-                 sum(l.lshje) as lshje,
-                 bool_or(l.is_chonghong <> '是') as is_open
+                 sum(l.lshje) as lshje, bool_or(l.is_chonghong <> '是') as is_open
           from ywmxk l where l.djbh = mark_reversed.djbh) s
     where c.djbh = mark_reversed.djbh;
     perform mark_invoiced(array[djbh]);

@@ -2,12 +2,9 @@
 create or replace function remove_document(djbh text) returns void
 language plpgsql as $$
 declare
-    kind constant S_BillPosting := rule_of(djbh);
+    kind constant S_BillPosting := lock_unposted(djbh, '删除');
     gone integer;
 begin
-    if kind.movement is distinct from 'none' then
-        perform refuse(6, format('单据 %s 已记账，不能删除', remove_document.djbh));
-    end if;
     perform refuse_taken(remove_document.djbh);
     execute format('delete from %I where djbh = $1 and is_zx = ''作废''', lower(kind.headtb)) using remove_document.djbh;
     get diagnostics gone = row_count;

@@ -3,10 +3,8 @@
 -- to say.
 create or replace function SPBill_Verify_BillField(
     djlxbs text, fieldname text, dzyid text, gzid text default '', dj_sn integer default 0, spid text default '',
-    hw text default '',
-    pihao text default '', shl numeric default 0, hshj numeric default 0, chbdj numeric default 0,
-    shlv numeric default 0,
-    xgdjbh text default '', recnum integer default 0, GuidPiCi text default '',
+    hw text default '', pihao text default '', shl numeric default 0, hshj numeric default 0, chbdj numeric default 0,
+    shlv numeric default 0, xgdjbh text default '', recnum integer default 0, GuidPiCi text default '',
     baosshl numeric default 0, diaorsl numeric default 0, diaocsl numeric default 0, xgRowGuid text default '')
 returns table (message text, detail text, code integer)
 language plpgsql stable as $$

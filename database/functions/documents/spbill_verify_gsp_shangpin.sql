@@ -1,9 +1,8 @@
 -- Quality rules for a finished line, before it is stored. Answers OK or a notice; refuses what the rules forbid.
 create or replace function SPBill_Verify_GSP_ShangPin(
     djlxbs text, gzid text, dwbh text default '', clientid text default '', ZhyID text default '',
-    zydengji text default '',
-    fdbs text default '', mkbh text default 'A', spid text default '', hw text default '', pihao text default '',
-    sxrq text default '', shl numeric default 0, GuidPiCi text default '', out strresult text)
+    zydengji text default '', fdbs text default '', mkbh text default 'A', spid text default '', hw text default '',
+    pihao text default '', sxrq text default '', shl numeric default 0, GuidPiCi text default '', out strresult text)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlxbs);

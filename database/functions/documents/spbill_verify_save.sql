@@ -1,8 +1,7 @@
 -- The last look at an open document before it gets its number. Answers OK or a notice; refuses what can't be posted.
 create or replace function SPBill_Verify_Save(
     gzid text, djlx text, djbs text, dwbh text default '', clientid text default '', ZhyID text default '',
-    zydengji text default '',
-    fdbs text default '', mkbh text default 'A', out strresult text)
+    zydengji text default '', fdbs text default '', mkbh text default 'A', out strresult text)
 language plpgsql stable as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
@@ -28,8 +27,8 @@ begin
     foreach line in array lines loop        -- those that came from elsewhere haven't been looked at yet
         continue when head ->> 'dj_chonghong' = '是' or coalesce(line.spid, '') = '';
         perform SPBill_Verify_GSP_ShangPin(djlx, gzid, head ->> 'dwbh', spid => line.spid, hw => line.hw,
-                                           pihao => line.pihao,
-                                           sxrq => line.sxrq, shl => coalesce(line.shl, 0), GuidPiCi => line.GuidPiCi);
+                                           pihao => line.pihao, sxrq => line.sxrq, shl => coalesce(line.shl, 0),
+                                           GuidPiCi => line.GuidPiCi);
     end loop;
     strresult := coalesce(
         (select v.message || '。' || v.detail

@@ -2,8 +2,8 @@
 -- Answers the number, also when an earlier try was stored and only its answer got lost.
 -- replaces: the saved document that this one takes the place of. reverses: the posted one whose lines it takes back.
 create or replace function store_document(gzid text, djlx text, fdbs text default '', mkbh text default 'A',
-                                          djbh_tiqu text default '',
-                                          replaces text default '', reverses text default '', out djbh text)
+                                          djbh_tiqu text default '', replaces text default '', reverses text default '',
+                                          out djbh text)
 language plpgsql as $$
 declare
     rule constant S_BillPosting := posting_rule(djlx);
@@ -33,7 +33,8 @@ begin
         perform sort_lines(gzid, rule);
     end if;
     for step in select * from djsavetb s where s.djlx = rule.djlx and s.lx = 'P' order by s.beizhu loop
-        execute format('select %I(gzid => $1, djlxbs => $2, fdbs => $3, mkbh => $4, djbh_tiqu => $5, djkp_xiugai_flag => $6)', lower(step.tbname))
+        execute format('select %I(gzid => $1, djlxbs => $2, fdbs => $3, mkbh => $4, djbh_tiqu => $5,
+                                  djkp_xiugai_flag => $6)', lower(step.tbname))
         using gzid, djlx, fdbs, mkbh, djbh_tiqu, case when replaces <> '' then '是' else '否' end;
     end loop;
 

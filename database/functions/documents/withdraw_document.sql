@@ -2,13 +2,9 @@
 create or replace function withdraw_document(djbh text) returns void
 language plpgsql as $$
 declare
-    kind constant S_BillPosting := rule_of(djbh);
+    kind constant S_BillPosting := lock_unposted(djbh, '作废');
     withdrawn integer;
 begin
-    if kind.movement is distinct from 'none' then
-        perform refuse(6, format('单据 %s 已记账，不能作废', withdraw_document.djbh));
-    end if;
-    perform lock_document(withdraw_document.djbh);
     if partly_taken(withdraw_document.djbh) then
         perform give_up_rest(withdraw_document.djbh);
         return;

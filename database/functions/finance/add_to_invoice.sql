@@ -8,13 +8,11 @@ begin
     select add_to_invoice.clientid, c.djbh, c.hsje, c.ywy, c.bm, c.dwbh
     from cwk c where c.djbh = any (string_to_array(documents, ' ')) on conflict do nothing;
     insert into temp_fapiao_mx (clientid, djbh, dj_sn, spid, spbh, spmch, shpgg, dw, shpchd, xgdjbh, yikfapsl, ysl, shl,
-                                hshj, hsje, shlv,
-                                dj, je, she, xzflag)
+                                hshj, hsje, shlv, dj, je, she, xzflag)
     select add_to_invoice.clientid, l.djbh, l.dj_sn, l.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shpchd, l.xgdjbh,
            l.yikfapsl, a.open, a.open,
            l.hshj, a.total, l.shlv, net_of_tax(l.hshj, l.shlv, 11), net_of_tax(a.total, l.shlv),
-           a.total - net_of_tax(a.total, l.shlv),
-           cast(a.open <> 0 as integer)
+           a.total - net_of_tax(a.total, l.shlv), cast(a.open <> 0 as integer)
     from ywmxk l join spkfk g using (spid),
          lateral (select l.shl - l.yikfapsl as open,
                          case when l.shl = l.yikfapsl then 0

@@ -10,8 +10,8 @@ end $$;
 
 create or replace trigger keep_account_books before delete on zhbuzl for each row execute function keep_account_books();
 create or replace trigger keep_account_codes before update of jsfsbh, beactive on zhbuzl
-for each row when ((old.jsfsbh, old.beactive) is distinct from (new.jsfsbh,
-                                                                new.beactive)) execute function keep_account_books();
+for each row when ((old.jsfsbh, old.beactive) is distinct from (new.jsfsbh, new.beactive))
+    execute function keep_account_books();
 
 -- Who pays with the stock changes its value. Tills take cards and points, but nobody pays in advance with them.
 create or replace function keep_money_in_its_books() returns trigger

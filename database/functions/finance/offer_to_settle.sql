@@ -11,8 +11,7 @@ begin
         insert into tmp_dj_jsmx (clientid, djbh, rq, dwbh, dwmch, ywy, bm, spid, spbh, spmch, shpgg, shpchd, dj_sn,
                                  recnum, shl, hshj, hsje, yisfje)
         select offer_to_settle.clientid, o.djbh, o.rq, o.dwbh, p.dwmch, o.ywy, o.bm, o.spid, g.spbh, g.spmch, g.shpgg,
-               g.shpchd,
-               o.dj_sn, o.dj_sn, o.shl, o.hshj, o.hsje, o.yisfje
+               g.shpchd, o.dj_sn, o.dj_sn, o.shl, o.hshj, o.hsje, o.yisfje
         from mxysyf o join mchk p using (dwbh) join spkfk g using (spid)
         where o.dwbh = offer_to_settle.dwbh and left(o.djbh, 3) in (select t.djbs from trades t where t.side = owed)
           and o.jieqing = '否'

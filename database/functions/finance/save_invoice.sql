@@ -33,8 +33,7 @@ begin
 
     insert into fapiaogl (fapiaoh, fx, djbh, rq, kaiprq, ywy, bm, dwbh, beizhu, yuankpze, kaipze, je, she)
     select save_invoice.fapiaoh, save_invoice.fx, h.djbh, to_char(clock_timestamp(), 'yyyy-mm-dd'), save_invoice.kaiprq,
-           h.ywy, h.bm, h.dwbh,
-           save_invoice.beizhu, h.yuankpze, h.kaipze, h.je, h.she
+           h.ywy, h.bm, h.dwbh, save_invoice.beizhu, h.yuankpze, h.kaipze, h.je, h.she
     from temp_fapiao_hz h where h.clientid = save_invoice.clientid
       and exists (select from temp_fapiao_mx l where (l.clientid, l.djbh, l.xzflag) = (h.clientid, h.djbh, 1));
     insert into fapiaodet (fapiaoh, djbh, dj_sn, spid, shl, dj, je, shlv, she, hshj, hsje)

@@ -1,7 +1,6 @@
 -- Records an invoice over the documents that the workstation has collected.
 create or replace function SBP_InvoiceRecord_Save(clientid text, djbs text, fdbs text, mkbh text, dwbh text,
-                                                  InvoiceNo text,
-                                                  Remark text, username text, out djbh_new text)
+                                                  InvoiceNo text, Remark text, username text, out djbh_new text)
 language plpgsql as $$
 declare
     line record;

@@ -1,9 +1,8 @@
 -- Settles the lines that the workstation has chosen, with customers (XSJ) or suppliers (JHJ), and books the money. One
 -- settlement a partner; the first number is answered. It has the day that its paper says; the money moves today.
 create or replace function SBP_js_dj(djlx text, djbs text, dwbh text default '', ywy text default '',
-                                     bm text default '',
-                                     clientid text default '', username text default '', fdbs text default '',
-                                     mkbh text default 'A', rq text default '', out djbh_new text)
+                                     bm text default '', clientid text default '', username text default '',
+                                     fdbs text default '', mkbh text default 'A', rq text default '', out djbh_new text)
 language plpgsql as $$
 declare
     side constant text := (rule_of(djbs)).owed;

@@ -36,7 +36,6 @@ begin
         rest := rest - part;
         insert into tmp_js_mxls (clientid, jsdjbh, djbh, recnum, spid, rq, dwbh, ywy, bm, hsje, yisfje, jiesje)
         values (spread_settlement.clientid, spread_settlement.jsdjbh, line.djbh, line.dj_sn, line.spid, line.rq,
-                line.dwbh,
-                line.ywy, line.bm, line.hsje, line.yisfje, part);
+                line.dwbh, line.ywy, line.bm, line.hsje, line.yisfje, part);
     end loop;
 end $$;

@@ -1,8 +1,7 @@
 -- Begins a month's pay sheet at the workstation: a line for everybody on the pay master.
 create or replace function SPZhiYuan_PaySheetCreate(clientid text, PaySheetMonth text, PaySheetName text,
-                                                    StartDate text,
-                                                    EndDate text, Remark text default '', fdbs text default '',
-                                                    mkbh text default 'A') returns void
+                                                    StartDate text, EndDate text, Remark text default '',
+                                                    fdbs text default '', mkbh text default 'A') returns void
 language plpgsql as $$
 begin
     if PaySheetMonth !~ '^\d{4}-(0[1-9]|1[0-2])$' then
@@ -13,11 +12,9 @@ begin
     insert into temp_ZhiYuan_PaySheetMaster (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark)
     values (clientid, PaySheetMonth, PaySheetName, StartDate, EndDate, Remark);
     insert into temp_ZhiYuan_PaySheetDetail (clientid, dj_sn, zjm, ZhyID, ZhyCode, ZhyName, suoshubumen, BasePay,
-                                             PostPay, Allowance,
-                                             SocialInsurance, TiChengRate, Remark)
+                                             PostPay, Allowance, SocialInsurance, TiChengRate, Remark)
     select SPZhiYuan_PaySheetCreate.clientid, row_number() over (order by p.ZhyCode), p.zjm, p.ZhyID, p.ZhyCode,
-           p.ZhyName, p.suoshubumen,
-           p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate, p.Remark
+           p.ZhyName, p.suoshubumen, p.BasePay, p.PostPay, p.Allowance, p.SocialInsurance, p.TiChengRate, p.Remark
     from DAT_ZhiYuan_Pay p where p.beactive = '是';
     if not found then
         perform refuse(2, '员工工资管理里没有职员，请先提取员工资料');

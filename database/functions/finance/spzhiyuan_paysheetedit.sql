@@ -1,8 +1,7 @@
 -- Opens a saved pay sheet at the workstation. As long as its lines are there, no other one gets it.
 create or replace function SPZhiYuan_PaySheetEdit(clientid text, PaySheetMonth text default '',
-                                                  PaySheetName text default '',
-                                                  StartDate text default '', EndDate text default '',
-                                                  Remark text default '',
+                                                  PaySheetName text default '', StartDate text default '',
+                                                  EndDate text default '', Remark text default '',
                                                   djbh text default '', fdbs text default '',
                                                   mkbh text default 'A') returns void
 language plpgsql as $$

@@ -1,8 +1,7 @@
 -- Stores the workstation's pay sheet, under its number or a new one. It stays open there.
 create or replace function SPZhiYuan_PaySheetSave(clientid text, PaySheetMonth text, PaySheetName text, StartDate text,
-                                                  EndDate text,
-                                                  Remark text default '', djbh text default '', fdbs text default '',
-                                                  mkbh text default 'A', out djbh_new text)
+                                                  EndDate text, Remark text default '', djbh text default '',
+                                                  fdbs text default '', mkbh text default 'A', out djbh_new text)
 language plpgsql as $$
 begin
     if not exists (select from temp_ZhiYuan_PaySheetDetail d where d.clientid = SPZhiYuan_PaySheetSave.clientid) then

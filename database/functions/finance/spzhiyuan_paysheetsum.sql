@@ -1,9 +1,8 @@
 -- Works out the workstation's pay sheet, with what everybody has sold in its time. Older sales know people by name
 -- only.
 create or replace function SPZhiYuan_PaySheetSum(clientid text, PaySheetMonth text default '',
-                                                 PaySheetName text default '',
-                                                 StartDate text default '', EndDate text default '',
-                                                 Remark text default '',
+                                                 PaySheetName text default '', StartDate text default '',
+                                                 EndDate text default '', Remark text default '',
                                                  djbh text default '', fdbs text default '',
                                                  mkbh text default 'A') returns void
 language plpgsql as $$

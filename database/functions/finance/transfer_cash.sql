@@ -1,7 +1,7 @@
 -- Moves money from one account of the cash journal to another: an entry for each, under one number.
 create or replace function transfer_cash(serial text, account integer, target text, amount numeric,
-                                         MoneyRecordTime text,
-                                         MoneyRemark text default '', username text default '') returns void
+                                         MoneyRecordTime text, MoneyRemark text default '',
+                                         username text default '') returns void
 language plpgsql as $$
 declare
     source_name constant text := (select a.AccountName from lsz_account a where a.AccountIndex = account);

@@ -2,9 +2,8 @@
 -- its work once.
 create or replace function write_cash_entry(serial text, account integer, is_income boolean, amount numeric,
                                             MoneyRecordTime text, MoneyUser text, MoneyReason text default '',
-                                            MoneyType text default '',
-                                            MoneyToken text default '', MoneyMan text default '',
-                                            MoneyRemark text default '',
+                                            MoneyType text default '', MoneyToken text default '',
+                                            MoneyMan text default '', MoneyRemark text default '',
                                             username text default '') returns void
 language plpgsql as $$
 declare
@@ -24,10 +23,9 @@ begin
         perform refuse(2, '帐户已经删除，请重新打开财务流水帐');
     end if;
     insert into lsz_moneytable (MoneyIndex, MoneyAccount, MoneyRecordTime, MoneyCreateTime, MoneySerial, MoneyUser,
-                                MoneyType,
-                                MoneyToken, MoneyReason, MoneyMan, MoneyRemark, MoneyPower, MoneyIn, MoneyOut, MoneySum)
+                                MoneyType, MoneyToken, MoneyReason, MoneyMan, MoneyRemark, MoneyPower, MoneyIn,
+                                MoneyOut, MoneySum)
     values ((select coalesce(max(m.MoneyIndex), 1) + 1 from lsz_moneytable m), account, MoneyRecordTime,
             to_char(clock_timestamp(), 'yyyy-mm-dd'), serial, MoneyUser, MoneyType, MoneyToken, MoneyReason, MoneyMan,
-            MoneyRemark,
-            username, case when is_income then moved end, case when not is_income then moved end, balance);
+            MoneyRemark, username, case when is_income then moved end, case when not is_income then moved end, balance);
 end $$;

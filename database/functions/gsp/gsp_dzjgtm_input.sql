@@ -2,8 +2,7 @@
 -- refused at once.
 create or replace function gsp_dzjgtm_input(
     salelb text, dj_type text, DataCode text, CorpOrderID text, Actor text, ActDate text, ToCorpID text, beizhu text,
-    Is_ty text,
-    clientid text) returns void
+    Is_ty text, clientid text) returns void
 language plpgsql as $$
 #variable_conflict use_variable
 begin

@@ -29,8 +29,7 @@ begin
         insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_dwID, spbsm, pici_from, pihao, sxrq,
                                       baozhiqi, rq, dangqzht)
         values (here, batch_at.hw, asked.spid, asked.gebjj, 0, asked.pici_dwID, asked.spbsm, asked.pici_from,
-                asked.pihao,
-                asked.sxrq, asked.baozhiqi, asked.rq, asked.dangqzht);
+                asked.pihao, asked.sxrq, asked.baozhiqi, asked.rq, asked.dangqzht);
     end if;
     return here;
 end $$;

@@ -32,8 +32,8 @@ begin
             end if;
         end loop;
         perform refuse_own_goods(head ->> 'to_fdbs', lines);
-        if rule.movement in ('move', 'loss', 'cost') and exists (select from unnest(lines) l
-                                                                 where coalesce(nullif(l.hw, ''), place) <> place) then
+        if rule.movement in ('move', 'loss', 'cost')
+           and exists (select from unnest(lines) l where coalesce(nullif(l.hw, ''), place) <> place) then
             perform refuse(1, format('明细里有不在%s的商品，请删除后重新选择', place_label(place)));
         end if;
         if rule.movement = 'cost' then

@@ -6,7 +6,8 @@ declare
     lines tmp_dj_line[];
 begin
     if to_regclass(work_table(rule)) is not null then
-        execute format('select array_agg(jsonb_populate_record($3, jsonb_strip_nulls(to_jsonb(l))) order by l.dj_sort, l.dj_sn) from %s l
+        execute format('select array_agg(jsonb_populate_record($3, jsonb_strip_nulls(to_jsonb(l)))
+                                         order by l.dj_sort, l.dj_sn) from %s l
                         where l.gzid = $1%s', work_table(rule),
                             case when document_lines.spid <> '' then ' and l.spid = $2' end)
         into lines using gzid, document_lines.spid, blank_line(work_table(rule));

@@ -7,6 +7,6 @@ language sql stable as $$
                                   'ml', coalesce(margin, 0), 'chbje', coalesce(cost, 0), 'lshe', coalesce(retail, 0))
                || case when rule.movement = 'move' then jsonb_build_object('dbje', moved) else '{}' end
         from (select coalesce(sum(line_value(l, rule.jefld)), 0) as amount, sum(l.hsje) as with_tax, sum(l.she) as tax,
-                     sum(l.ml) as margin,
-                     sum(l.chbje) as cost, sum(l.lshje) as retail, sum(l.dbje) as moved from unnest(lines) l) s) end;
+                     sum(l.ml) as margin, sum(l.chbje) as cost, sum(l.lshje) as retail,
+                     sum(l.dbje) as moved from unnest(lines) l) s) end;
 $$;

@@ -7,4 +7,5 @@ begin
     return null;
 end $$;
 
-create or replace trigger keep_removed_batch after delete on Store_pihao_pici for each row execute function keep_removed_batch();
+create or replace trigger keep_removed_batch after delete on Store_pihao_pici
+    for each row execute function keep_removed_batch();

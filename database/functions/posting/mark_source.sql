@@ -28,7 +28,8 @@ begin
                        lower(source.linetb))
         into finished using mark_source.xgdjbh;
     end if;
-    execute format('update %I set is_zx = $2 where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',
+    execute format('update %I set is_zx = $2
+                    where djbh = $1 and coalesce(is_zx, '''') in (''是'', ''否'', '''') and is_zx is distinct from $2',
                    lower(source.headtb))
     using mark_source.xgdjbh, case when finished then '是' else '否' end;
     get diagnostics marked = row_count;

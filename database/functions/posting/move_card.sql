@@ -2,9 +2,8 @@
 -- A movement counts once for a card, number and kind: false when it was booked before.
 -- ljxfe is what the customer spent on the bill; jfdxje what points were worth in money.
 create or replace function move_card(CardID text, djbh text, lx text, CashMoney numeric default 0,
-                                     GiveMoney numeric default 0,
-                                     jifen numeric default 0, Remark text default '', username text default '',
-                                     fdbs text default '',
+                                     GiveMoney numeric default 0, jifen numeric default 0, Remark text default '',
+                                     username text default '', fdbs text default '',
                                      ljxfe numeric default 0, jfdxje numeric default 0,
                                      call_id text default '') returns boolean
 language plpgsql as $$

@@ -2,8 +2,7 @@
 -- it gets one at the commit (number_journal), so that nobody holds a book while a bill is being posted.
 create or replace function move_money(book text, djbh text, zengjje numeric default 0, jiansje numeric default 0,
                                       dwbh text default '', zhy text default '', ywy text default '',
-                                      bm text default '',
-                                      zph text default '', beizhu text default '') returns void
+                                      bm text default '', zph text default '', beizhu text default '') returns void
 language plpgsql as $$
 #variable_conflict use_column
 declare

@@ -1,8 +1,8 @@
 -- Changes what a customer has paid us in advance (销售预付款) or we a supplier (采购预付款), and keeps the movement.
 -- The balance never falls below nothing.
 create or replace function move_prepaid(yfklx text, djbh text, dwbh text, amount numeric, jsfsbh text,
-                                        username text default '',
-                                        beizhu text default '', call_id text default '') returns void
+                                        username text default '', beizhu text default '',
+                                        call_id text default '') returns void
 language plpgsql as $$
 declare
     partner mchk;

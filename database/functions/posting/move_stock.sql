@@ -74,12 +74,12 @@ begin
     if costed_singly(goods.chbjs) and change <> 0 and received - cost <> round(lot.gebjj * change, 2) then
         had := greatest(lot.shl - change, 0);
         if had + change > 0 then
-            update Store_pihao_pici b set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change),
-                                                                 5), 0) where b.GuidPiCi = batch;
+            update Store_pihao_pici b
+            set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0)
+            where b.GuidPiCi = batch;
         else
-            update Store_pihao_pici b set gebjj = greatest(round(b.gebjj
-                                                                 + (received - cost - lot.gebjj * change) / o.shl, 5),
-                                                                 0)
+            update Store_pihao_pici b
+            set gebjj = greatest(round(b.gebjj + (received - cost - lot.gebjj * change) / o.shl, 5), 0)
             from (select sum(s.shl) as shl from Store_pihao_pici s
                   where (s.hw, s.spid) = (move_stock.hw, move_stock.spid) and s.shl > 0) o
             where (b.hw, b.spid) = (move_stock.hw, move_stock.spid) and b.shl > 0;
@@ -97,8 +97,7 @@ begin
     update spkfjc f set kcshl = whole.kcshl, kcje = whole.kcje, chbdj = whole.chbdj where f.spid = move_stock.spid;
 
     insert into splsk (plh, djbh, dj_sn, djbs, spid, hw, GuidPiCi, pihao, dwbh, bm, ywy, ywyid, username, zhy, rq,
-                       ontime,
-                       rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
+                       ontime, rkshl, rkdj, rkje, chkshl, chkje, chbdj, xshe, xshje, ml,
                        hwjcsh, hwjcer, jcshl, jcje, jzhh, yjzh, yishj, pdbz)
     values (ledger_number(own_branch()), djbh, dj_sn, left(djbh, 3), spid, hw, coalesce(batch, ''),
             coalesce(lot.pihao, about ->> 'pihao', ''), coalesce(about ->> 'dwbh', ''), coalesce(about ->> 'bm', ''),
@@ -106,8 +105,7 @@ begin
             coalesce(about ->> 'username', ''), coalesce(about ->> 'zhy', ''),
             to_char(clock_timestamp(), 'yyyy-mm-dd'), to_char(clock_timestamp(), 'hh24:mi:ss'),
             rkshl, coalesce(round(received / nullif(rkshl, 0), 5), 0), received, chkshl, cost, price, xshe, xshe,
-            xshe - cost,
-            place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
+            xshe - cost, place.hwshl + change, value, whole.kcshl, whole.kcje, last_closing(), '否', '否', '否');
 
     perform move_money('stock', djbh, received, cost, zhy => about ->> 'zhy');
     perform move_money('cost', djbh, cost, zhy => about ->> 'zhy');

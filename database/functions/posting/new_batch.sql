@@ -8,9 +8,8 @@ begin
     insert into Store_pihao_pici (GuidPiCi, hw, spid, gebjj, shl, pici_dwID, spbsm, pici_from, pihao, sxrq, baozhiqi,
                                   rq, dangqzht)
     values (id, hw, spid, gebjj, 0, coalesce(nullif(about ->> 'supplier', ''), 'DWI00010000'),
-            coalesce(about ->> 'spbsm', ''),
-            coalesce(nullif(about ->> 'pici_from', ''), id), coalesce(about ->> 'pihao', ''),
-            coalesce(about ->> 'sxrq', ''),
+            coalesce(about ->> 'spbsm', ''), coalesce(nullif(about ->> 'pici_from', ''), id),
+            coalesce(about ->> 'pihao', ''), coalesce(about ->> 'sxrq', ''),
             coalesce(about ->> 'baozhiqi', ''), to_char(clock_timestamp(), 'yyyy-mm-dd'), '合格');
     return id;
 end $$;

@@ -14,11 +14,14 @@ begin
         return;
     end if;
     for line, quantity, spid, dwbh in execute format(
-        'select s.RowGuid, case when h.is_zx = ''作废'' or to_jsonb(s) ->> ''is_chonghong'' = ''是'' or $3 and to_jsonb(s) ->> ''gsp_check'' = ''不合格'' then 0
-                     else wanted_quantity(to_jsonb(s)) - coalesce(t.quantity, 0) end,
-                s.spid, coalesce(to_jsonb(h) ->> ''dwbh'', '''')
-         from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid where s.djbh = $1 order by s.dj_sn',
-        lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''),
+        $f$
+        select s.RowGuid, case when h.is_zx = '作废' or to_jsonb(s) ->> 'is_chonghong' = '是'
+                                 or $3 and to_jsonb(s) ->> 'gsp_check' = '不合格' then 0
+                               else wanted_quantity(to_jsonb(s)) - coalesce(t.quantity, 0) end,
+               s.spid, coalesce(to_jsonb(h) ->> 'dwbh', '')
+        from %I s join %I h using (djbh) left join taken_from($1, $2) t on t.line = s.RowGuid
+        where s.djbh = $1 order by s.dj_sn
+        $f$, lower(stored.linetb), lower(stored.headtb)) using open_lines.djbh, coalesce(except_by, ''),
         stored.failed in ('rejected', 'kept') loop
         return next;
     end loop;

@@ -2,8 +2,7 @@
 -- much comes in. Today's stock changes by the difference, so what was sold since the count stays right. Lines that
 -- nobody counted change nothing.
 create or replace function post_count(djbh text, username text default '', bm text default '', ywy text default '',
-                                      fdbs text default '',
-                                      rq text default '') returns void
+                                      fdbs text default '', rq text default '') returns void
 language plpgsql as $$
 declare
     total numeric;

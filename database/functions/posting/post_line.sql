@@ -10,11 +10,10 @@ declare
     quantity constant numeric := line_value(line, rule.shlfld) * case when rule.shlfld = 'shl' then 1
                                                                       else rule.sign end;
     amount constant numeric := round(line_value(line, rule.jefld), 2);
-    about constant jsonb := to_jsonb(line) || jsonb_build_object('dwbh', head ->> 'dwbh', 'bm', head ->> 'bm',
-                                                                 'ywy', head ->> 'ywy', 'ywyid', head ->> 'ywyid',
-                                                                 'username', head ->> 'username', 'zhy', head ->> 'zhy',
-                                                                 'supplier', case when rule.partner
-                                                                         <> 'customer' then head ->> 'dwbh' end);
+    about constant jsonb := to_jsonb(line) || jsonb_build_object(
+        'dwbh', head ->> 'dwbh', 'bm', head ->> 'bm', 'ywy', head ->> 'ywy', 'ywyid', head ->> 'ywyid',
+        'username', head ->> 'username', 'zhy', head ->> 'zhy',
+        'supplier', case when rule.partner <> 'customer' then head ->> 'dwbh' end);
     entry record;
     cost numeric;
     margin numeric := 0;
@@ -39,8 +38,8 @@ begin
         margin := -cost;
     when 'send' then
         select * into entry from move_stock(number, line.dj_sn, line.spid, place, rkshl => -quantity,
-                                            rkje => case when reversal then -amount end,
-                                            GuidPiCi => batch, about => about);
+                                            rkje => case when reversal then -amount end, GuidPiCi => batch,
+                                            about => about);
         cost := -entry.received;
         line.je := cost;
         line.dj := round(cost / quantity, 5);

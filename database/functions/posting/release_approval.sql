@@ -19,6 +19,7 @@ begin
                                      'gsp_shouyingqiye_info', 'gsp_shouyingyaopin_yewushenhe',
                                      'gsp_shouyingyaopin_zhiguanshenhe', 'gsp_shouyingyaopin_info',
                                      'gsp_bhgyp_shenpi'] loop
-        execute format('create or replace trigger release_approval after delete on %I for each row execute function release_approval()', approvals);
+        execute format('create or replace trigger release_approval after delete on %I
+                        for each row execute function release_approval()', approvals);
     end loop;
 end $$;

@@ -24,15 +24,14 @@ begin
     end if;
     for pack in select b.* from usable_batches('till', pair.zhhsp_spid) b where b.shl >= 1
                 order by nullif(expiry_day(b.sxrq), ''), b.rq, b.GuidPiCi loop
-        taken := least(packs - opened, floor(pack.shl - (select greatest(sum(l.shl), 0) from tmp_pos_mxls l
-                                                         where (l.lshh, l.GuidPiCi) = (split_pack.lshh,
-                                                                 pack.GuidPiCi))));
+        taken := least(packs - opened, floor(pack.shl - (
+            select greatest(sum(l.shl), 0) from tmp_pos_mxls l
+            where (l.lshh, l.GuidPiCi) = (split_pack.lshh, pack.GuidPiCi))));
         continue when taken <= 0;
         opened := opened + taken;
         number := next_number('NEC');
         select -m.received into worth from move_stock(number, 1, pair.zhhsp_spid, pack.hw, rkshl => -taken,
-                                                      GuidPiCi => pack.GuidPiCi,
-                                                      about => '{"zhy": "商品拆零"}') m;
+                                                      GuidPiCi => pack.GuidPiCi, about => '{"zhy": "商品拆零"}') m;
         select b.GuidPiCi into units from Store_pihao_pici b
         where (b.spid, b.hw, b.pici_from, b.pihao) = (pair.chlsp_spid, loose, pack.pici_from, pack.pihao)
           and coalesce(b.dangqzht, '') in ('', '合格') limit 1;                      -- else these couldn't be sold either

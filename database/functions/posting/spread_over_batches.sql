@@ -24,8 +24,7 @@ begin
         end if;
         open := quantity;
         for lot in select * from pick_batches(rule.takes, line.spid, coalesce(nullif(line.hw, ''), head ->> 'dchw'),
-                                              quantity, '',
-                                              coalesce(line.pihao, ''), head ->> 'dwbh') loop
+                                              quantity, '', coalesce(line.pihao, ''), head ->> 'dwbh') loop
             part := line;
             if lot.quantity <> quantity then
                 shared := share_line(line, lot.quantity / open);

@@ -15,8 +15,7 @@ begin
     for lot in select * from pick_batches('till', line.spid, line.hw, line.shl, line.GuidPiCi, line.pihao) loop
         part := case when lot.quantity = open then amount else round(line.je * lot.quantity / line.shl, 2) end;
         select * into entry from move_stock(bill.djbh, line.plh, line.spid, lot.place, chkshl => lot.quantity,
-                                            xshe => part,
-                                            GuidPiCi => lot.batch, about => about);
+                                            xshe => part, GuidPiCi => lot.batch, about => about);
         open := open - lot.quantity;
         amount := amount - part;
         cost := cost + entry.cost;

@@ -5,8 +5,7 @@ returns table (kcshl numeric, kcje numeric, chbdj numeric, hshjj numeric, jj num
                zdjj numeric, zgjj numeric)
 language sql stable as $$
     select coalesce(f.kcshl, 0), coalesce(f.kcje, 0), coalesce(f.chbdj, 0), coalesce(g.hshjj, 0), coalesce(g.jj, 0),
-           coalesce(g.lshj, 0),
-           coalesce(f.zhjj, 0), coalesce(b.lowest, 0), coalesce(b.highest, 0)
+           coalesce(g.lshj, 0), coalesce(f.zhjj, 0), coalesce(b.lowest, 0), coalesce(b.highest, 0)
     from (select SPQuery_spdpfx.spid) asked
     left join spkfk g on g.spid = asked.spid
     left join spkfjc f on f.spid = asked.spid

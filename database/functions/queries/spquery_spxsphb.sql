@@ -1,9 +1,8 @@
 -- The sales ranking of a period, by amount, quantity or margin. The window reads it on the same connection, from a
 -- table that nobody else sees.
 create or replace function SPQuery_spxsphb(BeginDate text, EndDate text, bm text default '',
-                                           SortFieldName text default 'xshe',
-                                           ParamValue text default '', fdbs text default '',
-                                           mkbh text default 'A') returns void
+                                           SortFieldName text default 'xshe', ParamValue text default '',
+                                           fdbs text default '', mkbh text default 'A') returns void
 language plpgsql set work_mem = '64MB' as $$
 begin
     if SortFieldName not in ('xshe', 'xsshl', 'ml') then

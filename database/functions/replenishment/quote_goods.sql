@@ -1,8 +1,7 @@
 -- Puts a goods on the list of what has to be ordered, or raises what stands there. Once for each line that asks for it.
 -- Says whether the goods was on the list before.
 create or replace function quote_goods(RowGuid text, spid text, bhshl numeric, beizhu text default '',
-                                       dwmch text default '',
-                                       zhjhdanwbh text default '') returns boolean
+                                       dwmch text default '', zhjhdanwbh text default '') returns boolean
 language plpgsql as $$
 declare
     supplier mchk;
@@ -21,8 +20,7 @@ begin
         supplier := last_purchase(spid);
     end if;
     insert into SmartQuoteGoodsSumList (spid, spbh, zjm, spmch, shpgg, dw, shengccj, gsp_yshshx, hshjj, kcshl, kcxx,
-                                        kcsx, bhshl, beizhu,
-                                        dwmch, zhjhdanwbh, OrderGoodsState)
+                                        kcsx, bhshl, beizhu, dwmch, zhjhdanwbh, OrderGoodsState)
     select g.spid, g.spbh, g.zjm, g.spmch, g.shpgg, g.dw, g.shengccj, g.gsp_yshshx, g.hshjj, coalesce(f.kcshl, 0),
            g.kcxx, g.kcsx,
            quote_goods.bhshl, quote_goods.beizhu, coalesce(nullif(quote_goods.dwmch, ''), supplier.dwmch, ''),

@@ -1,7 +1,6 @@
 -- Quotes one line of a warning. 666666 = done, with a notice that the goods was on the list before.
 create or replace function SPSmart_ConfirmOrderGoods(RowGuid text, spid text, username text, fdbs text default '',
-                                                     mkbh text default 'A',
-                                                     out "return" text, out strresult text)
+                                                     mkbh text default 'A', out "return" text, out strresult text)
 language plpgsql as $$
 declare
     line SmartStockUpDownWarnDetail;

@@ -1,7 +1,7 @@
 -- Confirms one line. 666666 asks, with strresult, whether to order what is on the list or on its way already.
 create or replace function SPSmart_ConfirmStockOutGoods(GuidLock text, RowGuid text, spid text, username text,
-                                                        fdbs text default '',
-                                                        mkbh text default 'A', out "return" text, out strresult text)
+                                                        fdbs text default '', mkbh text default 'A', out "return" text,
+                                                        out strresult text)
 language plpgsql as $$
 declare
     quoted SmartQuoteGoodsSumList;

@@ -1,7 +1,7 @@
 -- Adds the goods of a shelf that lack something to their ceiling to the report being written. No shelf = all goods.
 create or replace function SPSmart_ImportStockOutGoodsBy_jwh(GuidLock text, jwhCode text, username text,
-                                                             fdbs text default '',
-                                                             mkbh text default 'A', out djbh_new text)
+                                                             fdbs text default '', mkbh text default 'A',
+                                                             out djbh_new text)
 language plpgsql as $$
 declare
     last_line constant integer := (select coalesce(max(t.dj_sn), 0) from temp_StockoutRegisterDetail t
@@ -9,11 +9,9 @@ declare
 begin
     djbh_new := '';
     insert into temp_StockoutRegisterDetail (GuidLock, dj_sn, RowGuid, spid, spbh, zjm, sptm, spmch, shpgg, dw,
-                                             shengccj, hshjj, zhongbaozhuang,
-                                             bhshl, zhongbaoshl, bhje)
+                                             shengccj, hshjj, zhongbaozhuang, bhshl, zhongbaoshl, bhje)
     select SPSmart_ImportStockOutGoodsBy_jwh.GuidLock, last_line + row_number() over (order by g.spbh), new_guid(),
-           g.spid, g.spbh, g.zjm, g.sptm,
-           g.spmch, g.shpgg, g.dw, g.shengccj, g.hshjj, g.zhongbaozhuang, n.missing,
+           g.spid, g.spbh, g.zjm, g.sptm, g.spmch, g.shpgg, g.dw, g.shengccj, g.hshjj, g.zhongbaozhuang, n.missing,
            coalesce(round(n.missing / nullif(g.zhongbaozhuang, 0), 2), 0),
            round(n.missing * g.hshjj, 2)
     from spkfk g join ordered_goods using (spid)

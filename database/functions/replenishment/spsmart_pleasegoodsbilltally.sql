@@ -1,7 +1,6 @@
 -- Sends a requisition to another store.
 create or replace function SPSmart_PleaseGoodsBillTally(clientid text, bm text, ywy text, To_fdmch text, Remark text,
-                                                        UserName text,
-                                                        fdbs text default '', mkbh text default 'A',
+                                                        UserName text, fdbs text default '', mkbh text default 'A',
                                                         call_id text default '') returns void
 language plpgsql as $$
 declare

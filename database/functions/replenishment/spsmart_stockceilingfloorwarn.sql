@@ -1,8 +1,7 @@
 -- Lists the goods below their floor or above their ceiling. What is proposed covers the sales of a period as long as
 -- the one given, and at least the floor, less what is to be ordered already or on its way.
 create or replace function SPSmart_StockCeilingFloorWarn(clientid text, start_rq text, end_rq text, username text,
-                                                         fdbs text default '',
-                                                         mkbh text default 'A', out djbh_new text)
+                                                         fdbs text default '', mkbh text default 'A', out djbh_new text)
 language plpgsql as $$
 declare
     first_day constant text := picked_day(start_rq);

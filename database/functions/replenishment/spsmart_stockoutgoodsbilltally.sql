@@ -1,8 +1,7 @@
 -- Posts a report of goods that run short. The replenishment centre picks it up.
 create or replace function SPSmart_StockOutGoodsBillTally(GuidLock text, bm text, ywy text, rq text, jwhCode text,
-                                                          Remark text,
-                                                          UserName text, fdbs text default '', mkbh text default 'A',
-                                                          out djbh_new text)
+                                                          Remark text, UserName text, fdbs text default '',
+                                                          mkbh text default 'A', out djbh_new text)
 language plpgsql as $$
 begin
     perform pg_advisory_xact_lock(hashtext('report ' || GuidLock));

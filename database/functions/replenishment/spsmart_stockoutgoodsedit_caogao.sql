@@ -1,7 +1,6 @@
 -- Takes a draft up again. It stays until its report is posted.
 create or replace function SPSmart_StockOutGoodsEdit_CaoGao(GuidLock text, bm text, ywy text, rq text, jwhCode text,
-                                                            Remark text,
-                                                            UserName text, fdbs text default '',
+                                                            Remark text, UserName text, fdbs text default '',
                                                             mkbh text default 'A') returns void
 language plpgsql as $$
 begin

@@ -1,7 +1,6 @@
 -- Keeps the report being written as a draft, in place of an earlier one of it.
 create or replace function SPSmart_StockOutGoodsSave_CaoGao(GuidLock text, bm text, ywy text, rq text, jwhCode text,
-                                                            Remark text,
-                                                            UserName text, fdbs text default '',
+                                                            Remark text, UserName text, fdbs text default '',
                                                             mkbh text default 'A') returns void
 language plpgsql as $$
 begin

@@ -14,9 +14,8 @@ begin
         if tender.kind = 'points' then
             perform SBP_ls_JiFenDuiXian(
                 CardID => tender.CardID, djbs => 'LJF', fdbs => tender.fdbs, mkbh => charge_cards.mkbh,
-                dx_jifen => tender.jifen,
-                jfdxje => tender.sshje, dx_koul => tender.jifen / tender.sshje, Remark => '积分兑现',
-                username => charge_cards.username, call_id => tender.djbh);
+                dx_jifen => tender.jifen, jfdxje => tender.sshje, dx_koul => tender.jifen / tender.sshje,
+                Remark => '积分兑现', username => charge_cards.username, call_id => tender.djbh);
         else
             perform SPC_ZD_Update_Card_ChuZhi(
                 djbh => tender.djbh, CardCode => tender.CardCode, CashMoney => -tender.sshje, GiveMoney => 0,

@@ -1,5 +1,5 @@
--- Refuses a rebate that brings goods below the lowest price of their place, as a typed price would. What the shop itself
--- offers a large bill may.
+-- Refuses a rebate that brings goods below the lowest price of their place, as a typed price would. What the shop
+-- itself offers a large bill may.
 create or replace function check_rebate(lshh text, rebate numeric) returns void
 language plpgsql as $$
 declare

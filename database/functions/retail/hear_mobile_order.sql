@@ -36,8 +36,7 @@ begin
                case when mine.money < 0 and mine.lshh <> '' then -coalesce((select m.sshje from retmast m
                        where m.djbh = sale), 0) else mine.money end,
                mine.PayName, case when mine.money < 0 then coalesce(paid.pay_method, 'Q') else '' end,
-               hear_mobile_order.PayChannel,
-               hear_mobile_order.Pay_Order_sn, mine.money,
+               hear_mobile_order.PayChannel, hear_mobile_order.Pay_Order_sn, mine.money,
                coalesce((select c.cashier_id from S_ConfigMobilePay c
                          where (c.PayName, c.PayType) = (mine.PayName, '刷卡支付')), ''),
                coalesce(sale, ''), mine.fdbs;

@@ -25,8 +25,7 @@ begin
         where o.lshh = bill.lshh and (o.PayName <> '付呗' or o.state <> '未付');
         insert into DAT_MobilePayOrder as o (order_sn, lshh, djbh, ktid, fdbs, money, origin, PayName, username)
         values (concat_ws('_', bill.djbh, nullif(own_branch(), 'WWW'), nullif(refusals, 0)), bill.lshh, bill.djbh,
-                bill.sktid, bill.fdbs,
-                open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName,
+                bill.sktid, bill.fdbs, open_mobile_order.money, open_mobile_order.origin, open_mobile_order.PayName,
                 open_mobile_order.username)
         on conflict (order_sn) do update set state = '待付', money = excluded.money, message = '',
         CreateDateTime = clock_timestamp()

@@ -11,10 +11,9 @@ language sql stable as $$
           where w.lshh = points_weight.lshh
           union all select p.spid, p.sshje - p.yhje from retmxls p where p.lshh = points_weight.lshh) l
     join spkfk g on g.spid = l.spid
-    cross join (select exists (select from CuXiao_jfr d
-                               where d.jfr = case d.youxj when 1 then extract(day from cast(rq as date))
-                                                          when 2 then extract(isodow
-                                                                  from cast(rq as date)) end) as today) day
+    cross join (select exists (select from CuXiao_jfr d, cast(rq as date) sold
+                               where d.jfr = case d.youxj when 1 then extract(day from sold)
+                                                          when 2 then extract(isodow from sold) end) as today) day
     left join lateral (
         select case when day.today then r.jfbs_jfr else r.jfbs_fjfr end as points
         from (select u.youxj, u.jfbs_jfr, u.jfbs_fjfr from CuXiao_jfbs_Rule u

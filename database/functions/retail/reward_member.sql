@@ -17,6 +17,10 @@ begin
         if exists (select from refundable(sale.xiaoph) f where f.shl > 0) then
             points := points * coalesce(points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq),
                     0), 0);
+            -- What stays may cost more than it did: then less comes back than was paid for these pieces.
+            points := points * coalesce(cast(bill.cuxiao ->> 'less' as numeric)
+                                        / nullif((select sum(l.yhje - l.sshje) from pos_mxls l
+                                                  where l.lshh = bill.lshh), 0), 1);
         else    -- the last part takes what is left
             points := -(select coalesce(sum(r.jifen), 0) from sale_and_refunds(sale.xiaoph) b
                         join DAT_CardRecords r on (r.CardID, r.djbh, r.lx) = (bill.cardid, b.djbh, '积分'));

@@ -73,9 +73,9 @@ begin
     update tmp_pos_mast m set cuxiao = rest where m.lshh = lshh_new;
     update tmp_pos_mast m
     set cardid = sale.cardid, CardCode = sale.CardCode, CardName = sale.CardName, idcardName = sale.idcardName,
-        bm = sale.bm,
-        xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2, bzname = SBP_ls_pos_RefundTally.bzname,
-        shkyid = SBP_ls_pos_RefundTally.ZhyID, shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
+        bm = sale.bm, xshyid = sale.xshyid, xshy = sale.xshy, xshy2 = sale.xshy2,
+        bzname = SBP_ls_pos_RefundTally.bzname, shkyid = SBP_ls_pos_RefundTally.ZhyID,
+        shky = staff_name(SBP_ls_pos_RefundTally.ZhyID),
         (ysje, sshje, yhje, moling, zhkje, mxls_count) = (
             select sum(l.ysje), -d.due, sum(l.yhje), sum(l.sshje - l.yhje) + d.due, sum(l.ysje) + d.due, count(*)
             from tmp_pos_mxls l, refund_due(lshh_new, sale.xiaoph) d(due) where l.lshh = lshh_new group by d.due)

@@ -33,9 +33,8 @@ begin
     from (select t.plh, net_of_tax(t.sshje, t.shlv) as je from pos_mxls t
           where t.lshh = bill.lshh and t.sale_xiaoph = '') n
     where l.lshh = bill.lshh and l.plh = n.plh and (l.je, l.she) is distinct from (n.je, l.sshje - n.je);
-    insert into pos_jels (lshh, RowID, jsfsid, jsfsmch, shkje, sshje, zhaol, moling)
-    select j.lshh, j.RowID, j.jsfsid, j.jsfsmch, j.shkje, j.sshje, j.zhaol, j.moling
-    from tmp_pos_jels j where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = book_of('cash'));
+    insert into pos_jels select kept.* from tmp_pos_jels j, jsonb_populate_record(null::pos_jels, to_jsonb(j)) kept
+    where j.lshh = bill.lshh and (j.sshje <> 0 or j.jsfsid = book_of('cash'));
 
     -- A batch that was deleted since has these pieces from now on, not only from the day's closing.
     perform batch_at(l.GuidPiCi, l.spid, l.hw) from pos_mxls l

@@ -13,12 +13,10 @@ begin
     insert into Clinic_PatientcaseHistory_Master (
         chfdjbh, CardCode, GeRenShi, XianBingShi, ZhuSu, JiWangShi, TiWen, XinLv, HuXi, XueYa, XueTang, TiGeJianCha,
         LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao,
-        ShenHeRen,
-        ChuLiYiJian, Remark, username, fdbs)
+        ShenHeRen, ChuLiYiJian, Remark, username, fdbs)
     values (
         chfdjbh, CardCode, GeRenShi, XianBingShi, ZhuSu, JiWangShi, TiWen, XinLv, HuXi, XueYa, XueTang, TiGeJianCha,
         LinChuangZhenDuan, ShiYanShiJianCha, IsNo_ChuanRanBing, IsNo_ChuZhen, FaBingShiJian, XueXing, LiaoXiao,
-        ShenHeRen,
-        ChuLiYiJian, Remark, username, fdbs);
+        ShenHeRen, ChuLiYiJian, Remark, username, fdbs);
     strresult := format('病历 %s 保存成功！', chfdjbh);
 end $$;

@@ -9,14 +9,15 @@ begin
     return (
     select coalesce(jsonb_object_agg(g.spid, jsonb_strip_nulls(jsonb_build_object(
         'list', g.lshj, 'joinsCardRate', g.IsNo_Card_zhksp = '是', 'isSpecial', g.is_tjsp = '是', 'isHerb',
-        g.gsp_yshshx = '中药',
+        g.gsp_yshshx = '中药', 'most', least(nullif(g.MaxSaleVolume, 0), case
+            when setting('零售控制', '允许零售负库存', '是') <> '是' and coalesce(g.jingd, '') <> '联营'
+                 and exists (select from cuxfamx c where c.spid = g.spid) then left_at_till(g.spid) end),
         'member', case when g.is_hysp = '是' then coalesce(nullif(cast(to_jsonb(g) ->> lower(level) as numeric), 0),
                                                           g.huiytj) end,
         'day', case when g.is_zhksp = '是' and setting('零售控制', '启用商品打折', '否') = '是'
-                         and exists (select from cuxhyr d where d.hyr = case d.youxj
-                                 when 1 then extract(day from cast(till_offers.day as date))
-                                                                                     when 2 then extract(isodow
-                                                                                             from cast(till_offers.day as date)) end)
+                         and exists (select from cuxhyr d, cast(till_offers.day as date) today
+                                     where d.hyr = case d.youxj when 1 then extract(day from today)
+                                                                when 2 then extract(isodow from today) end)
                     then g.zhkj end,
         'rebatedFrom', case when g.is_tjsp = '是' and setting('零售控制', '满一定金额优惠特价商品不参与促销', '否') = '是' then null
                             else (select case when s.margin = 0 then 0 when s.margin < 100

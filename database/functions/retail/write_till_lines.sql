@@ -47,8 +47,7 @@ begin
                                            -- else others may have the rest
                                            case when l.is_xuanpihao = '是' then l.pihao else '' end as pihao) lot
                 cross join lateral SBP_ls_dj_field_verify(l.lshh, '', '', '', '', '', 'shl', l.spid, lot.GuidPiCi,
-                                                          l.plh, l.shl, l.dj,
-                                                          l.lshj, lot.hw, lot.pihao, '') v
+                                                          l.plh, l.shl, l.dj, l.lshj, lot.hw, lot.pihao, '') v
                 where l.lshh = write_till_lines.lshh and l.spid = any (asked) and coalesce(l.jingd, '') <> '联营'
                   and l.MaxSaleVolume = 0 and v.code < 2 order by v.code desc loop
         if each.code = 1 then

@@ -1,7 +1,6 @@
 -- Makes a shipment of the lines that were laid together for it. What was taken out again can go with another one.
 create or replace function save_shipment(lshh text, fhrq text, thfs text, qidian text, PlateNumber text, sjName text,
-                                         PhoneNumber text, fhy text,
-                                         beizhu text) returns void
+                                         PhoneNumber text, fhy text, beizhu text) returns void
 language plpgsql as $$
 declare
     documents constant text[] := array(select distinct w.djbh from wlgl_add_dj w where w.lshh = save_shipment.lshh);

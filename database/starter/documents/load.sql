@@ -59,14 +59,17 @@ select type, def ->> 'field' as name, def ->> 'title' as title, def ->> 'width' 
        pg_temp.word(def, 'format') as format,
        def ->> 'edit' = 'enter' as enter, def ->> 'edit' in ('enter', 'yes') as typed, def ->> 'check' = 'Y' as judged,
        pg_temp.word(def, 'leave') as leave, pg_temp.double(def) as double,
-       row_number() over (partition by type order by cast(def ->> 'order' as integer), cast(def ->> 'line' as integer)) as place
+       row_number() over (partition by type
+                          order by cast(def ->> 'order' as integer), cast(def ->> 'line' as integer)) as place
 from field where kind = 'line';
 
-create function pg_temp.yes(holds boolean) returns text language sql as $$ select case when holds then 'Y' else 'N' end $$;
+create function pg_temp.yes(holds boolean) returns text language sql as $$
+    select case when holds then 'Y' else 'N' end $$;
 
 -- What the column of a table holds, in the words of the definitions.
 create function pg_temp.kind_of(tables text[], name text) returns text language sql as $$
-    select case format_type(coalesce(nullif(y.typbasetype, 0), y.oid), null) when 'numeric' then '实数' when 'integer' then '整数' else '字符' end
+    select case format_type(coalesce(nullif(y.typbasetype, 0), y.oid), null) when 'numeric' then '实数'
+           when 'integer' then '整数' else '字符' end
     from unnest(tables) with ordinality t(name, step)
     join pg_attribute a on a.attrelid = to_regclass(nullif(t.name, '')) and a.attname = lower(kind_of.name)
     join pg_type y on y.oid = a.atttypid
@@ -113,7 +116,8 @@ select f.type, c."order" as place, c.parent, c.command, replace(c.caption, '{pul
        regexp_replace(c.caption, '\(.*\)$', '') as name
 from family f join command c on c.owner = f.name join type t on t.code = f.type
 left join lateral (select s.title from type s where s.prefix = t.pulls limit 1) p on true;
-delete from entry m where m.command = '' and not exists (select from entry e where e.type = m.type and e.parent = m.name);
+delete from entry m
+where m.command = '' and not exists (select from entry e where e.type = m.type and e.parent = m.name);
 
 create temp table numbered as
 select *, substr('123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ',
@@ -174,7 +178,8 @@ create temp table named as
 select distinct on (s."table", s.code) s."table", s.code, coalesce(pg_temp.of_type(s.title, t), s.title) as title,
        split_part(s.size, 'x', 1) as width, split_part(s.size, 'x', 2) as height, s.hidden
 from scheme s
-left join lateral (select k.* from type k where k.prefix = s.prefix and s.prefix <> '' order by k.code limit 1) t on true
+left join lateral (select k.* from type k where k.prefix = s.prefix and s.prefix <> ''
+                   order by k.code limit 1) t on true
 where s.title <> '' order by s."table", s.code, s.line;
 
 insert into zl_sel_fa (fangabh, fangamch, dialog_cap, dialog_wid, dialog_hei, undispflds, zdysqls)
@@ -187,10 +192,10 @@ select p.code, n.title, p.def ->> 'sql_text', coalesce(p.def ->> 'm_sql', ''), c
 from (select "table", code, jsonb_object_agg(name, text) as def from part group by "table", code) p
 join named n on (n."table", n.code) = (p."table", p.code) where p."table" = 'djselefa';
 
-insert into dj_shgl (shenhid, dialog_cap, xuanzmc_z, xuanzmc_f, qdbutmc_z, qdbutmc_f, tt_sql_z, tt_sql_f, mx_sql_z, mx_sql_f,
-                     shmbtb, bzfld, whouser, whoriqi, whoyijian)
-select p.code, r.dialog_cap, r.xuanzmc_z, r.xuanzmc_f, r.qdbutmc_z, r.qdbutmc_f, r.tt_sql_z, r.tt_sql_f, r.mx_sql_z, r.mx_sql_f,
-       r.shmbtb, r.bzfld, r.whouser, r.whoriqi, r.whoyijian
+insert into dj_shgl (shenhid, dialog_cap, xuanzmc_z, xuanzmc_f, qdbutmc_z, qdbutmc_f, tt_sql_z, tt_sql_f, mx_sql_z,
+                     mx_sql_f, shmbtb, bzfld, whouser, whoriqi, whoyijian)
+select p.code, r.dialog_cap, r.xuanzmc_z, r.xuanzmc_f, r.qdbutmc_z, r.qdbutmc_f, r.tt_sql_z, r.tt_sql_f, r.mx_sql_z,
+       r.mx_sql_f, r.shmbtb, r.bzfld, r.whouser, r.whoriqi, r.whoyijian
 from (select code, jsonb_object_agg(name, text) as def from part where "table" = 'dj_shgl' group by code) p,
      jsonb_populate_record(null::dj_shgl, p.def) r;
 

@@ -5,9 +5,11 @@ create temp table new_card (
 \copy new_card from 'cards.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 
 insert into Base_Info_Card (
-    CardID, CardCode, CardName, zjm, PhoneNumber, SexID, birthday, MemberLevel, koul, CardType, xshy, fdbs, GuidLock, FlfaID)
+    CardID, CardCode, CardName, zjm, PhoneNumber, SexID, birthday, MemberLevel, koul, CardType, xshy, fdbs, GuidLock,
+    FlfaID)
 select key, CardCode, CardName, zjm, PhoneNumber, SexID, birthday, MemberLevel, koul,
-       case left(CardCode, 1) when '6' then '积分卡' when '7' then '储值卡' else '折扣卡' end, '尹小满', 'WWW', key, coalesce(c.ID, '')
+       case left(CardCode, 1) when '6' then '积分卡' when '7' then '储值卡' else '折扣卡' end, '尹小满', 'WWW', key,
+       coalesce(c.ID, '')
 from (select 'CID' || lpad(row_number() over (order by CardCode)::text, 8, '0') as key, * from new_card) n
 left join S_Info_Flfamx c on (c.FlfaCode, c.FlCode) = ('Base_Info_Card', left(CardCode, 1));
 
@@ -32,6 +34,7 @@ end $$;
 create temp table new_gift (GiftCode text, GiftName text, zjm text, dw text, ExchangeJiFen numeric);
 \copy new_gift from 'gifts.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 insert into Base_Info_Gift (GiftID, GiftCode, GiftName, zjm, dw, ExchangeJiFen, fdbs, GuidLock)
-select 'LPI00000' || right(GiftCode, 3), GiftCode, GiftName, zjm, dw, ExchangeJiFen, 'WWW', 'LPI00000' || right(GiftCode, 3) from new_gift;
+select 'LPI00000' || right(GiftCode, 3), GiftCode, GiftName, zjm, dw, ExchangeJiFen, 'WWW',
+       'LPI00000' || right(GiftCode, 3) from new_gift;
 
 drop table new_card, new_gift;

@@ -9,8 +9,8 @@ insert into mchk (
     dwbh, danwbh, dwmch, zjm, EnterpriseType, OperationMode, quyufl, kehudengji, businessscope, lxr, lxrdh, dzhdh, shh,
     frdb, zlfzr, ywy, xkzh, qxxkzh, xsxde, yyzzyxq, xkzyxq, qxxkzyxq, zbxyyxq, wtsyxq, WarehouseAddress, shhy, shhrdh,
     is_gsp, fdbs, GuidLock, FlfaID)
-select key, danwbh, dwmch, zjm, EnterpriseType, OperationMode, quyufl, kehudengji, businessscope, lxr, lxrdh, dzhdh, shh,
-       frdb, zlfzr, ywy, xkzh, qxxkzh, coalesce(xsxde, 0),
+select key, danwbh, dwmch, zjm, EnterpriseType, OperationMode, quyufl, kehudengji, businessscope, lxr, lxrdh, dzhdh,
+       shh, frdb, zlfzr, ywy, xkzh, qxxkzh, coalesce(xsxde, 0),
        coalesce(to_char(current_date + yyzzyxq, 'yyyy-mm-dd'), ''),
        coalesce(to_char(current_date + xkzyxq, 'yyyy-mm-dd'), ''),
        coalesce(to_char(current_date + qxxkzyxq, 'yyyy-mm-dd'), ''),

@@ -1,6 +1,6 @@
 -- Makes the menu, the roles and their rights from the files beside this one.
-create temp table module (place serial, module text, parameter text, caption text, opens text, "group" text, number text,
-                          rights_of text, rights text, users text);
+create temp table module (place serial, module text, parameter text, caption text, opens text, "group" text,
+                          number text, rights_of text, rights text, users text);
 create temp table menu_group (place serial, name text, id text);
 create temp table operation (code text, name text, roles text);
 create temp table role (id text, code text, name text, zjm text);
@@ -13,7 +13,8 @@ update module set number = module || parameter where number = '';
 update module set rights_of = number where rights_of = '';
 
 insert into S_FunctionModuleList (gnbh, gnmch, RunModuleType, RunModuleName, RunFormClassName, RunPara)
-select number, caption, case when opens = 'window' and parameter = '' then 'EXE' else 'FRM' end, module, 'T' || module, parameter
+select number, caption, case when opens = 'window' and parameter = '' then 'EXE' else 'FRM' end, module,
+       'T' || module, parameter
 from module;
 
 -- Ids are the same in every database of a chain.
@@ -29,7 +30,8 @@ from module m join menu_group g on g.name = m."group";
 
 insert into S_MainMenu (ID, PID, MenuName, MenuCode, gnbh, NodeLevel, NodeLeaf, NodeAbsoluteIndex)
 select id, parent, name,
-       lpad(top::text, 2, '0') || case level when 1 then lpad((row_number() over (partition by top order by place) - 1)::text, 2, '0') else '' end,
+       lpad(top::text, 2, '0') ||
+       case level when 1 then lpad((row_number() over (partition by top order by place) - 1)::text, 2, '0') else '' end,
        number, level, level, row_number() over (order by top, place) - 1
 from node;
 
@@ -43,7 +45,8 @@ select replace(id, 'JSI', 'QXI'), replace(code, 'JS', 'QX'), name, zjm from role
 insert into S_JueSe_QuanXianList (jsID, qxID) select id, replace(id, 'JSI', 'QXI') from role;
 
 create temp table user_of as
-select q.qxID, m.* from module m cross join string_to_table(m.users, ' ') u(role) join S_Info_QuanXian q on q.qxName = u.role;
+select q.qxID, m.* from module m cross join string_to_table(m.users, ' ') u(role)
+join S_Info_QuanXian q on q.qxName = u.role;
 insert into S_QuanXian_FunctionList (qxID, gnbh) select qxID, number from user_of;
 insert into S_PermissionMenu (qxID, ID, MenuName, PID)
 select distinct u.qxID, n.id, n.name, n.parent

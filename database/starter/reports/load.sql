@@ -54,7 +54,8 @@ update report set name = lxmch from djlxfa where djlx = code and name = '';
 create temp table printed as
 select r.code, r.file, c.place, c.title, c.text, c.sum, c.look, coalesce(w.width, c.width) as width
 from report r
-join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, '合计' as sum, 'align=center' as look, 40 as width
+join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, '合计' as sum, 'align=center' as look,
+      40 as width
       from djlxfa
       union all
       select m.djlx, m.displayorder, lower(m.fieldname), m.fieldtitle, format('[%s]', m.fieldname),
@@ -65,7 +66,8 @@ join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, 
       from mxtable m
       left join kbxtable s on s.djlx = m.djlx and s.lx = 'S' and s.expcontent ~* ('\m' || m.fieldname || '\M')
       where m.isactive = 'Y') c on c.djlx = r.code
-left join (values ('spmch', 170), ('shpgg', 104), ('shengccj', 160), ('dw', 46), ('beizhu', 60), ('gsp_check', 62)) w(field, width)
+left join (values ('spmch', 170), ('shpgg', 104), ('shengccj', 160), ('dw', 46), ('beizhu', 60),
+           ('gsp_check', 62)) w(field, width)
   on w.field = c.field
 where r.file in ('document', 'slip') and c.field <> all (string_to_array(r.without, ' '));
 
@@ -111,10 +113,12 @@ where r.file in ('document', 'slip', 'approval');
 create temp table filled as
 select p.code, c.titles, c."row", c.sums, h.boxes, h.height,
        case when p.lies then '297x210' else '210x297' end as paper, p.width,
-       case when w.field <> '' then format(e'text box=0,6,%s,6 frame=all text="金额大写：[%s]"', p.width, w.field) else '' end as words,
+       case when w.field <> ''
+           then format(e'text box=0,6,%s,6 frame=all text="金额大写：[%s]"', p.width, w.field) else '' end as words,
        case when w.field <> '' then 12 else 6 end as sumsheight,
        case when c."row" ~ 'spmch' then $$ if="[spmch] <> ''"$$ else '' end as begun,
-       case when b.headtb = 'cwk' then $$[如果(dj_chonghong = '是', '（冲红' & chonghdjbh & '）', '')]$$ else '' end as reversed
+       case when b.headtb = 'cwk'
+           then $$[如果(dj_chonghong = '是', '（冲红' & chonghdjbh & '）', '')]$$ else '' end as reversed
 from paper p
 join (select code, string_agg(pg_temp.cell(c, title, 'align=center'), e'\n' order by place) as titles,
              string_agg(pg_temp.cell(c, text, look), e'\n' order by place) as "row",
@@ -129,7 +133,8 @@ join S_BillPosting b on b.djlx = p.code;
 
 insert into filled (code, height, boxes)
 select code, 13 * (max(y) + 1),
-       string_agg(format('text box=%s,%s,%s,13 frame=all text="%s"', x * 15.5, y * 13, width * 15.5, text), e'\n' order by y, x)
+       string_agg(format('text box=%s,%s,%s,13 frame=all text="%s"', x * 15.5, y * 13, width * 15.5, text), e'\n'
+                  order by y, x)
 from box join report using (code) where file = 'approval' group by code;
 
 create function pg_temp.whole(text text, title text, f filled) returns text language plpgsql as $$

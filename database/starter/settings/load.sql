@@ -5,7 +5,8 @@ create temp table setting (store text, section text, name text, "default" text, 
 create temp table limits (section text, name text, fits text, says text);
 \copy limits from 'limits.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')
 
-insert into gsetup (shezdm, shezmc, quesz, shurz) select section, name, "default", "default" from setting where store = 'gsetup';
+insert into gsetup (shezdm, shezmc, quesz, shurz) select section, name, "default", "default" from setting
+where store = 'gsetup';
 insert into S_ConfigList (RootItemName, ChildItemName, ChildItemType, ChildItemDefaultValue, ChildItemInputValue)
 select section, name, '字符型', "default", "default" from setting where store = 'S_ConfigList';
 create temp table listed as
@@ -15,7 +16,8 @@ where (store in ('gsetup', 'S_ConfigList') or section = '界面控制') and "val
 insert into S_Info_FieldDictList (FieldName, FieldDictValue)
 select name, value from listed, unnest(choices) with ordinality as v(value, place) order by name, place;
 insert into setting_rule (store, section, name, usual, fits, says)
-select store, section, name, s."default", coalesce(array_to_string(choices, '|'), l.fits, ''), coalesce(array_to_string(choices, '、'), l.says, '')
+select store, section, name, s."default", coalesce(array_to_string(choices, '|'), l.fits, ''),
+       coalesce(array_to_string(choices, '、'), l.says, '')
 from setting s
 left join listed using (store, section, name)
 left join limits l using (section, name)

@@ -521,6 +521,35 @@ private slots:
         run(u"delete from caogaohz"_s);
     }
 
+    // Two have looked at one batch, and the first look is taken out again: the other one holds, as of its own moment.
+    void countedInParts()
+    {
+        run(uR"(select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000001"}',
+                '[{"spid": "SPH00000001", "shl": 10, "hshj": 10, "hw": "HWI00000001", "pihao": "HALF", "sxrq": "2040-01", "baozhiqi": "2026-01-01"}]'))"_s);
+        KeyedDocument keyed(session, u"323"_s);
+        Dataset &lines = keyed.document.lines();
+        keyed.type(u"huowname"_s, u"营业大厅"_s);
+        keyed.clerk.suits = [](const Rows::Row &row) { return row.text(u"pihao") == u"HALF"; };
+        for (const QString &there : { u"4"_s, u"6"_s }) {
+            lines.append();
+            keyed.typeCell(u"spbh"_s, u"01010001"_s);
+            keyed.typeCell(u"shpshl"_s, there);
+            lines.post();
+        }
+        QCOMPARE(lines.number(u"psshl"), -6.0);
+        lines.first();
+        lines.remove();
+        QCOMPARE(lines.count(), 1);
+        QCOMPARE(lines.number(u"psshl"), 4.0);
+        run(uR"(select save('316', '{"hw": "HWI00000001"}', jsonb_build_array(jsonb_build_object(
+                'spid', spid, 'baosshl', 1, 'syje', 5, 'hw', hw, 'guidpici', GuidPiCi))) from Store_pihao_pici where pihao = 'HALF')"_s);
+        keyed.save();
+        QCOMPARE(one(u"select shl from Store_pihao_pici where pihao = 'HALF'"_s), u"5"_s);
+        KeyedDocument back(session, u"323"_s); // who was wrong counts again
+        QVERIFY_THROWS_EXCEPTION(Refused, back.command(u"jxdjchongh"_s));
+        checkBooks();
+    }
+
     // A reversal becomes further lines of the document that it takes back.
     void reversed()
     {

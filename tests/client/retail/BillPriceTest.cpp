@@ -112,6 +112,10 @@ private slots:
         offered("its price was cleared", { .kind = QuantityLimited, .quantity = 3 }, { a(1) }, "1 x 10 限量促销价");
         const Promotion gift{ .kind = BuyAndGet, .price = 9.5, .quantity = 2, .gift = 1 };
         offered("two bring a gift", gift, { a(3) }, "3 x 9.5 买赠促销价, 1.5 x 0 赠品0元");
+        add("only three are left", with(article({ gift }), [](Article &a) { a.most = 3; }), nobody, { a(2) },
+            "2 x 9.5 买赠促销价, 1 x 0 赠品0元");
+        add("and no fourth one", with(article({ gift }), [](Article &a) { a.most = 3; }), nobody, { a(3) },
+            "3 x 9.5 买赠促销价");
         offered("one doesn't", gift, { a(1) }, "1 x 10");
         const Promotion half{ .kind = EverySecondHalf, .price = 9.99 };
         offered("the second at half price", half, { a(2) }, "2 x 7.495 偶数半价");
@@ -120,6 +124,9 @@ private slots:
         offered("80 %, then another one", half, { a(1), at(80, { a(1) }).first() }, "1 x 5 偶数半价, 1 x 8 偶数半价");
         offered("both come back", half, { a(2), a(-2) }, "2 x 10, -2 x 10");
         const Promotion saves{ .kind = BuyAndSave, .price = 10, .quantity = 2, .amount = 3 };
+        offered("one of two comes back without a receipt", half, { a(-1) }, "-1 x 5 偶数半价");
+        offered("both without a receipt", half, { a(-2) }, "-2 x 7.495 偶数半价");
+        offered("or one of three, of which one was a gift", gift, { a(-1) }, "-1 x 6 买赠促销价");
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
         offered("a third saves nothing", saves, { a(3) }, "3 x 9 买X盒立减Y元");
         offered("one came back", saves, { a(2), a(-1) }, "2 x 10 买X盒立减Y元, -1 x 10 买X盒立减Y元");
@@ -136,6 +143,8 @@ private slots:
         offered("120 spent, one is earned", reward, { a(2), b6 }, "1 x 1 满送促销价, 1 x 10, 6 x 20");
         offered("the till says how many", reward, { b6, b6, { .article = u"A"_s, .isOpen = true } },
             "6 x 20, 6 x 20, 2 x 1 满送促销价");
+        add("but only one is left", with(article({ reward }), [](Article &a) { a.most = 1; }), nobody,
+            { b6, b6, { .article = u"A"_s, .isOpen = true } }, "6 x 20, 6 x 20, 1 x 1 满送促销价");
         offered("nothing is earned by a special price", reward, { a(1), special }, "1 x 10, 9 x 20 商品特价");
         const Article bundled = with(article(), [](Article &a) {
             a.bundles[u"K"_s] = { { u"A"_s, { 1, 8 } }, { u"B"_s, { 2, 0 } } };

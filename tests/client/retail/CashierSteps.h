@@ -137,14 +137,14 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
     });
 
     window.reset();
-    step(u"open the refunds"_s, 6, [&] { open(new TFrmLs_pos_refund(at.session)); });
+    step(u"open the refunds"_s, 4, [&] { open(new TFrmLs_pos_refund(at.session)); });
     type(at.value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
     step(u"find the sale"_s, 1, [] { press(u"Return"_s); });
-    step(u"choose all of it"_s, 5, [] {
+    step(u"choose all of it"_s, 3, [] {
         const Answer lines(u"零售退货选择"_s, u"Ctrl+A, Space, Return"_s);
         press(u"Return"_s);
     });
-    step(u"give the money back"_s, 12, [&] {
+    step(u"give the money back"_s, 6, [&] {
         const auto checkout = pays();
         press(u"Alt+R"_s);
     });

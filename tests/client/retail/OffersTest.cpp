@@ -588,6 +588,44 @@ private slots:
         QCOMPARE(faults(), QString());
         setUp(u"允许零售负库存"_s, u"是"_s);
     }
+
+    // Two are left, which bring a third one, or which are earned three times.
+    void lastPieces_data()
+    {
+        QTest::addColumn<int>("kind");
+        QTest::addColumn<QString>("terms");
+        QTest::addColumn<double>("pays");
+        QTest::newRow("without a gift") << 3 << u"5, 2, 1, 0, 100"_s << 10.0;
+        QTest::newRow("two rewards") << 5 << u"1, 0, 0, 5, 100"_s << 16.8 + 2;
+    }
+    void lastPieces()
+    {
+        QFETCH(int, kind);
+        QFETCH(QString, terms);
+        QFETCH(double, pays);
+        const QString article = u"01020005"_s;
+        if (const double more = stock(article) - 2; more > 0) {
+            scan(article);
+            press(u"Up"_s);
+            type(QString::number(more));
+            press(u"Return"_s);
+            payCash();
+        }
+        setUp(u"允许零售负库存"_s, u"否"_s);
+        offer(kind, article, terms);
+        if (kind == SpendAndGet) {
+            scan(u"01020001"_s);
+            scan(article);
+        } else {
+            const Answer noMore(u"只够再送 0"_s);
+            scan(article);
+            scan(article);
+            QTest::qWait(20);
+        }
+        QCOMPARE(paid(), pays);
+        till->lines().removeAll();
+        setUp(u"允许零售负库存"_s, u"是"_s);
+    }
 };
 
 QTEST_MAIN(OffersTest)

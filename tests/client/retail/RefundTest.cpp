@@ -236,6 +236,9 @@ private slots:
                 .arg(kind)
                 .arg(offers));
         QFETCH(QString, card);
+        const auto points
+            = [&] { return number(u"select sum(jifen) from Base_Info_Card where CardCode = '%1'"_s.arg(card)); };
+        const double before = points();
         if (!card.isEmpty()) {
             press(u"F3"_s);
             scan(card);
@@ -251,7 +254,9 @@ private slots:
             const Answer heldBack(u"不再享受原来的促销价"_s);
             bringBack(u"1"_s, { u"现金"_s });
         }
+        QCOMPARE(points(), card.isEmpty() ? 0 : before + 6.5); // a member has paid as much for the one that he keeps
         bringBack(QString::number(pieces - 1), { u"现金"_s });
+        QCOMPARE(points(), before);
         QTEST(value(u"select string_agg(sshje::text, ' ' order by lshh) from (select lshh, sshje from retmast "
                     "where djlx = '814' order by lshh desc limit 2) r"_s),
             "refunds");

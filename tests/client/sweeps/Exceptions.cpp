@@ -34,6 +34,8 @@ const QList<Exception> exceptions{
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
     // What is typed comes back
     { u"^UDI编码规则设置"_s, u"TYSHXYDM .*isn't stored"_s, u"an account is stored enciphered"_s },
+    // Few questions
+    { u"^促销方案监控大厅"_s, u"^waits"_s, u"each of its seven kinds has a sheet with a number of its own"_s },
     // Any keys, any order
     { {}, u"^输入的数字太大"_s, u"says what is wrong: nobody means such a number"_s },
     { {}, u"重新填写yyyy-mm-dd"_s, u"tells how a date is typed"_s },

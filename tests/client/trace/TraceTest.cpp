@@ -267,6 +267,14 @@ private slots:
                            "where drug_ent_base_info_id = 'D1' or msfx_ProductCode = '8345678'"_s),
                 u"01020001是"_s);
             {
+                const Answer keeps(u"原来对应的 01020001"_s, u"Esc"_s); // the same drug, under another code
+                scan(u"84456780000000000001"_s);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
+                scan(u"01010001"_s);
+                QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"code"_s);
+                QCOMPARE(value(u"select spbh from spkfk where drug_ent_base_info_id = 'D1'"_s), u"01020001"_s);
+            }
+            {
                 scan(u"84456780000000000001"_s);
                 QTRY_COMPARE(QApplication::focusWidget()->objectName(), u"goods"_s);
                 const Answer missing(u"商品内码不能为空，请重新选择品种"_s); // those before belong to their own code

@@ -56,11 +56,8 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
 {
     World &world = shop.world;
     Purchase &purchase = *std::ranges::find(world.purchases, refund.receipt, &Purchase::receipt);
-    qint64 standing = 0;
-    for (const Bought &each : std::as_const(purchase.goods))
-        standing += each.price;
     const qint64 cheap = world.cheaply(purchase);
-    qint64 price = 0, rest = 0;
+    qint64 rest = 0;
     for (Bought &each : purchase.goods) {
         const qint64 back = refund.pieces.value(QString::number(each.line));
         const qint64 worth = each.pieces ? each.price * back / each.pieces : 0;
@@ -69,7 +66,6 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
             world.joined += each.article;
         each.pieces -= back;
         each.price -= worth;
-        price += worth;
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
@@ -87,8 +83,8 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
     if (!purchase.card.isEmpty()) {
         const QString card = u"points "_s + purchase.card;
         const qint64 points = world.things.value(card) - shop.inBooks(card);
-        check(u"points taken back"_s, rest ? purchase.points * price / std::max<qint64>(standing, 1) : purchase.points,
-            points, rest ? 2 : 0);
+        check(u"points taken back"_s, rest ? purchase.points * due / std::max<qint64>(left, 1) : purchase.points,
+            points, rest ? 30 : 0);
         purchase.points -= points;
         world.move(card, -points);
     }

@@ -30,6 +30,9 @@ bool scan(Shop &shop, Dice &dice)
     Till &till = shop.counter(dice);
     const QStringList articles = shop.world.tags.keys();
     const QString article = dice.oneOf(articles);
+    const PriceTag tag = shop.world.tags.value(article);
+    if (tag.needsPrescription && &till == shop.station.get()) // the till will ask for it
+        return false;
     const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
         : dice.oneIn(8)               ? dice.upTo(12) // of several batches
                                       : dice.upTo(3);
@@ -57,6 +60,9 @@ bool scan(Shop &shop, Dice &dice)
         == Offer::OneYuanForEachSixty) // the till says how many are earned
         till.basket[article] = listed(till.lines.rows(), article);
     putBack(till, till.basket, till.lines.rows());
+    if (const qint64 all = till.basket.value(article);
+        tag.needsPrescription && all > 0 && all > till.prescription.goods.value(article))
+        throw Difference{ u"%1 of %2 sold without a prescription"_s.arg(amount(all)).arg(article) };
     return true;
 }
 
@@ -97,6 +103,9 @@ bool takeOff(Shop &shop, Dice &dice)
         till.bundled[article] -= pieces;
     if ((till.basket[article] -= pieces) == 0)
         till.basket.remove(article);
+    const auto isHere = [&](const QString &article) { return till.basket.contains(article); };
+    if (std::ranges::none_of(till.prescription.goods.keys(), isHere))
+        till.prescription = {};
     return true;
 }
 
@@ -142,7 +151,7 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
         return false;
     rows.moveTo(dice.upTo(rows.count()) - 1);
     const QString article = rows.text(u"spbh");
-    const qint64 price = shop.world.signs(till.card).value(article).today;
+    const qint64 price = shop.world.signs(till.card, till.prescription.rate).value(article).today;
     if (shop.promoted.contains(article) || rows.isYes(u"is_gaijia") || !rows.text(u"cxfabh").isEmpty())
         return false;
     const Agreed agreed{
@@ -162,7 +171,7 @@ bool discountAll(Shop &shop, Dice &dice)
         return !shop.promoted.contains(article) && signs.value(article).offer == Offer::None
             && till.basket.value(article) > 0 && till.bundled.value(article) == 0;
     };
-    if (till.basket.isEmpty() || !std::ranges::all_of(till.basket.keys(), isPlain))
+    if (till.basket.isEmpty() || till.prescription.rate != 100 || !std::ranges::all_of(till.basket.keys(), isPlain))
         return false;
     const int rate = 70 + 10 * dice.upTo(2);
     till.lines.discountAll(rate);
@@ -253,7 +262,7 @@ void sell(
         .price = worth,
         .due = due,
         .paid = ways,
-        .tags = world.signs(goods.card),
+        .tags = world.signs(goods.card, goods.prescription.rate),
         .asked = goods,
         .cheapPieces = world.cheapPieces(goods.card),
         .isRewarded = world.areLargeBillsRewarded && reward(worth) > 0,
@@ -297,6 +306,7 @@ void sell(
     if (anywhere.isEmpty() && std::ranges::none_of(purchase.goods, isBack)) // else he has nothing to show for the rest
         world.purchases += purchase;
     world.slips.removeIf([&](const PutAside &each) { return each.number == goods.number; });
+    world.close(goods.prescription);
 }
 
 // Takes the money for what lies here.
@@ -368,6 +378,7 @@ bool writeSlip(Shop &shop, Dice &)
     shop.world.slips.removeIf([&](const PutAside &each) { return each.number == number; });
     shop.world.slips += station.goods();
     shop.world.slips.last().number = number;
+    shop.world.close(station.prescription);
     station.head.next();
     station.next();
     return true;
@@ -380,6 +391,7 @@ bool changeSlip(Shop &shop, Dice &dice)
     if (shop.world.slips.isEmpty() || !station.basket.isEmpty())
         return false;
     const PutAside slip = dice.oneOf(shop.world.slips);
+    station.head.store(); // as before any list
     Values bill = station.head.inputs();
     bill.set(u"xiaoph"_s, slip.number);
     station.head.keepWhoSells();

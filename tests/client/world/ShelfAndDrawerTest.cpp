@@ -37,7 +37,7 @@ QList<Step> told(const QStringList &way)
 {
     QList<Step> steps;
     for (const QString &step : way)
-        for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money, chain })
+        for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money, prescribing, chain })
             for (const Kind &kind : kinds)
                 if (QLatin1StringView(kind.name) == step.section(u' ', 0, -2).trimmed())
                     steps += { &kind, step.section(u' ', -1).toUInt() };
@@ -50,7 +50,7 @@ QList<Step> planned(int count, quint32 seed)
         return told(way.split(u','));
     const bool isChain = seed % 3 == 0;
     QList<const Kind *> hat;
-    for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money })
+    for (const QList<Kind> &kinds : { selling, refunding, documents, counting, money, prescribing })
         for (const Kind &kind : kinds)
             hat += QList<const Kind *>(kind.often, &kind);
     for (const QList<Kind> &kinds : { chain, documents }) // who has another shop writes more
@@ -79,6 +79,8 @@ Life live(const QList<Step> &steps, const QStringList &look = {})
             tally.done += step.kind->happens(shop.branch && dice.oneIn(2) ? *shop.branch : shop, dice);
         } catch (const Refused &refused) {
             ++tally.refused[withoutDetails(refused.text)];
+            if (refused.text.contains(u"收款员不能为空"_s)) // nobody has taken her away
+                life.difference = u"\n    the till has lost its bill"_s;
         } catch (const DatabaseFault &fault) {
             life.difference = u"\n    "_s + fault.details;
         } catch (const Difference &difference) {

@@ -41,6 +41,7 @@ void Till::next()
     agreed.clear();
     bundled.clear();
     card.clear();
+    prescription = {};
     lines.open();
 }
 
@@ -50,6 +51,7 @@ void Till::take(const PutAside &goods)
     agreed = goods.agreed;
     bundled = goods.bundled;
     card = goods.card;
+    prescription = goods.prescription;
 }
 
 void Till::settle(PayableBill &bill, Tenders &tenders, const Things &ways)
@@ -195,13 +197,20 @@ Shop::Shop(const QString &mark)
         update Store_pihao_pici b set gebjj = s.chbdj from singly, hwsp s where s.spid = singly.spid and (s.hw, s.spid) = (b.hw, b.spid))"_s);
     own.shop.database().run(u"alter table spkfk enable always trigger keep_stocked_goods"_s);
     world.things = books();
+    own.shop.database().run(u"update spkfk set lshj = 2, huiytj = 2 where spbh in ('03010002', '03010017')"_s);
     const Rows goods = own.shop.database().run(uR"(
-        select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj from spkfk g
+        (select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end as huiytj, gsp_yshshx, isno_pchfxs from spkfk g
         where chflx not in ('处方药') and gsp_yshshx = '普通药品' and is_tjsp <> '是'
           and (spbh in ('990001', '990002') or exists (select from hwsp h where (h.spid, h.hw) = (g.spid, 'HWI00000001') and hwshl > 0))
-        order by spbh < '99', spbh limit 12)"_s);
-    for (const Rows::Row each : goods)
-        world.tags[each.text(u"spbh")] = { hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
+        order by spbh < '99', spbh limit 12)
+        union all select spbh, lshj, case when is_hysp = '是' and huiytj > 0 then huiytj else lshj end, gsp_yshshx, isno_pchfxs
+        from spkfk where spbh in ('01010001', '01010005', '03010002', '03010017'))"_s);
+    for (const Rows::Row each : goods) {
+        PriceTag tag{ hundredths(each.number(u"lshj")), hundredths(each.number(u"huiytj")) };
+        tag.isHerb = each.text(u"gsp_yshshx") == u"中药";
+        tag.needsPrescription = each.isYes(u"isno_pchfxs");
+        world.tags[each.text(u"spbh")] = tag;
+    }
     manager.setUp(u"启用商品促销"_s, u"是"_s);
     manager.setUp(u"会员日全场折扣扣率"_s, QString::number(memberDayRate));
     own.shop.database().run(u"insert into cuxhyr (youxj, hyr) select 2, generate_series(1, 7)"_s);

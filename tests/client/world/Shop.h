@@ -45,7 +45,8 @@ public:
     QList<Agreed> agreed; // of it
     Things bundled; // of it
     QString card;
-    PutAside goods() const { return { {}, card, basket, agreed, bundled }; }
+    Prescription prescription; // that it was brought for
+    PutAside goods() const { return { {}, card, basket, agreed, bundled, prescription }; }
     void take(const PutAside &goods);
     bool mayReturn = true; // what has no receipt
     std::optional<Refund> refund;
@@ -135,7 +136,7 @@ struct Kind
     int often; // beside the others
     bool (*happens)(Shop &shop, Dice &dice); // false: there was no occasion. May be refused
 };
-extern const QList<Kind> selling, refunding, documents, counting, money, chain;
+extern const QList<Kind> selling, refunding, documents, counting, money, chain, prescribing;
 
 inline qint64 hundredths(double amount) { return qRound64(amount * 100); }
 inline double amount(qint64 hundredths) { return double(hundredths) / 100; }

@@ -67,6 +67,7 @@ struct PriceTag
     Offer offer = Offer::None;
     qint64 offered = 0; // the price that the sign of the offer names, if it does
     qint64 today = 0; // what this customer pays without an offer
+    bool isHerb = false, needsPrescription = false;
 
     qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
@@ -76,10 +77,12 @@ struct PriceTag
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
+        if (pieces < 0)
+            return offer == Offer::None               ? all
+                : offer == Offer::OneYuanForEachSixty ? pieces
+                                                      : -least(-pieces, isMember);
         if (offer == Offer::TenPercentFromThree)
             return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
-        if (pieces < 0) // back comes what they cost at most
-            return all;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
             return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
@@ -90,6 +93,16 @@ struct PriceTag
         default: // see World::worth
             return all;
         }
+    }
+    // That these may have cost beside others, gifts among them.
+    qint64 least(qint64 pieces, bool isMember) const
+    {
+        qint64 least = std::numeric_limits<qint64>::max();
+        for (qint64 others = 0; others <= 300; others += 100) {
+            const qint64 all = pieces + others;
+            least = std::min(least, (worth(all, isMember, 0) - worth(others, isMember, 0)) * all / (all + gifts(all)));
+        }
+        return least;
     }
     // Halves, too.
     qint64 gifts(qint64 pieces) const { return offer == Offer::TwoBringOne && pieces >= 200 ? pieces / 2 : 0; }
@@ -111,6 +124,14 @@ struct Agreed
     qint64 pieces = 0, price = 0; // of one
 };
 
+// What a doctor has written; his patients pay for herbs in percent of their price.
+struct Prescription
+{
+    QString number;
+    int rate = 100;
+    Things goods = {}; // by article
+};
+
 // Goods that wait for their customer, or for him to pay them, and what the program calls them.
 struct PutAside
 {
@@ -118,6 +139,7 @@ struct PutAside
     Things basket;
     QList<Agreed> agreed;
     Things bundled = {}; // of the basket
+    Prescription prescription = {};
 };
 
 struct Purchase
@@ -223,6 +245,7 @@ struct World
     Things boughtCheap; // by card
     QList<Purchase> purchases;
     QList<PutAside> aside, slips;
+    QList<Prescription> prescriptions; // that nobody has filled
     QList<Paper> papers;
     QList<Count> counts; // under way
     QList<Settled> settlements;
@@ -238,6 +261,10 @@ struct World
     qint64 there(const QString &shelf) const
     {
         return things.value(shelf) + noticed.value(shelf).lost - lost.value(shelf);
+    }
+    void close(const Prescription &filled)
+    {
+        prescriptions.removeIf([&](const Prescription &each) { return each.number == filled.number; });
     }
     bool isExpired(const QString &shelf) const { return expired.contains(shelf.section(u' ', 1)); }
     // The last look counts, whenever it is told.
@@ -403,14 +430,16 @@ struct World
             else
                 move(each.key(), each.value());
     }
-    // What the signs say today to whoever has this card.
-    QMap<QString, PriceTag> signs(const QString &card) const
+    // What the signs say today to whoever has this card, and was sent by a doctor whose patients pay less.
+    QMap<QString, PriceTag> signs(const QString &card, int doctorRate = 100) const
     {
         QMap<QString, PriceTag> signs = tags;
         for (PriceTag &tag : signs) {
             tag.today = card.isEmpty() ? tag.price : tag.forMembers;
             if (const int rate = way::rates.value(card, memberDay); rate > 0 && !card.isEmpty())
                 tag.today = std::min(tag.forMembers, percent(tag.price, rate));
+            if (tag.isHerb && doctorRate != 100)
+                tag.today = percent(tag.price, doctorRate);
             if (!areOffersOn && tag.offer != Offer::TwoCheapForMembers) {
                 tag.offer = Offer::None;
                 tag.offered = 0;
@@ -426,7 +455,10 @@ struct World
         return basket;
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods.card), cheapPieces(goods.card)); }
+    qint64 worth(const PutAside &goods) const
+    {
+        return worth(goods, signs(goods.card, goods.prescription.rate), cheapPieces(goods.card));
+    }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, qint64 cheapPieces)
     {
         Things basket = withoutBundles(goods);

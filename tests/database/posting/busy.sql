@@ -12,7 +12,8 @@ update spkfk set chbjs = '个别计价' where spbh like '%3';
 update spkfk set jingd = '联营' where spid in (select spid from busy_goods order by md5(spid) limit 2);
 alter table spkfk enable always trigger keep_stocked_goods;
 
-create function any_of(most integer) returns integer language sql volatile as $$ select 1 + floor(random() * most)::integer $$;
+create function any_of(most integer) returns integer language sql volatile as $$
+    select 1 + floor(random() * most)::integer $$;
 create function some_goods(most integer) returns setof busy_goods
 language plpgsql as $$
 declare
@@ -23,7 +24,9 @@ end $$;
 
 create function some_lines(most integer, price numeric, more text default '{}', pieces integer default 5) returns jsonb
 language sql volatile as $$
-    select jsonb_agg(jsonb_build_object('spid', spid, 'shl', any_of(pieces), 'hshj', round((price * (0.8 + random() * 0.4))::numeric, 2), 'hw', 'HWI00000001') || more::jsonb)
+    select jsonb_agg(jsonb_build_object('spid', spid, 'shl', any_of(pieces), 'hshj',
+                                        round((price * (0.8 + random() * 0.4))::numeric, 2), 'hw',
+                                        'HWI00000001') || more::jsonb)
     from some_goods(most);
 $$;
 
@@ -31,10 +34,12 @@ create function at_the_till() returns void
 language plpgsql as $$
 declare
     bill constant text := open_bill();
-    member constant text := case when random() < 0.3 then (select CardCode from busy_cards order by random() limit 1) else '' end;
+    member constant text :=
+    case when random() < 0.3 then (select CardCode from busy_cards order by random() limit 1) else '' end;
 begin
     perform scan(bill, spbh, any_of(3)) from some_goods(8);
-    perform pay(bill, case when member <> '' and random() < 0.5 then '{"储值卡": 5}' else '{}' end::jsonb, member, at_once => random() < 0.8);
+    perform pay(bill, case when member <> ''
+                and random() < 0.5 then '{"储值卡": 5}' else '{}' end::jsonb, member, at_once => random() < 0.8);
 end $$;
 
 create function bring_back() returns void
@@ -47,7 +52,8 @@ begin
         delete from temp_posRefundmxls where clientid = pg_backend_pid()::text;
         insert into temp_posRefundmxls
         select r.* from SBP_ls_pos_RefundSelect(sale.rq, '小票号', sale.xiaoph, 'WWW') r limit 2;
-        update temp_posRefundmxls set clientid = pg_backend_pid()::text, shl = 1 where xiaoph = sale.xiaoph and clientid = '';
+        update temp_posRefundmxls set clientid = pg_backend_pid()::text, shl = 1
+        where xiaoph = sale.xiaoph and clientid = '';
         perform SBP_ls_pos_RefundTally(pg_backend_pid()::text, sale.xiaoph, 'LSA', 'ZYI00000009', '早班', 'WWW');
     end if;
 end $$;
@@ -68,9 +74,11 @@ begin
     from (select * from cwk where djbs = 'JHA' and dj_chonghong = '否' order by djbh desc offset any_of(10) limit 1) c
     join ywmxk l using (djbh) cross join standing_prices(l.djbh, l.dj_sn) p where l.is_chonghong = '否' limit 1;
     if found then
-        perform save('117', jsonb_build_object('dwbh', bought.dwbh), jsonb_build_array(bought.line || jsonb_build_object(
-            'xgdjbh', bought.line -> 'djbh', 'recnum', bought.line -> 'dj_sn', 'yhshj', bought.price, 'nhshj', bought.price + 1.13,
-            'shl', bought.quantity, 'hshj', 1.13, 'hsje', round(1.13 * bought.quantity, 2), 'je', bought.quantity)));
+        perform save('117', jsonb_build_object('dwbh', bought.dwbh),
+                     jsonb_build_array(bought.line || jsonb_build_object(
+            'xgdjbh', bought.line -> 'djbh', 'recnum', bought.line -> 'dj_sn', 'yhshj', bought.price, 'nhshj',
+            bought.price + 1.13, 'shl', bought.quantity, 'hshj', 1.13, 'hsje', round(1.13 * bought.quantity, 2), 'je',
+            bought.quantity)));
     end if;
 end $$;
 
@@ -80,7 +88,8 @@ declare
     sheet constant text := next_number('CPD');
 begin
     insert into pdhz (djbh, djbs, djlx, hw) values (sheet, 'CPD', '324', 'HWI00000001');
-    insert into pdmx (djbh, dj_sn, hw, spid, pihao, pdbz) select sheet, row_number() over (), 'HWI00000001', spid, '', '是' from some_goods(5);
+    insert into pdmx (djbh, dj_sn, hw, spid, pihao, pdbz)
+    select sheet, row_number() over (), 'HWI00000001', spid, '', '是' from some_goods(5);
     perform lock_for_posting(sheet, spids => array(select spid from pdmx where djbh = sheet));
     update pdmx m set (pihao, psshl, psje) = (
         select b.pihao, d.lost, d.lost * b.gebjj from usable_batches('count', m.spid, m.hw, '') b
@@ -101,7 +110,8 @@ begin
     delete from tmp_jsmxk where clientid = pc;
     insert into tmp_js_mxls (clientid, djbh, recnum, dwbh, hsje, yisfje, jiesje)
     select pc, djbh, dj_sn, dwbh, hsje, yisfje, hsje - yisfje from mxysyf where djbh = line.djbh and jieqing = '否';
-    insert into tmp_jsmxk (clientid, jsfsid, sjsz) select pc, 'DJS00000002', sum(jiesje) from tmp_js_mxls where clientid = pc;
+    insert into tmp_jsmxk (clientid, jsfsid, sjsz) select pc, 'DJS00000002', sum(jiesje) from tmp_js_mxls
+    where clientid = pc;
     perform SBP_js_dj('240', 'XSJ', line.dwbh, clientid => pc);
 end $$;
 
@@ -114,28 +124,39 @@ declare
 begin
     perform setseed((seed % 1000000) / 1000000.0);
     partner := (select dwbh from busy_partners order by random() limit 1);
-    what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'money back', 'purchase', 'purchase', 'sale', 'sale', 'sale',
-                   'return', 'reversal', 'reversal', 'move', 'loss', 'surplus', 'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close', 'month end'])[any_of(29)];
+    what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'money back', 'purchase',
+                   'purchase', 'sale', 'sale', 'sale', 'return', 'reversal', 'reversal', 'move', 'loss', 'surplus',
+                   'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close',
+                   'month end'])[any_of(29)];
     begin
         case what
         when 'till' then perform at_the_till();
         when 'refund' then perform bring_back();
         when 'money back' then perform give_back();
-        when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'), some_lines(12, 15, pieces => 50));
+        when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'),
+                                          some_lines(12, 15, pieces => 50));
         when 'sale' then perform save('220', jsonb_build_object('dwbh', partner), some_lines(8, 25));
         when 'return' then
-            perform save('123', jsonb_build_object('dwbh', b.pici_dwID), jsonb_build_array(jsonb_build_object('spid', b.spid, 'shl', any_of(5), 'hshj', 15, 'hw', b.hw)))
-            from (select p.* from Store_pihao_pici p join busy_goods using (spid) where p.shl > 0 order by random() limit 1) b;
-        when 'reversal' then perform red_reverse((select djbh from cwk where djbs in ('XSA', 'JHA', 'JHC') and dj_chonghong = '否' order by djbh desc offset any_of(20) limit 1));
+            perform save('123', jsonb_build_object('dwbh', b.pici_dwID),
+                         jsonb_build_array(jsonb_build_object('spid', b.spid, 'shl', any_of(5), 'hshj', 15, 'hw',
+                                                              b.hw)))
+            from (select p.* from Store_pihao_pici p join busy_goods using (spid) where p.shl > 0
+                  order by random() limit 1) b;
+        when 'reversal' then perform red_reverse((select djbh from cwk
+                                                  where djbs in ('XSA', 'JHA', 'JHC') and dj_chonghong = '否'
+                                                  order by djbh desc offset any_of(20) limit 1));
         when 'move' then perform save('314', '{"dchw": "HWI00000001", "drhw": "HWI00000002"}', some_lines(4, 0));
         when 'loss' then perform save('316', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baosshl": 1, "syje": 5}'));
-        when 'surplus' then perform save('317', '{"hw": "HWI00000001"}', some_lines(3, 0, '{"baoyshl": 1, "syje": -5}'));
+        when 'surplus' then perform save('317', '{"hw": "HWI00000001"}',
+                                         some_lines(3, 0, '{"baoyshl": 1, "syje": -5}'));
         when 'count' then perform count_some();
         when 'price' then perform agree_price();
         when 'settlement' then perform settle_some();
-        when 'settlement back' then perform SBP_jsd_ch(next_number('XSJ'), (select djbh from cwk where djbs = 'XSJ' and dj_chonghong = '否' order by random() limit 1), 'XSJ');
+        when 'settlement back' then perform SBP_jsd_ch(next_number('XSJ'),
+                                                       (select djbh from cwk where djbs = 'XSJ' and dj_chonghong = '否' order by random() limit 1), 'XSJ');
         when 'pack' then perform split_pack((select zhhsp_spid from chlspdymx order by random() limit 1), 1);
-        when 'card' then perform SBP_ls_Card_ChongZhi(next_number('LCZ'), (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
+        when 'card' then perform SBP_ls_Card_ChongZhi(next_number('LCZ'),
+                                                      (select CardCode from busy_cards order by random() limit 1), 50, 5, '测试', '充值');
         when 'close' then perform SBP_ls_rq('*', 'WWW');
         when 'month end' then
             perform ymjz_proc(to_char(current_date + count(*)::integer, 'yyyy-mm-dd'), 'M', count(*)::text) from jzlsk;

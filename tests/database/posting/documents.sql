@@ -28,8 +28,8 @@ end $$;
 
 create function amounts(line jsonb) returns jsonb
 language sql as $$
-    select jsonb_build_object('hsje', hsje, 'shlv', 13, 'je', round(hsje / 1.13, 2), 'she', hsje - round(hsje / 1.13, 2),
-                              'dj', round((line ->> 'hshj')::numeric / 1.13, 5))
+    select jsonb_build_object('hsje', hsje, 'shlv', 13, 'je', round(hsje / 1.13, 2), 'she',
+                              hsje - round(hsje / 1.13, 2), 'dj', round((line ->> 'hshj')::numeric / 1.13, 5))
     from (select round((line ->> 'shl')::numeric * (line ->> 'hshj')::numeric, 2) as hsje) a;
 $$;
 
@@ -43,8 +43,8 @@ declare
 begin
     select * into head from cwk where djbh = number;
     -- Only what says which line is meant: the rest is the posted line's.
-    select jsonb_agg(jsonb_build_object('chonghrowguid', y.RowGuid, 'spid', y.spid, 'shl', turned * y.shl, 'je', turned * y.je,
-                                        'hsje', turned * y.hsje) order by y.dj_sort) into lines
+    select jsonb_agg(jsonb_build_object('chonghrowguid', y.RowGuid, 'spid', y.spid, 'shl', turned * y.shl, 'je',
+                                        turned * y.je, 'hsje', turned * y.hsje) order by y.dj_sort) into lines
     from ywmxk y where y.djbh = number and y.is_chonghong = '否' and (which is null or y.dj_sn = any (which));
     return save(head.djlx, to_jsonb(head) || jsonb_build_object('dj_chonghong', '是', 'chonghdjbh', number), lines);
 end $$;

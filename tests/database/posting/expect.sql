@@ -5,7 +5,8 @@ create function after(flow text) returns void
 language sql as $$ insert into faults select flow, rule, what from broken() $$;
 
 create function expect(what text, got anycompatible, wanted anycompatible) returns void
-language sql as $$ insert into faults select 'expected', what, format('%s, not %s', got, wanted) where got is distinct from wanted $$;
+language sql as $$ insert into faults select 'expected', what, format('%s, not %s', got, wanted) where got is distinct
+    from wanted $$;
 
 -- The call must be refused with this code, in words that contain this text.
 create function refused(call text, code text, words text) returns void

@@ -80,6 +80,7 @@ QStringList DbAccessorTest::tasks() const
     return all;
 }
 
+// Nodes of other makers read these tasks: each name, type and place is theirs, and no compiler tells when one changes.
 // The codes: not ready, invalid reply, commit failed.
 void DbAccessorTest::asksAndReads_data()
 {

@@ -82,6 +82,7 @@ void RemoteUniDacTest::answer(const std::function<TParcel(const TParcel &)> &plu
 
 TParcel RemoteUniDacTest::input() const { return inputOf(node->lastTask().task); }
 
+// The plug-in on the node reads these by name, type and place; no compiler tells when one changes.
 void RemoteUniDacTest::asksAndReads_data()
 {
     QTest::addColumn<Call>("call");
