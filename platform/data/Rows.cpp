@@ -1,5 +1,6 @@
 #include "platform/data/Rows.h"
 
+#include <charconv>
 #include <libpq-fe.h>
 
 using namespace Qt::StringLiterals;
@@ -41,6 +42,14 @@ Rows::Kind kindOf(Oid type)
     default:
         return Rows::Kind::Text;
     }
+}
+
+// Long lists are added up and measured: a few times quicker than QByteArrayView::toDouble.
+double numberIn(QByteArrayView sent)
+{
+    double number = 0;
+    std::from_chars(sent.begin(), sent.end(), number);
+    return number;
 }
 
 } // namespace
@@ -92,7 +101,7 @@ QVariant serverValue(Rows::Kind kind, QByteArrayView sent)
     case Rows::Kind::Integer:
         return sent.toLongLong();
     case Rows::Kind::Number:
-        return sent.toDouble();
+        return numberIn(sent);
     case Rows::Kind::Boolean:
         return sent.startsWith('t');
     case Rows::Kind::Bytes:

@@ -2,7 +2,6 @@
 
 #include "platform/data/Format.h"
 #include "platform/data/Marks.h"
-#include "platform/data/Rounding.h"
 #include "platform/widgets/Look.h"
 
 #include <QMimeData>
@@ -25,8 +24,9 @@ QString patternFor(const QList<double> &numbers, const QString &pattern)
         return pattern;
     const int least = int(match.capturedLength(2)), most = least + int(match.capturedLength(3));
     int decimals = least;
+    double scale = std::pow(10, decimals);
     for (const double number : numbers)
-        while (decimals < most && std::abs(rounded(number, decimals) - number) > 1e-9)
+        for (; decimals < most && std::abs(std::round(number * scale) / scale - number) > 1e-9; scale *= 10)
             ++decimals;
     if (pattern.isEmpty() && decimals == most) // the endless digits of a division
         decimals = 4;
@@ -42,6 +42,7 @@ void GridModel::setDataset(Dataset *dataset)
         disconnect(m_dataset, nullptr, this, nullptr);
     m_dataset = dataset;
     m_ticks.clear();
+    m_numbers.clear();
     findFields();
     if (m_dataset)
         follow();
@@ -53,6 +54,7 @@ void GridModel::follow()
     connect(m_dataset, &QObject::destroyed, this, [this] { setDataset(nullptr); });
     connect(m_dataset, &Dataset::modelAboutToBeReset, this, [this] { beginResetModel(); });
     connect(m_dataset, &Dataset::modelReset, this, [this] {
+        m_numbers.clear();
         findFields();
         endResetModel();
     });
@@ -100,7 +102,6 @@ void GridModel::setColumns(const QList<GridColumn> &columns)
 void GridModel::findFields()
 {
     m_fields.clear();
-    m_formats.clear();
     for (const GridColumn &column : std::as_const(m_columns))
         m_fields += m_dataset ? m_dataset->column(column.field) : -1;
     m_colourField = m_dataset ? qMax(m_dataset->column(u"_bcolor"), m_dataset->column(u"__bcolor")) : -1;
@@ -190,35 +191,51 @@ QString GridModel::text(int row, int column) const
 // Numbers of a column stand point under point.
 QString GridModel::formatOf(int column) const
 {
-    const QString &own = m_columns.at(column).format;
-    if (!isNumber(column))
-        return own;
-    if (m_formats.size() != m_columns.size())
-        m_formats = QStringList(m_columns.size());
-    QString &format = m_formats[column];
-    if (format.isNull())
-        format = patternOf(column, 0, rowCount() - 1);
-    return format;
+    return isNumber(column) ? numbersOf(column).format : m_columns.at(column).format;
 }
 
-QString GridModel::patternOf(int column, int first, int last) const
+qsizetype GridModel::longestNumber(int column) const
 {
+    const Numbers &numbers = numbersOf(column);
+    return qMax(formatted(numbers.least, numbers.format).size(), formatted(numbers.most, numbers.format).size());
+}
+
+GridModel::Numbers &GridModel::numbersOf(int column) const
+{
+    const QPair<int, QString> key = numbersKey(column);
+    const auto known = m_numbers.find(key);
+    return known != m_numbers.end() ? *known : *m_numbers.insert(key, numbersIn(column, 0, rowCount() - 1));
+}
+
+GridModel::Numbers GridModel::numbersIn(int column, int first, int last) const
+{
+    Numbers found;
     QList<double> numbers;
     for (int row = first; row <= last; ++row)
-        if (const std::optional<double> each = number(row, column))
+        if (const std::optional<double> each = number(row, column)) {
             numbers += *each;
-    return patternFor(numbers, m_columns.at(column).format);
+            found.least = qMin(found.least, *each);
+            found.most = qMax(found.most, *each);
+        }
+    found.format = patternFor(numbers, m_columns.at(column).format);
+    return found;
 }
 
 // A long list isn't gone through again for each key: decimals that no row needs any more stay until it is read anew.
 void GridModel::makeRoomFor(int first, int last)
 {
-    for (int column = 0; column < m_formats.size(); ++column)
-        if (QString &format = m_formats[column]; !format.isNull())
-            if (const QString needed = patternOf(column, first, last); needed.size() > format.size()) {
-                format = needed;
-                emit headerDataChanged(Qt::Horizontal, column, column); // it may need more room
-            }
+    for (int column = 0; column < m_columns.size(); ++column) {
+        const auto known = m_numbers.find(numbersKey(column));
+        if (known == m_numbers.end())
+            continue;
+        const Numbers changed = numbersIn(column, first, last);
+        known->least = qMin(known->least, changed.least);
+        known->most = qMax(known->most, changed.most);
+        if (changed.format.size() > known->format.size()) {
+            known->format = changed.format;
+            emit headerDataChanged(Qt::Horizontal, column, column); // it may need more room
+        }
+    }
 }
 
 QString GridModel::typedText(int row, int column) const

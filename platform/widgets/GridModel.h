@@ -33,6 +33,7 @@ public:
 
     QString text(int row, int column) const; // as shown
     QString formatOf(int column) const; // with as many decimals as the numbers in it need
+    qsizetype longestNumber(int column) const; // as shown
     QString typedText(int row, int column) const; // as the editor begins
     std::optional<double> number(int row, int column) const; // nothing: an empty cell
     QColor rowColour(int row) const; // from the column _bcolor
@@ -68,7 +69,15 @@ public:
 private:
     void follow();
     void findFields();
-    QString patternOf(int column, int first, int last) const;
+    // What is known of the numbers in a column: a long list isn't gone through twice.
+    struct Numbers
+    {
+        QString format;
+        double least = 0, most = 0;
+    };
+    Numbers numbersIn(int column, int first, int last) const;
+    Numbers &numbersOf(int column) const;
+    QPair<int, QString> numbersKey(int column) const { return { fieldOf(column), m_columns.at(column).format }; }
     void makeRoomFor(int first, int last); // for the decimals of these rows
     bool isSerial(int column) const;
     int fieldOf(int column) const { return m_fields.value(column, -1); }
@@ -76,7 +85,7 @@ private:
     QPointer<Dataset> m_dataset;
     QList<GridColumn> m_columns;
     QList<int> m_fields; // where each column stands in the dataset
-    mutable QStringList m_formats; // by column, null until it is asked for
+    mutable QHash<QPair<int, QString>, Numbers> m_numbers; // by field and format, when they were asked for
     int m_colourField = -1;
     bool m_readOnly = false;
     QString m_tickKey;

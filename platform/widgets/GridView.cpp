@@ -646,10 +646,8 @@ int GridView::neededWidth(int column) const
     const qsizetype usual = pattern.size() - pattern.count(u'#');
     if (usual == pattern.size() || !m_model.isNumber(column) || m_model.formatOf(column).size() <= usual)
         return width;
-    qsizetype longest = 0;
-    for (int row = 0; row < m_model.rowCount(); ++row)
-        longest = qMax(longest, m_model.text(row, column).size());
-    return qMax(width, fontMetrics().horizontalAdvance(QString(longest, u'0')) + 2 * look::cellPadding);
+    return qMax(
+        width, fontMetrics().horizontalAdvance(QString(m_model.longestNumber(column), u'0')) + 2 * look::cellPadding);
 }
 
 // Each column that can gives its share of what is missing. As long as that isn't enough, none does.

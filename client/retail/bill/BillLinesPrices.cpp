@@ -220,6 +220,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
             { { u"lshh"_s, m_head.serial() }, { u"changes"_s, asText(changes) },
                 { u"asked"_s, asText(QJsonArray::fromStringList(asked.values())) } });
     } catch (const Refused &refused) {
+        m_terms.forget(); // others may have bought what was left for gifts
         if (!m_rows.isEditing())
             throw;
         if (refused.code == u"2" || refused.code == u"6")

@@ -213,6 +213,7 @@ private:
                 rate < 100 && !step.isMade && price < step.price) {
                 step.price = price;
                 step.isMade = true;
+                step.isLimited = false; // at this price they get any number
             }
     }
 

@@ -6,7 +6,7 @@ declare
     line record;
 begin
     if rebate <= 0 or exists (select from tmp_pos_mast m, jsonb_to_recordset(m.cuxiao -> 'rebates') r(money numeric)
-                              where m.lshh = check_rebate.lshh and r.money = rebate) then
+                              where m.lshh = check_rebate.lshh and r.money >= rebate) then
         return;
     end if;
     select l.spid, p.hw, p.zdshj, l.left into line

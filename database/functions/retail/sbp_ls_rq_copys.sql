@@ -18,7 +18,8 @@ begin
         select min(l.RowID) as first, array_agg(l.RowID) as all, sum(l.shl) as shl,
                string_agg(l.msfx_TraceCode, '' order by l.plh) as codes
         from tmp_pos_mxls l where l.lshh = SBP_ls_rq_copys.lshh
-        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.is_gaijia, l.zhengdankoul
+        group by l.spid, case when l.is_xuanpihao = '是' then l.GuidPiCi end, l.cxfabh, l.zhengdankoul,
+                 case when l.is_gaijia = '是' and l.zhengdankoul = 100 then l.dj end
         having count(*) > 1 and bool_or(mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0)),
     others as (delete from tmp_pos_mxls l using whole w where l.RowID = any (w.all) and l.RowID <> w.first)
     update tmp_pos_mxls l set (shl, msfx_TraceCode) = (w.shl, w.codes) from whole w where l.RowID = w.first;
@@ -27,7 +28,7 @@ begin
     if odd is not null then
         perform refuse(1, format('%s的数量不是原份数 %s 的倍数，请先更正数量', odd, trim_scale(oldcopys)));
     end if;
-    update tmp_pos_mxls l set shl = l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys
+    update tmp_pos_mxls l set shl = trim_scale(l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys)
     where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin <> '是';
     update tmp_pos_mast m set copys = SBP_ls_rq_copys.copys where m.lshh = SBP_ls_rq_copys.lshh;
     perform price_till_line(lshh);

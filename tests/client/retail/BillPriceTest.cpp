@@ -150,6 +150,8 @@ private slots:
             a.bundles[u"K"_s] = { { u"A"_s, { 1, 8 } }, { u"B"_s, { 2, 0 } } };
         });
         const auto of = [](const QString &article, double pieces) { return Item{ article, pieces, {}, u"K"_s }; };
+        add("a bundle at 50 %", bundled, nobody, at(50, { of(u"A"_s, 1), of(u"B"_s, 2) }),
+            "1 x 5 捆绑促销价, 2 x 0 捆绑促销价");
         add("a bundle, and one more", bundled, nobody, { of(u"A"_s, 2), of(u"B"_s, 2) },
             "1 x 8 捆绑促销价, 1 x 10, 2 x 0 捆绑促销价");
         add("half a bundle", bundled, nobody, { of(u"A"_s, 1), of(u"B"_s, 1) }, "1 x 10, 1 x 20");
