@@ -4,6 +4,7 @@
 #include "platform/widgets/LookPaint.h"
 
 #include <QHelpEvent>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScrollArea>
 #include <QShortcut>
@@ -178,6 +179,11 @@ public:
         if (m_place == FieldForm::Till)
             look::setText(field->widget(), isLarge(m_cells.last()) ? look::Text::TillValue : look::Text::TillLabel);
         setMinimumHeight(m_place == FieldForm::Till ? leastHeight() : sizeHint().height());
+        if (auto *const line = qobject_cast<QLineEdit *>(field->widget()))
+            QObject::connect(line, &QLineEdit::textChanged, this, [this, line](const QString &text) {
+                if (line->isReadOnly() && line->fontMetrics().horizontalAdvance(text) + 10 > line->width())
+                    arrange(); // others may have room
+            });
         return field;
     }
 
@@ -188,7 +194,10 @@ public:
     }
 
 protected:
-    void resizeEvent(QResizeEvent *) override
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+
+private:
+    void arrange()
     {
         const bool isPlain = std::ranges::none_of(m_cells, &Cell::isTall);
         if (m_place == FieldForm::Filters || (!divide() && m_place == FieldForm::Head && isPlain))
@@ -209,7 +218,6 @@ protected:
         }
     }
 
-private:
     struct Cell
     {
         Field *field;
@@ -267,7 +275,10 @@ private:
         const bool isTime = usualWidth(cell.kind) != usualWidth(FieldSpec::Text) && cell.kind != FieldSpec::Number;
         if (!cell.label)
             return cell.field->widget()->sizeHint().width() + look::fieldGap;
-        const int text = cell.field->widget()->fontMetrics().horizontalAdvance(cell.field->text()) + 40;
+        const QString shown = cell.field->text();
+        int text = cell.field->widget()->fontMetrics().horizontalAdvance(shown) + (cell.field->isReadOnly() ? 22 : 40);
+        if (m_place == FieldForm::Till && std::ranges::any_of(shown, [](QChar sign) { return sign > u'9'; }))
+            text = std::min(text, 76); // long names are read in the list
         return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120))
             + look::fieldGap;
     }

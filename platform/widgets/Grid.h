@@ -78,7 +78,7 @@ public:
     void setSize(Size size);
     // The current row keeps its colour while the focus is elsewhere: fields beside the grid belong to it.
     void setAlwaysMarked(bool always);
-    // As long as numbers would be out of sight, texts give up to half of their width.
+    // As long as numbers would be out of sight, all columns give what their figures and titles don't need.
     void setNumbersInSight(bool always) { m_numbersInSight = always; }
     void setEmptyText(const QString &text) { m_emptyText = text; }
     void setFooter(bool shown);

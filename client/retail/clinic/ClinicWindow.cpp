@@ -19,20 +19,21 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int patientWidth = 336, leastPatientWidth = 264;
+constexpr int patientWidth = 336, leastPatientWidth = 280;
 
 // The patient stands at the left, and nobody waits for change here.
 BillScreenKind prescriptions()
 {
     BillScreenKind kind = slipScreen(u"Ls_pos_huajia813"_s);
     kind.keys = { u"act_ZhengDanZheKou"_s, u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"act_Delete_one_mxsp"_s };
-    kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"pihao"_s, u"cxtype"_s };
+    kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"spbh"_s, u"pihao"_s, u"cxtype"_s };
     kind.results = {};
     return kind;
 }
@@ -190,6 +191,7 @@ QWidget *TFrmClinicDiagnose::makeHistory()
     m_cases->setObjectName(u"cases"_s);
     m_cases->setReadOnly(true);
     m_cases->setFooter(false);
+    m_cases->setMinimumHeight(look::titleRow + 2 * look::gridRow);
     m_cases->setEmptyText(u"病人病例历史"_s);
     m_cases->setDataset(&m_history);
     readHistory({});
@@ -215,7 +217,12 @@ QWidget *TFrmClinicDiagnose::makeCase()
                 .startsGroup = true },
             { .caption = u"打印设计"_s, .work = [this] { printCase(true); } },
             { .caption = u"退出"_s, .work = [this] { close(); }, .startsGroup = true } });
-    page->setContent(m_case);
+    auto *const texts = new QScrollArea; // where letters are large they need more than the prescription
+    texts->setFrameShape(QFrame::NoFrame);
+    texts->setFocusPolicy(Qt::NoFocus);
+    texts->setWidgetResizable(true);
+    texts->setWidget(m_case);
+    page->setContent(texts);
     return page;
 }
 

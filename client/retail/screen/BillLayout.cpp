@@ -19,15 +19,14 @@ namespace {
 constexpr int bandHeight = 84, leastBandHeight = 66;
 constexpr int resultsWidth = 520, leastResultsWidth = 390;
 constexpr int smallScreen = 1200;
-constexpr int leastLines = 4;
 
 // What it holds must be read whole on a small screen, too.
 struct BoxWidth
 {
     int usual, least;
 };
-const QHash<QString, BoxWidth> boxWidths{ { u"xiaoph"_s, { 106, 62 } }, { u"shky"_s, { 90, 58 } },
-    { u"bzname"_s, { 60, 48 } }, { u"xshy2"_s, { 90, 58 } }, { u"cardcode"_s, { 104, 96 } },
+const QHash<QString, BoxWidth> boxWidths{ { u"xiaoph"_s, { 106, 96 } }, { u"shky"_s, { 90, 58 } },
+    { u"bzname"_s, { 60, 48 } }, { u"xshy2"_s, { 90, 58 } }, { u"cardcode"_s, { 104, 88 } },
     { u"cardname"_s, { 66, 58 } }, { u"jifen"_s, { 76, 68 } }, { u"koul"_s, { 50, 42 } }, { u"ontime"_s, { 78, 72 } } };
 
 // An amount on the right of what it is called.
@@ -130,9 +129,12 @@ QWidget *BillScreen::makeHeadFields()
         field->setMaximumWidth(width.usual);
         m_headFields->add(field);
         if (spec.width > 0 && !isHidden(spec.name)) {
-            row->addWidget(look::makeLabel(spec.caption));
+            QLabel *const label = look::makeLabel(spec.caption);
+            row->addWidget(label);
             row->addWidget(field);
             row->addSpacing(6);
+            if (spec.name == u"ontime") // the computer has a clock, too
+                m_onLargeScreens = { label, field };
         } else {
             field->hide();
         }
@@ -196,6 +198,7 @@ void BillScreen::makeGrid()
         const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj",
                    isAmount = column.field == u"sshje";
         column.editable = isQuantity || isPrice;
+        column.fullWidth = column.fullWidth * 8 / 5; // large letters
         if (isPrice || isAmount) // nothing yet in the new line
             column.format = isPrice ? u"0.00##;-0.00##;"_s : u"0.00;-0.00;"_s;
         column.colour = isQuantity || isPrice || isAmount ? QColor(Qt::yellow) : QColor();
@@ -212,7 +215,7 @@ void BillScreen::makeGrid()
     m_grid->setPostsWhenLeft(false);
     m_grid->setFooter(false);
     m_grid->setNumbersInSight(true);
-    m_grid->setMinimumHeight(look::tillTitleRow + leastLines * look::tillRow);
+    m_grid->setMinimumHeight(look::tillTitleRow + 5 * look::tillRow / 2);
     m_grid->setDataset(&m_lines.rows());
     const auto needsPrescription = [this](int row) { return m_lines.rows().textAt(row, u"chflx") == u"处方药"_s; };
     m_grid->rowColour = [=](int row) { return needsPrescription(row) ? QColor(Qt::yellow) : QColor(); };
@@ -289,6 +292,8 @@ QWidget *BillScreen::makeResults()
 void BillScreen::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
+    for (QWidget *const each : std::as_const(m_onLargeScreens))
+        each->setVisible(width() >= smallScreen);
     for (QLabel *const amount : m_results) {
         if (amount == m_results.last()) // the change stays large
             return;
