@@ -21,7 +21,7 @@ void show(QueryWindow &window)
 void waitFor(const std::function<bool()> &isDone)
 {
     while (!isDone())
-        QApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
 // From 查询 until the rows are painted, beside the statement alone.
@@ -30,7 +30,7 @@ void ask(const QString &what, QueryWindow &window, Database &database, const QSt
     show(window);
     const double ours = measured([&](int) {
         window.run();
-        waitFor([&] { return !window.isBusy(); });
+        waitFor([&] { return window.rows(0).isOpen(); });
         window.repaint();
     });
     report(what, ours, measured([&](int) { database.run(bare, values); }));
@@ -92,8 +92,9 @@ int main(int argc, char **argv)
         QueryWindow ranking(session, salesRanking(session));
         ranking.fields()->setValues(lastMonth);
         ask(u"what sold best in a month"_s, ranking, database,
-            u"select spid, sum(chkshl), sum(xshe) as xshe, sum(chkje), sum(ml) from splsk where djbh like 'XS%' "
-            "and rq between :start_rq and :end_rq group by spid order by 3 desc"_s,
+            u"select g.spid, g.spbh, g.spmch, g.shpgg, g.dw, g.shengccj, g.shpchd, sum(k.chkshl), sum(k.xshe) as xshe, "
+            "sum(k.chkje), sum(k.ml) from splsk k join spkfk g using (spid) where k.djbh like 'XS%' "
+            "and k.rq between :start_rq and :end_rq group by g.spid order by 9 desc"_s,
             lastMonth);
     }
     {
@@ -104,9 +105,9 @@ int main(int argc, char **argv)
     {
         QueryWindow batches(session, stockByBatch(session));
         ask(u"the batches that are there"_s, batches, database, uR"(
-            select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, b.pihao, b.shl, b.rq, d.dwmch, b.sxrq, b.baozhiqi, b.spid
+            select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, b.pihao, sum(b.shl), max(b.rq), max(d.dwmch), max(b.sxrq), max(b.baozhiqi), g.spid
             from Store_pihao_pici b join spkfk g on g.spid = b.spid join huoweizl h on h.hw = b.hw
-            left join mchk d on d.dwbh = b.pici_dwID where b.shl <> 0 order by h.huowname, g.spbh)"_s,
+            left join mchk d on d.dwbh = b.pici_dwID where b.shl <> 0 group by h.hw, g.spid, b.pihao order by h.huowname, g.spbh)"_s,
             {});
     }
     const QString soon = uR"(
@@ -127,22 +128,55 @@ int main(int argc, char **argv)
         select g.spid, g.spmch, b.pihao, b.sxrq from spkfk g join spkfjc f using (spid)
         left join (select distinct on (spid) spid, pihao, sxrq from Store_pihao_pici where shl > 0 order by spid, sxrq) b using (spid)
         where f.kcshl > 0 order by g.spbh)"_s);
-    try {
-        database.transaction([&] {
-            database.run(u"update spkfk set kcxx = 10 where spid like 'SPB%'"_s);
-            compare(u"what runs short, by the sales of a month"_s,
-                u"select SPSmart_StockCeilingFloorWarn('', '%1', '%2', '')"_s.arg(
-                    lastMonth.value(u"start_rq").toString(), lastMonth.value(u"end_rq").toString()),
-                uR"(
-                select g.spid, b.shl, s.sold from spkfk g
-                left join (select spid, sum(shl) as shl from Store_pihao_pici where shl <> 0 group by spid) b using (spid)
-                left join (select spid, sum(chkshl) as sold from splsk where rq between :start_rq and :end_rq group by spid) s using (spid)
-                where coalesce(b.shl, 0) < g.kcxx)"_s,
-                lastMonth);
-            throw Refused(); // the shop stays as it is
+    const auto undone = [&](const std::function<void()> &work) { // the shop stays as it is
+        try {
+            database.transaction([&] {
+                work();
+                throw Refused();
+            });
+        } catch (const Refused &) {
+        }
+    };
+    undone([&] {
+        database.run(u"update spkfk set kcxx = 10 where spid like 'SPB%'"_s);
+        compare(u"what runs short, by the sales of a month"_s,
+            u"select SPSmart_StockCeilingFloorWarn('', '%1', '%2', '')"_s.arg(
+                lastMonth.value(u"start_rq").toString(), lastMonth.value(u"end_rq").toString()),
+            uR"(
+            select g.spid, g.spbh, g.spmch, g.shpgg, b.shl, s.sold, (
+                select d.dwmch from ywmxk y join cwk c using (djbh) join mchk d using (dwbh)
+                where y.spid = g.spid and y.djbh like 'JHA%' order by c.rq desc limit 1) from spkfk g
+            left join (select spid, sum(shl) as shl from Store_pihao_pici where shl <> 0 group by spid) b using (spid)
+            left join (select spid, sum(chkshl) as sold from splsk where rq between :start_rq and :end_rq group by spid) s using (spid)
+            where coalesce(b.shl, 0) < g.kcxx)"_s,
+            lastMonth);
+    });
+    double closed = 0, summed = 0;
+    undone([&] {
+        const Values last
+            = database.run(u"select jzhh, nian, yue, jzrq, '' as beizhu from jzlsk order by jzhh desc limit 1"_s)
+                  .first()
+                  .values();
+        if (last.value(u"jzhh").toString().isEmpty())
+            return;
+        for (const QString &figures : u"jzlsk closed_stock ymhwjzhz xshymjzhk gjymjzhk"_s.split(u' '))
+            database.run(u"delete from %1 where jzhh = :jzhh"_s.arg(figures), last);
+        for (const QString &journal : { u"splsk"_s, u"zhbuzhye"_s })
+            database.run(u"update %1 set yjzh = '否', jzhh = '' where jzhh = :jzhh"_s.arg(journal), last);
+        undone([&] { closed = timed([&] { database.callDeclared(u"ymjz_proc"_s, last); }); });
+        summed = timed([&] {
+            for (const QString &journal : { u"splsk"_s, u"zhbuzhye"_s })
+                database.run(
+                    u"update %1 set yjzh = '是', jzhh = :jzhh where yjzh = '否' and rq <= :jzrq"_s.arg(journal), last);
+            database.run(uR"(
+                insert into closed_stock (jzhh, hw, spid, bqrsh, bqrj, cksl, ckcb, xshje, xsml, bqysh, bqye)
+                select :jzhh, coalesce(k.hw, ''), k.spid, sum(k.rkshl), sum(k.rkje), sum(k.chkshl), sum(k.chkje), sum(k.xshe), sum(k.ml),
+                       max(f.kcshl), max(f.kcje)
+                from splsk k join spkfjc f using (spid) where k.jzhh = :jzhh group by grouping sets ((k.hw, k.spid), (k.spid)))"_s,
+                last);
         });
-    } catch (const Refused &) {
-    }
+    });
+    report(u"a month's end"_s, closed, summed);
     const QueryKind lines{ .title = u"splsk"_s,
         .pages
         = { { .lists = { { .statement

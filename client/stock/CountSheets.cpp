@@ -156,35 +156,31 @@ void deleteSheets(WorkSheet &sheet)
 
 // --- counting ---
 
-// Two may have the same line before them. What the other has counted since is changed only knowingly.
-void mustBeOurs(WorkSheet &sheet)
-{
-    const Dataset &line = sheet.lines();
-    const QString now = line.text(u"shpshl").isEmpty() ? u"未盘点"_s : line.text(u"shpshl");
-    const Rows others = sheet.session().database().run(uR"(
-        select o.shpshl
-        from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
-              where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
-              union all
-              select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
-        where o.djbh = :djbh and o.dj_sn = :dj_sn
-          and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s,
-        line.values());
-    if (!others.isEmpty()
-        && !ask(&sheet,
-            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(line.text(u"spmch"), others.first().text(u"shpshl"), now)))
-        throw Refused();
-}
+// Two may have the same line before them.
+const QString countedByOthers = uR"(
+    select o.shpshl
+    from (select djbh, dj_sn, shpshl, counted_at from temp_PanDian_Input_Records
+          where clientid <> :clientid and PanDian_Flag = '是' and IsNo_PanDian = '是'
+          union all
+          select djbh, dj_sn, shpshl, counted_at from Base_PanDian_New_mx where IsNo_PanDian = '是') o
+    where o.djbh = :djbh and o.dj_sn = :dj_sn
+      and o.counted_at > (select m.counted_at from temp_PanDian_Input_Records m where m.RowGuid = :RowGuid))"_s;
 
-// Nobody counts by emptying a cell.
+// Nobody counts by emptying a cell. What somebody else has counted since is changed only knowingly.
 void countNow(WorkSheet &sheet)
 {
     Dataset &line = sheet.lines();
-    sheet.session().database().run(
-        u"select open_sheet(:djbh, to_count => true)"_s, line.values()); // or she would go on for nothing
-    mustBeOurs(sheet);
-    mustBeRightBatch(sheet, u"Base_PanDian_New_mx"_s);
+    const Values values = line.values();
+    const QList<Rows> now = sheet.session().database().runTogether(
+        { { u"select open_sheet(:djbh, to_count => true)"_s, values }, // or she would go on for nothing
+            { countedByOthers, values }, batchNow(line, u"Base_PanDian_New_mx"_s) });
     const bool isCounted = !line.text(u"shpshl").isEmpty();
+    if (const Rows &others = now.at(1); !others.isEmpty()
+        && !ask(&sheet,
+            u"%1 已由别人录入 %2，确定要改为 %3 吗？"_s.arg(
+                line.text(u"spmch"), others.first().text(u"shpshl"), isCounted ? line.text(u"shpshl") : u"未盘点"_s)))
+        throw Refused();
+    mustBeRightBatch(line, now.at(2));
     line.set({ { u"shpshl"_s, line.number(u"shpshl") }, { u"IsNo_PanDian"_s, isCounted ? u"是"_s : u"否"_s },
         { u"PanDian_Flag"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
@@ -397,12 +393,14 @@ WorkSheetKind countPosting(Session &, const QString &reportCode)
     return kind;
 }
 
-void mustBeRightBatch(WorkSheet &sheet, const QString &table)
+Query batchNow(const Dataset &line, const QString &table)
 {
-    Dataset &line = sheet.lines();
-    const Rows found = sheet.session().database().run(
-        u"select batch_number(GuidPiCi, pihao) from %1 where djbh = :djbh and dj_sn = :dj_sn"_s.arg(table),
-        line.values());
+    return { u"select batch_number(GuidPiCi, pihao) from %1 where djbh = :djbh and dj_sn = :dj_sn"_s.arg(table),
+        line.values() };
+}
+
+void mustBeRightBatch(Dataset &line, const Rows &found)
+{
     if (found.isEmpty())
         throw Refused(u"盘点表已被删除"_s);
     const QString batch = line.text(u"pihao"), right = found.value(0, 0).toString();

@@ -10,7 +10,8 @@ WorkSheetKind countPosting(Session &session, const QString &reportCode);
 
 // The batch of the current line may have got its right number since the sheet was opened: then nobody has looked for it
 // yet. The table is where the sheet has its lines.
-void mustBeRightBatch(WorkSheet &sheet, const QString &table);
+Query batchNow(const Dataset &line, const QString &table);
+void mustBeRightBatch(Dataset &line, const Rows &now);
 
 // Tills go on selling while a long sheet is posted: it keeps their goods for a moment each. `next` posts some of them
 // and tells how many lines wait.

@@ -23,7 +23,8 @@ void count(WorkSheet &sheet, const QString &column)
         return;
     if (line.text(u"shpshl").isEmpty())
         throw Refused::titled(u"错误提示！"_s, u"输入值不能为空，请重新填写！"_s);
-    mustBeRightBatch(sheet, u"pdmx"_s);
+    const Query now = batchNow(line, u"pdmx"_s);
+    mustBeRightBatch(line, sheet.session().database().run(now.sql, now.values));
     line.set({ { u"pdbz"_s, u"是"_s }, { u"counted_at"_s, 0 } });
 }
 

@@ -153,6 +153,9 @@ begin
     end loop;
 end $$;
 
+-- A credit limit below zero has always counted as none.
+update mchk set xsxde = 0 where xsxde < 0;
+
 -- Prescription drugs for which nobody had said so were sold freely.
 update spkfk set isno_pchfxs = case when chflx = '处方药' then '是' else '否' end where coalesce(isno_pchfxs, '') = '';
 -- Older programs said 否 for all of them by themselves.

@@ -244,16 +244,16 @@ void InstallAgainTest::newAccountBooks()
     database.runScript(R"(
         drop trigger keep_account_books on zhbuzl;
         delete from zhbuzl where kind in ('points', 'stock');
-        insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, kind) values ('OWN', '135', '存货', 'stock');
+        insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, kind) values ('OWN', '135', '存货', 'stock'), ('GIFT', '106', '福利', '');
         update zhbuzl set (jsfsmch, iskzf) = ('礼品卡', '否') where kind = 'card';
         delete from installed_rows where tab = 'zhbuzl';)");
     bringUpToDate(database);
     QCOMPARE(database
-                 .run(u"select string_agg(jsfsmch || iskzf, ' ' order by jsfsid) as it from zhbuzl "
+                 .run(u"select string_agg(jsfsmch || iskzf || jsfsbh, ' ' order by jsfsid) as it from zhbuzl "
                       "where kind in ('card', 'points', 'stock')"_s)
                  .first()
                  .text(u"it"),
-        u"礼品卡否 积分兑现是 存货否"_s);
+        u"礼品卡否105 积分兑现是109 存货否135"_s);
 }
 
 QTEST_GUILESS_MAIN(InstallAgainTest)

@@ -90,5 +90,15 @@ select open_bill() as bill \gset
 select scan(:'bill', 'T2', 1), pay(:'bill', at_once => false);
 select expect('less the pack that was sold',
               (select string_agg(v.code || '', '' order by n) from unnest(array[10, 11]) n, stock_verdict('till', 'SPT1', '', '', '', n) v), '21');
+-- Boxes of one delivery lie in the store and in the hall: customers take those in the hall.
+insert into spkfk (spid, spbh, spmch, dw, jingd, shlv, hshjj)
+select 'SPK' || n, 'K' || n, '试品' || n, '盒', '经销', 13, 5 from generate_series(1, 6) n;
+select save('130', '{"dwbh": "DWI00010000", "hw": "HWI00000002"}', jsonb_agg(jsonb_build_object(
+    'spid', 'SPK' || n, 'shl', 10, 'hshj', 5, 'hw', 'HWI00000002', 'pihao', 'K'))) from generate_series(1, 6) n;
+select save('314', '{"dchw": "HWI00000002", "drhw": "HWI00000001"}', jsonb_agg(jsonb_build_object(
+    'spid', 'SPK' || n, 'shl', 4, 'dbdj', 5, 'dbje', 20))) from generate_series(1, 6) n;
+select after('carried into the hall');
+select expect('sold from the hall', (select string_agg(distinct b.hw, ' ') from generate_series(1, 6) n
+                                     cross join lateral (select * from till_batches('SPK' || n) limit 1) b), 'HWI00000001');
 \o
 select * from faults;

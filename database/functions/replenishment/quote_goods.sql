@@ -17,7 +17,7 @@ begin
         return true;
     end if;
     if coalesce(quote_goods.dwmch, '') = '' then
-        supplier := last_purchase(spid);
+        select * into supplier from last_purchase(spid);
     end if;
     insert into SmartQuoteGoodsSumList (spid, spbh, zjm, spmch, shpgg, dw, shengccj, gsp_yshshx, hshjj, kcshl, kcxx,
                                         kcsx, bhshl, beizhu, dwmch, zhjhdanwbh, OrderGoodsState)

@@ -31,5 +31,5 @@ begin
     from listed g
     left join sales k on k.spid = g.spid
     cross join lateral (select quoted_quantity(g.spid) as quoted offset 0) q
-    cross join lateral last_purchase(g.spid) s;
+    left join lateral last_purchase(g.spid) s on true;
 end $$;

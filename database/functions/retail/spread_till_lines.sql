@@ -33,7 +33,7 @@ begin
                 from free f where f.rest > 0
                 window turn as (order by line.msfx_TraceCode <> '' and f.GuidPiCi = line.GuidPiCi desc,
                                          f.rest < line.shl, f.GuidPiCi <> line.GuidPiCi, nullif(expiry_day(f.sxrq), ''),
-                                         f.rq, f.GuidPiCi))
+                                         f.rq, f.hw <> line.hw, f.GuidPiCi))
             select t.*, case when t.place = t.places then line.shl else least(t.before + t.rest, line.shl) end as until
             from turns t where t.before < line.shl order by t.place loop
             if lot.place = 1 then

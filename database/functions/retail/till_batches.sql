@@ -1,6 +1,7 @@
--- The batches from which a till may sell a goods, earliest expiry first. When nothing is in stock, the newest batch:
--- a shop that sells below zero needs one to book on. When all that is in stock is barred, these, each with its reason.
--- Loose units that were never in stock, or are all barred, come out of packs: then there is no batch yet, but a place.
+-- The batches from which a till may sell a goods, earliest expiry first, of one delivery those at its usual place. When
+-- nothing is in stock, the newest batch: a shop that sells below zero needs one to book on. When all that is in stock is
+-- barred, these, each with its reason. Loose units that were never in stock, or are all barred, come out of packs: then
+-- there is no batch yet, but a place.
 create or replace function till_batches(spid text, pihao text default '') returns setof SPRetail_SelectInfo_row
 language sql stable as $$
     with lots as (
@@ -22,5 +23,5 @@ language sql stable as $$
           where o.choice = 1 and (o.shl > 0 or o.age = 1) and not isWanted
           union all
           select '', '', '', place_of('拆零区'), 0, '合格', null from packed where isWanted) o
-    order by nullif(expiry_day(o.sxrq), ''), o.rq, o.GuidPiCi;
+    order by nullif(expiry_day(o.sxrq), ''), o.rq, o.hw <> (select usual_place(till_batches.spid)), o.GuidPiCi;
 $$;

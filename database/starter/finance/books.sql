@@ -1,2 +1,2 @@
--- Account books, which are also the ways to pay. Postings know them by their kind.
+-- Account books that postings know by their kind; some are also ways to pay. Older shops get those that are new.
 \copy zhbuzl (jsfsid, jsfsbh, kind, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, isnode) from 'books.tsv' with (format csv, delimiter E'\t', header, quote E'\b', null '\N')

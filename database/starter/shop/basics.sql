@@ -17,7 +17,11 @@ insert into huoweizl (hw, hwbh, huowname, zjm, hwlx, zydengji, fdbs, is_gsp)
 select hw, hwbh, huowname, zjm, hwlx, zydengji, 'WWW', case when hw >= 'HWI00001000' then '是' else '否' end
 from new_location;
 
-update zhbuzl set fdbs = 'WWW', GuidLock = jsfsid;   -- what becomes of them is the shop's matter
+-- More ways to pay, which a shop may have otherwise.
+insert into zhbuzl (jsfsid, jsfsbh, jsfsmch, zjm, iskzf, isno_yfk, IsNo_MobilePay, PrintCopies, RowID, isnode) values
+    ('DJS00000002', '102', '银行转账', 'yhzz', '是', '是', '否', 1, 3, '是'),
+    ('DJS00000003', '104', '移动支付', 'ydzf', '是', '否', '是', 1, 2, '是');
+update zhbuzl set fdbs = 'WWW', GuidLock = jsfsid;
 
 insert into Info_banzu (bzid, bzcode, bzname, zjm, fdbs, GuidLock) values
     ('BZI00000001', 'BZ001', '早班', 'zb', 'WWW', 'BZI00000001'),

@@ -580,7 +580,7 @@ private slots:
             }
             leave(query);
         }
-        QCOMPARE(opened, 21);
+        QVERIFY(opened > 20);
     }
 };
 

@@ -4,7 +4,8 @@
 #include <QElapsedTimer>
 #include <QFile>
 
-// What two people count in a shop that goes on selling is what the books say afterwards. With GOODS=5000 in the
+// What two people count in a shop that goes on selling is what the books say afterwards, though goods are carried away
+// and batches get their right numbers meanwhile. With GOODS=5000 in the
 // environment the location gets as many goods.
 class CountWhileSellingTest : public QObject
 {
@@ -31,7 +32,18 @@ private:
             static_cast<WorkSheet *>(sheets.modules.find(u"FrmPanDian_Input"_s)->make(session, call)));
         sheet->call(u"SBP_PanDian_Input_GetRecords"_s,
             { { u"djbh"_s, sheets.value(u"select djbh from Base_PanDian_New_hz"_s) }, { u"pdmx_all"_s, u"是"_s } });
+        sheet->show();
         return sheet;
+    }
+    static void key(WorkSheet &sheet, int row, const QString &there)
+    {
+        sheet.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&sheet));
+        sheet.lines().moveTo(row);
+        sheet.grid().setFocus();
+        sheet.grid().setCurrentField(u"shpshl"_s);
+        type(there);
+        press(u"Return"_s);
     }
 
 private slots:
@@ -63,6 +75,15 @@ private slots:
                 perform pay(bill, at_once => customer % 3 <> 0);
                 update shelf set shl = shl - 1 where spbh = code;
             end $$;
+            create function carry(customer integer) returns void language plpgsql as $$
+            declare
+                goods constant text := (select spid from shelf join spkfk using (spid, spbh) where shl > 5 and jingd = '经销'
+                                        order by md5(customer || spid) limit 1);
+            begin
+                perform save('314', '{"dchw": "HWI00000001", "drhw": "HWI00001001"}',
+                             jsonb_build_array(jsonb_build_object('spid', goods, 'shl', 2, 'dbdj', 1, 'dbje', 2)));
+                update shelf set shl = shl - 2 where spid = goods;
+            end $$;
             select SBP_PanDian_New_GetRecords('L', 'jwh', 'HWI00000001', '是', 'ALL');
             select SBP_PanDian_New_SaveRecords('L', '', '', '', 'HWI00000001', '', '是', 'ALL', 'ALL', '全部', '');)");
     }
@@ -76,12 +97,19 @@ private slots:
         for (int row = 0; row < lines; ++row) {
             if (row % 10 == 0)
                 sell(row);
-            Dataset &sheet = (row % 2 ? mine : theirs)->lines();
-            sheet.moveTo(row);
-            const QString there = sheets.value(u"select shl from shelf where spid = '%1'"_s.arg(sheet.text(u"spid")));
+            if (row % 10 == 5)
+                run(u"select carry(:row)"_s, { { u"row"_s, row } });
+            WorkSheet &sheet = *(row % 2 ? mine : theirs);
+            const QString goods = sheet.lines().textAt(row, u"spid");
+            const QString there = sheets.value(u"select trim_scale(shl) from shelf where spid = '%1'"_s.arg(goods));
+            if (row % 20 == 7) {
+                run(u"update sphwph set pihao = 'RIGHT' where hw = 'HWI00000001' and spid = :goods"_s,
+                    { { u"goods"_s, goods } });
+                const Answer told(u"已更正为“RIGHT”，请核对"_s);
+                key(sheet, row, there);
+            }
             time.start();
-            sheet.enter(u"shpshl", there);
-            sheet.settle();
+            key(sheet, row, there);
             counting += time.elapsed();
         }
         qInfo("%d lines, %.1f ms each", lines, double(counting) / lines);

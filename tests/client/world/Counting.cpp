@@ -115,14 +115,26 @@ bool countAlone(Shop &shop, Dice &dice)
     const auto dropped = qScopeGuard([&] { document.document.discard(); });
     Dataset &lines = document.document.lines();
     document.type(u"huowname"_s, u"营业大厅"_s);
+    const QString article = dice.oneOf(world.tags.keys());
+    const bool wasWrong = dice.oneIn(3); // a first look goes again when there is a better one
+    if (wasWrong) {
+        lines.append();
+        document.typeCell(u"spbh"_s, article);
+        document.typeCell(u"shpshl"_s, QString::number(dice.upTo(9)));
+        lines.post();
+    }
     lines.append();
-    document.typeCell(u"spbh"_s, dice.oneOf(world.tags.keys()));
+    document.typeCell(u"spbh"_s, article);
     const QString shelf = onShelf(hall, lines.text(u"spbh"), lines.text(u"pihao"));
     if (world.there(shelf) < 0)
         return false;
     document.typeCell(u"shpshl"_s, QString::number(amount(world.there(shelf))));
     lines.post();
     const Seen seen{ ++world.clock, world.lost.value(shelf) };
+    if (wasWrong) {
+        lines.first();
+        lines.remove();
+    }
     for (const Kind &kind : selling + counting) // goes on while the document lies open
         if (dice.oneIn(4)) {
             try {
