@@ -276,7 +276,8 @@ private:
         if (!cell.label)
             return cell.field->widget()->sizeHint().width() + look::fieldGap;
         const QString shown = cell.field->text();
-        int text = cell.field->widget()->fontMetrics().horizontalAdvance(shown) + (cell.field->isReadOnly() ? 22 : 40);
+        const bool isPlain = cell.kind == FieldSpec::Text && cell.field->isReadOnly(); // no arrow
+        int text = cell.field->widget()->fontMetrics().horizontalAdvance(shown) + (isPlain ? 22 : 40);
         if (m_place == FieldForm::Till && std::ranges::any_of(shown, [](QChar sign) { return sign > u'9'; }))
             text = std::min(text, 76); // long names are read in the list
         return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120))
