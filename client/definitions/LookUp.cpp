@@ -37,6 +37,11 @@ Found lookUp(Session &session, const Scheme &scheme, const LookUp &what)
     }
 }
 
+Query asked(const Session &session, const Scheme &scheme, const LookUp &what)
+{
+    return valuesOf(session, what).asked(scheme.statement);
+}
+
 QList<Found> lookUpAll(Session &session, const Scheme &scheme, const QList<LookUp> &what)
 {
     QList<Found> found;
@@ -47,7 +52,7 @@ QList<Found> lookUpAll(Session &session, const Scheme &scheme, const QList<LookU
     }
     QList<Query> queries;
     for (const LookUp &each : what)
-        queries += valuesOf(session, each).asked(scheme.statement);
+        queries += asked(session, scheme, each);
     for (const QList<Rows> answers = session.database().runTogether(queries); const Rows &rows : answers)
         found += { scheme, rows };
     return found;

@@ -25,6 +25,7 @@ struct Found
 };
 Found lookUp(Session &session, const LookUp &what);
 Found lookUp(Session &session, const Scheme &scheme, const LookUp &what); // when the list is known already
+Query asked(const Session &session, const Scheme &scheme, const LookUp &what); // one statement, together with more
 QList<Found> lookUpAll(Session &session, const Scheme &scheme, const QList<LookUp> &what); // in one trip
 
 // The boxes of a head that lists fill: a partner, a location, a person. One match is taken at once, of several the

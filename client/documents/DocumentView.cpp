@@ -14,7 +14,7 @@ DocumentView::DocumentView(Session &session, const QString &type)
     : m_session(session)
     , m_saved(session, type)
     , m_lines(session.database())
-    , m_way(look::makeLabel({}, look::Text::Note))
+    , m_notes(look::makeLabel({}, look::Text::Note))
 {
     QList<FieldSpec> boxes = definition().fields(u"BCLS", [](const Rows::Row &box) {
         const bool isNumber = box.text(u"lx") == u"B" && box.text(u"fldtype") == u"实数";
@@ -28,9 +28,9 @@ DocumentView::DocumentView(Session &session, const QString &type)
     auto *const head = new FieldForm(boxes, FieldForm::Head); // as it was keyed in
     add(head);
     m_boxes = &head->fields();
-    m_way->setObjectName(u"way"_s);
-    m_way->setContentsMargins(look::windowEdge, 0, look::windowEdge, 8);
-    add(m_way);
+    m_notes->setObjectName(u"notes"_s);
+    m_notes->setContentsMargins(look::windowEdge, 0, look::windowEdge, 8);
+    add(m_notes);
     if (!definition().hasLines())
         return;
     m_grid = new Grid;
@@ -51,10 +51,14 @@ void DocumentView::show(const QString &number)
     if (m_head.isEmpty())
         throw Refused(u"没有找到单据"_s + number);
     m_boxes->setValues(m_head);
+    QStringList notes;
+    if (const QString reversed = m_head.value(u"chonghdjbh").toString(); !reversed.isEmpty())
+        notes += u"冲红 "_s + reversed;
     if (m_saved.definition().rule().text(u"partner") == u"store")
-        m_way->setText(
-            m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way"));
-    m_way->setVisible(!m_way->text().isEmpty());
+        notes += m_session.database().call(u"document_way"_s, { { u"djbh"_s, number } }).first().text(u"document_way");
+    notes.removeAll(QString());
+    m_notes->setText(notes.join(u"    "_s));
+    m_notes->setVisible(!notes.isEmpty());
     if (!m_grid)
         return;
     m_lines.open(m_saved.lines(number));

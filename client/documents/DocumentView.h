@@ -29,7 +29,7 @@ private:
     SavedDocuments m_saved;
     Values m_head;
     Dataset m_lines;
-    QLabel *m_way; // to another shop
+    QLabel *m_notes; // what it takes back, its way to another shop
     FieldGroup *m_boxes;
     Grid *m_grid = nullptr;
     TotalsPanel *m_totals = nullptr;

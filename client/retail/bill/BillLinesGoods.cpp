@@ -130,6 +130,14 @@ LookUp BillLines::wanted(const QString &field, const QString &typed) const
 Found BillLines::find(const QString &field, const QString &typed)
 {
     const Scheme list = listOf(field);
+    const bool isUsual = list.statement.contains(u"SPRetail_SelectInfo"_s, Qt::CaseInsensitive);
+    if (!asksFunction() && isUsual && field.compare(u"spbh"_s, Qt::CaseInsensitive) == 0) {
+        m_terms.know({}, m_head.buyer()); // or what comes now would be forgotten
+        const QList<Rows> answers = m_session.database().runTogether(
+            { asked(m_session, list, wanted(field, typed)), m_terms.offersOf(typed, m_head.buyer()) });
+        m_terms.hear(answers.last());
+        return { list, answers.first() };
+    }
     if (!asksFunction())
         return ::lookUp(m_session, list, wanted(field, typed));
     Values inputs = m_head.inputs();

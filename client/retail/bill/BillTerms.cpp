@@ -48,6 +48,41 @@ void BillTerms::begin()
     m_said.remove(u"time");
 }
 
+Query BillTerms::offers(const QString &articles, const Buyer &buyer, const Values &more) const
+{
+    const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
+    QStringList together;
+    for (const PromotionKind &kind : promotionKinds())
+        if (kind.isTogether)
+            together += QString::number(kind.kind);
+    Values values = more;
+    values.set({ { u"card"_s, buyer.cardId },
+        { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
+        { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
+        { u"together"_s, u'{' + together.join(u',') + u'}' } });
+    return { u"select cast(till_offers(array(%1), :card, :level, :day, :fdbs, cast(:together as integer[])) as text) "
+             "as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s.arg(articles),
+        values };
+}
+
+void BillTerms::hear(const Rows &said)
+{
+    QJsonObject known = m_said[u"articles"].toObject();
+    const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
+    for (auto article = news.begin(); article != news.end(); ++article)
+        if (!known.contains(article.key()))
+            known[article.key()] = *article;
+    m_said[u"articles"] = known;
+    m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
+}
+
+Query BillTerms::offersOf(const QString &code, const Buyer &buyer) const
+{
+    return offers(
+        u"select spid from spkfk where beactive = '是' and :code <> '' and (spbh = upper(:code) or sptm = :code)"_s,
+        buyer, { { u"code"_s, code } });
+}
+
 void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
 {
     const QJsonObject who{ { u"card"_s, buyer.cardId }, { u"rate"_s, buyer.rate }, { u"level"_s, buyer.level },
@@ -62,30 +97,15 @@ void BillTerms::know(const QSet<QString> &articles, const Buyer &buyer)
         m_said[u"time"] = m_session.now().toString(u"yyyy-MM-ddHH:mm:ss"_s);
     m_said[u"buyer"] = who;
     m_said[u"lowestMemberPriceWins"] = m_session.isOn(u"零售控制"_s, u"会员日折扣价高于会员价使用会员价"_s);
-    QJsonObject known = m_said[u"articles"].toObject();
+    const QJsonObject known = m_said[u"articles"].toObject();
     QJsonArray unknown;
     for (const QString &article : articles)
         if (!known.contains(article))
             unknown += article;
     if (!unknown.isEmpty()) {
-        const bool hasLevels = m_session.isOn(u"零售控制"_s, u"启用会员等级对应等级会员价"_s);
-        QStringList together;
-        for (const PromotionKind &kind : promotionKinds())
-            if (kind.isTogether)
-                together += QString::number(kind.kind);
-        const Rows said = m_session.database().run(
-            u"select cast(till_offers(array(select jsonb_array_elements_text(cast(:articles "
-            u"as jsonb))), :card, :level, "
-            ":day, :fdbs, cast(:together as integer[])) as text) as said, cast(large_bills(:day, :fdbs) as text) as rewards"_s,
-            { { u"articles"_s, asText(unknown) }, { u"card"_s, buyer.cardId },
-                { u"level"_s, hasLevels ? buyer.level.section(u'@', 1, 1).trimmed() : QString() },
-                { u"day"_s, m_session.today() }, { u"fdbs"_s, m_session.branch().id },
-                { u"together"_s, u'{' + together.join(u',') + u'}' } });
-        const QJsonObject news = QJsonDocument::fromJson(said.first().text(u"said").toUtf8()).object();
-        for (auto article = news.begin(); article != news.end(); ++article)
-            known[article.key()] = *article;
-        m_said[u"articles"] = known;
-        m_said[u"largeBills"] = QJsonDocument::fromJson(said.first().text(u"rewards").toUtf8()).array();
+        const Query asked = offers(u"select jsonb_array_elements_text(cast(:articles as jsonb))"_s, buyer,
+            { { u"articles"_s, asText(unknown) } });
+        hear(m_session.database().run(asked.sql, asked.values));
     }
     m_terms = read(m_said);
 }

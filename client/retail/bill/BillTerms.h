@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/retail/bill/BillPrice.h"
+#include "platform/data/Database.h"
 
 #include <QJsonObject>
 
@@ -16,6 +17,9 @@ public:
 
     void begin(); // another bill
     void forget() { m_said.remove(u"articles"); } // other bills may have used up what members get at a low price
+    // What know() will ask of the article that is scanned, when it comes together with the article itself.
+    Query offersOf(const QString &code, const Buyer &buyer) const;
+    void hear(const Rows &offers);
     void know(const QSet<QString> &articles, const Buyer &buyer); // asks for those that it doesn't know yet
     bool hasChanged() const { return m_hasChanged; } // by the shop, since the bill was last written
     void settle() { m_hasChanged = false; }
@@ -26,6 +30,8 @@ public:
     static Terms read(const QJsonObject &kept);
 
 private:
+    Query offers(const QString &articles, const Buyer &buyer, const Values &more) const;
+
     const Session &m_session;
     QJsonObject m_said; // as the database says it, and kept()
     Terms m_terms;

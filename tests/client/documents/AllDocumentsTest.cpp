@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -83,7 +84,7 @@ private:
         checkBooks();
         TCaXun_recur_Frm both(session, number), again(session, reversal); // to be printed once more
         QCOMPARE(again.view().head().value(u"djbh").toString(), reversal);
-        QCOMPARE(again.view().head().value(u"chonghdjbh").toString(), number);
+        QVERIFY(again.findChild<QLabel *>(u"notes"_s)->text().startsWith(u"冲红 "_s + number));
         QCOMPARE(both.view().lines().count(), 2 * again.view().lines().count());
         QCOMPARE(run(u"select dj_chonghong from cwk where djbh = :number"_s, { { u"number"_s, number } })
                      .first()

@@ -37,7 +37,7 @@ private:
         document.resize(1170, 620);
         document.show();
         picture(&document, u"delivery"_s);
-        const auto *const said = document.findChild<QLabel *>(u"way"_s);
+        const auto *const said = document.findChild<QLabel *>(u"notes"_s);
         return said->isVisible() ? said->text() : QString();
     }
 

@@ -32,7 +32,7 @@ inline QList<CashierStep> cashierSteps(AtTheTill &at, const QString &article)
         press(u"Return, Return"_s);
     };
     return {
-        { u"scan another article"_s, 3, [=, &at] { at.scan(article); } },
+        { u"scan another article"_s, 2, [=, &at] { at.scan(article); } },
         { u"scan it once more"_s, 2, [=, &at] { at.scan(article); } },
         { u"three of it"_s, 1,
             [] {
