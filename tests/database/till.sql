@@ -231,6 +231,9 @@ update tmp_pos_mxls set dj = 5, xiangoushl = shl where lshh in (:'first', :'seco
 select price_till_line(b) from unnest(array[:'first', :'second']) b;
 select pay(:'first', card => '6WWW00001');
 select refused(format('select pay(%L, card => %L)', :'second', '6WWW00001'), '6', '每人限购 1 个，这张卡已经买过 1 个');
+update hyxgspcs set xsshl = -2;
+select expect('brings some back without a receipt, and gets one', l.quantity - l.bought, 1::numeric)
+from hyxgspcs c cross join member_limits(c.cardid, c.spid, c.rq) l;
 
 -- Ten loose capsules more than there are: the checkout opens a pack, at the pack's value.
 update gsetup set shurz = '是' where shezmc = '启用商品自动拆零';

@@ -20,7 +20,7 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     for (const Promotion &each : taken.article.promotions)
         needed = std::max(needed, each.quantity);
     taken.priced = 0;
-    taken.spent = offer.amount;
+    taken.spent = offer.amount * (back + needed);
     const auto sold = [&](double pieces) {
         Tariff sold = usual;
         taken.pieces = pieces;

@@ -201,7 +201,12 @@ void TLs_Pos_ShouKuan::showEvent(QShowEvent *event)
     Dialog::showEvent(event);
     m_display.show(u"初始", formatted(m_tenders.paid()));
     m_display.show(u"应收", formatted(m_tenders.paid()));
-    guarded(this, [this] { offerRewards(); });
+}
+
+int TLs_Pos_ShouKuan::exec()
+{
+    guarded(this, [this] { offerRewards(); }); // before the cashier can pay
+    return Dialog::exec();
 }
 
 // Enter in an amount only ends the typing.

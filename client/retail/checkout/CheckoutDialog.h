@@ -19,6 +19,7 @@ class TLs_Pos_ShouKuan : public Dialog
 public:
     TLs_Pos_ShouKuan(QWidget *at, Session &session, PayableBill &bill, CustomerDisplay &display);
 
+    int exec() override;
     const Tenders &tenders() const { return m_tenders; }
 
 protected:

@@ -13,7 +13,7 @@ begin
           and s.rq > to_char(cast(member_limits.day as date) - l.cxts, 'yyyy-mm-dd')) b
     where l.spid = member_limits.spid and l.cxjg > 0 and setting('零售控制', '会员按天数设置限购商品数量', '否') = '是'
     union all
-    select 0, cast(l.xgshl as numeric), cast(l.cxjg as numeric), coalesce(b.xsshl, 0), b.rq
+    select 0, cast(l.xgshl as numeric), cast(l.cxjg as numeric), greatest(b.xsshl, 0), b.rq
     from hyxgspmx l
     left join hyxgspcs b on (b.cardid, b.spid, b.rq) = (member_limits.cardid, l.spid, member_limits.day)
     where l.spid = member_limits.spid and member_limits.day between l.cxksrq and l.cxjsrq

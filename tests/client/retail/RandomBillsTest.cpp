@@ -252,6 +252,15 @@ private slots:
                 qPrintable(told(u"costs %1, and %2 when it is priced again"_s.arg(price.worth())
                                     .arg(priceOf(lying, terms).worth()))));
 
+            QList<Item> some = items; // more came after a discount on the whole bill
+            for (Item &item : some)
+                item.rate = dice.oneIn(2) ? 100 : 80;
+            const double mixed = priceOf(some, terms).worth();
+            std::ranges::reverse(some);
+            QVERIFY2(priceOf(some, terms).worth() == mixed,
+                qPrintable(told(u"partly at 80 % it costs %1, and %2 the other way round"_s.arg(mixed).arg(
+                    priceOf(some, terms).worth()))));
+
             QList<SaleToRefund::Line> sold;
             for (const Item &item : items)
                 sold += { int(sold.size()), item };

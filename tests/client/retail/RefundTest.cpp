@@ -182,6 +182,27 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // Four of 16.80 would save 8 yuan in place of 3, and he declines. Who keeps two still saves 3.
+    void rewardIsDeclined()
+    {
+        window.reset();
+        setUp(u"满一定金额优惠促销结果是否提示并可以选择"_s, u"是"_s);
+        shop.database().run(u"insert into Retail_Promotion_MeetMoney (youxj, PromotionName, MeetMoney, SubtractMoney) "
+                            "values (1, '满30减3', 30, 3), (2, '满50减8', 50, 8)"_s);
+        open();
+        for (int i = 0; i < 4; ++i)
+            scan(u"01020001"_s);
+        {
+            const Answer takes(u"满30减3"_s), declines(u"满50减8"_s, u"Esc"_s);
+            payCash();
+        }
+        shop.database().run(u"delete from Retail_Promotion_MeetMoney"_s);
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s }, u"Space, Down, Space"_s);
+        QCOMPARE(paidBack(), u"33.6"_s);
+        QCOMPARE(faults(), QString());
+    }
+
     // Two are cheap for a member, the third isn't. Whichever comes back, the two that stay are the cheap ones.
     void equalPieces()
     {

@@ -64,10 +64,12 @@ void answer(Shop &shop, const Rows::Row &letter, bool isAgreed)
         else if (isAgreed)
             throw Difference{ u"%1 may be taken back, although somebody has received it here"_s.arg(paper.number) };
     }
-    if (isAgreed)
+    if (isAgreed) {
         paper.lines = left;
-    else if (!isHere)
+        shop.other->backFromThere += paper.number;
+    } else if (!isHere) {
         throw Difference{ u"nobody has received %1, and it can't be taken back"_s.arg(paper.number) };
+    }
 }
 
 // So many letters, in their order.
@@ -105,6 +107,7 @@ bool openBranch(Shop &shop, Dice &)
     shop.branch->other = &shop;
     for (Shop *const each : { &shop, shop.other })
         each->own.shop.database().runScript(uR"(
+            set client_min_messages = error;
             insert into Chain_Lines values ('%1');
             create publication requests for table Chain_Letters;
             create or replace function answer_to(letter text, seconds numeric) returns text language sql as $$

@@ -191,7 +191,9 @@ struct Draft : KeyedDocument
             paper.owner = (paper.type.startsWith(u'1') ? u"owed to "_s : u"owed by "_s) + paper.partner;
         world.keep(paper);
         for (const Line &line : std::as_const(paper.lines)) {
-            if (paper.type == u"223" || paper.type == u"317")
+            const Prices agreed = world.delivered(line).agreed;
+            const bool costsOther = paper.type == u"123" && agreed.keys() != QList{ std::abs(line.price) };
+            if (paper.type == u"223" || paper.type == u"317" || costsOther)
                 world.joined += line.article;
             if (QStringList{ u"220"_s, u"228"_s, u"420"_s }.contains(paper.type) && world.isExpired(line.from))
                 throw Difference{ u"delivered although it has expired: %1"_s.arg(line.from) };
@@ -562,7 +564,10 @@ bool reverse(Shop &shop, Dice &dice)
             posted += &paper;
     if (posted.isEmpty())
         return false;
-    Paper &paper = *dice.oneOf(posted);
+    const bool isAgreed = !shop.backFromThere.isEmpty() && dice.oneIn(2);
+    const auto agreed
+        = std::ranges::find(shop.world.papers, isAgreed ? dice.oneOf(shop.backFromThere) : QString(), &Paper::number);
+    Paper &paper = agreed != shop.world.papers.end() && !agreed->lines.isEmpty() ? *agreed : *dice.oneOf(posted);
     const auto draft = std::make_shared<Draft>(office, paper.type);
     draft->clerk.suits = [&](const Rows::Row &row) { return row.text(u"djbh") == paper.number; };
     draft->command(u"jxdjchongh"_s);

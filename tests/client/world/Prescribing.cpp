@@ -37,7 +37,8 @@ bool prescribe(Shop &shop, Dice &dice)
 bool fill(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    if (shop.world.prescriptions.isEmpty())
+    const auto isHerb = [&](const Agreed &each) { return shop.world.tags.value(each.article).isHerb; };
+    if (shop.world.prescriptions.isEmpty() || std::ranges::any_of(till.agreed, isHerb)) // of another price, soon
         return false;
     const Prescription prescription = dice.oneOf(shop.world.prescriptions);
     const Values number{ { u"djbh"_s, prescription.number } };

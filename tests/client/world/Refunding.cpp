@@ -56,7 +56,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
 {
     World &world = shop.world;
     Purchase &purchase = *std::ranges::find(world.purchases, refund.receipt, &Purchase::receipt);
-    const qint64 cheap = world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), -1);
     qint64 rest = 0;
     for (Bought &each : purchase.goods) {
         const qint64 back = refund.pieces.value(QString::number(each.line));
@@ -69,7 +69,7 @@ void takeBack(Shop &shop, const Refund &refund, qint64 due, const Things &ways)
         rest += each.pieces;
     }
     purchase.goods.removeIf([](const Bought &each) { return each.pieces == 0; });
-    world.boughtCheap[purchase.card] -= cheap - world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), 1);
     // What was paid less the price of what stays, and in the end neither more nor less.
     const qint64 left = sumOf(purchase.paid),
                  stays = World::worth(World::kept(purchase), purchase.tags, purchase.cheapPieces);

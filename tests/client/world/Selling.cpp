@@ -36,23 +36,28 @@ bool scan(Shop &shop, Dice &dice)
     const int pieces = dice.oneIn(12) ? -dice.upTo(2) // now and then something comes back without a receipt
         : dice.oneIn(8)               ? dice.upTo(12) // of several batches
                                       : dice.upTo(3);
-    try {
-        till.lines.start();
-        till.lines.lookUp(u"spbh"_s, article);
-        till.lines.lookUp(u"pihao"_s, {});
-        till.lines.rows().set(u"shl", pieces);
-        till.lines.store();
-    } catch (const Refused &refused) {
-        till.lines.rows().cancel();
-        const qint64 left = shop.onShelves(article) - listed(till.lines.rows(), article);
-        if (refused.text.contains(u"“%1 "_s.arg(article))
-            && refused.text.contains(u"库存不足"_s) // not a line from before
-            && left >= hundredths(pieces))
-            throw Difference{
-                u"%1 of %2 are there, and the till says: %3"_s.arg(amount(left)).arg(article, refused.text)
-            };
-        throw;
-    }
+    const auto isLeft
+        = [&] { return shop.onShelves(article) - listed(till.lines.rows(), article) >= hundredths(pieces); };
+    const auto take = [&] {
+        try {
+            till.lines.start();
+            till.lines.lookUp(u"spbh"_s, article);
+            till.lines.lookUp(u"pihao"_s, {});
+            till.lines.rows().set(u"shl", pieces);
+            till.lines.store();
+            return QString();
+        } catch (const Refused &refused) {
+            till.lines.rows().cancel();
+            if (refused.text.contains(u"“%1 "_s.arg(article))
+                && refused.text.contains(u"库存不足"_s) // not an older line
+                && isLeft())
+                return refused.text;
+            throw;
+        }
+    };
+    if (!take().isEmpty()) // something has gone since the till has looked: now it knows
+        if (const QString refusal = take(); !refusal.isEmpty())
+            throw Difference{ u"%1 are there, and the till says: %2"_s.arg(pieces).arg(refusal) };
     if (pieces < 0 && !till.mayReturn)
         throw Difference{ u"the till takes back what nobody here may take back"_s };
     till.basket[article] += hundredths(pieces);
@@ -158,6 +163,8 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
         .article = article, .pieces = hundredths(rows.number(u"shl")), .price = price - dice.upTo(int(price / 2))
     };
     till.lines.discount(amount(agreed.price));
+    if (!till.maySellForLess && 5 * agreed.price < 4 * shop.world.tags.value(article).price)
+        throw Difference{ u"%1 sold for %2, which nobody here may allow"_s.arg(article).arg(amount(agreed.price)) };
     till.agreed += agreed;
     return true;
 }
@@ -291,7 +298,7 @@ void sell(
         check(u"pieces of "_s + each.key(), each.value() + gifts / 2, taken.value(each.key()), gifts / 2);
         purchase.gifts[each.key()] = taken.value(each.key()) - each.value();
     }
-    world.boughtCheap[goods.card] += world.cheaply(purchase);
+    world.countCheap(purchase, world.cheaply(purchase), 1);
     shop.openPacks();
     for (auto each = anywhere.cbegin(); each != anywhere.cend(); ++each)
         shop.takeAnywhere(each.key(), each.value());
@@ -454,7 +461,8 @@ bool changeMind(Shop &shop, Dice &dice)
 bool changeRight(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
-    till.mayReturn = !till.mayReturn;
+    bool &right = dice.oneIn(2) ? till.mayReturn : till.maySellForLess;
+    right = !right;
     return true;
 }
 
@@ -465,6 +473,17 @@ bool changeOffer(Shop &shop, Dice &dice)
         return false;
     const QString article = dice.oneOf(shop.promoted.keys());
     shop.promise(article, dice.oneIn(3) ? Offer::None : dice.oneOf(shop.promoted.value(article)), dice.oneIn(2));
+    return true;
+}
+
+// How an article is costed. Not while there is some of it, here or in papers that wait.
+bool changeCosting(Shop &shop, Dice &dice)
+{
+    const QStringList ways{ u"加权移动"_s, u"个别计价"_s };
+    const QString article = dice.oneOf(shop.world.tags.keys());
+    dice.oneOf(shop.offices)
+        ->database.run(u"update spkfk set chbjs = :way where spbh = :article"_s,
+            { { u"way"_s, dice.oneOf(ways) }, { u"article"_s, article } });
     return true;
 }
 
@@ -490,4 +509,5 @@ const QList<Kind> selling{ { "scan", 12, scan }, { "take off a line", 1, takeOff
     { "agree on a price", 2, agreeOnPrice }, { "take doses", 1, takeDoses }, { "discount all", 2, discountAll },
     { "write a slip", 2, writeSlip }, { "pay a slip", 2, paySlip }, { "change a slip", 1, changeSlip },
     { "leave all", 1, leaveAll }, { "open a pack", 1, openPack }, { "change a setting", 1, changeMind },
-    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice } };
+    { "change a right", 1, changeRight }, { "change an offer", 2, changeOffer }, { "change a price", 1, changePrice },
+    { "change the costing", 1, changeCosting } };

@@ -19,7 +19,7 @@ Till::Till(const Connection &shop, const QString &folder, const QString &name, c
                         u"select min(spbh) from spkfk where spmch = '%1'"_s.arg(text.section(u' ', 0, 0)));
             },
         .ask = [](const QString &) { return true; },
-        .supervisorAllows = [] { return true; },
+        .supervisorAllows = [this] { return maySellForLess; },
         .mayReturn = [this] { return mayReturn; },
         .show = [](QStringView, const QString &) {} }
     , head(session, settings, definition)
@@ -183,6 +183,7 @@ Shop::Shop(const QString &mark)
             { { u"id"_s, till->session.clientId() } });
 
     manager.setUp(u"会员按天数设置限购商品数量"_s, u"是"_s);
+    manager.setUp(u"启用零售价最低折扣率拦截"_s, u"是"_s);
     station = std::make_unique<Till>(own.shop.connection(), own.folder.path(), u"HJA"_s, slipProfile);
     offices = { std::make_unique<Office>(own.shop.connection(), u"陆子安"_s, u"采购部"_s),
         std::make_unique<Office>(own.shop.connection(), u"周瑞宁"_s, u"销售部"_s) };
@@ -228,6 +229,11 @@ Shop::Shop(const QString &mark)
             "select 'KB', right(spbh, 2)::int, spid, 4, %1, %2 from spkfk where spbh = '%3'"_s.arg(amount(part.price))
                 .arg(amount(part.pieces))
                 .arg(part.article));
+    manager.setUp(u"启用会员限购商品"_s, u"是"_s);
+    world.tags[u"01020004"_s].offer = Offer::OneCheapEachDay;
+    own.shop.database().run(
+        u"insert into hyxgspmx (spid, spbh, cxksrq, cxjsrq, xgshl, cxjg) "
+        "select spid, spbh, '2000-01-01', '2999-12-31', 1, 10 from spkfk where spbh = '01020004'"_s);
     world.tags[u"01020005"_s].offer = Offer::TwoCheapForMembers;
     own.shop.database().run(u"insert into Promotion_hyxg (spid, spbh, cxts, cxshl, cxjg) "
                             "select spid, spbh, 1000, 2, 10 from spkfk where spbh = '01020005'"_s);

@@ -49,6 +49,7 @@ public:
     PutAside goods() const { return { {}, card, basket, agreed, bundled, prescription }; }
     void take(const PutAside &goods);
     bool mayReturn = true; // what has no receipt
+    bool maySellForLess = true; // than four fifths of the price
     std::optional<Refund> refund;
     QString leftOut; // articles that can't be sold as they lay here, since the shop has changed its mind
 
@@ -116,6 +117,7 @@ public:
     std::unique_ptr<Shop> branch; // with a database of its own
     Shop *other = nullptr; // at the other end of the line
     qint64 carried = 0; // letters that have arrived there
+    QStringList backFromThere; // deliveries that it agrees to give back
     QString otherStore() const { return m_mark == u"WWW" ? u"W04"_s : u"WWW"_s; }
 
 private:

@@ -34,7 +34,7 @@ template <class Amounts> qint64 sumOf(const Amounts &amounts)
     return std::accumulate(amounts.begin(), amounts.end(), qint64(0));
 }
 
-constexpr qint64 cheap = 1000; // what members pay for two pieces of an article, once a month
+constexpr qint64 cheap = 1000; // what members pay for the few pieces that they get for less
 
 // Of a price; the prices of the shop are whole tenths of a yuan.
 constexpr qint64 percent(qint64 price, int rate) { return price * rate / 100; }
@@ -48,7 +48,8 @@ enum class Offer {
     EverySecondHalf,
     TenPercentFromThree,
     TwoBringOne,
-    TwoCheapForMembers,
+    TwoCheapForMembers, // ever
+    OneCheapEachDay, // for them, too
     OneYuanForEachSixty
 };
 
@@ -69,11 +70,15 @@ struct PriceTag
     qint64 today = 0; // what this customer pays without an offer
     bool isHerb = false, needsPrescription = false;
 
+    qint64 cheapPieces() const
+    {
+        return offer == Offer::TwoCheapForMembers ? 200 : offer == Offer::OneCheapEachDay ? 100 : 0;
+    }
     qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
         const qint64 each = offered ? offered : today, whole = pieces / 100, all = pieces * today / 100;
         const qint64 usual = isMember ? forMembers : price; // without rates
-        if (offer == Offer::TwoCheapForMembers)
+        if (this->cheapPieces() > 0)
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
             return pieces * each / 100;
@@ -152,7 +157,7 @@ struct Purchase
     QMap<QString, PriceTag> tags = {}; // of that day
     PutAside asked = {}; // without what was given
     Things gifts = {};
-    qint64 cheapPieces = 0; // that his card would still have got
+    Things cheapPieces = {}; // of each article, that his card would still have got
     bool isRewarded = false; // as a large bill
     int day = 0;
 };
@@ -242,7 +247,7 @@ struct World
     bool areOffersOn = true;
     bool areLargeBillsRewarded = false;
     int memberDay = 0; // what members pay today of each price, in percent; 0: what they always do
-    Things boughtCheap; // by card
+    Things boughtCheap; // by card, article and, for some, day
     QList<Purchase> purchases;
     QList<PutAside> aside, slips;
     QList<Prescription> prescriptions; // that nobody has filled
@@ -250,7 +255,8 @@ struct World
     QList<Count> counts; // under way
     QList<Settled> settlements;
     QSet<QString> expired; // batches: article and number
-    // Articles of which pieces have joined a batch that had cost something else: from customers, or found.
+    // Articles of which pieces have joined a batch that had cost something else, from customers, or found; or have left
+    // one for another price than the others had by then.
     QSet<QString> joined;
 
     void move(const QString &what, qint64 amount)
@@ -343,21 +349,35 @@ struct World
         return goods;
     }
     // Pieces that he got for less because he gets them only so often.
-    qint64 cheaply(const Purchase &purchase) const
+    Things cheaply(const Purchase &purchase) const
     {
+        Things cheaply;
         const PutAside goods = kept(purchase);
         for (auto each = goods.basket.cbegin(); each != goods.basket.cend(); ++each)
-            if (tags.value(each.key()).offer == Offer::TwoCheapForMembers) {
+            if (purchase.tags.value(each.key()).cheapPieces() > 0) {
                 qint64 pieces = *each;
                 for (const Agreed &agreed : goods.agreed)
                     pieces -= agreed.article == each.key() ? agreed.pieces : 0;
-                return std::min(pieces, purchase.cheapPieces);
+                cheaply[each.key()] = std::min(pieces, purchase.cheapPieces.value(each.key()));
             }
-        return 0;
+        return cheaply;
     }
-    qint64 cheapPieces(const QString &card) const
+    void countCheap(const Purchase &purchase, const Things &pieces, int sign)
     {
-        return card.isEmpty() ? 0 : 200 - std::max<qint64>(boughtCheap.value(card), 0);
+        for (auto each = pieces.cbegin(); each != pieces.cend(); ++each)
+            boughtCheap[counted(purchase.card, each.key(), purchase.day)] += sign * *each;
+    }
+    QString counted(const QString &card, const QString &article, int day) const
+    {
+        return u"%1 %2 %3"_s.arg(card, article).arg(tags.value(article).offer == Offer::OneCheapEachDay ? day : 0);
+    }
+    Things cheapPieces(const QString &card) const
+    {
+        Things left;
+        for (auto each = tags.cbegin(); each != tags.cend(); ++each)
+            if (const qint64 most = each->cheapPieces(); most > 0 && !card.isEmpty())
+                left[each.key()] = most - std::max<qint64>(boughtCheap.value(counted(card, each.key(), day)), 0);
+        return left;
     }
     // Its `owner` owes us, or we owe him.
     void move(const Paper &paper, const Line &line, int sign = 1)
@@ -383,6 +403,12 @@ struct World
                     return line;
         static Line gone;
         return gone = {};
+    }
+    Line delivered(Line line) // as these pieces came
+    {
+        while (line.source != 0 && line.to.isEmpty())
+            line = this->line(line.source);
+        return line;
     }
     void keep(Paper paper)
     {
@@ -440,7 +466,7 @@ struct World
                 tag.today = std::min(tag.forMembers, percent(tag.price, rate));
             if (tag.isHerb && doctorRate != 100)
                 tag.today = percent(tag.price, doctorRate);
-            if (!areOffersOn && tag.offer != Offer::TwoCheapForMembers) {
+            if (!areOffersOn && tag.cheapPieces() == 0) {
                 tag.offer = Offer::None;
                 tag.offered = 0;
             }
@@ -459,7 +485,7 @@ struct World
     {
         return worth(goods, signs(goods.card, goods.prescription.rate), cheapPieces(goods.card));
     }
-    static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, qint64 cheapPieces)
+    static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
         Things basket = withoutBundles(goods);
         const bool isMember = !goods.card.isEmpty();
@@ -474,7 +500,7 @@ struct World
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (!isReward(each.key()))
-                sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces);
+                sum += tags.value(each.key()).worth(each.value(), isMember, cheapPieces.value(each.key()));
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
             if (isReward(each.key())) { // one for each sixty yuan that the rest comes to
                 const auto rest = [&](qint64 rewards) {
