@@ -325,9 +325,9 @@ void MasterTable::move(const QStringList &ids, const QString &classId) const
 {
     Database &database = m_session.database();
     database.transaction([&] {
-        for (const QString &id : ids)
-            database.run(u"update %1 set FlfaID = :class where %2 = :id"_s.arg(quotedName(name()), quotedName(m_key)),
-                { { u"class"_s, classId }, { u"id"_s, id } });
+        database.run(u"update %1 set FlfaID = :class where %2 = any(string_to_array(:ids, ','))"_s.arg(
+                         quotedName(name()), quotedName(m_key)),
+            { { u"class"_s, classId }, { u"ids"_s, ids.join(u',') } });
         if (m_kind.alsoMove)
             m_kind.alsoMove(ids, classId);
     });

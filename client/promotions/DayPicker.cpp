@@ -50,10 +50,11 @@ QWidget *DayPicker::makeDays(Kind kind, const QString &title, const QStringList 
 
 void DayPicker::store() const
 {
-    m_database.run(u"delete from "_s + m_table);
+    QList<Query> steps{ { u"delete from "_s + m_table } };
     for (const Kind kind : { OfMonth, OfWeek })
         for (int day = 1; day <= m_days[kind].size(); ++day)
             if (m_days[kind].at(day - 1)->isChecked())
-                m_database.run(u"insert into %1 (youxj, %2) values (:kind, :day)"_s.arg(m_table, m_column),
-                    { { u"kind"_s, int(kind) }, { u"day"_s, day } });
+                steps += { u"insert into %1 (youxj, %2) values (:kind, :day)"_s.arg(m_table, m_column),
+                    { { u"kind"_s, int(kind) }, { u"day"_s, day } } };
+    m_database.runTogether(steps);
 }

@@ -13,6 +13,8 @@
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Page.h"
 
+#include <numeric>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -64,10 +66,13 @@ Command purchases(WorkSheet &sheet)
 void setState(WorkSheet &sheet, const QString &state)
 {
     sheet.settle();
+    sheet.lines().setBuffered(true);
     sheet.grid().eachSelectedRow([&] {
         sheet.lines().set(u"OrderGoodsState", state);
         sheet.lines().post();
     });
+    sheet.lines().applyChanges();
+    sheet.lines().setBuffered(false);
 }
 
 void removeGoods(WorkSheet &sheet)
@@ -211,17 +216,20 @@ void takeReports(WorkSheet &sheet)
     const auto take = [&](const Chosen &chosen) {
         session.database().transaction([&] {
             sheet.clear();
-            for (Values report : chosen.heads) {
-                report.set(sheet.key());
-                const Rows taken = session.database().run(uR"(
-                    insert into SmartStockOutGoodsMaster (GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs)
-                    select :GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs from SmartStockoutRegisterMaster
-                    where djbh = :djbh and is_zx = '否')"_s,
-                    report);
-                if (taken.affected() == 0)
-                    throw Refused(
-                        u"缺货登记单 %1 已由别人报货或删除，请重新选择"_s.arg(report.value(u"djbh").toString()));
-            }
+            Values asked = sheet.key();
+            QStringList reports;
+            for (const Values &report : chosen.heads)
+                reports += report.value(u"djbh").toString();
+            asked.set(u"reports"_s, reports.join(u','));
+            const Rows taken = session.database().run(uR"(
+                insert into SmartStockOutGoodsMaster (GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs)
+                select :GuidLock, djbh, bm, ywy, rq, jwhCode, Remark, username, fdbs from SmartStockoutRegisterMaster
+                where djbh = any(string_to_array(:reports, ',')) and is_zx = '否' returning djbh)"_s,
+                asked);
+            for (const Rows::Row report : taken)
+                reports.removeAll(report.text(u"djbh"));
+            if (!reports.isEmpty())
+                throw Refused(u"缺货登记单 %1 已由别人报货或删除，请重新选择"_s.arg(reports.join(u'、')));
         });
     };
     ChooserKind reports = openReports(session);
@@ -233,23 +241,42 @@ void takeReports(WorkSheet &sheet)
         sheet.call(u"SPSmart_StockOutGoodsDetail"_s);
 }
 
+// One call for each of these lines, in one statement: all of them or none. The answers have the same order.
+Rows callForLines(WorkSheet &sheet, const QList<int> &rows, const QString &call)
+{
+    const Dataset &lines = sheet.lines();
+    QStringList guids, goods;
+    for (const int row : rows) {
+        guids += lines.textAt(row, u"RowGuid");
+        goods += lines.textAt(row, u"spid");
+        if (goods.last().isEmpty())
+            throw Refused(u"商品内码不能为空,请重新填写！"_s);
+    }
+    Values values = sheet.known();
+    values.set({ { u"guids"_s, guids.join(u',') }, { u"goods"_s, goods.join(u',') } });
+    return sheet.session().database().run(uR"(
+        select answer.*, l.RowGuid from unnest(string_to_array(:guids, ','), string_to_array(:goods, ',')) with ordinality l(RowGuid, spid, place)
+        cross join lateral %1 answer order by l.place)"_s.arg(call),
+        values);
+}
+
+bool hasNotice(const Rows::Row &answer) { return answer.text(u"return") == u"666666"; }
+
 // A line that was confirmed before isn't ordered twice, so one can begin again after a failure.
 void confirmAll(WorkSheet &sheet)
 {
     sheet.settle();
     sheet.reload();
-    const Dataset &lines = sheet.lines();
-    for (int row = 0; row < lines.count(); ++row) {
-        const Values line{ { u"RowGuid"_s, lines.textAt(row, u"RowGuid") }, { u"spid"_s, lines.textAt(row, u"spid") } };
-        if (line.value(u"spid").toString().isEmpty())
-            throw Refused(u"商品内码不能为空,请重新填写！"_s);
-        const Values answer = sheet.callOnly(u"SPSmart_ConfirmStockOutGoods"_s, line);
-        const bool asks = answer.value(u"return").toString() == u"666666";
-        if (asks
-            && ask(
-                &sheet, answer.value(u"strresult").toString(), { .buttons = Question::OkCancel, .yesIsDefault = true }))
-            sheet.callOnly(u"SPSmart_ConfirmStockOutGoodsHint"_s, line);
-    }
+    QList<int> all(sheet.lines().count()), again;
+    std::iota(all.begin(), all.end(), 0);
+    for (const Rows answers
+         = callForLines(sheet, all, u"SPSmart_ConfirmStockOutGoods(:GuidLock, l.RowGuid, l.spid, :username, :fdbs)"_s);
+         const Rows::Row answer : answers)
+        if (hasNotice(answer)
+            && ask(&sheet, answer.text(u"strresult"), { .buttons = Question::OkCancel, .yesIsDefault = true }))
+            again += answer.row;
+    callForLines(
+        sheet, again, u"SPSmart_ConfirmStockOutGoodsHint(:GuidLock, l.RowGuid, l.spid, :username, fdbs => :fdbs)"_s);
     sheet.call(u"SPSmart_ConfirmStockOutGoodsNextBill_Init"_s);
 }
 
@@ -336,18 +363,17 @@ void quoteAll(WorkSheet &sheet)
 // They leave the warning together, when all are on the list.
 void quoteSelected(WorkSheet &sheet)
 {
-    QStringList quoted;
     sheet.settle();
-    sheet.grid().eachSelectedRow([&] {
-        const Values line{ { u"RowGuid"_s, sheet.lines().text(u"RowGuid") },
-            { u"spid"_s, sheet.lines().text(u"spid") } };
-        if (line.value(u"spid").toString().isEmpty())
-            throw Refused(u"商品内码不能为空,请重新填写！"_s);
-        const Values answer = sheet.callOnly(u"SPSmart_ConfirmOrderGoods"_s, line);
-        if (answer.value(u"return").toString() == u"666666")
-            tell(&sheet, answer.value(u"strresult").toString());
-        quoted += line.value(u"RowGuid").toString();
-    });
+    QStringList quoted, notices;
+    for (const Rows answers = callForLines(
+             sheet, sheet.grid().selectedRows(), u"SPSmart_ConfirmOrderGoods(l.RowGuid, l.spid, :username, :fdbs)"_s);
+         const Rows::Row answer : answers) {
+        quoted += answer.text(u"RowGuid");
+        if (hasNotice(answer))
+            notices += answer.text(u"strresult");
+    }
+    if (!notices.isEmpty())
+        tell(&sheet, notices.join(u'\n'));
     sheet.session().database().run(
         u"delete from SmartStockUpDownWarnDetail where RowGuid = any(string_to_array(:rows, ','))"_s,
         { { u"rows"_s, quoted.join(u',') } });

@@ -530,12 +530,10 @@ void WorkSheet::finish()
 
 void WorkSheet::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(mayClose(this, [this] { finish(); }) && guarded(this, [this] {
-        try {
-            if (m_kind.beforeLeave)
-                m_kind.beforeLeave(*this);
-        } catch (const ConnectionLost &) { // one must be able to go
-        }
+    event->setAccepted(mayClose(this, [this] {
+        finish();
+        if (m_kind.beforeLeave)
+            m_kind.beforeLeave(*this);
     }));
 }
 

@@ -356,31 +356,28 @@ void Dataset::applyChanges()
     };
     QList<int> rows = d->all; // those that get another key come last: they may meet others
     std::stable_partition(rows.begin(), rows.end(), [&](int row) { return !d->stored.contains(row) || keepsKey(row); });
-    QHash<int, Cells> written;
-    int row = -1;
+    QList<TableWriter::Change> changes;
+    for (const Cells &gone : std::as_const(d->removed))
+        changes += { gone, {} };
+    rows.removeIf([this](int row) { return !d->added.contains(row) && !d->stored.contains(row); });
+    for (const int row : std::as_const(rows))
+        changes += { d->stored.value(row), d->store.cells(row) };
+    QList<Cells> written;
+    qsizetype at = 0;
     try {
-        d->database->transaction([&] {
-            for (const Cells &gone : std::as_const(d->removed))
-                d->target().remove(gone);
-            for (const int each : std::as_const(rows)) {
-                row = each;
-                if (d->added.contains(row))
-                    written.insert(row, d->target().insert(d->store.cells(row)));
-                else if (d->stored.contains(row))
-                    written.insert(row, d->target().update(d->stored.value(row), d->store.cells(row)));
-            }
-        });
+        d->database->transaction([&] { written = d->target().write(changes, at); });
     } catch (const RowChanged &) {
+        const int row = rows.at(at - d->removed.size());
         const std::optional<Cells> now = d->target().read(d->stored.value(row));
-        if (const int at = int(d->shown.indexOf(row)); at >= 0)
-            moveTo(at);
+        if (const int shown = int(d->shown.indexOf(row)); shown >= 0)
+            moveTo(shown);
         if (!now)
             throw Refused(isGone);
         d->stored.insert(row, *now);
         throw;
     }
-    for (auto each = written.cbegin(); each != written.cend(); ++each)
-        d->store.replace(each.key(), each.value());
+    for (qsizetype i = 0; i < rows.size(); ++i)
+        d->store.replace(rows.at(i), written.at(d->removed.size() + i));
     d->stored.clear();
     d->added.clear();
     d->removed.clear();
@@ -718,7 +715,7 @@ void Dataset::store()
         return;
     }
     try {
-        d->store.replace(row, isNew ? d->target().insert(now) : d->target().update(d->before, now));
+        d->store.replace(row, d->target().write({ isNew ? Cells() : d->before, now }));
     } catch (const RowChanged &) {
         showChangesOfOthers();
         throw;
@@ -784,7 +781,7 @@ void Dataset::remove()
         beforeRemove();
     const int row = d->row();
     if (d->writes() && !d->buffered)
-        d->target().remove(d->store.cells(row));
+        d->target().write({ d->store.cells(row), {} });
     else if (d->writes() && !d->added.remove(row))
         d->removed.append(d->stored.contains(row) ? d->stored.take(row) : d->store.cells(row));
     takeOut();

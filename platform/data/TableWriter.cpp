@@ -67,17 +67,60 @@ TableWriter::TableWriter(Database &database, const QString &table, const QString
 
 bool TableWriter::fits(const RowStore &rows) const { return m_result == describedIn(rows.sent()); }
 
-Rows TableWriter::runOnOne(const QString &sql, const Values &values) const
+Query TableWriter::queryFor(const Change &change) const
 {
-    if (m_isUnique)
-        return m_database.run(sql, values);
-    Rows answer;
-    m_database.transaction([&] {
-        answer = m_database.run(sql, values);
-        if (answer.affected() > 1)
-            throw DatabaseFault(u"数据库中有多条相同的记录，不能只修改其中一条。"_s, sql);
-    });
-    return answer;
+    if (change.before.isEmpty())
+        return insertion(change.row);
+    if (!change.row.isEmpty())
+        return update(change.before, change.row);
+    Values values;
+    const QString where = whereKey(change.before, values);
+    return { u"delete from "_s + m_table + where, values };
+}
+
+Cells TableWriter::taken(const Change &change, const Rows &answer) const
+{
+    if (!change.before.isEmpty() && answer.affected() > 1) // the key may be only nearly unique
+        throw DatabaseFault(u"数据库中有多条相同的记录，不能只修改其中一条。"_s, m_table);
+    if (change.row.isEmpty())
+        return {};
+    if (answer.isEmpty())
+        throw RowChanged(u"这条资料刚被别人修改过，没有保存。\n再次保存以您输入的内容为准，取消则显示最新内容。"_s);
+    return merged(change.row, answer);
+}
+
+Cells TableWriter::write(const Change &change) const
+{
+    const Query query = queryFor(change);
+    if (query.sql.isEmpty())
+        return change.row;
+    if (m_isUnique || change.before.isEmpty())
+        return taken(change, m_database.run(query.sql, query.values));
+    Cells now;
+    m_database.transaction([&] { now = taken(change, m_database.run(query.sql, query.values)); });
+    return now;
+}
+
+QList<Cells> TableWriter::write(const QList<Change> &changes, qsizetype &at) const
+{
+    QList<Query> queries;
+    QList<Cells> now;
+    QList<qsizetype> places;
+    for (const Change &change : changes) {
+        if (const Query query = queryFor(change); !query.sql.isEmpty()) {
+            queries += query;
+            places += now.size();
+        }
+        now += change.row;
+    }
+    if (queries.isEmpty())
+        return now;
+    const QList<Rows> answers = m_database.runTogether(queries);
+    for (qsizetype i = 0; i < answers.size(); ++i) {
+        at = places.at(i);
+        now[at] = taken(changes.at(at), answers.at(i));
+    }
+    return now;
 }
 
 QString TableWriter::names() const
@@ -119,7 +162,7 @@ Cells TableWriter::merged(const Cells &row, const Rows &answer) const
     return now;
 }
 
-Cells TableWriter::insert(const Cells &row) const
+Query TableWriter::insertion(const Cells &row) const
 {
     QStringList columns, places;
     Values values;
@@ -135,10 +178,10 @@ Cells TableWriter::insert(const Cells &row) const
     const QString what = columns.isEmpty()
         ? u" default values"_s
         : u" ("_s + columns.join(u", "_s) + u") values ("_s + places.join(u", "_s) + u')';
-    return merged(row, m_database.run(u"insert into "_s + m_table + what + u" returning "_s + names(), values));
+    return { u"insert into "_s + m_table + what + u" returning "_s + names(), values };
 }
 
-Cells TableWriter::update(const Cells &before, const Cells &row) const
+Query TableWriter::update(const Cells &before, const Cells &row) const
 {
     for (const int column : m_workedOut)
         if (row.at(column) != before.at(column))
@@ -158,21 +201,11 @@ Cells TableWriter::update(const Cells &before, const Cells &row) const
         values.set(was, old.isNull() ? QVariant() : QString::fromUtf8(old));
     }
     if (changes.isEmpty())
-        return row;
+        return {};
     const QString where = whereKey(before, values);
-    const Rows answer = runOnOne(u"update "_s + m_table + u" set "_s + changes.join(u", "_s) + where
-            + unchanged.join(QString()) + u" returning "_s + names(),
-        values);
-    if (answer.isEmpty())
-        throw RowChanged(u"这条资料刚被别人修改过，没有保存。\n再次保存以您输入的内容为准，取消则显示最新内容。"_s);
-    return merged(row, answer);
-}
-
-void TableWriter::remove(const Cells &row) const
-{
-    Values values;
-    const QString where = whereKey(row, values);
-    runOnOne(u"delete from "_s + m_table + where, values);
+    return { u"update "_s + m_table + u" set "_s + changes.join(u", "_s) + where + unchanged.join(QString())
+            + u" returning "_s + names(),
+        values };
 }
 
 void TableWriter::judge(int column, const QVariant &number) const

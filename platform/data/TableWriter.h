@@ -12,11 +12,16 @@ public:
     TableWriter(Database &database, const QString &table, const QStringList &key, const RowStore &rows);
     bool fits(const RowStore &rows) const; // another result with the same columns
 
-    // Each returns the row as it now stands in the table, with what the database filled in.
-    Cells insert(const Cells &row) const;
-    // Sends only what differs. Throws RowChanged when somebody else has changed one of these cells meanwhile.
-    Cells update(const Cells &before, const Cells &row) const;
-    void remove(const Cells &row) const;
+    // A new row, what has become of one, or one that goes.
+    struct Change
+    {
+        Cells before, row;
+    };
+    // Returns the row as it now stands in the table, with what the database filled in. Sends only what differs. Throws
+    // RowChanged when somebody else has changed one of these cells meanwhile.
+    Cells write(const Change &change) const;
+    // Many in one trip, inside a transaction. `at` is the one that has thrown RowChanged.
+    QList<Cells> write(const QList<Change> &changes, qsizetype &at) const;
     // Refuses a number that its column doesn't take, while whoever typed it still sees where.
     void judge(int column, const QVariant &number) const;
     // As it stands now; nothing when it is gone.
@@ -32,8 +37,10 @@ private:
         bool required;
         bool key;
     };
-    // The key may be only nearly unique; a statement that meets more than one row is taken back.
-    Rows runOnOne(const QString &sql, const Values &values) const;
+    Query queryFor(const Change &change) const; // none when nothing differs
+    Query insertion(const Cells &row) const;
+    Query update(const Cells &before, const Cells &row) const;
+    Cells taken(const Change &change, const Rows &answer) const;
     QString names() const;
     QString whereKey(const Cells &row, Values &values) const;
     QVariant sendable(const Field &field, const QByteArray &text) const;

@@ -9,8 +9,9 @@ TestShop::TestShop(const QString &original)
 {
     static int count = 0;
     m_connection = server(u"shop_%1_%2"_s.arg(QCoreApplication::applicationPid()).arg(++count));
-    Database(server(u"postgres"_s))
-        .run(u"create database %1 template %2 strategy file_copy"_s.arg(m_connection.database, original));
+    Database postgres(server(u"postgres"_s));
+    postgres.run(u"drop database if exists %1 with (force)"_s.arg(m_connection.database)); // of one that has crashed
+    postgres.run(u"create database %1 template %2 strategy file_copy"_s.arg(m_connection.database, original));
     m_database = std::make_unique<Database>(m_connection);
 }
 

@@ -93,8 +93,11 @@ void press(const QString &keys)
 {
     const QKeySequence sequence(keys);
     for (int i = 0; i < sequence.count(); ++i) {
-        if (QWindow *window = focusWindow())
-            QTest::keyClick(window, sequence[i].key(), sequence[i].keyboardModifiers());
+        const QPointer<QWindow> window = focusWindow();
+        if (window)
+            QTest::keyPress(window, sequence[i].key(), sequence[i].keyboardModifiers());
+        if (window) // a menu may have gone
+            QTest::keyRelease(window, sequence[i].key(), sequence[i].keyboardModifiers());
         QTest::qWait(0); // Enter in an editor is queued
     }
 }
@@ -104,7 +107,7 @@ void type(const QString &text)
 {
     for (const QChar letter : text)
         for (const QEvent::Type change : { QEvent::KeyPress, QEvent::KeyRelease })
-            if (QWindow *window = focusWindow()) {
+            if (QWindow *const window = focusWindow()) {
                 QKeyEvent key(change, Qt::Key_unknown, Qt::NoModifier, letter);
                 QApplication::sendEvent(window, &key);
             }

@@ -199,7 +199,7 @@ void ClassScheme::save(const QString &name, const QString &rule, const QList<Cla
 {
     if (name.isEmpty())
         throw Refused(u"分类方案名称不能为空！"_s);
-    static const QRegularExpression numbers(u"^[1-9]\\d*(,[1-9]\\d*)*$"_s);
+    static const QRegularExpression numbers(u"^[1-9]\\d?(,[1-9]\\d?)*$"_s);
     if (!numbers.match(rule).hasMatch())
         throw Refused(u"分类规则填写错误，请填写每级的位数，用逗号分开，例如 2,2"_s);
     change([&] {

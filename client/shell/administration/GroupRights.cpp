@@ -176,18 +176,17 @@ void TFrmPermissionList_gnbh_CaoZuo::tickAll(bool ticked)
 void TFrmPermissionList_gnbh_CaoZuo::save()
 {
     changeRights(m_session, u"S_Info_QuanXian"_s, [&] {
-        const Values function{ { u"group"_s, m_group }, { u"function"_s, m_shown } };
-        m_session.database().run(
-            u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, function);
-        for (int i = 0; i < m_operations->count(); ++i) {
-            if (m_operations->item(i)->checkState() != Qt::Checked)
-                continue;
-            Values operation = function;
-            operation.set(u"operation"_s, m_operations->item(i)->data(Qt::UserRole));
-            m_session.database().run(u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
-                                     "values (:group, :function, :operation)"_s,
-                operation);
-        }
+        QStringList ticked;
+        for (int i = 0; i < m_operations->count(); ++i)
+            if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
+                ticked += each->data(Qt::UserRole).toString();
+        const Values now{ { u"group"_s, m_group }, { u"function"_s, m_shown },
+            { u"operations"_s, ticked.join(u',') } };
+        m_session.database().runTogether(
+            { { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, now },
+                { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "
+                  "select :group, :function, unnest(string_to_array(:operations, ','))"_s,
+                    now } });
     });
     tell(this, u"保存成功!"_s, Sign::Info);
 }

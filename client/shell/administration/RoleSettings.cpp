@@ -103,11 +103,9 @@ private:
         if (!picker.pick())
             return;
         changeRights(m_session, u"S_Info_JueSe"_s, [&] {
-            picker.grid().eachSelectedRow([&] {
-                m_session.database().run(u"insert into "_s + m_kind.linkTable + u" (jsID, "_s + m_kind.key
-                        + u") values (:role, :key) on conflict do nothing"_s,
-                    { { u"role"_s, m_role }, { u"key"_s, offered.text(m_kind.key) } });
-            });
+            m_session.database().run(u"insert into "_s + m_kind.linkTable + u" (jsID, "_s + m_kind.key
+                    + u") select :role, unnest(string_to_array(:keys, ',')) on conflict do nothing"_s,
+                { { u"role"_s, m_role }, { u"keys"_s, keysOf(picker.grid()) } });
         });
         read(m_rows, true);
     }
@@ -118,7 +116,7 @@ private:
         if (m_rows.isEmpty() || !ask(this, m_kind.mayRemove, { .buttons = Question::OkCancel }))
             return;
         changeRights(m_session, u"S_Info_JueSe"_s, [&] {
-            m_grid->eachSelectedRow([&] { unlink(u" and "_s + m_kind.key + u" = :key"_s, m_rows.text(m_kind.key)); });
+            unlink(u" and "_s + m_kind.key + u" = any(string_to_array(:keys, ','))"_s, keysOf(*m_grid));
         });
         read(m_rows, true);
     }
@@ -132,10 +130,18 @@ private:
         read(m_rows, true);
     }
 
-    void unlink(const QString &which, const QString &key)
+    QString keysOf(const Grid &grid) const
+    {
+        QStringList keys;
+        for (const int row : grid.selectedRows())
+            keys += grid.dataset()->textAt(row, m_kind.key);
+        return keys.join(u',');
+    }
+
+    void unlink(const QString &which, const QString &keys)
     {
         m_session.database().run(u"delete from "_s + m_kind.linkTable + u" where jsID = :role"_s + which,
-            { { u"role"_s, m_role }, { u"key"_s, key } });
+            { { u"role"_s, m_role }, { u"keys"_s, keys } });
     }
 
     Session &m_session;

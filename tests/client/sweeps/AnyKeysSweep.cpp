@@ -9,11 +9,12 @@
 #include <QScopedValueRollback>
 #include <QTabWidget>
 #include <QTimer>
+
 #include <csignal>
 #include <unistd.h>
 
-// Whatever somebody presses, types, clicks and scans, in any order: nothing crashes, no message is one of the database,
-// the books agree, and every dialog can be left by keyboard.
+// Whatever two people press, type, click and scan in the same window of two clients, in any order: nothing crashes, no
+// message is one of the database, the books agree, and every dialog can be left by keyboard.
 class AnyKeysSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -34,45 +35,53 @@ class AnyKeysSweep : public QObject, Walk
         QRandomGenerator luck(quint32(qEnvironmentVariableIntValue("SEED")) * 65536 + qChecksum(function.toUtf8()));
         const auto any = [&](const QStringList &list) { return list[luck.bounded(list.size())]; };
         const int many = qEnvironmentVariableIntValue("MANY");
-        QStringList steps;
-        while (steps.size() < (many ? many : 100))
-            switch (luck.bounded(10)) {
+        const auto one = [&]() -> QString {
+            switch (luck.bounded(11)) {
             case 0:
-                steps += u"Alt+%1"_s.arg(QChar(u'A' + luck.bounded(26)));
-                break;
+                return u"Alt+%1"_s.arg(QChar(u'A' + luck.bounded(26)));
             case 1:
-                steps += u"F%1"_s.arg(1 + luck.bounded(12));
-                break;
+                return u"F%1"_s.arg(1 + luck.bounded(12));
             case 2:
-                steps += u"scan "_s + any(scans);
-                break;
+                return u"scan "_s + any(scans);
             case 3:
             case 4:
-                steps += u"click %1"_s.arg(luck.bounded(100000));
-                break;
+                return u"click %1"_s.arg(luck.bounded(100000));
             case 5:
+                return u"menu %1"_s.arg(luck.bounded(100000));
             case 6:
-                steps += u"text "_s + any(texts);
-                break;
+            case 7:
+                return u"text "_s + any(texts);
             default:
-                steps += any(keys);
+                return any(keys);
             }
+        };
+        QStringList steps;
+        while (steps.size() < (many ? many : 60))
+            steps += (luck.bounded(3) == 0 ? u"other "_s : QString()) + one();
         return steps;
     }
 
-    void take(const QString &step, QWidget &window)
+    // In a window, dialog or open menu.
+    void take(QString step, QWidget &window)
     {
+        const QPointer<QWidget> still(&window);
         if (!QGuiApplication::focusWindow())
             wake(window);
+        if (!still) // what had to be told has closed it
+            return;
+        step.remove(u"other "_s);
         const QString how = step.section(u' ', 0, 0), what = step.section(u' ', 1);
-        if (how == u"click") {
+        if (how == u"click" || how == u"menu") {
             const int number = what.toInt();
             QList<QWidget *> places = window.findChildren<QWidget *>();
             places.removeIf([](const QWidget *each) { return !each->isVisible() || each->visibleRegion().isEmpty(); });
             if (places.isEmpty())
                 return;
             const QWidget *const place = places[number % places.size()];
-            click(place, { place->width() * (number % 89) / 89, place->height() * (number % 97) / 97 });
+            const QPoint at(place->width() * (number % 89) / 89, place->height() * (number % 97) / 97);
+            QTest::mouseClick(window.window()->windowHandle(), how == u"menu" ? Qt::RightButton : Qt::LeftButton, {},
+                place->mapTo(window.window(), at));
+            QTest::qWait(0);
         } else if (how == u"text" || how == u"scan") {
             type(what);
             if (how == u"scan")
@@ -82,12 +91,21 @@ class AnyKeysSweep : public QObject, Walk
         }
     }
 
-    // A menu would wait for its choice; the other sweeps give its commands.
+    // A menu waits for its choice while the program goes on.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (auto *const menu = qobject_cast<QMenu *>(object); menu && event->type() == QEvent::Show)
-            QTimer::singleShot(0, menu, &QMenu::close);
+            QTimer::singleShot(0, this, [this, menu = QPointer(menu)] { seeMenu(menu); });
         return false;
+    }
+
+    void seeMenu(const QPointer<QMenu> &menu)
+    {
+        for (int i = 0; i < 4 && m_next < m_steps.size() && menu && menu->isVisible(); ++i)
+            if (const QString step = m_steps[m_next++]; !step.contains(u'+')) // Ctrl alone closes it
+                take(step, *menu);
+        if (menu)
+            menu->close();
     }
 
     void prepare() override
@@ -126,18 +144,33 @@ class AnyKeysSweep : public QObject, Walk
 
     void seeWindow(QWidget &window)
     {
-        QFETCH(const QString, function);
-        QPointer<QWidget> still(&window);
-        while (m_next < m_steps.size()) {
-            if (!still || !still->isVisible()) { // left by a key
-                client->open(function);
-                still = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
-            }
-            take(m_steps[m_next++], *still);
+        {
+            OtherClient other(*this); // works with the same goods and documents
+            takeAll(&window, other);
+            while (QWidget *const list = QApplication::activePopupWidget()) // nobody leaves the window below it
+                list->close();
+            QTest::qWait(1);
+            isLeaving = true;
         }
-        while (QWidget *const list = QApplication::activePopupWidget()) // nobody leaves the window below it
-            list->close();
-        QTest::qWait(1);
+        isLeaving = false;
+    }
+
+    void takeAll(QPointer<QWidget> window, OtherClient &other)
+    {
+        QFETCH(const QString, function);
+        while (m_next < m_steps.size()) {
+            const QString step = m_steps[m_next++];
+            const bool isOther = step.startsWith(u"other ");
+            if (!isOther && !(window && window->isVisible())) { // left by a key
+                client->open(function);
+                window = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget();
+            }
+            const QPointer<QWidget> page = isOther ? other.page() : window.data();
+            if (page)
+                wake(*page->window());
+            if (page)
+                take(step, *page);
+        }
     }
 
     void seeDialog(QWidget &dialog)
@@ -160,7 +193,8 @@ class AnyKeysSweep : public QObject, Walk
     void seeMessage(QWidget &message)
     {
         static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
-        if (const QString text = message.accessibleDescription(); text.contains(english))
+        static const QRegularExpression quoted(u"“[^”]*”"_s); // what was typed
+        if (const QString text = message.accessibleDescription(); QString(text).remove(quoted).contains(english))
             fault(text);
         if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
             return;

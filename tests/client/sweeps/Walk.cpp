@@ -138,7 +138,7 @@ void Walk::addWindows()
 void Walk::walk()
 {
     QFETCH(const QString, function);
-    shop = std::make_unique<TestShop>(u"busy"_s);
+    shop = std::make_unique<TestShop>(original());
     shop->warnOfNothing();
     ini = std::make_unique<IniFile>(folder.filePath(u"Software_Set.ini"_s));
     session = std::make_unique<Session>(shop->database(), *ini);
@@ -149,6 +149,7 @@ void Walk::walk()
     prepare();
     m_faults.clear();
     m_way.clear();
+    m_visited = 0;
     {
         Answer anything{ QString(), [this] { visitBoxes(); } };
         anything.isForAll = true;
@@ -210,17 +211,31 @@ void Walk::open(const QString &function)
     give(client.get(), found.first().text(u"gnmch"), [&] { client->open(function); });
 }
 
-void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
+Walk::OtherClient::OtherClient(Walk &walk)
+    : database(walk.shop->connection())
+    , session(database, *walk.ini, u"other"_s)
+{
+    session.setUser(walk.m_user);
+    window = std::make_unique<TClientMainFrm>(session, walk.m_modules, *walk.m_log, session.title());
+    walk.m_open += window.get();
+    window->show();
+}
+
+QWidget *Walk::OtherClient::page()
 {
     QFETCH(const QString, function);
-    Database database(shop->connection());
-    Session other(database, *ini, u"other"_s);
-    other.setUser(m_user);
-    TClientMainFrm second(other, m_modules, *m_log, other.title());
-    second.show();
-    second.open(function);
-    QTest::qWait(1);
-    if (QWidget *const window = windowIn(second.findChild<QTabWidget *>(u"rzpgcntrl_Main"_s)->currentWidget()))
+    auto *const pages = window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+    if (pages->currentIndex() <= 0) {
+        window->open(function);
+        QTest::qWait(1);
+    }
+    return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
+}
+
+void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
+{
+    OtherClient other(*this);
+    if (QWidget *const window = other.page())
         look(*window);
 }
 
@@ -230,8 +245,10 @@ void Walk::give(QWidget *window, const QString &caption, const std::function<voi
     m_way += caption;
     if (qEnvironmentVariableIsSet("WAYS"))
         qInfo().noquote() << way();
+    const int before = ownQuestions();
     guarded(window, command);
     QTest::qWait(1); // for what is told soon
+    gave(ownQuestions() - before);
     visitNewWindows();
     for (const QString &file : std::exchange(m_files, {}))
         if (QFileInfo::exists(file))
@@ -271,6 +288,7 @@ void Walk::visit(QWidget *window)
         return;
     if (auto *const files = qobject_cast<QFileDialog *>(window))
         return chooseFile(*files);
+    const int before = ownQuestions();
     const QPointer<QWidget> still(window);
     const bool isOnWay = !window->windowTitle().isEmpty() && m_way.value(m_way.size() - 1) != window->windowTitle()
         && !isMessage(*window);
@@ -289,8 +307,8 @@ void Walk::visit(QWidget *window)
             window->close();
     } else {
         const QString kind = QString::fromLatin1(window->metaObject()->className()) + window->windowTitle();
-        if (m_open.size() <= deepest && !m_known.contains(kind) && goesOn(*window)) {
-            m_known += kind;
+        if (m_open.size() <= deepest && !known.contains(kind) && goesOn(*window)) {
+            known += kind;
             giveCommands(window);
         }
         if (still)
@@ -299,6 +317,7 @@ void Walk::visit(QWidget *window)
     m_open.removeOne(still);
     if (isOnWay)
         m_way.removeLast();
+    m_visited += ownQuestions() - before;
 }
 
 // A desktop gives the focus back when a message has closed.
@@ -348,7 +367,10 @@ void Walk::giveCommands(QWidget *window)
     for (const Way &way : waysOn(*window)) {
         if (!still || !still->isVisible())
             return;
-        if (way.command && !way.caption.contains(notGiven()))
+        if (!way.command || way.caption.contains(notGiven()))
+            continue;
+        fill(*window);
+        if (still && way.command)
             give(window, way.caption, [&] { start(way); });
         if (still && still->isVisible() && way.caption.startsWith(u"提取")) {
             m_way += way.caption;

@@ -32,6 +32,16 @@ using namespace Qt::StringLiterals;
 class Walk
 {
 protected:
+    // Of the same shop, on another workstation.
+    struct OtherClient
+    {
+        explicit OtherClient(Walk &walk);
+        QWidget *page(); // the window of the row; opens it when it isn't there
+        Database database;
+        Session session;
+        std::unique_ptr<TClientMainFrm> window;
+    };
+
     Walk();
     virtual ~Walk();
 
@@ -46,9 +56,12 @@ protected:
     virtual void seeFilled(QWidget & /*window*/) { }
     // Whether its commands are given, too. Those of one kind of window only once.
     virtual bool goesOn(QWidget & /*window*/) { return true; }
+    virtual void fill(QWidget & /*window*/) { } // before each of its commands
+    virtual void gave(int /*questions*/) { } // after it: how often it has waited for the server, without what it opened
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
-    virtual void prepare() { } // the shop, before the window opens
+    virtual QString original() const { return u"busy"_s; } // the shop that is copied
+    virtual void prepare() { } // it, before the window opens
     virtual void conclude() { } // when it has been left
 
     // Goes into the list at the end of the row, unless Exceptions.cpp has a reason for it.
@@ -67,6 +80,7 @@ protected:
     std::unique_ptr<TClientMainFrm> client;
     QTemporaryDir folder; // with the user's files
 
+    QSet<QString> known; // windows whose commands have been given
     bool isLeaving = false; // a window or dialog: questions get the answer that lets her go
 
 private:
@@ -80,16 +94,17 @@ private:
     void leave(QWidget *window);
     void checkRecalled();
     void answer(QWidget *message);
+    int ownQuestions() const { return shop->database().roundTrips() - m_visited; }
     void chooseFile(class QFileDialog &dialog);
 
     Modules m_modules;
     std::unique_ptr<SystemLog> m_log;
     User m_user;
     QStringList m_way, m_faults;
-    QSet<QString> m_known; // windows whose commands have been given
     QList<QPointer<QWidget>> m_open; // being visited
     QStringList m_files; // chosen for what is being written
     int m_fileCount = 0;
+    int m_visited = 0; // questions in windows that a command has opened
 };
 
 // Why something that a sweep finds is right as it is. Empty: it isn't.

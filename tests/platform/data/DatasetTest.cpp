@@ -330,7 +330,7 @@ void DatasetTest::bufferIsWrittenWholeOrNotAtAll()
     QCOMPARE(stored(u"select string_agg(code || coalesce(stock, 0), ' ' order by id) it from goods"_s),
         u"01021 01030 01050"_s);
     m_goods->last();
-    QCOMPARE(m_goods->integer(u"id"), 4);
+    QCOMPARE(m_goods->text(u"id"), stored(u"select max(id) it from goods"_s));
 }
 
 void DatasetTest::sortsAndFiltersWhatIsRead()

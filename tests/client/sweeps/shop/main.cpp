@@ -1,4 +1,4 @@
-// Makes the shop that the sweeps copy: it has something to show in every window.
+// Makes the shop that the sweeps copy: it has something to show in every window. The crowded one has much of it.
 
 #include "client/promotions/kinds/PromotionKind.h"
 #include "client/shell/Login.h"
@@ -75,24 +75,35 @@ void offer(Database &database)
     }
 }
 
+void runScript(Database &database, const QString &name)
+{
+    QFile script(TestShop::checkout(u"tests/client/sweeps/shop/"_s + name));
+    if (!script.open(QIODevice::ReadOnly))
+        qFatal("No script");
+    database.runScript(script.readAll());
+}
+
 } // namespace
 
 int main(int count, char **arguments)
 {
     const QApplication program(count, arguments);
     try {
-        Database(TestShop::server(u"postgres"_s)).run(u"create database busy template starter strategy file_copy"_s);
-        Database database(TestShop::server(u"busy"_s));
-        postMonth(database);
-        hire(database);
-        IniFile ini{ {} };
-        Session session(database, ini);
-        writeDocuments(session);
-        offer(database);
-        QFile lists(TestShop::checkout(u"tests/client/sweeps/shop/lists.sql"_s));
-        if (!lists.open(QIODevice::ReadOnly))
-            qFatal("No script");
-        database.runScript(lists.readAll());
+        Database server(TestShop::server(u"postgres"_s));
+        server.run(u"create database busy template starter strategy file_copy"_s);
+        {
+            Database busy(TestShop::server(u"busy"_s));
+            postMonth(busy);
+            hire(busy);
+            IniFile ini{ {} };
+            Session session(busy, ini);
+            writeDocuments(session);
+            offer(busy);
+            runScript(busy, u"lists.sql"_s);
+        }
+        server.run(u"create database crowded template busy strategy file_copy"_s);
+        Database crowded(TestShop::server(u"crowded"_s));
+        runScript(crowded, u"crowded.sql"_s);
         return 0;
     } catch (const DatabaseFault &fault) {
         QTextStream(stderr) << fault.text << '\n' << fault.details << '\n';
