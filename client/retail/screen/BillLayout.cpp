@@ -19,6 +19,7 @@ namespace {
 constexpr int bandHeight = 84, leastBandHeight = 66;
 constexpr int resultsWidth = 520, leastResultsWidth = 390;
 constexpr int smallScreen = 1200;
+constexpr int besideCommands = 800; // there is room for the name of the shop
 
 // What it holds must be read whole on a small screen, too.
 struct BoxWidth
@@ -106,7 +107,7 @@ QWidget *BillScreen::makeToolBar()
     bar->addWidget(gap);
     QLabel *const name = look::makeLabel(u"POS收银系统--"_s + m_settings.shopName, look::Text::Value);
     name->setContentsMargins(0, 0, look::windowEdge + 10, 0);
-    bar->addWidget(name);
+    m_shopName = bar->addWidget(name);
     return bar;
 }
 
@@ -292,6 +293,7 @@ QWidget *BillScreen::makeResults()
 void BillScreen::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
+    m_shopName->setVisible(width() >= besideCommands); // it stands above, too
     for (QWidget *const each : std::as_const(m_onLargeScreens))
         each->setVisible(width() >= smallScreen);
     for (QLabel *const amount : m_results) {

@@ -135,6 +135,7 @@ private:
     QLabel *m_hint, *m_listed, *m_paid, *m_quantity;
     QList<QLabel *> m_results;
     QList<QWidget *> m_onLargeScreens;
+    QAction *m_shopName;
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin
     QTimer m_next; // takes the first of them

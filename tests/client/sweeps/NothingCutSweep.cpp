@@ -181,7 +181,7 @@ class NothingCutSweep : public QObject, Walk
         client->resize(screens[0].size);
     }
 
-    void seeFilled(QWidget &window) override { see(window); }
+    bool seesFilled() const override { return true; }
 
 private slots:
     void window_data() { addWindows(); }

@@ -48,7 +48,7 @@ class PlainWordsSweep : public QObject, Walk
         }
     }
 
-    void seeFilled(QWidget &window) override { see(window); }
+    bool seesFilled() const override { return true; }
 
 private slots:
     void window_data() { addWindows(); }

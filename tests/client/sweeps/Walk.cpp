@@ -311,6 +311,8 @@ void Walk::visit(QWidget *window)
             known += kind;
             giveCommands(window);
         }
+        if (still && still->isVisible() && seesFilled() && m_way.constLast().startsWith(u"提取"))
+            takeOffered(*window);
         if (still)
             leave(window);
     }
@@ -372,12 +374,24 @@ void Walk::giveCommands(QWidget *window)
         fill(*window);
         if (still && way.command)
             give(window, way.caption, [&] { start(way); });
-        if (still && still->isVisible() && way.caption.startsWith(u"提取")) {
+        if (still && still->isVisible() && seesFilled() && way.caption.startsWith(u"提取")) {
             m_way += way.caption;
-            seeFilled(*window);
+            QTest::qWait(1);
+            see(*window);
             m_way.removeLast();
         }
     }
+}
+
+// All that a chooser has, as it suggests.
+void Walk::takeOffered(QWidget &window)
+{
+    for (QAction *const action : window.findChildren<QAction *>())
+        if (plain(action->text()) == u"全部选择")
+            action->trigger();
+    for (QPushButton *const button : window.findChildren<QPushButton *>())
+        if (button->isDefault() && !button->text().contains(notGiven()))
+            return button->click();
 }
 
 void Walk::leave(QWidget *window)
