@@ -9,7 +9,7 @@ begin
         perform pg_advisory_xact_lock(hashtext('number_series'));
         execute format('create sequence if not exists %s start 10000', name);
         execute format('alter sequence %s owner to %I', name,   -- and not to whoever joins the shop to its chain
-                       (select pg_get_userbyid(c.relowner) from pg_class c where c.oid = 'dj_gzrec'::regclass));
+                       (select pg_get_userbyid(c.relowner) from pg_class c where c.oid = 'public.dj_gzrec'::regclass));
     end if;
     return to_regclass(name);
 end $$;
