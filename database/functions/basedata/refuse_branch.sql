@@ -8,7 +8,8 @@ begin
     if setting('连锁控制', '分店是否允许建' || what, '是') = '否'
        and not exists (select from Chain_Info_FenDian f
                        where f.fdbs = refuse_branch.fdbs and f.IsNo_ZongDian = '是') then
-        perform refuse(6, format('分店不允许建%s，请由总店建档', what));
+        perform refuse(6, format('分店不允许建%s，请', what)   -- members don't come from there
+                          || case what when '会员信息' then '管理员在系统设置的“连锁控制”里改' else '由总店建档' end);
     end if;
 end $$;
 

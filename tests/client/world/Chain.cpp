@@ -26,21 +26,37 @@ QList<Line> readLines(const Rows &rows)
     return lines;
 }
 
-// The first paper for goods that are under way, or for some that the other shop would like to have.
+// The first paper for goods that are under way, or for some that the other shop would like to have; and how it stands
+// when goods stay here after all.
 void hearOf(Shop &from, Shop &shop, const Rows::Row &letter)
 {
     const QString number = letter.text(u"djbh"), type = number.first(3);
     const QString lines = QMap<QString, QString>{
         { u"MCB"_s, u"ywmxk"_s }, { u"MTB"_s, u"ywmxk"_s }, { u"MQH"_s, u"rec_ftphmx"_s }
     }.value(type);
-    if (lines.isEmpty() || find(shop.world, number))
+    Paper *const known = find(shop.world, number);
+    if (lines.isEmpty() || (known && shop.kept.removeAll(number) == 0))
         return;
     Paper paper{ .type = type, .number = number, .partner = shop.otherStore(), .owner = {}, .lines = {} };
     paper.lines = readLines(from.own.shop.database().run(uR"(
         select g.spbh, l ->> 'shl' as shl from Chain_Letters, jsonb_array_elements(content -> '%1') l
-        join spkfk g on g.spid = l ->> 'spid' where id = :id)"_s.arg(lines),
+        join spkfk g on g.spid = l ->> 'spid' where id = :id and coalesce(l ->> 'is_chonghong', '') <> '是')"_s.arg(
+                                                             lines),
         { { u"id"_s, letter.value(u"id") } }));
-    shop.world.keep(paper);
+    if (!known)
+        return shop.world.keep(paper);
+    QList<Line> here = known->lines;
+    for (Line &line : paper.lines) {
+        const auto isSame
+            = [&](const Line &each) { return each.article == line.article && each.pieces == line.pieces; };
+        if (const auto found = std::ranges::find_if(here, isSame); found != here.end()) {
+            here.erase(found);
+            continue;
+        }
+        line.id = ++shop.world.clock;
+        line.write();
+        known->lines += line;
+    }
 }
 
 // The other shop wants back what it has sent. It gets the word for what nobody here has received.
@@ -92,7 +108,9 @@ void carry(Shop &from, Shop &to, int most)
                                   .run(u"select fault from Chain_Letters where id = :id"_s, letter.values())
                                   .first()
                                   .text(u"fault");
-        if (letter.text(u"kind") == u"recall")
+        if (letter.text(u"content") == u"[]")
+            to.kept += letter.text(u"djbh");
+        else if (letter.text(u"kind") == u"recall")
             answer(to, letter, fault.isEmpty());
         else if (!fault.isEmpty())
             throw Difference{ u"%1 can't arrive: %2"_s.arg(letter.text(u"djbh"), fault) };

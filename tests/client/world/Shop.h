@@ -118,6 +118,7 @@ public:
     Shop *other = nullptr; // at the other end of the line
     qint64 carried = 0; // letters that have arrived there
     QStringList backFromThere; // deliveries that it agrees to give back
+    QStringList kept; // deliveries that it has wanted back and no longer does
     QString otherStore() const { return m_mark == u"WWW" ? u"W04"_s : u"WWW"_s; }
 
 private:
