@@ -347,8 +347,12 @@ void WorkSheet::keepHead()
 {
     if (m_kind.headTable.isEmpty() || m_kind.head.isEmpty())
         return;
-    if (m_headRow.isEmpty() && !m_hasChanged)
-        return; // there are no lines yet that it belongs to
+    if (!m_headRow.isEmpty() || m_hasChanged) // else there are no lines yet that it belongs to
+        storeHead();
+}
+
+void WorkSheet::storeHead()
+{
     if (m_headRow.isEmpty())
         m_headRow.append();
     m_headRow.set(known());
@@ -694,6 +698,8 @@ void WorkSheet::save(bool staysOpen)
     settle();
     if (m_kind.savesTyped && !m_hasChanged)
         return;
+    if (!m_kind.headTable.isEmpty() && m_headRow.isEmpty() && hasTypedHead())
+        storeHead();
     if (!m_kind.saves.isEmpty())
         staysOpen ? call(m_kind.saves) : callOnly(m_kind.saves);
     markStored();

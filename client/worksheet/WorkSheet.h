@@ -58,6 +58,7 @@ private:
     void start();
     void finish();
     void keepHead();
+    void storeHead();
     bool hasTypedHead();
     void emptyHead();
     void dateHead(const QString &since = {});

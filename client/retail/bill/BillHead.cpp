@@ -299,6 +299,11 @@ void BillHead::freePrescription()
                    prescription)
                .isEmpty())
         return;
+    dropPrescription();
+}
+
+void BillHead::dropPrescription()
+{
     for (const QString &column : { u"chfdjbh"_s, u"zhyysh"_s, u"yshname"_s })
         m_row.set(column, QString());
     checkDoctor();

@@ -46,6 +46,7 @@ public:
     // A prescription allows what it names. In a clinic its number is that of the case, whose doctor decides.
     bool isPrescribed(const QString &article, double quantity);
     void freePrescription(); // when nothing of it is on the bill any more
+    void dropPrescription(); // and with it what its doctor's patients pay for herbs
 
     int shift = 0; // guard_sn
     static Query cashier(const Session &session); // no row when she doesn't work here any more

@@ -94,8 +94,7 @@ void fill(BillScreen &screen, const Values &prescription)
     try {
         screen.lines().add(storedGoods(session, u"ls_chfmx"_s, number));
     } catch (const Refused &) {
-        head.set({ { u"chfdjbh"_s, QString() }, { u"zhyysh"_s, QString() }, { u"yshname"_s, QString() } });
-        screen.head().store(); // another till may take it
+        screen.head().dropPrescription();
         throw;
     }
 }

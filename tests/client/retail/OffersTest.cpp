@@ -468,6 +468,16 @@ private slots:
         QCOMPARE(paid(), prescribed + rounded(listed * 0.8));
         takeOut(0);
         QCOMPARE(paid(), rounded(listed));
+        shop.database().run(u"update GSP_ChuFang_mx set shl = 99999 where djbh = 'CFD2'"_s);
+        {
+            const Answer list(u"处方药录入"_s, u"Return, Esc"_s), tooMany(u"数量"_s);
+            press(u"Ctrl+L"_s);
+        }
+        {
+            const Answer copies(u"填写购买份数"_s, u"2, Return"_s);
+            press(u"Ctrl+F5"_s);
+        }
+        QCOMPARE(paid(), rounded(2 * listed));
         shop.database().run(u"delete from GSP_ChuFang_hz where djbh = 'CFD2'"_s);
     }
 

@@ -12,7 +12,10 @@ struct Exception
 
 const QList<Exception> exceptions{
     // No internal mark
-    { u"收钱吧|UDI编码规则设置|对外接口"_s, u"[a-zA-Z]+(_\\w+|ID|Secret)|Token|/(code|remark)|pos|clientid"_s,
+    { u"^(收钱吧支付设置|UDI编码规则设置|对外接口)"_s,
+        u"^(app_id\\(应用ID\\)|激活码/code|设备号/device_id|//"
+        u"device_id命名规则为：.*|例如：药店简称\\+pos\\+001|设备位置/remark|"
+        u"clientid/客户端id|\\S{3}/(terminal|merchant|store)_(sn|key|name)|注意:appID和appSecret.*|appID:|Token地址:)$"_s,
         u"an account is filled in by the names that its provider has for it"_s },
     { u"^系统设置"_s, u"UDI|SBP_ls_rq_zdy|jwh|/mnt/file"_s,
         u"settings have the names under which the files of shops keep them"_s },
@@ -32,6 +35,14 @@ const QList<Exception> exceptions{
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
     // What is typed comes back
+    { {}, u"^a refusal changes .*签字"_s, u"nobody has signed what was typed since"_s },
+    { u"^促销方案监控大厅 > 限时$"_s, u"koul isn't stored$"_s,
+        u"the price that was typed into the line counts instead"_s },
+    { {}, u" zjm: .* becomes"_s, u"it follows from the name"_s },
+    { u"^会员积分规则设置"_s, u" jfbs_f?jfr( isn't stored$|:)"_s,
+        u"it stands in the head and in the list: the last text counts"_s },
+    { u"^商品价签打印"_s, u" (jwh|wjy)( isn't stored|:|$)"_s, u"goods are found by it"_s },
+    { u"^商品价签打印"_s, u"sxrq: “(73)(\\d\\d)” becomes “20\\1-\\2”$"_s, u"a month is brought into its form"_s },
     { u"^UDI编码规则设置"_s, u"TYSHXYDM .*isn't stored"_s, u"an account is stored enciphered"_s },
     // Few questions
     { u"^促销方案监控大厅"_s, u"^waits"_s, u"each of its seven kinds has a sheet with a number of its own"_s },

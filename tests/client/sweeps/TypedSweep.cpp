@@ -1,40 +1,54 @@
 #include "platform/widgets/Field.h"
+#include "platform/widgets/Grid.h"
+#include "platform/widgets/Page.h"
+#include "tests/client/sweeps/Typist.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QApplication>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
+#include <QTabWidget>
 
 // What is typed into a window or dialog is there after it has been saved, also the last text, which is still in its box
-// then: none of it gets lost on the way into the database, and who opens the window on another client reads the same.
+// then: none of it gets lost on the way into the database, and who opens the same on another client reads the same.
+// When the save is refused, all of it is still on the screen.
 class TypedSweep : public QObject, Walk
 {
     Q_OBJECT
 
-    struct Typed
+    struct Saved
     {
-        QString name, caption, text;
-        bool isMark; // found nowhere else
+        QStringList marks;
+        Content content;
+        bool isRecord; // found by a row of the window's list
+        int page;
     };
-    QHash<QString, QList<Typed>> m_saved; // by the way that leads there
-    int m_number = 0;
-    QList<Typed> m_inWindow; // what the window of the menu itself has saved
+    QStringList m_done; // windows that have been typed into
+    QList<Typist::Place> m_kept; // where the window of the menu stores what is typed
+    const Saved *m_wanted = nullptr; // on the other client
+    Content m_back; // what has come back there
+    std::unique_ptr<Typist> m_typist;
 
     void prepare() override
     {
-        m_saved.clear();
-        m_inWindow.clear();
-        m_number = 0;
+        m_done.clear();
+        m_kept.clear();
+        m_typist = std::make_unique<Typist>();
         shop->database().runScript(R"(
             update Chain_Info_FenDian set fdID = 'FDIABC00001000' where fdID = 'FDIWWW00001000'; -- a mark of its own
-            create function stored(since bigint, marks text[]) returns setof text language plpgsql as $$
+            update mchk set businessscope = (select string_agg(distinct businessscope, '&') from spkfk), -- deals in all
+                            cgyfkye = 9999999, xsyfkye = 9999999;
+            update Base_Info_Card set CardCode = '01010001' where CardID = (select min(CardID) from Base_Info_Card);
+            create function stored(since bigint, marks text[], others text) returns setof text language plpgsql as $$
             declare
                 part record;
             begin
                 for part in select relname from pg_class
                             where relkind = 'r' and relnamespace = 'public'::regnamespace
-                              and relname !~* '^(te?mp_|s_logs|errormessage|call_done)' loop
+                              and relname !~* others loop
                     return query execute format(
                         'select m from %I t, unnest($2) m where cast(cast(t.xmin as text) as bigint) >= $1 and cast(t as text) ~ (''(^|[^0-9A-Za-z+/])'' || m || ''($|[^0-9A-Za-z+/])'')',
                         part.relname) using since, marks;
@@ -51,126 +65,253 @@ class TypedSweep : public QObject, Walk
             .toLongLong();
     }
 
-    // A text that occurs nowhere else, as the field takes it.
-    QString textFor(Field &field)
+    enum class In { Books, AlsoWork }; // lines of a document that is still being written
+    QStringList stored(qint64 since, const QStringList &marks, In which = In::Books)
     {
-        if (auto *const choice = dynamic_cast<ChoiceField *>(&field)) {
-            if (choice->valuesWanted)
-                choice->setValues(choice->valuesWanted()); // as when it drops down
-            QStringList values;
-            for (int i = 0; i < choice->count(); ++i)
-                values += choice->itemText(i);
-            values.removeAll(field.text());
-            values.removeAll(QString());
-            if (!values.isEmpty())
-                return values.first();
+        QStringList found;
+        for (const Rows rows
+             = shop->database().run(u"select distinct stored(:since, string_to_array(:marks, ' '), :others) as mark"_s,
+                 { { u"since"_s, since }, { u"marks"_s, marks.join(u' ') },
+                     { u"others"_s,
+                         which == In::Books ? u"^(tmp_|s_logs|errormessage|call_done)"_s
+                                            : u"^(s_logs|errormessage|call_done)"_s } });
+             const Rows::Row row : rows)
+            found += row.text(u"mark");
+        return found;
+    }
+
+    // The commands that store what is typed: of a dialog its main one, in a window there may be several.
+    static QList<QAbstractButton *> saving(const QWidget &window)
+    {
+        static const QRegularExpression saves(u"^(单据)?(保存|记账|确定|确认)(?!.*(宽度|草稿))"_s);
+        QList<QAbstractButton *> found;
+        for (auto *const button : window.findChildren<QAbstractButton *>()) {
+            const auto *const main = qobject_cast<QPushButton *>(button);
+            if (!button->isVisible() || !button->isEnabled())
+                continue;
+            if (main && main->isDefault() && window.isModal())
+                return { button };
+            if (button->text().remove(u' ').contains(saves))
+                found += button;
         }
-        ++m_number;
-        if (dynamic_cast<const DateField *>(&field))
-            return u"20%1-03-%2"_s.arg(31 + m_number / 28).arg(1 + m_number % 28, 2, 10, QChar(u'0'));
-        return QString::number(7300 + m_number);
+        return found;
     }
 
-    static QList<Field *> fieldsOf(QWidget &window)
+    void save(QWidget &window)
     {
-        QList<Field *> fields;
-        for (QWidget *const each : window.findChildren<QWidget *>())
-            if (Field *const field = Field::of(each); field && each->isVisible() && each->isEnabled()
-                && !field->isReadOnly() && !qobject_cast<QCheckBox *>(each) && !dynamic_cast<DialogField *>(each))
-                fields += field;
-        return fields;
+        const QPointer<QTabWidget> pages
+            = !window.isModal() && &frontOf(window) == &window ? window.findChild<QTabWidget *>() : nullptr;
+        for (int page = 0; page < (pages ? pages->count() : 1); ++page) {
+            if (pages)
+                pages->setCurrentIndex(page); // each may have a save of its own
+            for (const QPointer<QAbstractButton> button : saving(window))
+                if (button)
+                    m_typist->meanwhile([&] { button->click(); });
+        }
     }
 
-    void typeInto(Field &field, QList<Typed> &typed)
-    {
-        field.widget()->setFocus();
-        const int number = m_number;
-        const QString text = textFor(field);
-        press(u"Ctrl+A"_s);
-        type(text);
-        if (field.text() == text)
-            typed += { field.name(), field.caption(), text, number != m_number };
-    }
-
-    static QAction *saving(const QWidget &window)
-    {
-        for (QAction *const action : window.findChildren<QAction *>())
-            if (action->text().remove(u' ').startsWith(u"保存") && !action->text().contains(u"宽度")
-                && action->isEnabled() && action->isVisible())
-                return action;
-        return nullptr;
-    }
-
-    static void save(const QWidget &window)
-    {
-        for (QPushButton *const button : window.findChildren<QPushButton *>())
-            if (button->isDefault() && button->isVisible())
-                return button->click();
-        if (QAction *const action = saving(window))
-            return action->trigger();
-        for (QAbstractButton *const button : window.findChildren<QAbstractButton *>())
-            if (button->text().contains(QRegularExpression(u"^(保 *存|确 *定|确 *认)"_s)) && button->isVisible())
-                return button->click();
-    }
+    bool goesOn(QWidget &) override { return !m_typist->isAtWork() && !m_wanted; }
 
     void see(QWidget &window) override
     {
-        if (isMessage(window) || isLeaving || m_saved.contains(way()))
-            return;
-        const qint64 before = transaction();
-        const QPointer<QWidget> still(&window);
-        QList<Typed> typed;
-        const QPointer<QTabWidget> pages = window.findChild<QTabWidget *>();
-        for (int page = 0; still && page < (pages ? pages->count() : 1); ++page) {
-            if (pages)
-                pages->setCurrentIndex(page);
-            for (Field *const field : fieldsOf(window))
-                if (still)
-                    typeInto(*field, typed);
-        }
-        if (typed.isEmpty() || !still)
-            return;
-        save(window);
-        QTest::qWait(1);
-        QStringList marks;
-        for (const Typed &each : typed)
-            if (each.isMark)
-                marks += each.text;
-        QStringList found;
-        for (const Rows stored
-             = shop->database().run(u"select distinct stored(:before, string_to_array(:marks, ' ')) as mark"_s,
-                 { { u"before"_s, before }, { u"marks"_s, marks.join(u' ') } });
-             const Rows::Row row : stored)
-            found += row.text(u"mark");
-        if (qEnvironmentVariableIsSet("WAYS"))
-            qInfo().noquote() << way() << u"typed"_s << marks.size() << u"stored"_s << found.size();
-        if (found.isEmpty())
-            return;
-        m_saved.insert(way(), typed);
-        if (still && !still->isModal())
-            m_inWindow = typed;
-        for (const Typed &each : typed)
-            if (each.isMark && !found.contains(each.text))
-                fault(u"%1 %2 isn't stored"_s.arg(each.name, each.caption));
+        static const QRegularExpression paper(u"^(打印预览|报表设计)"_s); // no page is that long
+        const QString kind = way().section(u" > "_s, -1);
+        if (isMessage(window))
+            m_typist->heard += window.accessibleDescription();
+        if (m_typist->isAtWork())
+            m_typist->answer(window);
+        else if (m_wanted)
+            compare(window);
+        else if (!isLeaving && !isMessage(window) && !window.windowTitle().contains(paper)
+            && m_done.count(kind) < (window.isModal() ? 2 : 1) && !saving(window).isEmpty()) // a new record, an old one
+            m_done += kind, typeAndSave(window);
     }
 
-    // Settings are there again; a window that begins anew is empty.
+    void typeAndSave(QWidget &window)
+    {
+        const QPointer<QWidget> still(&window);
+        const qint64 start = transaction();
+        m_typist->marks.clear();
+        m_typist->fill(window);
+        if (still)
+            m_typist->typeOn(window);
+        for (int attempt = 0; still && attempt < 10 && !m_typist->marks.isEmpty(); ++attempt) {
+            Content content = contentOf(window);
+            const Content cells = contentOf(window, Of::Cells);
+            for (const QString &key : m_typist->following)
+                content.remove(key);
+            const qint64 before = transaction();
+            m_typist->heard.clear();
+            save(window);
+            const QStringList found = stored(start, m_typist->marks); // some are stored as soon as they are left
+            const bool isSaved = found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
+                || m_typist->heard.join(QString()).contains(u"成功");
+            if (qEnvironmentVariableIsSet("WAYS"))
+                qInfo().noquote() << way() << u"typed"_s << m_typist->marks.size() << u"stored"_s << found.size()
+                                  << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
+                                  << found.join(u' ') << (isSaved ? u""_s : u"refused"_s) << m_typist->heard.join(u'|');
+            if (isSaved)
+                return check(still, content, cells, found);
+            if (still)
+                compare(u"a refusal changes"_s, content, contentOf(window));
+            if (!still || !m_typist->mend(window))
+                return;
+        }
+    }
+
+    void check(const QPointer<QWidget> &window, Content content, const Content &cells, const QStringList &found)
+    {
+        if (const auto *const page = dynamic_cast<const Page *>(window.data()); page && page->hasChanges())
+            eachField(*window, [&](const Field &field) { // what another command stores is still asked about
+                if (field.hasChanges())
+                    content.remove(keyOf(field));
+            });
+        const auto *const pages = window ? window->findChild<QTabWidget *>() : nullptr;
+        const bool isRecord = !window || window->isModal();
+        if (!isRecord)
+            m_kept = m_typist->places;
+        m_back.clear();
+        if (window && isRecord) // before the other client opens anything, since that would stand over it
+            m_typist->meanwhile([&] { window->close(); });
+        if (!QApplication::activeModalWidget())
+            lookElsewhere(
+                { marksIn(isRecord ? content : cells), content, isRecord, pages ? pages->currentIndex() : 0 });
+        for (auto each = content.cbegin(); each != content.cend(); ++each)
+            if (m_typist->marks.contains(each.value()) && !found.contains(each.value())
+                && m_back.value(each.key()) != each.value())
+                fault(u"%1 isn't stored"_s.arg(each.key()));
+    }
+
+    QStringList marksIn(const Content &content)
+    {
+        QStringList marks = content.values();
+        marks.removeIf([this](const QString &text) { return !m_typist->marks.contains(text); });
+        return marks;
+    }
+
+    void compare(const QString &what, const Content &content, const Content &now)
+    {
+        for (auto each = content.cbegin(); each != content.cend(); ++each)
+            if (now.contains(each.key()) && !isSame(each.value(), now.value(each.key())))
+                fault(u"%1 %2: “%3” becomes “%4”"_s.arg(what, each.key(), each.value(), now.value(each.key())));
+    }
+
+    void compare(QWidget &window)
+    {
+        m_back = contentOf(window, Of::All);
+        if (m_wanted->marks.isEmpty()) // nothing says which row was typed into
+            for (const QString &key : contentOf(window, Of::Cells).keys())
+                m_back.remove(key);
+        compare(u"on another client"_s, m_wanted->content, m_back);
+    }
+
+    // Settings are there again, records where they are listed; a window that begins anew is empty.
+    void lookElsewhere(const Saved &saved)
+    {
+        openElsewhere([&](QWidget &window) {
+            const QScopedValueRollback wanted(m_wanted, &saved);
+            if (auto *const pages = window.findChild<QTabWidget *>())
+                pages->setCurrentIndex(saved.page);
+            Grid *const list = goTo(window, saved.marks);
+            if (saved.isRecord && list)
+                openRecord(window, *list);
+            else if (isBack(saved.content, contentOf(window, Of::All)))
+                compare(window);
+        });
+    }
+
+    bool isBack(const Content &content, const Content &now) const
+    {
+        return std::ranges::any_of(m_typist->marks, [&](const QString &mark) {
+            const QString key = content.key(mark);
+            return !key.isEmpty() && now.value(key) == mark;
+        });
+    }
+
+    // Makes the row current that has most of them.
+    static Grid *goTo(QWidget &window, const QStringList &marks)
+    {
+        qsizetype most = 0;
+        Grid *best = nullptr;
+        for (Grid *const grid : gridsOf(frontOf(window))) {
+            Dataset *const rows = grid->dataset();
+            for (int row = 0; rows && row < rows->count(); ++row) {
+                qsizetype found = 0;
+                for (int column = 0; column < rows->columns().size(); ++column)
+                    found += marks.contains(rows->textAt(row, column)) ? 1 : 0;
+                if (found <= most)
+                    continue;
+                most = found;
+                best = grid;
+                rows->moveTo(row);
+            }
+        }
+        return best;
+    }
+
+    static void openRecord(QWidget &window, Grid &list)
+    {
+        list.setFocus();
+        for (QAction *const action : window.findChildren<QAction *>())
+            if (action->text().contains(u"编辑") || action->text().contains(u"修改"))
+                return action->trigger();
+        press(u"Return"_s);
+    }
+
+    // The same with the box still open when the window is left: then it is stored, or she is asked and may stay.
     void conclude() override
     {
-        if (m_inWindow.isEmpty())
+        if (m_kept.isEmpty())
             return;
-        openElsewhere([this](QWidget &window) {
-            QHash<QString, QString> shown;
-            for (QWidget *const each : window.findChildren<QWidget *>())
-                if (const Field *const field = Field::of(each))
-                    shown.insert(field->name(), field->text());
-            const auto isBack = [&](const Typed &typed) { return shown.value(typed.name) == typed.text; };
-            if (std::ranges::none_of(m_inWindow, isBack))
-                return;
-            for (const Typed &typed : std::as_const(m_inWindow))
-                if (!isBack(typed))
-                    fault(u"%1 %2 comes back as “%3”"_s.arg(typed.name, typed.caption, shown.value(typed.name)));
-        });
+        m_typist->places = m_kept;
+        for (const auto &leaves : { &TypedSweep::closeTyping, &TypedSweep::discardTyping })
+            if (const QPointer<QWidget> window = openAgain())
+                (this->*leaves)(window);
+    }
+
+    void closeTyping(const QPointer<QWidget> &window)
+    {
+        const qint64 before = transaction();
+        const QString mark = m_typist->typeOn(*window);
+        if (mark.isEmpty())
+            return;
+        const Content content = contentOf(*window);
+        m_typist->heard.clear();
+        m_typist->stays = true;
+        m_typist->meanwhile([&] { window->close(); });
+        const bool isAsked = !m_typist->heard.isEmpty();
+        if (isAsked && window)
+            compare(u"staying changes"_s, content, contentOf(*window));
+        m_typist->stays = false;
+        if (window && window->isVisible())
+            m_typist->meanwhile([&] { window->close(); });
+        const bool isStored = !stored(before, { mark }, In::AlsoWork).isEmpty();
+        if (qEnvironmentVariableIsSet("WAYS"))
+            qInfo().noquote() << u"closed with"_s << content.key(mark) << (isAsked ? u"asked"_s : u"not asked"_s)
+                              << (isStored ? u"kept"_s : u"gone"_s);
+        if (!isAsked && !isStored)
+            fault(u"closing loses %1"_s.arg(content.key(mark)));
+        if (isAsked && isStored)
+            fault(u"%1 is stored in spite of her"_s.arg(content.key(mark)));
+    }
+
+    void discardTyping(const QPointer<QWidget> &window)
+    {
+        static const QRegularExpression discards(u"^删除单据"_s);
+        for (auto *const button : window->findChildren<QAbstractButton *>()) {
+            if (!button->text().contains(discards) || !button->isVisible())
+                continue;
+            const qint64 before = transaction();
+            const QString mark = m_typist->typeOn(*window);
+            m_typist->meanwhile([&] { button->click(); });
+            if (mark.isEmpty() || !window)
+                break;
+            if (!stored(before, { mark }, In::AlsoWork).isEmpty() || contentOf(*window).values().contains(mark))
+                fault(u"%1 leaves what was typed"_s.arg(button->text()));
+            break;
+        }
+        if (window)
+            m_typist->meanwhile([&] { window->close(); });
     }
 
 private slots:

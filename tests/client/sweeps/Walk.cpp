@@ -158,6 +158,7 @@ void Walk::walk()
         client->show();
         QVERIFY(QTest::qWaitForWindowActive(client.get()));
         open(function);
+        m_way += titleOf(function);
         conclude();
         client.reset();
         QTest::qWait(1); // for what is told soon
@@ -205,10 +206,26 @@ void Walk::fault(const QString &text)
 
 void Walk::open(const QString &function)
 {
-    const Rows found = shop->database().run(
-        u"select gnmch from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } });
     m_open = { client.get() };
-    give(client.get(), found.first().text(u"gnmch"), [&] { client->open(function); });
+    give(client.get(), titleOf(function), [&] { client->open(function); });
+}
+
+QString Walk::titleOf(const QString &function)
+{
+    return shop->database()
+        .run(u"select gnmch from S_FunctionModuleList where gnbh = :function"_s, { { u"function"_s, function } })
+        .first()
+        .text(u"gnmch");
+}
+
+QWidget *Walk::openAgain()
+{
+    QFETCH(const QString, function);
+    guarded(client.get(), [&] { client->open(function); });
+    QTest::qWait(1);
+    wake(*client);
+    auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+    return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
 }
 
 Walk::OtherClient::OtherClient(Walk &walk)
@@ -234,9 +251,12 @@ QWidget *Walk::OtherClient::page()
 
 void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
 {
-    OtherClient other(*this);
-    if (QWidget *const window = other.page())
-        look(*window);
+    {
+        OtherClient other(*this);
+        if (QWidget *const window = other.page())
+            look(*window);
+    }
+    m_open.removeAll(nullptr);
 }
 
 // Whatever opens is visited, and closed again.
@@ -261,8 +281,10 @@ void Walk::visitNewWindows()
     const auto newOne = [this]() -> QWidget * {
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
-            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window))
+            if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window)) {
+                pages->setCurrentIndex(page);
                 return window;
+            }
         for (QWidget *const each : QApplication::topLevelWidgets())
             if (each->isVisible() && !each->isModal() && each->windowType() == Qt::Window && !m_open.contains(each))
                 return each;

@@ -66,6 +66,8 @@ protected:
     void fault(const QString &text);
     // Opens the row's window on another client of the same shop, while the first one is still there.
     void openElsewhere(const std::function<void(QWidget &window)> &look);
+    // The same on this client, when the one before has closed; null when it doesn't open.
+    QWidget *openAgain();
     QString way() const { return m_way.join(u" > "_s); } // 采购订单 > 提取草稿
 
     static void wake(QWidget &window);
@@ -83,6 +85,7 @@ protected:
 
 private:
     void open(const QString &function);
+    QString titleOf(const QString &function);
     void visitBoxes();
     void visit(QWidget *window);
     void look(QWidget *window);

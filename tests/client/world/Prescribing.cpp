@@ -56,8 +56,7 @@ bool fill(Shop &shop, Dice &dice)
     try {
         till.lines.add(StatementValues(till.session).with(u"djbh"_s, prescription.number).run(scheme.statement));
     } catch (const Refused &) {
-        head.set({ { u"chfdjbh"_s, QString() }, { u"zhyysh"_s, QString() }, { u"yshname"_s, QString() } });
-        till.head.store();
+        till.head.dropPrescription();
         throw;
     }
     till.prescription = prescription;
