@@ -7,6 +7,8 @@
 #include "client/shell/Session.h"
 #include "client/stock/ShelfList.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Format.h"
+#include "platform/data/Rounding.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -206,17 +208,22 @@ void mayPost(WorkSheet &sheet)
 // How far one is, and what the differences come to.
 QString progress(WorkSheet &sheet)
 {
-    const QString sums = uR"(
-        select count(*) filter (where IsNo_PanDian = '是'), count(*) filter (where IsNo_PanDian <> '是'),
-               coalesce(sum(psje) filter (where psje > 0), 0), coalesce(-sum(psje) filter (where psje < 0), 0)
-        from %1 where clientid = :clientid)"_s.arg(sheet.kind().table);
-    const Rows found = sheet.session().database().run(sums, sheet.key());
-    const Rows::Row row = found.first();
-    const auto figure = [&row](int column) { return row.value(column).toString(); };
-    const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
+    const Dataset &lines = sheet.lines();
+    const int isCounted = lines.column(u"IsNo_PanDian"), difference = lines.column(u"psje");
+    int counted = 0;
+    DecimalSum missing, surplus;
+    for (const int row : lines.sourceRows()) {
+        if (lines.sourceText(row, isCounted) != u"是")
+            continue;
+        ++counted;
+        const double amount = lines.sourceValue(row, difference).toDouble();
+        (amount > 0 ? missing : surplus).add(std::abs(amount));
+    }
     if (maySeeCost(sheet.session()))
-        sheet.grid().setFooterNote(u"盘亏金额 %1　盘盈金额 %2"_s.arg(money(2), money(3)));
-    return figure(1) == u"0" ? u"已盘 %1 行"_s.arg(figure(0)) : u"已盘 %1 行，还有 %2 行"_s.arg(figure(0), figure(1));
+        sheet.grid().setFooterNote(
+            u"盘亏金额 %1　盘盈金额 %2"_s.arg(asMoney(missing.value()), asMoney(surplus.value())));
+    const qsizetype left = lines.sourceRows().size() - counted;
+    return left == 0 ? u"已盘 %1 行"_s.arg(counted) : u"已盘 %1 行，还有 %2 行"_s.arg(counted).arg(left);
 }
 
 void takeBack(WorkSheet &sheet)

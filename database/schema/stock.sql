@@ -194,8 +194,14 @@ create table if not exists temp_PanDian_Input_Records (
 comment on table temp_PanDian_Input_Records is 'Lines being counted at a workstation';
 create index if not exists temp_PanDian_Input_Records_workstation on temp_PanDian_Input_Records (clientid);
 create index if not exists temp_PanDian_Input_Records_sheet on temp_PanDian_Input_Records (djbh, dj_sn);
-drop index if exists temp_PanDian_Input_Records_unsaved; -- each line went through all indexes when it was saved
-alter table temp_PanDian_Input_Records set (fillfactor = 50); -- nor does it as long as there is room beside it
+-- A line that is saved goes through no index as long as there is room beside it and none knows whether it is saved.
+alter table temp_PanDian_Input_Records set (fillfactor = 50);
+do $$
+begin
+    if current_schema() = 'public' then -- not before the update holds all tables
+        drop index if exists temp_PanDian_Input_Records_unsaved;
+    end if;
+end $$;
 
 create table if not exists temp_PanDian_Tally_Records (
     like temp_PanDian_Input_Records including defaults,

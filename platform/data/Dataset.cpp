@@ -866,16 +866,14 @@ QString Dataset::filterText(const QStringList &columns) const
     return {};
 }
 
-QVariant Dataset::sourceValue(int sourceRow, QStringView name) const
+QVariant Dataset::sourceValue(int sourceRow, int column) const
 {
-    const int at = column(name);
-    return at < 0 ? QVariant() : d->store.value(sourceRow, at);
+    return column < 0 ? QVariant() : d->store.value(sourceRow, column);
 }
 
-QString Dataset::sourceText(int sourceRow, QStringView name) const
+QString Dataset::sourceText(int sourceRow, int column) const
 {
-    const int at = column(name);
-    return at < 0 ? QString() : d->store.text(sourceRow, at);
+    return column < 0 ? QString() : d->store.text(sourceRow, column);
 }
 
 const QList<int> &Dataset::sourceRows() const { return d->all; }

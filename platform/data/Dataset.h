@@ -132,8 +132,10 @@ public:
     // Rows that contain the text in one of the columns. Each list of columns has a text of its own, all must be met.
     void setFilterText(const QString &text, const QStringList &columns);
     QString filterText(const QStringList &columns) const;
-    QVariant sourceValue(int sourceRow, QStringView name) const;
-    QString sourceText(int sourceRow, QStringView name) const;
+    QVariant sourceValue(int sourceRow, int column) const;
+    QVariant sourceValue(int sourceRow, QStringView name) const { return sourceValue(sourceRow, column(name)); }
+    QString sourceText(int sourceRow, int column) const;
+    QString sourceText(int sourceRow, QStringView name) const { return sourceText(sourceRow, column(name)); }
     const QList<int> &sourceRows() const; // all, also those that a filter hides
 
     // --- Qt's table model ---

@@ -46,7 +46,10 @@ void hearOf(Shop &from, Shop &shop, const Rows::Row &letter)
 // The other shop wants back what it has sent. It gets the word for what nobody here has received.
 void answer(Shop &shop, const Rows::Row &letter, bool isAgreed)
 {
-    Paper &paper = *find(shop.world, letter.text(u"djbh"));
+    Paper *const asked = find(shop.world, letter.text(u"djbh"));
+    if (!asked)
+        throw Difference{ u"%1 is wanted back, and was never here"_s.arg(letter.text(u"djbh")) };
+    Paper &paper = *asked;
     const QList<Line> wanted
         = readLines(shop.own.shop.database().run(u"select spbh, shl from ywmxk join spkfk using (spid) "
                                                  "where djbh = :djbh and cast(:content as jsonb) ? RowGuid"_s,
