@@ -1,23 +1,38 @@
 #include "client/promotions/kinds/Parts.h"
 
+#include <numeric>
+#include <tuple>
+
 using namespace Qt::StringLiterals;
 using namespace parts;
 
-QList<double> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles)
+QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles)
 {
     QMap<QString, QMap<QString, double>> lying, taken; // by scheme and article
     for (const Item &item : items)
         lying[item.bundle][item.article] += item.pieces;
-    QList<double> bundled;
-    for (const Item &item : items) {
+    QList<qsizetype> places(items.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::ranges::stable_sort(places, {}, [&](qsizetype i) { // first those that would cost more alone
+        return std::tuple(items[i].price.has_value(), -items[i].price.value_or(0), -items[i].rate);
+    });
+    QList<Bundled> bundled;
+    for (const qsizetype i : std::as_const(places)) {
+        const Item &item = items[i];
         const QMap<QString, BundlePart> parts = articles.value(item.article).bundles.value(item.bundle);
         double whole = parts.isEmpty() ? 0 : std::numeric_limits<double>::infinity();
         for (auto part = parts.cbegin(); part != parts.cend(); ++part)
             whole = std::min(whole, std::floor(lying[item.bundle].value(part.key()) / part->pieces));
         double &before = taken[item.bundle][item.article];
-        const double most = whole * parts.value(item.article).pieces - before;
-        bundled += std::clamp(most, 0.0, std::max(item.pieces, 0.0));
-        before += bundled.last();
+        const double pieces
+            = std::clamp(whole * parts.value(item.article).pieces - before, 0.0, std::max(item.pieces, 0.0));
+        before += pieces;
+        if (pieces == 0)
+            continue;
+        bundled += { i, pieces, {} };
+        Tariff &tariff = bundled.last().tariff;
+        tariff.take(item.price.value_or(parts[item.article].price), Bundle, u"捆绑促销价"_s);
+        tariff.steps.last().isMade = item.price.has_value();
     }
     return bundled;
 }

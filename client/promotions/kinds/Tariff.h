@@ -167,8 +167,14 @@ void takeMemberPrices(Tariff &tariff, const Taken &taken, bool lowestWins);
 void takeDayLimit(Tariff &tariff, const Taken &taken);
 void takeDaysLimit(Tariff &tariff, const Taken &taken);
 
-// How many pieces of each item belong to whole bundles. Those that lack the others are sold alone.
-QList<double> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles);
+// Pieces that belong to whole bundles, by item. Those that lack the others are sold alone.
+struct Bundled
+{
+    qsizetype item;
+    double pieces;
+    Tariff tariff;
+};
+QList<Bundled> bundledPieces(const QList<Item> &items, const QMap<QString, Article> &articles);
 
 // A bill that reaches an amount costs less.
 struct LargeBill

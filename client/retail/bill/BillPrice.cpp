@@ -29,7 +29,7 @@ void takeLeast(Tariff &tariff, const Tariff &usual, const Promotion &offer, Take
     };
     for (double more = 0; more <= needed; ++more) {
         const Tariff all = sold(back + more);
-        const double price = (all.worth(back + more) - sold(more).worth(more)) / back,
+        const double price = std::max(all.worth(back + more) - sold(more).worth(more), 0.0) / back,
                      withGifts = price * (back + more) / (back + more + all.gifts);
         if (rounded(withGifts, 5) < rounded(least, 5)) {
             least = withGifts;
@@ -123,20 +123,13 @@ private:
 
     void takeBundles()
     {
-        const QList<double> bundled = bundledPieces(m_items, m_terms.articles);
         QMap<QString, QMap<QString, double>> before;
-        for (qsizetype i = 0; i < m_items.size(); ++i) {
-            Item &item = m_items[i];
-            if (bundled[i] == 0)
-                continue;
-            Tariff tariff;
-            tariff.take(
-                item.price.value_or(articleOf(i).bundles[item.bundle][item.article].price), Bundle, u"捆绑促销价"_s);
-            tariff.steps.last().isMade = item.price.has_value();
+        for (const Bundled &part : bundledPieces(m_items, m_terms.articles)) {
+            Item &item = m_items[part.item];
             double &from = before[item.bundle][item.article];
-            add(i, tariff, from, from + bundled[i]);
-            from += bundled[i];
-            item.pieces = rounded(item.pieces - bundled[i]);
+            add(part.item, part.tariff, from, from + part.pieces);
+            from += part.pieces;
+            item.pieces = rounded(item.pieces - part.pieces);
         }
     }
 

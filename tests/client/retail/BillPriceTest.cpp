@@ -87,6 +87,8 @@ private slots:
             "1 x 6 [新]会员限购促销价, 1 x 6 [新]会员限购促销价, 1 x 9, 1 x 9");
         add("none left", days(used), member, { a(2) }, "2 x 9");
         add("a cheap one comes back", days(used), member, { a(-1) }, "-1 x 6 [新]会员限购促销价");
+        add("a dear one comes back", days({ .days = 30, .quantity = 3, .price = 9.5 }), member, { a(-1) },
+            "-1 x 9 [新]会员限购促销价");
         add("and another one goes", days(used), member, { a(-1), a(2) },
             "-1 x 6 [新]会员限购促销价, 1 x 6 [新]会员限购促销价, 1 x 9");
         add("for members only", days(three), nobody, { a(2) }, "2 x 10");
@@ -127,6 +129,8 @@ private slots:
         offered("one of two comes back without a receipt", half, { a(-1) }, "-1 x 5 偶数半价");
         offered("both without a receipt", half, { a(-2) }, "-2 x 7.495 偶数半价");
         offered("or one of three, of which one was a gift", gift, { a(-1) }, "-1 x 6 买赠促销价");
+        offered("one of three without which two cost more", { .kind = ManyBoxes, .quantity = 3, .rate = 60 }, { a(-1) },
+            "-1 x 0 满3盒打60折扣");
         offered("two save 3", saves, { a(1), a(1) }, "1 x 8.5 买X盒立减Y元, 1 x 8.5 买X盒立减Y元");
         offered("a third saves nothing", saves, { a(3) }, "3 x 9 买X盒立减Y元");
         offered("one came back", saves, { a(2), a(-1) }, "2 x 10 买X盒立减Y元, -1 x 10 买X盒立减Y元");
@@ -154,6 +158,11 @@ private slots:
             "1 x 5 捆绑促销价, 2 x 0 捆绑促销价");
         add("a bundle, and one more", bundled, nobody, { of(u"A"_s, 2), of(u"B"_s, 2) },
             "1 x 8 捆绑促销价, 1 x 10, 2 x 0 捆绑促销价");
+        add("the one more at 50 %", bundled, nobody,
+            { at(50, { of(u"A"_s, 1) }).first(), of(u"A"_s, 1), of(u"B"_s, 2) },
+            "1 x 5, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
+        add("or at a price of the cashier", bundled, nobody, { { u"A"_s, 1, 7, u"K"_s }, of(u"A"_s, 1), of(u"B"_s, 2) },
+            "1 x 7, 1 x 8 捆绑促销价, 2 x 0 捆绑促销价");
         add("half a bundle", bundled, nobody, { of(u"A"_s, 1), of(u"B"_s, 1) }, "1 x 10, 1 x 20");
     }
     // What the whole bill gets: A costs 10, B 20.

@@ -364,6 +364,19 @@ private slots:
         turnTo(*monitor);
         picture(monitor.get(), u"slip-monitor"_s);
     }
+
+    // What is still in its box counts, for the clerk and for the doctor.
+    void typedWithoutEnter()
+    {
+        for (QWidget *const screen : { static_cast<QWidget *>(station.get()), static_cast<QWidget *>(clinic.get()) }) {
+            turnTo(*screen);
+            scan(u"01020011"_s);
+            press(u"Up"_s);
+            type(u"7"_s);
+            handOver();
+        }
+        QCOMPARE(value(u"select count(*) from tmp_pos_mxls_hj where shl = 7"_s), u"2"_s);
+    }
 };
 
 QTEST_MAIN(SlipTest)

@@ -391,7 +391,8 @@ bool Typist::mend(QWidget &window)
     };
     Field *meant = nullptr;
     eachField(window, [&](Field &field) {
-        if (isTypedInto(field) && !meant && (isMeant(field.caption(), field.text()) || field.widget()->hasFocus()))
+        if (isTypedInto(field) && !meant
+            && (isMeant(field.caption(), field.text()) || field.widget() == window.focusWidget()))
             meant = &field;
     });
     if (meant && m_refused.count(meant->name()) < 6) {
@@ -404,7 +405,8 @@ bool Typist::mend(QWidget &window)
             if (column.editable && column.visible && m_refused.count(column.field) < 6
                 && isMeant(column.title, grid->dataset()->text(column.field))) {
                 m_refused += column.field;
-                return fill(*grid, column.field);
+                fill(*grid, column.field);
+                return true;
             }
     return takeMore(window) || chooseAsBefore(window);
 }
