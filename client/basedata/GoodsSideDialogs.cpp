@@ -48,6 +48,7 @@ TFrmChain_ShangPin_PriceManage::TFrmChain_ShangPin_PriceManage(QWidget *at, Sess
             column.format = u"0.00##"_s;
     }
     grid->setColumns(columns);
+    grid->setFooterNote(u"零售价为零的分店，按商品资料里的零售价出售"_s);
     content()->addWidget(grid, 1);
     addConfirm(u"保  存"_s, [this] { m_prices.settle(); });
     addCancel(u"取  消"_s);

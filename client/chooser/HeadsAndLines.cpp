@@ -247,7 +247,10 @@ QWidget *HeadsAndLines::makeLines()
     if (m_kind.ticks != Ticks::None) {
         Grid *const ticked = m_kind.ticks == Ticks::Heads ? m_heads : m_lines;
         auto *const ticking = new Commands(this);
-        ticking->add({ .caption = u"全部选择(&A)"_s, .work = [ticked] { ticked->tickAll(); } });
+        const bool isTaken = std::ranges::any_of(
+            m_kind.fields, [](const FieldSpec &field) { return field.caption.contains(u"&A"_s); });
+        ticking->add(
+            { .caption = isTaken ? u"全部选择(&L)"_s : u"全部选择(&A)"_s, .work = [ticked] { ticked->tickAll(); } });
         ticking->add({ .caption = u"全部取消(&U)"_s, .work = [ticked] { ticked->untickAll(); } });
         across->addWidget(ticking->makeToolBar());
     }

@@ -28,6 +28,31 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+// Two pairs of types ask for the same; the books, too, hold the same.
+const QHash<QString, QString> purposes{
+    { u"113"_s, u"供应商事后退差价或要补差价时填写；入库单价格填错了，请用“采购调价单”"_s },
+    { u"117"_s, u"入库单价格填错了，在这里更正；供应商事后退差价或要补差价，请用“采购退补价单”"_s },
+    { u"213"_s, u"事后退差价给客户或向客户补收时填写；出库单价格填错了，请用“销售调价单”"_s },
+    { u"217"_s, u"出库单价格填错了，在这里更正；事后退差价给客户或向客户补收，请用“销售退补价单”"_s },
+};
+
+// In place of the lines.
+QString whatComesFirst(const Definition &definition)
+{
+    if (purposes.contains(definition.type()))
+        return purposes.value(definition.type());
+    const QList<Command> commands = definition.commands();
+    const auto pull = std::ranges::find(commands, u"提取单据"_s, &Command::parent);
+    const QString source = pull == commands.end() ? QString() : u"用“提取单据”里的“%1”"_s.arg(pull->caption);
+    if (!definition.mayAppend())
+        return source;
+    return u"填好上面的项目，按回车录入明细"_s + (source.isEmpty() ? QString() : u"；或者"_s + source);
+}
+
+} // namespace
+
 Tdj_design_frm::Tdj_design_frm(Session &session, const QString &type)
     : m_session(session)
     , m_definition(session, type)
@@ -180,6 +205,7 @@ void Tdj_design_frm::makeLines()
     m_grid->setFrozen(1);
     m_grid->setFooter(false); // the totals stand below
     m_grid->setMayAppend(m_definition.mayAppend());
+    m_grid->setEmptyText(whatComesFirst(m_definition));
     m_grid->setDataset(&m_document.lines());
     m_grid->onEnter = [this](const QString &column) { return leaveCell(column); };
     m_grid->onKey = [this](const QString &column, const QKeyEvent *key) { return takeKey(column, *key); };

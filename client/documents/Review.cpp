@@ -1,6 +1,7 @@
 #include "client/documents/Review.h"
 
 #include "client/chooser/HeadsAndLines.h"
+#include "client/definitions/Scheme.h"
 #include "client/shell/BillRedisplay.h"
 #include "client/shell/Session.h"
 #include "platform/widgets/Grid.h"
@@ -80,11 +81,13 @@ ReviewWindow::ReviewWindow(Session &session, const ReviewKind &kind)
     setObjectName(kind.name);
     setWindowTitle(kind.title);
     setCommands({ { .caption = u"刷新(&R)"_s, .work = [this] { read(); } },
-        { .caption = u"保存网格宽度"_s, .work = [this] {
-                       storeLayout(left(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_left"_s });
-                       storeLayout(right(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_right"_s });
-                       storeLayout(*m_lineGrid, m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_down"_s });
-                   } },
+        { .caption = u"保存网格宽度"_s,
+            .work =
+                [this] {
+                    storeLayout(left(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_left"_s });
+                    storeLayout(right(), m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_right"_s });
+                    storeLayout(*m_lineGrid, m_session, { KeptLayout::OwnColumns, m_kind.layout + u"_down"_s });
+                } },
         { .caption = u"退出(&Q)"_s, .work = [this] { close(); } } });
 
     auto *const states = new QSplitter;
@@ -193,12 +196,17 @@ void ReviewWindow::change(int side, const QString &statement, const QString &que
     QString refused;
     try {
         m_session.database().transaction([&] {
-            for (const QString &number : std::as_const(numbers)) {
-                const Rows done = rowsOf(m_session, statement)(
-                    { { u"djbh"_s, number }, { u"today"_s, m_session.today() }, { u"yj"_s, opinion } });
-                if (done.affected() == 0)
-                    throw Refused(number + u" 已被别人处理或使用，请刷新后重试。"_s);
-            }
+            QList<Query> changes;
+            for (const QString &number : std::as_const(numbers))
+                changes += StatementValues(m_session)
+                               .with(u"djbh"_s, number)
+                               .with(u"today"_s, m_session.today())
+                               .with(u"yj"_s, opinion)
+                               .asked(statement);
+            const QList<Rows> done = m_session.database().runTogether(changes);
+            for (qsizetype i = 0; i < done.size(); ++i)
+                if (done[i].affected() == 0)
+                    throw Refused(numbers[i] + u" 已被别人处理或使用，请刷新后重试。"_s);
         });
     } catch (const Refused &) {
         read();

@@ -138,9 +138,9 @@ QWidget *Tdj_xsjsd_frm::makeWays()
         { { .caption = u"按单据勾兑(F7)"_s, .name = u"documents"_s, .work = [this] { settle(By::Document); } },
             { .caption = u"按明细勾兑(F8)"_s, .name = u"lines"_s, .work = [this] { settle(By::Line); } },
             { .caption = u"业务员勾兑(F9)"_s, .name = u"salesman"_s, .work = [this] { settle(By::Salesman); } },
-            { .caption = u"无单据勾兑"_s, .name = u"none"_s, .work = [] {
-                 throw Refused(u"暂时不可用，联系管理员!"_s);
-             } } });
+            { .caption = u"无单据勾兑"_s, .name = u"none"_s } });
+    commands().setUsable(u"none", false);
+    commands().action(u"none")->setToolTip(u"暂时不可用，联系管理员!"_s);
     int place = 2;
     for (const QString &way : { u"documents"_s, u"lines"_s, u"salesman"_s, u"none"_s }) {
         grid->addWidget(commands().makeKeyButton(way), place / 2, place % 2);
@@ -162,6 +162,7 @@ QWidget *Tdj_xsjsd_frm::makeLists()
     m_paymentGrid->setDataset(&m_payments);
     m_paymentGrid->setMayAppend(true);
     m_paymentGrid->setFooter(false);
+    m_paymentGrid->setEmptyText(u"选好单据后，在这里填写钱进出的账簿和金额"_s);
     m_paymentGrid->onEnter = [this](const QString &column) {
         const QString next = m_definition.line(column).text(u"nextfldname");
         if (next.isEmpty() || next == u"keydown")
@@ -213,6 +214,7 @@ QWidget *Tdj_xsjsd_frm::makeLists()
     m_settledGrid->setDataset(&m_settled);
     m_settledGrid->setReadOnly(true);
     m_settledGrid->setFooter(true);
+    m_settledGrid->setEmptyText(u"填好上面的单位，再按F7、F8或F9勾选单据"_s);
 
     auto *const lists = new QWidget;
     auto *const column = new QVBoxLayout(lists);

@@ -85,10 +85,13 @@ TFrmdzjgtm_import::TFrmdzjgtm_import(Session &session)
     auto *const both = new QSplitter;
     both->setChildrenCollapsible(false);
     Grid *const codes = makeList(m_codes, u"GSP_dzjgm_tmp"_s, u"电子监管码临时表"_s);
+    codes->setEmptyText(u"先找到单据，再扫描电子监管码"_s);
     auto *const menu = new Commands(codes);
     menu->add({ .caption = u"清空全部"_s, .work = [this] { clear(); } });
     both->addWidget(codes);
-    both->addWidget(makeList(m_lines, u"gsp_dzjgtm_djmx"_s, u"单据明细"_s));
+    Grid *const lines = makeList(m_lines, u"gsp_dzjgtm_djmx"_s, u"单据明细"_s);
+    lines->setEmptyText(u"在最上面填写单据编号，按回车"_s);
+    both->addWidget(lines);
     both->setSizes({ 560, 600 });
     auto *const work = new QWidget;
     auto *const rows = new QVBoxLayout(work);

@@ -19,7 +19,7 @@
 using namespace Qt::StringLiterals;
 
 static const QString noGoods = u"查询方案里sql语句确实药品内码和药品编号字段"_s;
-static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s };
+static const QStringList goodsColumns{ u"spid"_s, u"spbh"_s }, documentColumns{ u"lshh"_s, u"djbh"_s };
 
 // On paper and of files.
 static QString titleOf(const QueryKind &kind, int page)
@@ -31,6 +31,8 @@ void QueryWindow::obey(const QString &command)
 {
     if (command == u"export" || command == u"preview" || command == u"design")
         setProperty("paperOnly", !mayExport(m_session, m_kind.exportRight));
+    if (command == u"export" || command == u"preview")
+        finishReading();
     if (command == u"query") {
         run();
         grid().view()->setFocus();
@@ -70,6 +72,18 @@ void QueryWindow::storeLayouts()
         if (list->grid && list->isLaidOut)
             keepLayout(*list->grid, m_session, list->kind->layout);
     tell(this, u"网格字体宽度颜色大小保存完成"_s, Sign::Info);
+}
+
+// Nothing leaves the window before it is there.
+void QueryWindow::finishReading()
+{
+    readPage();
+    if (isBusy()) {
+        Progress progress(this, u"正在查询..."_s, Progress::CanCancel);
+        progress.waitFor([this] { return !isBusy(); });
+    }
+    if (grid().dataset()->columns().isEmpty())
+        throw Refused(u"请先查询"_s);
 }
 
 // Forms that somebody has designed may print the other pages, too: then all have to be there.
@@ -136,9 +150,27 @@ Dataset *QueryWindow::rowWith(const QStringList &columns) const
     return nullptr;
 }
 
+// What has nothing to go on from is grey, and says why.
+void QueryWindow::showUsable()
+{
+    const auto whyNot = [](const Dataset *rows, const QString &what) {
+        return !rows ? u"这里没有"_s + what : rows->isEmpty() ? u"没有选中"_s + what : QString();
+    };
+    const QString missing = whyNot(rowWith(goodsColumns), u"商品"_s);
+    const Dataset *const documents = rowWith(documentColumns);
+    const auto show = [this](const QString &command, const QString &reason) {
+        commands().setUsable(command, reason.isEmpty());
+        if (QAction *const action = commands().action(command))
+            action->setToolTip(reason);
+    };
+    show(u"ledger"_s, missing);
+    show(u"document"_s, documents || !commands().action(u"ledger") ? whyNot(documents, u"单据"_s) : missing);
+    show(u"tool"_s, missing.isEmpty() ? missingGoodsTool() : missing);
+}
+
 void QueryWindow::openDocument()
 {
-    const Dataset *const row = rowWith({ u"lshh"_s, u"djbh"_s });
+    const Dataset *const row = rowWith(documentColumns);
     if (!row) {
         if (commands().action(u"ledger") && rowWith(goodsColumns))
             openLedger(); // which has the documents behind a sum

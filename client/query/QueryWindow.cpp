@@ -125,6 +125,7 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     setFocusProxy(asksFirst ? m_fields->fields().constFirst()->widget() : grid().view());
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
+    showUsable();
     if (m_kind.runsAtOnce) {
         refresh();
         return;
@@ -428,6 +429,7 @@ void QueryWindow::readPage()
         else
             ask(*list, list->asked);
     }
+    showUsable();
 }
 
 void QueryWindow::readFollower(List &list)
@@ -545,6 +547,7 @@ void QueryWindow::sayBusy()
         list->grid->setEmptyText(texts.value(list->state));
         list->grid->view()->viewport()->update();
     }
+    showUsable();
 }
 
 QueryWindow::List &QueryWindow::inFront(int list) const

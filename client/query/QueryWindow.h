@@ -73,6 +73,8 @@ private:
     QString conditions(const List &list, const Values &also = {}) const;
     void readLists(bool asAtOpening);
     void readPage();
+    void finishReading();
+    void showUsable();
     void readFollower(List &list);
     void ask(List &list, Values values);
     void take(List &list, const Rows &rows);

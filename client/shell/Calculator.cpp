@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QFileInfo>
 #include <QProcess>
 
 using namespace Qt::StringLiterals;
@@ -19,9 +20,16 @@ void startCalculator(const Session &session)
     throw Refused(u"没有找到计算器程序。"_s);
 }
 
+static QString goodsTool() { return QCoreApplication::applicationDirPath() + u"/picture/查询调用"_s; }
+
+QString missingGoodsTool()
+{
+    return QFileInfo::exists(goodsTool()) ? QString()
+                                          : u"没有找到外部接口程序："_s + QDir::toNativeSeparators(goodsTool());
+}
+
 void startGoodsTool(const QString &code)
 {
-    const QString program = QCoreApplication::applicationDirPath() + u"/picture/查询调用"_s;
-    if (!QProcess::startDetached(program, { code }))
-        throw Refused(u"没有找到外部接口程序："_s + QDir::toNativeSeparators(program));
+    if (!QProcess::startDetached(goodsTool(), { code }))
+        throw Refused(missingGoodsTool());
 }

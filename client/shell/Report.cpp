@@ -72,11 +72,13 @@ void Report::nameColumns()
          const Rows::Row row : known)
         captions.insert(row.text(u"field"), row.text(u"chnname").trimmed());
     for (ReportData::NamedRows &source : data.sources)
-        for (RowSource::Column &column : source.rows.columns)
+        for (RowSource::Column &column : source.rows.columns) {
             if (column.title.isEmpty()) {
                 column.title = captions.value(column.name.toLower());
                 column.hidden |= column.title.isEmpty() && column.name.at(0) < u'\x80'; // nobody knows what it is
             }
+            column.hidden |= column.title.endsWith(u"内码"); // nobody reads it
+        }
     for (ReportData::Variable &variable : data.variables)
         if (variable.caption == variable.name)
             variable.caption = captions.value(variable.name.toLower(), variable.name);

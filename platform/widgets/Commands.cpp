@@ -223,8 +223,12 @@ QPushButton *Commands::makeKeyButton(QStringView name) const
     auto *button = new QPushButton(command->text() + u'\t' + command->shortcut().toString(QKeySequence::NativeText));
     button->setFocusPolicy(Qt::NoFocus);
     button->setFixedHeight(look::confirmButton);
+    button->setMinimumWidth(button->sizeHint().width() - 2 * look::labelGap); // on a small screen
     button->setProperty("mainCommand", command->property("mainCommand"));
-    const auto follow = [button, command] { button->setEnabled(command->isEnabled()); };
+    const auto follow = [button, command] {
+        button->setEnabled(command->isEnabled());
+        button->setToolTip(command->isEnabled() ? QString() : command->toolTip()); // why not
+    };
     follow();
     QObject::connect(command, &QAction::changed, button, follow);
     QObject::connect(button, &QPushButton::clicked, command, &QAction::trigger);

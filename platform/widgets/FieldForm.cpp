@@ -4,6 +4,7 @@
 #include "platform/widgets/LookPaint.h"
 
 #include <QHelpEvent>
+#include <QLineEdit>
 #include <QPainter>
 #include <QScrollArea>
 #include <QShortcut>
@@ -102,6 +103,7 @@ public:
         look::setText(this, text);
     }
 
+    const QString &caption() const { return m_caption; }
     // Widths are fractions; a text that fits to the pixel would be cut.
     int wantedWidth() const { return captionSize(m_caption, font()).width() + 1 + starWidth(); }
 
@@ -176,7 +178,12 @@ public:
         m_lines[m_row] = std::max(m_lines.at(m_row), lines);
         if (m_place == FieldForm::Till)
             look::setText(field->widget(), isLarge(m_cells.last()) ? look::Text::TillValue : look::Text::TillLabel);
-        setMinimumHeight(sizeHint().height());
+        setMinimumHeight(m_place == FieldForm::Till ? leastHeight() : sizeHint().height());
+        if (auto *const line = qobject_cast<QLineEdit *>(field->widget()))
+            QObject::connect(line, &QLineEdit::textChanged, this, [this, line](const QString &text) {
+                if (line->isReadOnly() && line->fontMetrics().horizontalAdvance(text) + 10 > line->width())
+                    arrange(); // others may have room
+            });
         return field;
     }
 
@@ -187,7 +194,10 @@ public:
     }
 
 protected:
-    void resizeEvent(QResizeEvent *) override
+    void resizeEvent(QResizeEvent *) override { arrange(); }
+
+private:
+    void arrange()
     {
         const bool isPlain = std::ranges::none_of(m_cells, &Cell::isTall);
         if (m_place == FieldForm::Filters || (!divide() && m_place == FieldForm::Head && isPlain))
@@ -198,9 +208,9 @@ protected:
         }
         const qsizetype tall = std::count_if(m_lines.begin(), m_lines.end(), [](int lines) { return lines > 1; });
         const int spare = tall > 0 ? std::max(0, height() - sizeHint().height()) / int(tall) : 0;
-        int top = topEdge();
+        int top = scaled(tillEdge, topEdge());
         for (int row = 0; row < m_lines.size(); ++row) {
-            const int lines = m_lines.at(row), step = lines * m_look.step + (lines > 1 ? spare : 0);
+            const int lines = m_lines.at(row), step = scaled(tillStep, lines * m_look.step + (lines > 1 ? spare : 0));
             for (const Cell &cell : std::as_const(m_cells))
                 if (cell.row == row)
                     place(cell, top, step);
@@ -208,7 +218,6 @@ protected:
         }
     }
 
-private:
     struct Cell
     {
         Field *field;
@@ -224,6 +233,15 @@ private:
     int topEdge() const { return isStrip() ? 8 : look::dialogEdge; }
     int bottomEdge() const { return isStrip() ? 2 : look::dialogEdge; }
     bool isLarge(const Cell &cell) const { return m_place == FieldForm::Till && cell.row == 0; }
+
+    // On a low screen the lines of a till have the room, and its boxes are closer.
+    static constexpr int tillEdge = 4, tillStep = look::documentStep;
+    int leastHeight() const { return int(m_lines.size()) * tillStep + 2 * tillEdge; }
+    int scaled(int least, int usual) const
+    {
+        const int range = sizeHint().height() - leastHeight(), more = std::clamp(height() - leastHeight(), 0, range);
+        return m_place == FieldForm::Till ? least + (usual - least) * more / range : usual;
+    }
 
     int left(int column) const { return m_look.edge + m_edges.at(column); }
 
@@ -257,8 +275,13 @@ private:
         const bool isTime = usualWidth(cell.kind) != usualWidth(FieldSpec::Text) && cell.kind != FieldSpec::Number;
         if (!cell.label)
             return cell.field->widget()->sizeHint().width() + look::fieldGap;
-        const int text = cell.field->widget()->fontMetrics().horizontalAdvance(cell.field->text()) + 40;
-        return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120)) + look::fieldGap;
+        const QString shown = cell.field->text();
+        const bool isPlain = cell.kind == FieldSpec::Text && cell.field->isReadOnly(); // no arrow
+        int text = cell.field->widget()->fontMetrics().horizontalAdvance(shown) + (isPlain ? 22 : 40);
+        if (m_place == FieldForm::Till && std::ranges::any_of(shown, [](QChar sign) { return sign > u'9'; }))
+            text = std::min(text, 76); // long names are read in the list
+        return widestLabel(cell) + look::labelGap + (isTime ? usualWidth(cell.kind) - 12 : std::clamp(text, 56, 120))
+            + look::fieldGap;
     }
 
     int widestLabel(const Cell &cell) const
@@ -279,17 +302,20 @@ private:
     void place(const Cell &cell, int rowTop, int rowHeight)
     {
         const int from = left(cell.column), to = left(cell.column + cell.width) - look::fieldGap;
-        const int height = isLarge(cell) ? look::tillField
-            : cell.isTall                ? rowHeight - m_look.step + m_look.fieldHeight
-                                         : m_look.fieldHeight;
-        const int top = rowTop + (m_place == FieldForm::Till && !isLarge(cell) ? 12 : 0);
+        const int usual = scaled(look::field, m_look.fieldHeight);
+        const int height = isLarge(cell) ? scaled(tillStep, look::tillField)
+            : cell.isTall                ? rowHeight - m_look.step + usual
+                                         : usual;
+        const int top = rowTop + (m_place == FieldForm::Till && !isLarge(cell) ? scaled(5, 12) : 0);
         const int start = cell.label ? from + labelWidth(cell) + look::labelGap : from;
         if (cell.label)
-            cell.label->setGeometry(from, top, labelWidth(cell), isLarge(cell) ? height : m_look.fieldHeight);
+            cell.label->setGeometry(from, top, labelWidth(cell), isLarge(cell) ? height : usual);
         cell.field->widget()->setGeometry(start, top, to - start, height);
     }
 
     // --- filters ---
+
+    static bool goesOn(const Cell &cell) { return cell.label && cell.label->caption().isEmpty(); }
 
     int wantedWidth(const Cell &cell) const
     {
@@ -307,7 +333,10 @@ private:
             int used = m_look.edge, texts = 0;
             for (; next < m_cells.size(); ++next) {
                 const int wanted = wantedWidth(m_cells.at(next));
-                if (next > first && used + wanted > end)
+                int whole = wanted; // with those that go on from it
+                for (qsizetype i = next + 1; i < m_cells.size() && goesOn(m_cells.at(i)); ++i)
+                    whole += look::fieldGap + wantedWidth(m_cells.at(i));
+                if (next > first && !goesOn(m_cells.at(next)) && used + whole > end)
                     break;
                 used += wanted + look::fieldGap;
                 texts += usualWidth(m_cells.at(next).kind) == usualWidth(FieldSpec::Text) && m_cells.at(next).label;

@@ -78,6 +78,8 @@ public:
     void setSize(Size size);
     // The current row keeps its colour while the focus is elsewhere: fields beside the grid belong to it.
     void setAlwaysMarked(bool always);
+    // As long as numbers would be out of sight, all columns give what their figures and titles don't need.
+    void setNumbersInSight(bool always) { m_numbersInSight = always; }
     void setEmptyText(const QString &text) { m_emptyText = text; }
     void setFooter(bool shown);
     void setFooterNote(const QString &text); // at its right end
@@ -126,5 +128,6 @@ private:
     bool m_mayAppend = false;
     bool m_mayRemove = false;
     bool m_postsWhenLeft = true;
+    bool m_numbersInSight = false;
     QString m_emptyText;
 };

@@ -237,8 +237,11 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setSelectionMode(SingleSelection);
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
-    connect(
-        &model, &QAbstractItemModel::dataChanged, this, [this] { viewport()->update(); }); // one number more decimals
+    connect(&model, &QAbstractItemModel::dataChanged, this, [this] {
+        viewport()->update(); // one number more decimals
+        if (m_grid.m_numbersInSight)
+            scheduleDelayedItemsLayout(); // or more digits
+    });
     connect(&model, &QAbstractItemModel::headerDataChanged, this, [this] { scheduleDelayedItemsLayout(); });
     connect(&titles, &QHeaderView::sectionResized, this, [this](int column, int, int now) {
         if (!m_isSpreading && column < m_widths.size() && now > 0)
@@ -655,6 +658,14 @@ QList<int> GridView::narrowed(QList<int> widths, int missing) const
 {
     const auto givenBy = [this](int column) {
         const GridColumn &shown = m_model.column(column);
+        if (m_grid.m_numbersInSight) {
+            if (m_titles.isSectionHidden(column) || !GridModel::isOfData(shown))
+                return 0;
+            const int width = m_widths.at(column);
+            const int title = m_titles.fontMetrics().horizontalAdvance(shown.title) + 2 * look::cellPadding + 4;
+            const int kept = shown.takesSpare || m_model.isNumber(column) ? width * 3 / 4 : width / 2;
+            return qMax(0, width - std::max({ kept, figureWidth(column), title }));
+        }
         const bool varies = shown.fullWidth > 0 || shown.takesSpare; // with its texts; most need less
         return !varies || m_titles.isSectionHidden(column) ? 0 : m_widths.at(column) / (shown.takesSpare ? 10 : 5);
     };

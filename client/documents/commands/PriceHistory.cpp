@@ -13,10 +13,13 @@ using namespace Qt::StringLiterals;
 static void showPrices(OpenDocument &document, Clerk &clerk, const QString &name, const QString &title,
     const QString &side, const QString &others)
 {
+    if (document.lines().text(u"spid").isEmpty())
+        throw Refused(u"请先选择商品"_s);
     bool ofAll = false;
+    QStringList whose{ document.text(u"dwmch"), document.lines().text(u"spmch"), document.lines().text(u"shpgg") };
+    whose.removeAll(QString());
     ChooserKind kind{ .name = name,
-        .title = u"%1 - %2 %3 %4"_s.arg(
-            title, document.text(u"dwmch"), document.lines().text(u"spmch"), document.lines().text(u"shpgg")),
+        .title = title + u" - "_s + whose.join(u' '),
         .heads =
             [&](const Values &) {
                 return document.session().database().run(uR"(

@@ -271,6 +271,7 @@ void pullRequisition(OpenDocument &document, Clerk &clerk, const QString &)
         .fields = { { .name = u"zblxr"_s, .caption = u"总部联系人(&A)"_s, .width = 4 },
             { .name = u"dwmch"_s, .caption = u"单位名称(&S)"_s, .width = 4 },
             { .name = u"number"_s, .caption = u"单据编号(&D)"_s, .width = 4 } },
+        .find = u"查询单据(&F)"_s,
         .none = u"没有单子可以选择！"_s,
         .take = [&](const Chosen &chosen) {
             const Values key{ { u"djbh"_s, chosen.head.value(u"djbh") } };

@@ -24,7 +24,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QSize dialogSize(720, 562);
+constexpr QSize dialogSize(720, 551); // also where letters are large
 constexpr int bandHeight = 112;
 constexpr int edge = 24;
 

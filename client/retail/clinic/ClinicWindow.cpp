@@ -19,20 +19,21 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int patientWidth = 336;
+constexpr int patientWidth = 336, leastPatientWidth = 280;
 
 // The patient stands at the left, and nobody waits for change here.
 BillScreenKind prescriptions()
 {
     BillScreenKind kind = slipScreen(u"Ls_pos_huajia813"_s);
     kind.keys = { u"act_ZhengDanZheKou"_s, u"act_DanPinDaZhe"_s, u"act_GuaZhang"_s, u"act_Delete_one_mxsp"_s };
-    kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"pihao"_s, u"cxtype"_s };
+    kind.hidden = { u"cardcode"_s, u"cardname"_s, u"jifen"_s, u"spbh"_s, u"pihao"_s, u"cxtype"_s };
     kind.results = {};
     return kind;
 }
@@ -133,9 +134,8 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
 
 QWidget *TFrmClinicDiagnose::makePatient()
 {
-    auto *const side = new QWidget;
-    side->setFixedWidth(patientWidth);
-    auto *const rows = new QVBoxLayout(side);
+    m_side = new QWidget;
+    auto *const rows = new QVBoxLayout(m_side);
     rows->setContentsMargins({});
     rows->setSpacing(0);
     rows->addWidget(m_patient);
@@ -179,10 +179,10 @@ QWidget *TFrmClinicDiagnose::makePatient()
         cards->addWidget(button);
     }
     rows->addLayout(cards);
-    for (QPushButton *const button : side->findChildren<QPushButton *>()) // where the next scan would press it
+    for (QPushButton *const button : m_side->findChildren<QPushButton *>()) // where the next scan would press it
         setTabOrder(button, patient().field(u"CardCode")->widget());
     rows->addWidget(makeHistory(), 1);
-    return side;
+    return m_side;
 }
 
 QWidget *TFrmClinicDiagnose::makeHistory()
@@ -191,6 +191,7 @@ QWidget *TFrmClinicDiagnose::makeHistory()
     m_cases->setObjectName(u"cases"_s);
     m_cases->setReadOnly(true);
     m_cases->setFooter(false);
+    m_cases->setMinimumHeight(look::titleRow + 2 * look::gridRow);
     m_cases->setEmptyText(u"病人病例历史"_s);
     m_cases->setDataset(&m_history);
     readHistory({});
@@ -216,7 +217,12 @@ QWidget *TFrmClinicDiagnose::makeCase()
                 .startsGroup = true },
             { .caption = u"打印设计"_s, .work = [this] { printCase(true); } },
             { .caption = u"退出"_s, .work = [this] { close(); }, .startsGroup = true } });
-    page->setContent(m_case);
+    auto *const texts = new QScrollArea; // where letters are large they need more than the prescription
+    texts->setFrameShape(QFrame::NoFrame);
+    texts->setFocusPolicy(Qt::NoFocus);
+    texts->setWidgetResizable(true);
+    texts->setWidget(m_case);
+    page->setContent(texts);
     return page;
 }
 
@@ -405,6 +411,12 @@ void TFrmClinicDiagnose::printCase(bool designs)
                 { { u"number"_s, patient().text(u"chfdjbh") } })),
         u"门诊病人历史病例"_s);
     designs ? report.design(this) : void(report.preview(this));
+}
+
+void TFrmClinicDiagnose::resizeEvent(QResizeEvent *event)
+{
+    m_side->setFixedWidth(std::clamp(width() / 4, leastPatientWidth, patientWidth));
+    QWidget::resizeEvent(event);
 }
 
 void TFrmClinicDiagnose::closeEvent(QCloseEvent *event)

@@ -22,6 +22,7 @@ public:
 
 protected:
     void closeEvent(QCloseEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     QWidget *makePatient();
@@ -49,6 +50,7 @@ private:
     Session &m_session;
     Dataset m_history;
     BillScreen *m_prescription;
+    QWidget *m_side; // with the patient
     FieldForm *m_patient, *m_case;
     Grid *m_cases;
     QTabWidget *m_pages;

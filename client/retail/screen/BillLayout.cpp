@@ -16,8 +16,19 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int bandHeight = 84;
-constexpr int resultsWidth = 520;
+constexpr int bandHeight = 84, leastBandHeight = 66;
+constexpr int resultsWidth = 520, leastResultsWidth = 390;
+constexpr int smallScreen = 1200;
+constexpr int besideCommands = 800; // there is room for the name of the shop
+
+// What it holds must be read whole on a small screen, too.
+struct BoxWidth
+{
+    int usual, least;
+};
+const QHash<QString, BoxWidth> boxWidths{ { u"xiaoph"_s, { 108, 108 } }, { u"shky"_s, { 90, 58 } },
+    { u"bzname"_s, { 60, 48 } }, { u"xshy2"_s, { 90, 58 } }, { u"cardcode"_s, { 104, 88 } },
+    { u"cardname"_s, { 66, 58 } }, { u"jifen"_s, { 76, 68 } }, { u"koul"_s, { 50, 42 } }, { u"ontime"_s, { 78, 72 } } };
 
 // An amount on the right of what it is called.
 QLabel *addAmount(QHBoxLayout *row, const QString &name, look::Text text)
@@ -96,7 +107,7 @@ QWidget *BillScreen::makeToolBar()
     bar->addWidget(gap);
     QLabel *const name = look::makeLabel(u"POS收银系统--"_s + m_settings.shopName, look::Text::Value);
     name->setContentsMargins(0, 0, look::windowEdge + 10, 0);
-    bar->addWidget(name);
+    m_shopName = bar->addWidget(name);
     return bar;
 }
 
@@ -105,22 +116,26 @@ bool BillScreen::isHidden(const QString &field) const { return m_kind.hidden.con
 // All in one row, each as wide as what it holds.
 QWidget *BillScreen::makeHeadFields()
 {
-    static const QHash<QString, int> widths{ { u"xiaoph"_s, 106 }, { u"shky"_s, 90 }, { u"bzname"_s, 60 },
-        { u"xshy2"_s, 90 }, { u"cardcode"_s, 104 }, { u"jifen"_s, 76 }, { u"koul"_s, 50 }, { u"ontime"_s, 78 } };
     auto *const strip = new QWidget;
     auto *const row = new QHBoxLayout(strip);
-    row->setContentsMargins(look::windowEdge, 8, look::windowEdge, 8);
-    row->setSpacing(6);
+    row->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
+    row->setSpacing(4);
     for (const FieldSpec &spec : m_definition.fields(u"B")) {
         auto *const field = new TextField(spec.name, strip);
         field->setCaption(spec.caption);
         field->setReadOnly(spec.readOnly);
-        field->setFixedSize(widths.value(spec.name, 66), look::field);
+        const BoxWidth width = boxWidths.value(spec.name, { 66, 60 });
+        field->setFixedHeight(look::field);
+        field->setMinimumWidth(width.least);
+        field->setMaximumWidth(width.usual);
         m_headFields->add(field);
         if (spec.width > 0 && !isHidden(spec.name)) {
-            row->addWidget(look::makeLabel(spec.caption));
+            QLabel *const label = look::makeLabel(spec.caption);
+            row->addWidget(label);
             row->addWidget(field);
             row->addSpacing(6);
+            if (spec.name == u"ontime") // the computer has a clock, too
+                m_onLargeScreens = { label, field };
         } else {
             field->hide();
         }
@@ -184,6 +199,7 @@ void BillScreen::makeGrid()
         const bool isQuantity = column.field == u"shl", isPrice = column.field == u"dj",
                    isAmount = column.field == u"sshje";
         column.editable = isQuantity || isPrice;
+        column.fullWidth = column.fullWidth * 8 / 5; // large letters
         if (isPrice || isAmount) // nothing yet in the new line
             column.format = isPrice ? u"0.00##;-0.00##;"_s : u"0.00;-0.00;"_s;
         column.colour = isQuantity || isPrice || isAmount ? QColor(Qt::yellow) : QColor();
@@ -199,6 +215,8 @@ void BillScreen::makeGrid()
     m_grid->setAlwaysMarked(true);
     m_grid->setPostsWhenLeft(false);
     m_grid->setFooter(false);
+    m_grid->setNumbersInSight(true);
+    m_grid->setMinimumHeight(look::tillTitleRow + 5 * look::tillRow / 2);
     m_grid->setDataset(&m_lines.rows());
     const auto needsPrescription = [this](int row) { return m_lines.rows().textAt(row, u"chflx") == u"处方药"_s; };
     m_grid->rowColour = [=](int row) { return needsPrescription(row) ? QColor(Qt::yellow) : QColor(); };
@@ -227,7 +245,8 @@ QWidget *BillScreen::makeTotals()
 {
     auto *const band = new QWidget;
     band->setProperty("band", true);
-    band->setFixedHeight(bandHeight);
+    band->setMinimumHeight(leastBandHeight);
+    band->setMaximumHeight(bandHeight);
     auto *const row = new QHBoxLayout(band);
     row->setContentsMargins(20, 0, 24, 0);
     row->setSpacing(0);
@@ -245,17 +264,17 @@ QWidget *BillScreen::makeTotals()
 QWidget *BillScreen::makeResults()
 {
     auto *const panel = new QWidget;
-    panel->setFixedWidth(resultsWidth);
+    panel->setMinimumWidth(leastResultsWidth);
+    panel->setMaximumWidth(resultsWidth);
     auto *const columns = new QHBoxLayout(panel);
-    columns->setContentsMargins(24, 10, 24, 10);
+    columns->setContentsMargins(24, 4, 24, 4);
     auto *const amounts = new QGridLayout;
     columns->addLayout(amounts);
     columns->addStretch();
     for (const QString &caption : m_kind.results.first(m_kind.results.size() - 1)) {
         const int row = int(m_results.size());
         QLabel *const amount = look::makeLabel({}, look::Text::TillValue);
-        amount->setForegroundRole(look::softRole);
-        amount->setMinimumWidth(100);
+        amount->setMinimumWidth(70);
         amount->setAlignment(Qt::AlignRight);
         amounts->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         amounts->addWidget(amount, row, 1, Qt::AlignRight);
@@ -266,21 +285,36 @@ QWidget *BillScreen::makeResults()
     last->addWidget(look::makeLabel(m_kind.results.last(), look::Text::TillLabel), 0, Qt::AlignRight);
     m_results += look::makeLabel({}, look::Text::AmountToCollect);
     m_results.last()->setObjectName(u"lbl_zhaol"_s);
+    m_results.last()->setMinimumHeight(leastBandHeight); // figures need less than letters
     last->addWidget(m_results.last(), 1, Qt::AlignRight | Qt::AlignVCenter);
     return panel;
+}
+
+void BillScreen::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    m_shopName->setVisible(width() >= besideCommands); // it stands above, too
+    for (QWidget *const each : std::as_const(m_onLargeScreens))
+        each->setVisible(width() >= smallScreen);
+    for (QLabel *const amount : m_results) {
+        if (amount == m_results.last()) // the change stays large
+            return;
+        look::setText(amount, width() < smallScreen ? look::Text::TillLabel : look::Text::TillValue);
+        amount->setForegroundRole(look::softRole);
+    }
 }
 
 QWidget *BillScreen::makeKeys()
 {
     auto *const strip = new QWidget;
     auto *const keys = new QHBoxLayout(strip);
-    keys->setContentsMargins(look::windowEdge, 6, look::windowEdge, 6);
-    keys->setSpacing(6);
+    keys->setContentsMargins(look::windowEdge, 4, look::windowEdge, 4);
+    keys->setSpacing(4);
     for (const QString &name : m_kind.keys)
         keys->addWidget(m_commands.makeKeyButton(name));
     keys->addStretch();
     QPushButton *const pay = m_commands.makeKeyButton(u"TB205");
-    pay->setMinimumWidth(130);
+    pay->setMinimumWidth(100);
     keys->addWidget(pay);
     return strip;
 }

@@ -23,6 +23,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr int lowerHeight = 158; // of the line that is being typed
+
 BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     : m_session(session)
     , m_kind(kind)
@@ -56,7 +58,10 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     auto *const rows = new QVBoxLayout(goods);
     rows->setContentsMargins({});
     rows->setSpacing(0);
-    auto *const lower = new QHBoxLayout;
+    auto *const below = new QWidget;
+    below->setMaximumHeight(lowerHeight);
+    auto *const lower = new QHBoxLayout(below);
+    lower->setContentsMargins({});
     lower->setSpacing(0);
     lower->addWidget(makeLineFields(), 1);
     if (!m_kind.results.isEmpty()) {
@@ -69,9 +74,9 @@ BillScreen::BillScreen(Session &session, const BillScreenKind &kind)
     all->addWidget(makeToolBar());
     all->addWidget(makeHeadFields());
     all->addWidget(goods, 1);
-    rows->addWidget(m_grid, 1);
-    rows->addWidget(makeTotals());
-    rows->addLayout(lower);
+    rows->addWidget(m_grid, 50); // a low screen takes from all three
+    rows->addWidget(makeTotals(), 17);
+    rows->addWidget(below, 32);
     rows->addWidget(look::makeLine(Qt::Horizontal));
     rows->addWidget(makeKeys());
     goods->setVisible(m_definition.hasLines());

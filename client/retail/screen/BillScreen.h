@@ -68,6 +68,7 @@ public:
 protected:
     bool hasLeft() const { return m_hasLeft; }
     void showEvent(QShowEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
@@ -133,6 +134,8 @@ private:
     Grid *m_grid;
     QLabel *m_hint, *m_listed, *m_paid, *m_quantity;
     QList<QLabel *> m_results;
+    QList<QWidget *> m_onLargeScreens;
+    QAction *m_shopName;
     QStringList m_warnings; // to be shown in one box
     QStringList m_waiting; // articles scanned while no line could begin
     QTimer m_next; // takes the first of them

@@ -26,8 +26,9 @@ const QList<Exception> exceptions{
     { u"分类"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
     // Nothing is cut
     { u"报表设计"_s, u"cut"_s, u"the page shows what doesn't fit on paper"_s },
-    { u"^零售POS收款$|^门诊诊断 > 门诊病例$"_s, u"^1024 x 768: cut"_s, u"not right yet: both need a width of 1092"_s },
     // Forbidden
+    { {}, u"^changed (s_gridcolumnfield|s_tablefielddisplay|gridwidthtable)"_s,
+        u"who is the first to see a list keeps its usual columns"_s },
     { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
     { u"商品帐页$"_s, u"shortened “货位结"_s, u"the title of columns that go on beyond the edge"_s },
     // Every command by keyboard

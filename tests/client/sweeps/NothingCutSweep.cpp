@@ -1,15 +1,20 @@
+#include "client/retail/screen/BillScreen.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/sweeps/Shown.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QAbstractItemView>
+#include <QComboBox>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QRegularExpression>
 #include <QScrollBar>
+#include <QSplitter>
+#include <QTabBar>
 #include <QTableView>
 
-// On each screen that shops have, all of a text can be read. Only words in a list or box may end with an ellipsis.
+// On each screen that shops have, all of a text can be read, and no box lies on another one or beyond the edge. Only
+// words in a list or box may end with an ellipsis.
 class NothingCutSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -53,7 +58,8 @@ class NothingCutSweep : public QObject, Walk
     QString problemOf(QWidget &window, const PaintedText &each) const
     {
         static const QRegularExpression figure(u"^[-0-9A-Z.,:% ]*[0-9][-0-9A-Z.,:% ]*…$"_s);
-        const QWidget *const painted = window.childAt(each.seen.center().toPoint());
+        const QPointF middle = each.seen.center();
+        const QWidget *const painted = window.childAt(int(middle.x()), int(middle.y()));
         if (each.text.trimmed().isEmpty() || each.seen.isEmpty() || !painted || isAtEdge(window, painted, each.box))
             return {};
         const bool isCut = each.seen.width() < each.box.width() - 2 || each.seen.height() < each.box.height() * 0.7;
@@ -64,20 +70,100 @@ class NothingCutSweep : public QObject, Walk
         return isCut ? u"cut"_s : isShort ? u"shortened"_s : QString();
     }
 
+    // Parts of a box belong to it, and what moves the edge between two lists to both.
+    static bool isPart(const QWidget &widget)
+    {
+        if (qobject_cast<const QSplitterHandle *>(&widget))
+            return true;
+        for (const QWidget *each = widget.parentWidget(); each; each = each->parentWidget())
+            if (qobject_cast<const QLineEdit *>(each) || qobject_cast<const QComboBox *>(each)
+                || qobject_cast<const QAbstractItemView *>(each) || qobject_cast<const QTabBar *>(each))
+                return true;
+        return false;
+    }
+
+    static bool isScrolled(const QWidget *page)
+    {
+        const auto *const area = qobject_cast<const QAbstractScrollArea *>(page->parentWidget());
+        return area && area->viewport() == page;
+    }
+
+    // Somebody may know a box by its text or caption.
+    static QString nameOf(const QWidget &box)
+    {
+        const QString text = box.property("text").toString();
+        return QLatin1String(box.metaObject()->className()) + u" “"_s
+            + (!text.isEmpty()                       ? text
+                    : box.accessibleName().isEmpty() ? box.objectName()
+                                                     : box.accessibleName())
+            + u'”';
+    }
+
+    void lookForHidden(const QWidget &page, const QString &screen)
+    {
+        QList<const QWidget *> boxes;
+        for (const QObject *const each : page.children())
+            if (const auto *const box = qobject_cast<const QWidget *>(each);
+                box && box->isVisible() && !box->isWindow() && !isPart(*box) && !box->geometry().isEmpty())
+                boxes += box;
+        for (const QWidget *const box : std::as_const(boxes)) {
+            if (!isScrolled(&page) && !page.rect().contains(box->geometry()))
+                fault(screen + u": beyond the edge: "_s + nameOf(*box));
+            for (const QWidget *const other : boxes.sliced(boxes.indexOf(box) + 1))
+                if (box->geometry().intersects(other->geometry()))
+                    fault(screen + u": "_s + nameOf(*other) + u" lies on "_s + nameOf(*box));
+            lookForHidden(*box, screen);
+        }
+    }
+
+    static BillScreen *billIn(QWidget &window)
+    {
+        QList<QWidget *> places = window.findChildren<QWidget *>();
+        places.prepend(&window);
+        for (QWidget *const each : std::as_const(places))
+            if (auto *const bill = dynamic_cast<BillScreen *>(each); bill && bill->isVisible())
+                return bill;
+        return nullptr;
+    }
+
+    // A cashier has no time to scroll: goods, quantity, price, sum and commands are there.
+    void lookAtBill(BillScreen &bill, const QString &screen)
+    {
+        for (const QWidget *each = &bill; each; each = each->parentWidget())
+            if (const auto *const area = qobject_cast<const QAbstractScrollArea *>(each);
+                area && (area->verticalScrollBar()->maximum() > 0 || area->horizontalScrollBar()->maximum() > 0))
+                fault(screen + u": the bill is larger than its window"_s);
+        if (bill.grid().view()->horizontalScrollBar()->maximum() > 0)
+            fault(screen + u": the goods are wider than their list"_s);
+    }
+
     void look(QWidget &window, const QString &screen)
     {
+        lookForHidden(window, screen);
+        if (BillScreen *const bill = billIn(window))
+            lookAtBill(*bill, screen);
         for (const PaintedText &each : paintedIn(window))
             if (const QString problem = problemOf(window, each); !problem.isEmpty())
                 fault(screen + u": "_s + problem + u" “"_s + each.text + u'”');
     }
 
+    // Fields that flow into another row ask the boxes around them for its height.
+    static void resizeTo(QWidget &window, const QSize &size)
+    {
+        window.resize(size);
+        for (int level = 0; level < 4; ++level)
+            QTest::qWait(1);
+    }
+
     void see(QWidget &window) override
     {
+        if (BillScreen *const bill = billIn(window); bill && bill->lines().rows().isEmpty())
+            for (const QString &code : { u"01010003"_s, u"01030006"_s, u"01020009"_s }) // long names, a high price
+                bill->takeScan(code);
         if (window.isWindow()) {
             look(window, u"1366 x 768"_s);
             const QSize size = window.size();
-            window.resize(size.boundedTo(largeLetters));
-            QTest::qWait(1);
+            resizeTo(window, size.boundedTo(largeLetters));
             if (window.width() > largeLetters.width() || window.height() > largeLetters.height())
                 fault(u"needs %1 x %2"_s.arg(window.width()).arg(window.height()));
             if (window.size() != size)
@@ -85,8 +171,7 @@ class NothingCutSweep : public QObject, Walk
             return window.resize(size);
         }
         for (const Screen &screen : screens) {
-            client->resize(screen.size);
-            QTest::qWait(1);
+            resizeTo(*client, screen.size);
             if (client->width() > screen.size.width() || client->height() > screen.size.height())
                 fault(
                     u"%1: needs %2 x %3"_s.arg(QLatin1String(screen.name)).arg(client->width()).arg(client->height()));
@@ -95,6 +180,8 @@ class NothingCutSweep : public QObject, Walk
         }
         client->resize(screens[0].size);
     }
+
+    bool seesFilled() const override { return true; }
 
 private slots:
     void window_data() { addWindows(); }

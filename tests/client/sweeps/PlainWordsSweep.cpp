@@ -48,6 +48,8 @@ class PlainWordsSweep : public QObject, Walk
         }
     }
 
+    bool seesFilled() const override { return true; }
+
 private slots:
     void window_data() { addWindows(); }
     void window() { walk(); }

@@ -282,7 +282,7 @@ void Walk::visitNewWindows()
         auto *const pages = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
         for (int page = pages->count() - 1; page > 0; --page)
             if (QWidget *const window = windowIn(pages->widget(page)); window && !m_open.contains(window)) {
-                pages->setCurrentIndex(page);
+                pages->setCurrentIndex(page); // it may have opened behind another one
                 return window;
             }
         for (QWidget *const each : QApplication::topLevelWidgets())
@@ -331,6 +331,8 @@ void Walk::visit(QWidget *window)
             known += kind;
             giveCommands(window);
         }
+        if (still && still->isVisible() && seesFilled() && m_way.constLast().startsWith(u"提取"))
+            takeOffered(*window);
         if (still)
             leave(window);
     }
@@ -392,7 +394,24 @@ void Walk::giveCommands(QWidget *window)
         fill(*window);
         if (still && way.command)
             give(window, way.caption, [&] { start(way); });
+        if (still && still->isVisible() && seesFilled() && way.caption.startsWith(u"提取")) {
+            m_way += way.caption;
+            QTest::qWait(1);
+            see(*window);
+            m_way.removeLast();
+        }
     }
+}
+
+// All that a chooser has, as it suggests.
+void Walk::takeOffered(QWidget &window)
+{
+    for (QAction *const action : window.findChildren<QAction *>())
+        if (plain(action->text()) == u"全部选择")
+            action->trigger();
+    for (QPushButton *const button : window.findChildren<QPushButton *>())
+        if (button->isDefault() && !button->text().contains(notGiven()))
+            return button->click();
 }
 
 void Walk::leave(QWidget *window)

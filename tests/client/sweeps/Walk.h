@@ -52,6 +52,8 @@ protected:
     // and click as a user does; a message gets the answer that the program suggests, unless the sweep has an Answer for
     // it.
     virtual void see(QWidget &window) = 0;
+    // Whether it looks at a document once more when a draft or an earlier document has been brought into it.
+    virtual bool seesFilled() const { return false; }
     // Whether its commands are given, too. Those of one kind of window only once.
     virtual bool goesOn(QWidget & /*window*/) { return true; }
     virtual void fill(QWidget & /*window*/) { } // before each of its commands
@@ -92,6 +94,7 @@ private:
     void giveCommands(QWidget *window);
     void give(QWidget *window, const QString &caption, const std::function<void()> &command);
     void visitNewWindows();
+    void takeOffered(QWidget &window);
     void leave(QWidget *window);
     void checkRecalled();
     void answer(QWidget *message);
