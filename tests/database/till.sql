@@ -133,6 +133,14 @@ select scan(:'slip', '03010002', 30);
 update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'slip';
 select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
 select SBP_ls_huajia_BillDelete(xiaoph) from tmp_pos_mast_hj;
+-- Another one wants his slip, but not what was prescribed.
+select open_bill('813', 'LHJ') as slip, open_bill('813', 'LHJ') as changed \gset
+select scan(:'slip', '03010002', 30), scan(:'slip', '03010004', 20);
+update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'slip';
+select close_prescription(:'slip'), SBP_ls_rq_huajia(:'slip', 'LSA', '');
+select SBP_ls_huajia_djtiqu('813', 'LHJ', :'changed', 'LSA', '', xiaoph, 'WWW') from tmp_pos_mast_hj;
+delete from tmp_pos_mxls where lshh = :'changed' and spbh = '03010002';
+select close_prescription(:'changed'), SBP_ls_rq_huajia(:'changed', 'LSA', '', xiaoph) from tmp_pos_mast_hj;
 select expect('sold prescriptions', (select count(*) from GSP_ChuFang_hz where is_zx = '是'), 0::bigint);
 
 -- Two of five boxes come back, then the rest; the card gets its money, and not more, and loses its points.

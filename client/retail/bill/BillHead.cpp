@@ -81,7 +81,6 @@ Rows BillHead::take(const QString &slip)
         = open(u"SBP_ls_huajia_jiesuan(lshh => :slip, ktid => :ktid, fdbs => :fdbs, ZhyID => :ZhyID)"_s, {},
             { { u"slip"_s, slip } });
     checkDoctor();
-    checkCard();
     return answers.last();
 }
 
@@ -193,10 +192,26 @@ void BillHead::checkNewCard()
         checkCard();
 }
 
-void BillHead::checkCard()
+void BillHead::checkCard() { takeCard(findCard()); }
+
+bool BillHead::keepCard() { return keepCard(findCard()); }
+
+bool BillHead::keepCard(const Rows &cards)
+{
+    try {
+        takeCard(cards);
+        return true;
+    } catch (const FieldRefused &) {
+        m_row.set(u"CardCode", QString());
+        forgetCard();
+        return false;
+    }
+}
+
+Rows BillHead::findCard() const
 {
     const Query card = cardOf(m_row.text(u"CardCode"));
-    takeCard(m_row.text(u"CardCode").isEmpty() ? Rows() : m_session.database().run(card.sql, card.values));
+    return m_row.text(u"CardCode").isEmpty() ? Rows() : m_session.database().run(card.sql, card.values);
 }
 
 Query BillHead::cardOf(const QString &code)
@@ -256,14 +271,7 @@ bool BillHead::welcomeBack(const Values &head, QList<Query> first)
     m_brought = { { u"xshy2"_s, m_row.text(u"xshy2") }, { u"xshyid"_s, m_row.text(u"xshyid") },
         { u"bzname"_s, m_row.text(u"bzname") } };
     checkDoctor();
-    bool isValid = true;
-    try {
-        takeCard(card);
-    } catch (const FieldRefused &) {
-        m_row.set(u"CardCode", QString());
-        forgetCard();
-        isValid = false;
-    }
+    const bool isValid = keepCard(card);
     store(); // other tills see whose prescription is here
     return isValid;
 }

@@ -33,6 +33,7 @@ public:
 
     void check(); // throws FieldRefused
     void checkCard();
+    bool keepCard(); // of a bill that has waited; false when it isn't valid any more: the bill goes on without it
     void forgetCard(); // the code stays as it is typed
     void forgetCustomer(); // another one comes; who sells stays
     // What another head says of its customer: that of a suspended bill, a priced slip, an older sale. Its seller and
@@ -60,7 +61,9 @@ private:
     void checkSeller();
     void checkNewCard();
     static Query cardOf(const QString &code);
+    Rows findCard() const;
     void takeCard(const Rows &cards);
+    bool keepCard(const Rows &cards);
     void checkTeam();
     void checkDoctor();
 

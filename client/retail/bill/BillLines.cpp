@@ -451,8 +451,9 @@ void BillLines::settlePrices()
     goods.bill = priceOf(goods.items, m_terms.terms());
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
-    const bool isSettled = !isRefused && changes(goods).isEmpty();
-    if (!isSettled && !isPaidByPhone(m_session, m_head.serial())) { // else what was paid is what it costs
+    if (isRefused || !changes(goods).isEmpty()) {
+        if (isPaidByPhone(m_session, m_head.serial())) // what was paid is what it costs, also when it comes back
+            return;
         price(goods);
         write(goods);
     }

@@ -3,6 +3,7 @@
 #include "client/definitions/Definition.h"
 #include "client/retail/bill/BillLines.h"
 #include "client/retail/bill/PayableBill.h"
+#include "client/retail/bill/Refusals.h"
 #include "client/retail/bill/SoldBill.h"
 #include "client/retail/bill/Tenders.h"
 #include "client/retail/bill/TillSettings.h"
@@ -27,6 +28,10 @@ QString takeSlip(Session &session, const TillSettings &settings, const QString &
     const Definition definition(session, slipProfile.type);
     BillHead head(session, settings, definition);
     const Rows goods = head.take(slip);
+    if (const QString card = head.row().text(u"CardCode"); !head.keepCard()) {
+        head.row().post();
+        counter.warn(cardLost(card));
+    }
     BillLines lines(session, slipProfile, settings, definition, head, counter);
     lines.open(goods);
     try {

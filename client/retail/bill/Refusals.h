@@ -24,3 +24,9 @@ public:
 
 const inline QString onPrescription
     = QStringLiteral("此处方药必须凭医师处方购买,并请执业药师审核通过方能销售!\n"); // and its name
+
+// A bill has waited, and its member's card is blocked by now.
+inline QString cardLost(const QString &code)
+{
+    return QStringLiteral("会员卡 %1 已停用或挂失，本单按非会员价格计算").arg(code);
+}

@@ -98,7 +98,9 @@ TFrmClinicDiagnose::TFrmClinicDiagnose(Session &session, const ModuleCall &)
     BillScreenKind kind = prescriptions();
     kind.finish = [this, handOver = kind.finish](BillScreen &bill) {
         patient().collect(); // her card may still be being typed
-        if (bill.head().row().text(u"chfdjbh").isEmpty()) // a prescription was taken off again
+        const Dataset &head = bill.head().row();
+        if (head.text(u"chfdjbh").isEmpty() // a prescription was taken off again, or the bill is somebody else's
+            && head.text(u"CardCode") == m_card.value(u"CardCode").toString())
             writeHead();
         bill.store();
         return handOver(bill);

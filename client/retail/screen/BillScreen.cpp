@@ -191,7 +191,7 @@ void BillScreen::forgetCustomer()
 void BillScreen::welcomeBack(const Values &head, const QList<Query> &first)
 {
     if (!m_head.welcomeBack(head, first))
-        warnSoon(u"会员卡 %1 已停用或挂失，本单按非会员价格计算"_s.arg(head.value(u"CardCode").toString()));
+        warnSoon(cardLost(head.value(u"CardCode").toString()));
 }
 
 // Some drugs are sold only to people who show who they are.

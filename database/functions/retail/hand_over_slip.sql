@@ -7,7 +7,7 @@ begin
     perform write_payment(lshh, head, '[]');
     select * into bill from tmp_pos_mast m where m.lshh = hand_over_slip.lshh;
     perform SBP_ls_rq_check_huajia(lshh => hand_over_slip.lshh, ktid => bill.sktid, djlx => bill.djlx);
-    perform close_prescription(lshh, goes_on => bill.xiaoph_old <> '' or bill.lshh_hj <> '');
+    perform close_prescription(lshh);
     perform SBP_ls_rq_huajia(lshh => bill.lshh, ktid => bill.sktid, djbh => bill.djbh, xiaoph_old => bill.xiaoph_old,
                              fdbs => bill.fdbs, mkbh => hand_over_slip.mkbh);
     return (select m.xiaoph from tmp_pos_mast m where m.lshh = hand_over_slip.lshh);

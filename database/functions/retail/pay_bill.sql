@@ -17,7 +17,7 @@ begin
     perform charge_cards(lshh, username, mkbh);
     perform SBP_ls_ChaiLing_ShouKuan(djlx => bill.djlx, lshh => bill.lshh, ktid => bill.sktid, fdbs => bill.fdbs,
                                      mkbh => pay_bill.mkbh);
-    perform close_prescription(lshh, goes_on => bill.xiaoph_old <> '' or bill.lshh_hj <> '');
+    perform close_prescription(lshh);
     perform SBP_ls_rq_submit(lshh => bill.lshh, ktid => bill.sktid, djbh => bill.djbh, djlx => bill.djlx,
                              xiaoph_old => bill.xiaoph_old, fdbs => bill.fdbs, mkbh => pay_bill.mkbh);
     if setting('零售控制', '零售收款后直接减库存', '是') = '是' then

@@ -201,6 +201,37 @@ private slots:
         clinic.reset();
     }
 
+    // The doctor adds something to the slip of a customer without a card. His patient doesn't get the points.
+    void slipOfSomebodyElse()
+    {
+        clinic = std::make_unique<TFrmClinicDiagnose>(session, ModuleCall{});
+        clinic->show();
+        QVERIFY(QTest::qWaitForWindowActive(clinic.get()));
+        clinic->setFocus();
+        const auto handOver = [] {
+            const Answer prints(u"零售打印提示"_s, u"Esc"_s), handsOver(u"划价结账"_s);
+            press(u"F12"_s);
+        };
+        press(u"Tab"_s);
+        scan(u"01020011"_s);
+        handOver();
+        const QString slip = value(u"select max(xiaoph) from tmp_pos_mast_hj"_s);
+        clinic->setFocus();
+        scan(u"6WWW00001"_s);
+        shop.database().run(u"update tmp_pos_mast_hj set chfdjbh = ''"_s); // it came from the counter
+        {
+            const Answer sure(u"确定要修改零售划价单<<"_s, u"O"_s), slips(u"零售划价单提取"_s);
+            press(u"F9"_s);
+        }
+        scan(u"01020003"_s);
+        {
+            const Answer sure(u"确定要修改零售划价单:"_s, u"O"_s);
+            handOver();
+        }
+        QCOMPARE(value(u"select CardCode || sshje from tmp_pos_mast_hj where xiaoph = '%1'"_s.arg(slip)), u"19.4"_s);
+        clinic.reset();
+    }
+
     // What was written for one patient is neither lost nor stored for the next one.
     void caseNotStored()
     {

@@ -316,6 +316,38 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // The phone has paid three of 6.80 when they go on offer for 5, and the bill is posted. Each comes back at its
+    // price.
+    void paidBeforeTheOffer()
+    {
+        window.reset();
+        session.database().run(u"update S_ConfigMobilePay set MerchantID = 'M1'"_s);
+        session.database().run(
+            u"insert into S_ConfigPay_shouqianba (clientid, shouqianba_store_sn) values (:id, '3000')"_s,
+            { { u"id"_s, session.clientId() } });
+        open();
+        for (int i = 0; i < 3; ++i)
+            scan(u"01020003"_s);
+        {
+            const Answer left(u"收款结帐"_s, u"Esc"_s);
+            press(u"F12"_s);
+        }
+        shop.database().run(u"select hear_mobile_order((open_mobile_order(:lshh, 20.4, '收钱吧')).order_sn, '已付')"_s,
+            { { u"lshh"_s, till->head().serial() } });
+        shop.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxksrq, cxjsrq) "
+            "select 'CX1', 1, spid, 1, 5, '2000-01-01', '2099-12-31' from spkfk where spbh = '01020003'"_s);
+        {
+            const Answer checkout(u"收款结帐"_s, u"2, Return, Return, Return"_s);
+            press(u"F12"_s);
+        }
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        bringBack(u"1"_s, { u"现金"_s }, u"Alt+A"_s); // the others
+        QCOMPARE(paidBack(), u"6.8 13.6"_s);
+        shop.database().run(u"delete from cuxfamx"_s);
+    }
+
     // Two cashiers have the same goods on their lists, of a sale that waits for the day's closing.
     void twoCashiers()
     {

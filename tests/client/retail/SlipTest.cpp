@@ -288,6 +288,25 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // She has lost her card on the way to the cashier. The slip is paid all the same, and nobody gets the points.
+    void cardBlockedMeanwhile()
+    {
+        turnTo(*station);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        scan(u"01020011"_s);
+        handOver();
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00001'"_s);
+        find(u"12"_s);
+        press(u"Return"_s);
+        {
+            const Answer lost(u"会员卡 6WWW00001 已停用或挂失"_s), changed(u"本单原为 12.00 元，现为 12.60 元"_s);
+            pay();
+        }
+        QCOMPARE(value(u"select CardCode || cardid || sshje from retmast order by lshh desc limit 1"_s), u"12.6"_s);
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '否' where CardCode = '6WWW00001'"_s);
+    }
+
     // Handed over yesterday, taken up again and paid today: an offer that has ended counts no more.
     void pricedYesterday()
     {
