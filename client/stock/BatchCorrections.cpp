@@ -54,6 +54,29 @@ double difference(WorkSheet &sheet, const Corrections &corrections)
     return missing.value();
 }
 
+// A count sheet that isn't posted yet will bring the batches in line with the shelf by itself. Who does it by hand before
+// would have it done twice.
+void warnOfCounts(WorkSheet &sheet, const Corrections &corrections)
+{
+    const Dataset &lines = sheet.lines();
+    if (corrections.removed == 0 && std::ranges::all_of(lines.sourceRows(), [&](int row) {
+            return lines.sourceValue(row, u"shl").toDouble() == lines.sourceValue(row, u"shl_before").toDouble();
+        }))
+        return;
+    const Rows counted = sheet.session().database().run(uR"(
+        select m.djbh from Base_PanDian_New_hz h join Base_PanDian_New_mx m using (djbh)
+        where h.is_zx = '否' and m.IsNo_PanDian = '是' and m.psshl <> 0 and (h.hw, m.spid) = (:hw, :spid)
+        union all
+        select m.djbh from pdhz h join pdmx m using (djbh)
+        where h.pdbz = '否' and m.pdbz = '是' and m.psshl <> 0 and (h.hw, m.spid) = (:hw, :spid) limit 1)"_s,
+        sheet.known());
+    if (!counted.isEmpty()
+        && !ask(&sheet,
+            u"盘点表 %1 已录入这种商品的差异，记账时会自动更正批次数量，现在修改会更正两次。\n仍要修改吗？"_s.arg(
+                counted.first().text(u"djbh"))))
+        throw Refused();
+}
+
 // All of it counts at once or not at all: others sell and count these goods meanwhile. Who was slower looks again.
 void store(WorkSheet &sheet, const Corrections &corrections)
 {
@@ -62,6 +85,7 @@ void store(WorkSheet &sheet, const Corrections &corrections)
         sheet.grid().setFocus();
         throw Refused(corrections.complaint);
     }
+    warnOfCounts(sheet, corrections);
     Database &database = sheet.session().database();
     const QStringList log = corrections.log;
     try {

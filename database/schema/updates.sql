@@ -26,14 +26,17 @@ end $$;
 update rec_ftphmx l set RowGuid = s.RowGuid from stored_lines s
 where l.RowGuid = '' and (s.djbh, s.dj_sn) = (l.djbh, l.dj_sn);
 
--- The ledger didn't say which department a till belongs to.
-update splsk s set bm = m.bm from retmast m where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '';
+-- The ledger didn't say which department a till belongs to. It is read only in a shop that lacks this: after ten years
+-- that takes a while, and all tills wait.
+update splsk s set bm = m.bm from retmast m
+where s.bm = '' and s.djbh ~ '^XS[LQ]' and m.djbh = s.djbh and m.bm <> '' and exists (select from older);
 
 -- Sales of the months whose pay may still be worked out know who made them.
 update splsk l set ywyid = s.id
 from (select ZhyName, min(ZhyID) as id from S_Info_ZhiYuan group by ZhyName having count(*) = 1) s
 where l.ywyid = '' and l.ywy = s.ZhyName and l.rq >= to_char(date_trunc('month', localtimestamp) - interval '1 month',
-                                                             'yyyy-mm-dd');
+                                                             'yyyy-mm-dd')
+  and exists (select from older);
 
 -- Of two people with one name, what is still owed knows whose it is.
 update mxysyf o set ywyid = s.ZhyID
@@ -46,10 +49,10 @@ where djbh like 'CPD%' and counted_at = 0;
 
 -- Articles from the head office had no row of stock before they came in, and new ones cost their purchase price with
 -- tax.
-insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk
-on conflict do nothing;
+insert into spkfjc (spid, chbdj, zhjj, fdbs) select spid, coalesce(jj, 0), coalesce(hshjj, 0), fdbs from spkfk g
+where not exists (select from spkfjc f where f.spid = g.spid);
 update spkfjc f set chbdj = g.jj
-from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj
+from spkfk g where g.spid = f.spid and f.chbdj = g.hshjj and g.jj <> g.hshjj and exists (select from older)
   and not exists (select from splsk s where s.spid = f.spid);
 
 -- Batches that somebody has added by hand come from themselves.

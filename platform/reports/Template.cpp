@@ -289,8 +289,9 @@ constexpr Word<ReportItem::Kind> itemWords[]
 
 QString quoted(QString value)
 {
-    static constexpr QStringView special = u" \t\"\\#\n";
-    if (!value.isEmpty() && std::ranges::none_of(value, [](QChar each) { return special.contains(each); }))
+    static constexpr QStringView special = u"\"\\#";
+    const auto isSpecial = [](QChar each) { return each.isSpace() || special.contains(each); };
+    if (!value.isEmpty() && std::ranges::none_of(value, isSpecial))
         return value;
     value.replace(u'\\', u"\\\\"_s).replace(u'"', u"\\\""_s).replace(u'\n', u"\\n"_s);
     return u'"' + value + u'"';
@@ -383,7 +384,7 @@ private:
     {
         if (!m_rest.startsWith(u'"')) {
             qsizetype end = 0;
-            while (end < m_rest.size() && !m_rest[end].isSpace())
+            while (end < m_rest.size() && m_rest[end] != u' ' && m_rest[end] != u'\t') // wide blanks belong to it
                 ++end;
             const QString value = m_rest.first(end).toString();
             m_rest = m_rest.mid(end).trimmed();

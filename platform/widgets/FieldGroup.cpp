@@ -200,10 +200,7 @@ void FieldGroup::reportLeft(Field &field, bool changed)
     if (!onLeave)
         return;
     m_left.append({ &field, changed });
-    QTimer::singleShot(0, this, [this] {
-        if (m_window->isVisible()) // else collect() does it, unless the window has closed
-            guarded(m_window, [this] { finishLeaving(); });
-    });
+    QTimer::singleShot(0, this, [this] { guarded(m_window, [this] { finishLeaving(); }); });
 }
 
 void FieldGroup::finishLeaving()

@@ -112,6 +112,8 @@ bool RowPicker::pick()
     }
     if (isClosing())
         throw Refused((m_typed.isEmpty() ? windowTitle() : u'“' + m_typed + u'”') + u"还没有选定"_s);
+    if (parentWidget() && !parentWidget()->isVisible()) // it has closed since something was typed there
+        throw Refused();
     widen();
     const QList<SortKey> order = m_data.sortKeys();
     const bool isChosen = exec() == Accepted;

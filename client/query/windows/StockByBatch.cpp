@@ -3,12 +3,14 @@
 
 using namespace Qt::StringLiterals;
 
-// What sphwph says, but of batches that are there: after years most are empty.
+// What sphwph says, but of batches that are there: after years most are empty. Who stands before the shelf also sees how
+// many of them paid bills have taken that wait for the day's closing.
 static const QString ofBatches = uR"(
-    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
-    from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
+    select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.waiting, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
+    from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, sum(w.shl) as waiting, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
                  (max(array[b.rq, b.GuidPiCi, b.pici_dwID]))[3] as dwbh
           from Store_pihao_pici b
+          left join (select spid, GuidPiCi, sum(shl) as shl from pos_mxls group by spid, GuidPiCi) w using (spid, GuidPiCi)
           where b.shl <> 0 and exists (select from hwsp s where (s.hw, s.spid) = (b.hw, b.spid))
           group by b.hw, b.spid, b.pihao) p
     join spkfk g on g.spid = p.spid join huoweizl h on h.hw = p.hw left join mchk m on m.dwbh = p.dwbh
@@ -38,7 +40,8 @@ QueryKind stockByBatch(Session &session)
                   .layout = { KeptLayout::OwnColumns, u"KuCun_pici"_s },
                   .columns = { { u"huowname"_s, u"货位名称"_s, 110 }, { u"spbh"_s, u"编号"_s, 84 },
                       { u"spmch"_s, u"名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"shpchd"_s, u"产地"_s, 80 },
-                      { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 }, { u"rq"_s, u"进货日期"_s, 92 },
+                      { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 },
+                      { u"waiting"_s, u"其中已售待日清"_s, 108 }, { u"rq"_s, u"进货日期"_s, 92 },
                       { u"dwmch"_s, u"最后进货单位名称"_s, 200 }, { u"sxrq"_s, u"有效期至"_s, 92 },
                       { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
         .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },

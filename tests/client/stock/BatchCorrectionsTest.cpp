@@ -149,6 +149,41 @@ private slots:
         QVERIFY(sheet->close());
     }
 
+    // What has been counted on a sheet comes in line by itself when that is posted.
+    void countedAlready()
+    {
+        sheets.shop.database().runScript(R"(
+            insert into spkfk (spid, spbh, spmch) values ('SPM', 'M', 'M');
+            insert into hwsp (hw, spid, hwshl) values ('HWI00000001', 'SPM', 10);
+            insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) values
+                ('M1', 'HWI00000001', 'SPM', 4, 'A'), ('M2', 'HWI00000001', 'SPM', 6, 'B');
+            insert into Base_PanDian_New_hz (djbh, hw) values ('CPD7', 'HWI00000001');
+            insert into Base_PanDian_New_mx (djbh, dj_sn, hw, spid, GuidPiCi, pihao)
+                values ('CPD7', 1, 'HWI00000001', 'SPM', 'M1', 'A');
+            update Base_PanDian_New_mx set shpshl = 3, IsNo_PanDian = '是' where djbh = 'CPD7';)");
+        const std::unique_ptr<WorkSheet> sheet = sheets.open(u"Frmupdate_pihao_pici"_s);
+        sheet->head().focusFirst();
+        type(sheets.value(u"select huowname from huoweizl where hw = 'HWI00000001'"_s));
+        press(u"Return, Alt+F"_s);
+        type(u"M"_s);
+        press(u"Return"_s);
+        QTRY_COMPARE(sheet->key().value(u"spid").toString(), u"SPM"_s);
+        for (const int line : { 0, 1 }) {
+            sheet->lines().moveTo(line);
+            sheet->lines().enter(u"shl"_s, line == 0 ? u"3"_s : u"7"_s);
+        }
+        const QString batches
+            = u"select string_agg(trim_scale(shl)::text, ' ' order by pihao) from Store_pihao_pici where spid = 'SPM'"_s;
+        {
+            const Answer twice(u"盘点表 CPD7 已录入这种商品的差异"_s, u"N"_s);
+            press(u"Alt+S"_s);
+        }
+        QCOMPARE(sheets.value(batches), u"4 6"_s);
+        const Answer twice(u"仍要修改吗"_s, u"Y"_s);
+        QVERIFY(sheet->close());
+        QCOMPARE(sheets.value(batches), u"3 7"_s);
+    }
+
     // The list waits for the place to be typed to its end.
     void placeByItsCode()
     {

@@ -1,3 +1,4 @@
+#include "tests/client/sweeps/Lines.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QDeadlineTimer>
@@ -28,7 +29,7 @@ class AnyKeysSweep : public QObject, Walk
         static const QStringList keys
             = u"Return|Return|Return|Return|Tab|Tab|Backtab|Escape|Up|Down|Down|Left|Right|Home|"
               "End|PgUp|PgDown|Ins|Del|Backspace|Space|Alt+Down|Ctrl+Del|Ctrl+A|Ctrl+Return"_s.split(u'|'),
-            texts = u"0|1|2|3|-1|12.5|0.001|99999999999|1e9|abc|'|%|_|\\|阿司|*|,|2027-02-30|"
+            texts = u"0|1|2|3|-1|12.5|0.001|99999999999|1e9|b2c|'|%|_|\\|阿司|*|,|2027-02-30|"
                     "2027-01-01|是|否|1 |;|&|<b>"_s.split(u'|'),
             scans = u"6901234567892|00000001|SP0001|20230101|81234567890123456789|"
                     "(01)06901234567892(17)280101(10)A1|134567890123456789"_s.split(u'|');
@@ -146,6 +147,9 @@ class AnyKeysSweep : public QObject, Walk
     {
         {
             OtherClient other(*this); // works with the same goods and documents
+            addLines(window, shop->database(), 3);
+            if (QWidget *const page = other.page())
+                addLines(*page, other.database, 3);
             takeAll(&window, other);
             while (QWidget *const list = QApplication::activePopupWidget()) // nobody leaves the window below it
                 list->close();
@@ -193,8 +197,7 @@ class AnyKeysSweep : public QObject, Walk
     void seeMessage(QWidget &message)
     {
         static const QRegularExpression english(u"(?<![/\\w.-])[a-z]{4,}"_s); // not a path
-        static const QRegularExpression quoted(u"“[^”]*”"_s); // what was typed
-        if (const QString text = message.accessibleDescription(); QString(text).remove(quoted).contains(english))
+        if (const QString text = message.accessibleDescription(); text.contains(english))
             fault(text);
         if (isLeaving || m_next == m_steps.size()) // the answer that the program suggests
             return;

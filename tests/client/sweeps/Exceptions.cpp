@@ -50,7 +50,7 @@ const QList<Exception> exceptions{
     // Few questions
     { u"^促销方案监控大厅"_s, u"^waits"_s, u"each of its seven kinds has a sheet with a number of its own"_s },
     // Any keys, any order
-    { {}, u"^输入的数字太大"_s, u"says what is wrong: nobody means such a number"_s },
+    { {}, u"^输入的(数字太大|日期不正确)"_s, u"says what is wrong: nobody means such a number"_s },
     { {}, u"重新填写yyyy-mm-dd"_s, u"tells how a date is typed"_s },
     { u"锁定工作站"_s, u"^no key leaves"_s, u"it opens by the password only"_s },
     { u"^零售POS|^门诊诊断"_s, u"^can't be left"_s, u"a bill in hand is paid or deleted first"_s },

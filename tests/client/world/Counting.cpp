@@ -216,6 +216,8 @@ bool correctBatches(Shop &shop, Dice &dice)
     }
     lines.enter(u"shl"_s, QString::number(lines.number(u"shl") + amount(pieces)));
     office.finish(dice, [made, &window, &world, from, to = onShelf(hall, article, right), pieces] {
+        Answer twice(u"仍要修改吗"_s, u"Y"_s); // it was counted, too: these are others
+        twice.mustBeAsked = false;
         window.letGo(); // stores it, unless somebody has sold some meanwhile
         world.move(from, -pieces);
         world.move(to, pieces);

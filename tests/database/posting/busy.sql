@@ -42,6 +42,45 @@ begin
                 and random() < 0.5 then '{"储值卡": 5}' else '{}' end::jsonb, member, at_once => random() < 0.8);
 end $$;
 
+-- Clerks price slips, and change those that wait; cashiers take them. What a doctor has prescribed others want, too.
+create table busy_prescriptions as
+select 'CFD' || row_number() over (order by spbh) as djbh, spid, spbh from (select * from busy_goods limit 20) g;
+insert into GSP_ChuFang_hz (djbh) select djbh from busy_prescriptions;
+insert into GSP_ChuFang_mx (djbh, dj_sn, spid, shl) select djbh, 1, spid, 1 from busy_prescriptions;
+create function price_slip() returns void
+language plpgsql as $$
+declare
+    bill constant text := open_bill('813', 'LHJ');
+    slip constant text := (select xiaoph from tmp_pos_mast_hj where random() < 0.5 order by random() limit 1);
+    prescription busy_prescriptions;
+begin
+    select * into prescription from busy_prescriptions where slip is null order by random() limit 1;
+    if slip is not null then
+        perform SBP_ls_huajia_djtiqu('813', 'LHJ', bill, 'LSA', '', slip, 'WWW');
+        delete from tmp_pos_mxls l where l.lshh = bill and random() < 0.5;
+    elsif random() < 0.5 then
+        perform take_prescription(prescription.djbh, bill);
+        perform scan(bill, prescription.spbh);
+    end if;
+    perform scan(bill, spbh, any_of(3)) from some_goods(4);
+end $$;
+create function finish_slip(type text) returns void
+language plpgsql as $$
+declare
+    bill constant text := (
+        select m.lshh from tmp_pos_mast m left join tmp_pos_mast_hj s on s.lshh = m.lshh_hj
+        where m.djlx = type and case type when '810' then s.lshh is not null
+                                          else not exists (select from pos_mast_hj h where h.lshh = m.lshh) end
+        order by random() limit 1);
+begin
+    if type = '810' then
+        perform pay(bill);
+    else
+        perform hand_over_slip(bill, (select jsonb_build_object('sshje', sum(l.sshje)) from tmp_pos_mxls l
+                                      where l.lshh = bill));
+    end if;
+end $$;
+
 create function bring_back() returns void
 language plpgsql as $$
 declare
@@ -127,10 +166,19 @@ begin
     what := (array['till', 'till', 'till', 'till', 'till', 'till', 'till', 'till', 'refund', 'money back', 'purchase',
                    'purchase', 'sale', 'sale', 'sale', 'return', 'reversal', 'reversal', 'move', 'loss', 'surplus',
                    'count', 'price', 'settlement', 'settlement back', 'pack', 'card', 'close',
-                   'month end'])[any_of(29)];
+                   'month end', 'slip', 'slip', 'slip', 'hand over', 'hand over', 'take slip', 'take slip', 'slip paid',
+                   'slip paid', 'slip deleted'])[any_of(39)];
     begin
         case what
         when 'till' then perform at_the_till();
+        when 'slip' then perform price_slip();
+        when 'hand over' then perform finish_slip('813');
+        when 'take slip' then
+            perform SBP_ls_huajia_jiesuan((select lshh from tmp_pos_mast_hj order by random() limit 1), 'LSA', 'WWW',
+                                          'ZYI00000009');
+        when 'slip paid' then perform finish_slip('810');
+        when 'slip deleted' then
+            perform SBP_ls_huajia_BillDelete((select xiaoph from tmp_pos_mast_hj order by random() limit 1));
         when 'refund' then perform bring_back();
         when 'money back' then perform give_back();
         when 'purchase' then perform save('120', jsonb_build_object('dwbh', partner, 'hw', 'HWI00000001'),

@@ -25,10 +25,13 @@ private slots:
         text.ink = Qt::red;
         text.bold = true;
         const ReportItem line{ .kind = ReportItem::Kind::Line, .box = { 0, 0, 5200, 0 }, .lineWidth = 35 };
-        design.bands = { { .kind = ReportBand::Kind::Group, .by = u"flmch"_s, .items = { text } },
+        const ReportItem wide{ .text = u"[danwbh]　[dwmch]"_s };
+        design.bands = { { .kind = ReportBand::Kind::Group, .by = u"flmch"_s, .items = { text, wide } },
             { .kind = ReportBand::Kind::Data, .height = 450, .across = 3, .items = { line, text } },
             { .kind = ReportBand::Kind::GroupEnd, .by = u"flmch"_s, .newPage = true } };
         QCOMPARE(ReportTemplate::parse(design.text()), design);
+        QVERIFY(ReportTemplate::parse("report\ndata\ntext text=[danwbh]　[dwmch]").bands[0].items.first()
+            == wide); // stored before
         QCOMPARE(ReportTemplate::parse({}), ReportTemplate());
     }
 

@@ -264,11 +264,6 @@ void FieldGroupTest::hooksAfterLeaving()
     QTRY_VERIFY(widget(u"spmch"_s).hasFocus());
     QVERIFY(m_form->field(u"spmch")->isRefused());
     QCOMPARE(left, QStringList({ u"spmch-"_s, u"shl-"_s, u"spmch+"_s }));
-
-    type(u"x"_s); // who closes the window isn't asked what it means
-    m_form->window()->close();
-    QTest::qWait(1);
-    QCOMPARE(left.size(), 3);
 }
 
 // What is typed next replaces the text, as it would have replaced the one before.

@@ -23,6 +23,7 @@ private slots:
     void checkMayRefuse();
     void ticksOutliveTheSearch();
     void emptyListGivesNothing();
+    void nobodyChoosesForAClosedWindow();
 
 private:
     RowPicker::Options options()
@@ -132,6 +133,12 @@ void RowPickerTest::emptyListGivesNothing()
     const Answer refusal(u"没有可以选择的记录"_s);
     const Answer user(u"选择商品"_s, u"Return, Esc"_s);
     QVERIFY(!RowPicker(nullptr, *m_data, options()).pick());
+}
+
+void RowPickerTest::nobodyChoosesForAClosedWindow()
+{
+    QWidget window;
+    QVERIFY_THROWS_EXCEPTION(Refused, RowPicker(&window, *m_data, options()).pick());
 }
 
 QTEST_MAIN(RowPickerTest)
