@@ -284,6 +284,34 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // It came with a bundle, and the other one costs less without it. Points go back with the money.
+    void freePiece()
+    {
+        window.reset();
+        open();
+        shop.database().run(u"insert into cuxfahz (cxfabh, cxfamch, youxj) values ('KB1', '套装', 4)"_s);
+        shop.database().run(u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
+                            "select 'KB1', case spbh when '01020003' then 1 else 2 end, spid, 4, "
+                            "case spbh when '01020003' then 0 else 20 end, 1 "
+                            "from spkfk where spbh in ('01020003', '01020011')"_s);
+        const QString points = u"select jifen from Base_Info_Card where CardCode = '6WWW00001'"_s;
+        const double before = number(points);
+        press(u"F3"_s);
+        scan(u"6WWW00001"_s);
+        {
+            const Answer list(u"捆绑促销"_s);
+            press(u"Ctrl+K"_s);
+        }
+        payCash();
+        QCOMPARE(number(points), before + 20);
+        openRefunds();
+        bringBack(u"1"_s, { u"现金"_s });
+        QCOMPARE(paidBack(), u"8"_s);
+        QCOMPARE(number(points), before + 12);
+        shop.database().run(u"delete from cuxfamx"_s);
+        shop.database().run(u"delete from cuxfahz"_s);
+    }
+
     // The second at half price, then 80 % for all, 5.44 and 3.40: who keeps one pays 5.44 for it, whichever it is.
     void discountIsShared()
     {
