@@ -106,6 +106,12 @@ select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
             line(:'rest', 2, 9.04, '{"pihao": "A"}'));
 select after('a whole batch went back for less'),
        expect('a whole batch went back for less', worth(:'rest'), '44.00, cost 0.00');
+select save('120', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'rest', 3, 11.3, '{"pihao": "C"}'));
+select save('123', jsonb_build_object('dwbh', :'partner', 'hw', 'HWI00000001'),
+            line(:'rest', 2, 18.08, '{"pihao": "C"}'));
+select after('two went back for more than three had cost'),
+       expect('two went back for more than three had cost', worth(:'rest'), '42.00, cost 0.00');
 
 -- So have the units of opened packs, whether or not whole ones are left beside them.
 select n as packs, fresh('经销', method) as goods, fresh('经销', method) as units, '' as correction into temp opened

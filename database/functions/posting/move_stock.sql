@@ -70,10 +70,11 @@ begin
 
     select v.value, v.price into value, price
     from stock_value(place.hwshl, change, received - cost, place.hwje, price) v;
-    -- What came or went at another price changes that of the others in the batch, or else at the location.
+    -- What came or went at another price changes that of the others in the batch, or else, when they can't bear it, at
+    -- the location.
     if costed_singly(goods.chbjs) and change <> 0 and received - cost <> round(lot.gebjj * change, 2) then
         had := greatest(lot.shl - change, 0);
-        if had + change > 0 then
+        if had + change > 0 and had * lot.gebjj + received - cost >= 0 then
             update Store_pihao_pici b
             set gebjj = greatest(round((had * lot.gebjj + received - cost) / (had + change), 5), 0)
             where b.GuidPiCi = batch;
