@@ -278,8 +278,10 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
         return {};
     }
     const double number = typed.toDouble();
-    if (column == u"shl" && number < 0 && hasFocusInside(m_grid->view()))
-        throw Refused(refundsElsewhere(m_session));
+    if (column == u"shl" && number < 0 && m_grid->typedText() == typed.toString()) { // not in the field below
+        warnSoon(refundsElsewhere(m_session));
+        return {}; // it stays as it was, also when the next article is scanned over it
+    }
     if (column == u"dj" && number != m_lines.rows().number(u"dj")) {
         if (!mayDo(u"20001"_s))
             throw Refused(u"对不起，您没有“改价”的权限!"_s);

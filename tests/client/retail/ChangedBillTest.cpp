@@ -363,6 +363,23 @@ private slots:
         QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 3.0);
     }
 
+    // Who may take goods back is told where, and the quantity stays as it was. So it does when the next article is
+    // scanned over it.
+    void returnInTheWrongPlace()
+    {
+        scan(u"01020001"_s);
+        for (const QString &next : { QString(), u"01020002"_s }) {
+            press(u"Up"_s);
+            type(u"-2"_s);
+            const Answer elsewhere(u"有专门的退货模块"_s);
+            scan(next);
+            QTest::qWait(20);
+        }
+        QCOMPARE(
+            value(u"select string_agg(spbh || ' ' || shl, ', ' order by plh) from tmp_pos_mxls where spid <> ''"_s),
+            u"01020001 1, 01020002 1"_s);
+    }
+
     void negativePrice()
     {
         scan(u"01020001"_s);
