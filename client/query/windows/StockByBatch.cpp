@@ -3,8 +3,8 @@
 
 using namespace Qt::StringLiterals;
 
-// What sphwph says, but of batches that are there: after years most are empty. Who stands before the shelf also sees how
-// many of them paid bills have taken that wait for the day's closing.
+// What sphwph says, but of batches that are there: after years most are empty. Who stands before the shelf also sees
+// how many of them paid bills have taken that wait for the day's closing.
 static const QString ofBatches = uR"(
     select h.huowname, g.spbh, g.spmch, g.shpgg, g.shpchd, p.pihao, p.shl, p.waiting, p.rq, m.dwmch, p.sxrq, p.baozhiqi, p.spid
     from (select b.hw, b.spid, b.pihao, sum(b.shl) as shl, sum(w.shl) as waiting, max(b.rq) as rq, max(b.sxrq) as sxrq, max(b.baozhiqi) as baozhiqi,
@@ -41,9 +41,12 @@ QueryKind stockByBatch(Session &session)
                   .columns = { { u"huowname"_s, u"货位名称"_s, 110 }, { u"spbh"_s, u"编号"_s, 84 },
                       { u"spmch"_s, u"名称"_s, 170 }, { u"shpgg"_s, u"规格"_s, 100 }, { u"shpchd"_s, u"产地"_s, 80 },
                       { u"pihao"_s, u"批号"_s, 100 }, { u"shl"_s, u"数量"_s, 70 },
-                      { u"waiting"_s, u"其中已售待日清"_s, 108 }, { u"rq"_s, u"进货日期"_s, 92 },
-                      { u"dwmch"_s, u"最后进货单位名称"_s, 200 }, { u"sxrq"_s, u"有效期至"_s, 92 },
-                      { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
+                      { .field = u"waiting"_s,
+                          .title = u"其中已售待日清"_s,
+                          .width = 108,
+                          .visible = !session.isOn(u"零售控制"_s, u"零售收款后直接减库存"_s) },
+                      { u"rq"_s, u"进货日期"_s, 92 }, { u"dwmch"_s, u"最后进货单位名称"_s, 200 },
+                      { u"sxrq"_s, u"有效期至"_s, 92 }, { u"baozhiqi"_s, u"生产日期"_s, 92 } } } } } },
         .commands = { { .caption = u"刷新(&R)"_s, .name = u"query"_s, .isMain = true },
             { .caption = u"打印(&P)"_s, .name = u"preview"_s, .startsGroup = true },
             { .caption = u"打印设置"_s, .name = u"design"_s }, { .caption = u"商品账页(F3)"_s, .name = u"ledger"_s },

@@ -161,6 +161,18 @@ private slots:
         });
         QCOMPARE(owed, QStringList(past + u" -10"_s));
     }
+
+    // What is paid has left the shelf, though the books still have it.
+    void whatWaitsForTheEvening()
+    {
+        const double stock = sum(stockByBatch(session), 0, u"shl"_s);
+        shop.database().runScript(R"(
+            create table bill as select open_bill() as lshh;
+            select scan(lshh, '01010001', 3) from bill;
+            select pay(lshh, at_once => false) from bill;)");
+        QCOMPARE(sum(stockByBatch(session), 0, u"shl"_s), stock);
+        QCOMPARE(sum(stockByBatch(session), 0, u"waiting"_s), 3.0);
+    }
 };
 
 QTEST_MAIN(OneMonthTest)
