@@ -169,26 +169,6 @@ bool agreeOnPrice(Shop &shop, Dice &dice)
     return true;
 }
 
-// Goods without offers, for a good customer.
-bool discountAll(Shop &shop, Dice &dice)
-{
-    Till &till = shop.counter(dice);
-    const QMap<QString, PriceTag> signs = shop.world.signs(till.card);
-    const auto isPlain = [&](const QString &article) {
-        return !shop.promoted.contains(article) && signs.value(article).offer == Offer::None
-            && till.basket.value(article) > 0 && till.bundled.value(article) == 0;
-    };
-    if (till.basket.isEmpty() || till.prescription.rate != 100 || !std::ranges::all_of(till.basket.keys(), isPlain))
-        return false;
-    const int rate = 70 + 10 * dice.upTo(2);
-    till.lines.discountAll(rate);
-    till.agreed.clear();
-    for (auto each = till.basket.cbegin(); each != till.basket.cend(); ++each)
-        if (const PriceTag tag = signs.value(each.key()); percent(tag.price, rate) < tag.today)
-            till.agreed += { each.key(), each.value(), percent(tag.price, rate) };
-    return true;
-}
-
 bool putAside(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
@@ -204,15 +184,20 @@ bool putAside(Shop &shop, Dice &dice)
     return true;
 }
 
+void leave(Till &till)
+{
+    till.lines.removeAll();
+    till.head.forgetCustomer();
+    till.head.store();
+    till.next();
+}
+
 bool leaveAll(Shop &shop, Dice &dice)
 {
     Till &till = shop.counter(dice);
     if (till.basket.isEmpty())
         return false;
-    till.lines.removeAll();
-    till.head.forgetCustomer();
-    till.head.store();
-    till.next();
+    leave(till);
     return true;
 }
 
@@ -238,13 +223,13 @@ bool comeBack(Shop &shop, Dice &dice)
 }
 
 // How this customer pays: a part by bank, card, points or on credit, the rest in cash.
-Things chosenWays(const World &world, const QString &member, qint64 due, Dice &dice)
+Things chosenWays(const World &world, const PutAside &goods, qint64 due, Dice &dice)
 {
-    const QString way = dice.oneOf(ways), card = way::cards.value(way);
-    const qint64 most = way == way::storedValue  ? world.things.value(u"card "_s + card)
-        : way == way::points                     ? world.things.value(u"points "_s + card) / 100
-        : way == way::credit && member.isEmpty() ? 0
-                                                 : due;
+    const QString way = goods.rate < 100 ? way::cash : dice.oneOf(ways), card = way::cards.value(way);
+    const qint64 most = way == way::storedValue      ? world.things.value(u"card "_s + card)
+        : way == way::points                         ? world.things.value(u"points "_s + card) / 100
+        : way == way::credit && goods.card.isEmpty() ? 0
+                                                     : due;
     const qint64 part = dice.oneIn(2) ? std::min(due, most) : std::min(due, most) / 200 * 100;
     Things chosen;
     if (way != way::cash && part > 0)
@@ -269,7 +254,7 @@ void sell(
         .price = worth,
         .due = due,
         .paid = ways,
-        .tags = world.signs(goods.card, goods.prescription.rate),
+        .tags = world.signs(goods),
         .asked = goods,
         .cheapPieces = world.cheapPieces(goods.card),
         .isRewarded = world.areLargeBillsRewarded && reward(worth) > 0,
@@ -338,7 +323,7 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
             bill.lines.textAt(row, u"shl"), bill.lines.textAt(row, u"spbh"), bill.lines.textAt(row, u"dj"));
     check(u"to pay for "_s + listed.join(u", "_s), worth - rebate, due, 5 + bill.lines.count()); // no cents
 
-    const Things ways = chosenWays(world, goods.card, due, dice);
+    const Things ways = chosenWays(world, goods, due, dice);
     shop.provider.changeMood(dice);
     shop.unpaid[bill.serial()]
         = [=, &shop, &till, serial = bill.serial()] { sell(shop, till, serial, goods, worth, rebate, ways); };
@@ -346,18 +331,22 @@ void collect(Shop &shop, Till &till, PayableBill &bill, const PutAside &goods, D
     shop.unpaid.take(bill.serial())();
 }
 
-bool pay(Shop &shop, Dice &dice)
+Till &busyTill(Shop &shop, Dice &dice)
 {
     const bool isOther = dice.oneIn(2);
-    Till &till = *shop.tills[shop.tills[isOther]->basket.isEmpty() ? !isOther : isOther];
-    if (till.basket.isEmpty())
-        return false;
+    return *shop.tills[shop.tills[isOther]->basket.isEmpty() ? !isOther : isOther];
+}
+
+void payAt(Shop &shop, Till &till, int rate, Dice &dice)
+{
     till.lines.settlePrices();
     putBack(till, till.basket, till.lines.rows());
     till.head.store();
     PayableBill bill(till.database, till.head.serial());
     try {
-        collect(shop, till, bill, till.goods(), dice);
+        PutAside goods = till.goods();
+        goods.rate = rate;
+        collect(shop, till, bill, goods, dice);
     } catch (const Refused &) {
         till.head.row().reopen(); // as the screen does
         till.lines.rows().refresh(); // goods may come from other batches now
@@ -365,6 +354,34 @@ bool pay(Shop &shop, Dice &dice)
     }
     till.head.next();
     till.next();
+}
+
+bool pay(Shop &shop, Dice &dice)
+{
+    Till &till = busyTill(shop, dice);
+    if (till.basket.isEmpty())
+        return false;
+    payAt(shop, till, 100, dice);
+    return true;
+}
+
+// All for less, for a good customer. Who isn't served then leaves.
+bool discountAll(Shop &shop, Dice &dice)
+{
+    Till &till = busyTill(shop, dice);
+    const auto comesBack = [](qint64 pieces) { return pieces < 0; };
+    if (till.basket.isEmpty() || till.prescription.rate != 100
+        || std::ranges::any_of(World::withoutBundles(till.goods()), comesBack))
+        return false;
+    const int rate = 70 + 10 * dice.upTo(2);
+    till.lines.discountAll(rate);
+    till.agreed.clear();
+    try {
+        payAt(shop, till, rate, dice);
+    } catch (const Refused &) {
+        leave(till);
+        throw;
+    }
     return true;
 }
 

@@ -68,16 +68,18 @@ struct PriceTag
     Offer offer = Offer::None;
     qint64 offered = 0; // the price that the sign of the offer names, if it does
     qint64 today = 0; // what this customer pays without an offer
+    qint64 most = std::numeric_limits<qint64>::max(); // for him, whatever the sign says
     bool isHerb = false, needsPrescription = false;
 
     qint64 cheapPieces() const
     {
-        return offer == Offer::TwoCheapForMembers ? 200 : offer == Offer::OneCheapEachDay ? 100 : 0;
+        return most < cheap ? 0 : offer == Offer::TwoCheapForMembers ? 200 : offer == Offer::OneCheapEachDay ? 100 : 0;
     }
     qint64 worth(qint64 pieces, bool isMember, qint64 cheapPieces) const
     {
-        const qint64 each = offered ? offered : today, whole = pieces / 100, all = pieces * today / 100;
-        const qint64 usual = isMember ? forMembers : price; // without rates
+        const qint64 alone = std::min(today, most), whole = pieces / 100, all = pieces * alone / 100,
+                     named = offered ? offered : today, each = std::min(named, most);
+        const qint64 usual = std::min(isMember ? forMembers : price, most); // without rates
         if (this->cheapPieces() > 0)
             return pieces * usual / 100 - (isMember ? std::min(pieces, cheapPieces) * (usual - cheap) / 100 : 0);
         if (offer == Offer::TenPercentOff || offer == Offer::FourCheaper)
@@ -87,12 +89,12 @@ struct PriceTag
                 : offer == Offer::OneYuanForEachSixty ? pieces
                                                       : -least(-pieces, isMember);
         if (offer == Offer::TenPercentFromThree)
-            return whole < 3 ? pieces * usual / 100 : pieces * price * 9 / 1000;
+            return pieces * (whole < 3 ? usual : std::min(price * 9 / 10, most)) / 100;
         switch (offer) {
         case Offer::ThreeSaveTwoYuan:
-            return whole / 3 * (3 * each - 200) + (pieces - whole / 3 * 300) * today / 100;
+            return whole / 3 * std::min(3 * named - 200, 3 * each) + (pieces - whole / 3 * 300) * alone / 100;
         case Offer::EverySecondHalf:
-            return pieces * each / 100 - whole / 2 * each / 2;
+            return pieces * each / 100 - whole / 2 * (each - std::min(named / 2, each));
         case Offer::TwoBringOne:
             return pieces < 200 ? all : pieces * each / 100;
         default: // see World::worth
@@ -145,6 +147,7 @@ struct PutAside
     QList<Agreed> agreed;
     Things bundled = {}; // of the basket
     Prescription prescription = {};
+    int rate = 100; // of all prices, for a good customer
 };
 
 struct Purchase
@@ -457,6 +460,14 @@ struct World
                 move(each.key(), each.value());
     }
     // What the signs say today to whoever has this card, and was sent by a doctor whose patients pay less.
+    QMap<QString, PriceTag> signs(const PutAside &goods) const
+    {
+        QMap<QString, PriceTag> signs = this->signs(goods.card, goods.prescription.rate);
+        if (goods.rate < 100)
+            for (PriceTag &tag : signs)
+                tag.most = percent(tag.price, goods.rate);
+        return signs;
+    }
     QMap<QString, PriceTag> signs(const QString &card, int doctorRate = 100) const
     {
         QMap<QString, PriceTag> signs = tags;
@@ -481,10 +492,7 @@ struct World
         return basket;
     }
     // The whole price of what lies on the counter, by article.
-    qint64 worth(const PutAside &goods) const
-    {
-        return worth(goods, signs(goods.card, goods.prescription.rate), cheapPieces(goods.card));
-    }
+    qint64 worth(const PutAside &goods) const { return worth(goods, signs(goods), cheapPieces(goods.card)); }
     static qint64 worth(const PutAside &goods, const QMap<QString, PriceTag> &tags, const Things &cheapPieces)
     {
         Things basket = withoutBundles(goods);
@@ -495,7 +503,7 @@ struct World
             sum += each.pieces * each.price / 100;
         }
         for (const InBundle &part : bundle)
-            sum += bundles(goods.bundled) * part.pieces * part.price / 100;
+            sum += bundles(goods.bundled) * part.pieces * std::min(part.price, tags.value(part.article).most) / 100;
         const auto isReward
             = [&](const QString &article) { return tags.value(article).offer == Offer::OneYuanForEachSixty; };
         for (auto each = basket.cbegin(); each != basket.cend(); ++each)
