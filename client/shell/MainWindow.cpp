@@ -585,6 +585,7 @@ void TClientMainFrm::tellOfNodes()
 
 void TClientMainFrm::showWarnings()
 {
+    noteLines(); // nobody has since the last client was closed
     const Rows answer = m_session.database().call(u"GSP_sxrq180"_s, { { u"tmpzydengji"_s, m_session.user().level } });
     const QString state = answer.first().text(u"ZhuangTai");
     if (state != u"锁定"_s && state != u"提示"_s)

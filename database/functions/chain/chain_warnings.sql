@@ -21,6 +21,8 @@ language sql stable as $$
           and (l.fault <> '' or l.written < clock_timestamp() - interval '1 minute')
           and not is_outdated(l)
         union all
+        select 3, u.fdbs, u.djbh, null, document_way(u.djbh) from untold() u where not is_elsewhere(u.fdbs)
+        union all
         select 4, case l.sender when own_branch() then l.receiver else l.sender end, l.djbh, max(l.answered),
                case l.sender when own_branch() then '同意退回，请冲红这张单据；不退了，就在冲红时按“删除单据”'
                              else '对方正在退回这张单据，暂时不能收货；货已经送到的，请联系对方' end

@@ -6,5 +6,7 @@ language sql stable as $$
                || case when exists (select from cwk c where c.djbh = l.djbh and c.is_zx = '是') then '，对方已收货' else '' end
         from Chain_Letters l
         where l.djbh = document_way.djbh and l.kind = 'document' and l.sender = own_branch()
-        order by l.serial desc limit 1), '');
+        order by l.serial desc limit 1),
+        (select shop_label(u.fdbs) || '还没有接入连锁，接入后自动送达' from untold() u
+         where u.djbh = document_way.djbh and not is_elsewhere(u.fdbs)), '');
 $$;

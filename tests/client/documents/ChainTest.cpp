@@ -41,6 +41,16 @@ private:
         return said->isVisible() ? said->text() : QString();
     }
 
+    QString deliver(const QString &shop)
+    {
+        return value(uR"(
+            select save('420', jsonb_build_object('to_fdbs', f.fdbs, 'to_fdmch', f.fdmch, 'ywy', '钟立业', 'bm', '仓储部'),
+                        jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 2, 'hw', hw)))
+            from Chain_Info_FenDian f, batches_left
+            where f.fdbs = :shop and shl > 9 and sxrq > '2028' order by GuidPiCi limit 1)"_s,
+            { { u"shop"_s, shop } });
+    }
+
 private slots:
     void initTestCase()
     {
@@ -55,16 +65,22 @@ private slots:
         shop.database().runScript(documents.readAll());
         shop.database().runScript(R"(
             set client_min_messages = error;
-            insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FDIABC', 'ABC', '城东店');
+            insert into Chain_Info_FenDian (fdID, fdbs, fdmch) values ('FDIABC', 'ABC', '城东店'), ('FDINEW', 'NEW', '新店');
             insert into Chain_Lines values ('ABC');
             create publication to_abc for table Chain_Letters)");
     }
 
+    void toAShopThatHasNotJoined()
+    {
+        const QString number = deliver(u"NEW"_s);
+        QCOMPARE(way(number), u"“新店”还没有接入连锁，接入后自动送达"_s);
+        QCOMPARE(value(u"select djbh from chain_warnings() where fdmch = '新店'"_s), number);
+        shop.database().run(u"select red_reverse(:number)"_s, { { u"number"_s, number } });
+    }
+
     void aDeliveryOnItsWay()
     {
-        const QString number = value(uR"(
-            select save('420', '{"to_fdbs": "ABC", "to_fdmch": "城东店", "ywy": "钟立业", "bm": "仓储部"}', jsonb_build_array(jsonb_build_object('spid', spid, 'shl', 2, 'hw', hw)))
-            from batches_left where shl > 9 and sxrq > '2028' order by GuidPiCi limit 1)"_s);
+        const QString number = deliver(u"ABC"_s);
         QVERIFY2(way(number).startsWith(u"还没有送到“城东店”"_s), qPrintable(way(number)));
         answer(u"document"_s, u"“城东店”没有这些商品的档案：感冒灵"_s);
         QVERIFY2(way(number).startsWith(u"没有收下：“城东店”没有"_s), qPrintable(way(number)));
