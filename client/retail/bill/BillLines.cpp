@@ -84,6 +84,7 @@ void BillLines::store()
     m_rows.settle(); // with what still stands in a field or cell
 }
 
+// While a line is being made the others show what they did.
 void BillLines::dropUnfinished()
 {
     if (m_rows.isEditing() && m_rows.text(u"spid").isEmpty())
@@ -311,6 +312,7 @@ void BillLines::discountAll(double percent)
     if (percent < 0 || percent > 100)
         throw Refused(u"折扣必须在 0 到 100 之间，例如打八五折填写 85"_s);
     checkRate(percent);
+    dropUnfinished();
     OnCounter goods = goodsAt(percent);
     price(goods);
     try {
@@ -409,6 +411,7 @@ void BillLines::keepPrices()
 
 void BillLines::priceAnew(bool alsoTyped)
 {
+    dropUnfinished();
     OnCounter goods = alsoTyped ? goodsAt(100) : this->goods();
     price(goods);
     write(goods);

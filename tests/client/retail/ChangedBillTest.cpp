@@ -223,6 +223,16 @@ private slots:
         shop.database().run(u"delete from cuxfamx"_s);
     }
 
+    // A warning that stood over the dialog has given the focus back, and with it a new line has begun.
+    void billDiscountBesideANewLine()
+    {
+        scan(u"01020001"_s);
+        till->focusGoods();
+        QVERIFY(till->lines().rows().isEditing());
+        till->lines().discountAll(90);
+        QCOMPARE(paid(), 15.12);
+    }
+
     // 6WWW00001 is typed over 6WWW00002, and nobody waits for Enter.
     void cardTypedOverAnother()
     {
