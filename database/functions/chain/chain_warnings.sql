@@ -12,7 +12,7 @@ language sql stable as $$
         union all
         select 2, k.fdbs, '', null,
                case when k.is_lost then '线路中断太久，积压的数据已清除，自动补传不了，请管理员重新接入'
-                    else format('对方没有取走的数据已积压 %s GB，硬盘写满后本店不能营业，请管理员尽快接通线路', round(k.gigabytes, 1)) end
+                    else format('对方没取走的数据已积压 %s GB，硬盘写满会停业，请管理员尽快接通线路', round(k.gigabytes, 1)) end
         from kept_for_lines() k where k.is_lost or k.gigabytes >= 1
         union all
         select 3, case l.sender when own_branch() then l.receiver else l.sender end, l.djbh, l.written, letter_state(l)

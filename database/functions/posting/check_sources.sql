@@ -6,7 +6,7 @@ declare
     is_trade constant boolean := rule.partner in ('supplier', 'customer');
 begin
     for taken in
-        select l.source, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
+        select l.source, l.line, l.number, l.goods, l.quantity, o.quantity as open, o.spid, o.dwbh
         from (select l.xgdjbh as source, l.xgRowGuid as line, l.spid as goods, max(l.recnum) as number,
                      sum(taken_by(rule, l)) as quantity
               from unnest(lines) l where l.xgdjbh <> '' group by 1, 2, 3) l
@@ -27,6 +27,9 @@ begin
                                      (select d.dwmch from mchk d where d.dwbh = taken.dwbh),
                                      (select d.dwmch from mchk d where d.dwbh = head ->> 'dwbh')));
         elsif taken.quantity > taken.open then
+            perform refuse(3, format('%s要退回单据 %s，不能收货；货已经送到的，请和它联系', shop_label(r.sender), taken.source))
+            from recalls(taken.source) r
+            where r.receiver = own_branch() and r.content ? taken.line and r.answered is not null and r.fault = '' limit 1;
             perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(taken.goods), taken.source,
                                      trim_scale(taken.open), trim_scale(taken.quantity)));
         end if;
