@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QSaveFile>
+#include <QScopeGuard>
 #include <QStringConverter>
 
 using namespace Qt::StringLiterals;
@@ -124,7 +125,9 @@ void IniFile::put(const Change &change)
 void IniFile::save()
 {
     read();
-    for (const Change &change : std::as_const(m_changes))
+    const QList<Change> changes = std::exchange(m_changes, {});
+    auto forget = qScopeGuard([this, written = m_lines] { m_lines = written; }); // what can't be kept doesn't count
+    for (const Change &change : changes)
         put(change);
     QStringEncoder encode(
         m_encoding.constData(), m_marked ? QStringConverter::Flag::WriteBom : QStringConverter::Flag::Default);
@@ -132,5 +135,5 @@ void IniFile::save()
     const QByteArray bytes = encode(m_lines.join(m_lineEnd) + m_lineEnd);
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
         throw Refused(u"不能保存设置文件 %1：%2"_s.arg(m_path, file.errorString()));
-    m_changes.clear();
+    forget.dismiss();
 }

@@ -188,6 +188,14 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
     ini.save();
 }
 
+// Those of clients that have ended. Only the first window of a till does it: nobody has a bill open there yet.
+void forgetOldBills(Database &database, const QString &tillId)
+{
+    database.run(u"select discard_till_bill(lshh) from tmp_pos_mast "
+                 "where sktid = :till and rq < to_char(current_date - 7, 'yyyy-mm-dd')"_s,
+        { { u"till"_s, tillId } });
+}
+
 // The first till of this computer that no other client has.
 void takeTill(Session &session, IniFile &devices, TillSettings &settings)
 {
@@ -204,7 +212,8 @@ void takeTill(Session &session, IniFile &devices, TillSettings &settings)
         }
         if (settings.tillId.size() != 3)
             throw Refused(u"款台标识位数必须为三位，例如：LSA,也不能为空"_s);
-        settings.taken->hold.take(u"till "_s + settings.tillId);
+        if (settings.taken->hold.take(u"till "_s + settings.tillId) && settings.taken.use_count() == 1)
+            forgetOldBills(session.database(), settings.tillId);
         break;
     }
     settings.tills = { settings.tillId };

@@ -3,7 +3,5 @@ create or replace function SBP_ls_rq_LoginInitializeBill(
     djlx text, djbs text, ktid text, fdbs text, mkbh text default 'A', out djbh_new text, out lshh_new text)
 language plpgsql as $$
 begin
-    perform discard_till_bill(m.lshh) from tmp_pos_mast m
-    where m.sktid = upper(trim(ktid)) and m.rq < to_char(current_date - 7, 'yyyy-mm-dd');
     select b.djbh, b.lshh into djbh_new, lshh_new from open_till_bill(djlx, djbs, ktid, fdbs) b;
 end $$;

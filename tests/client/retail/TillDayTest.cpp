@@ -662,6 +662,27 @@ private slots:
         QCOMPARE(faults(), QString());
     }
 
+    // The till was left open over the holidays. Its bill outlives a second window, but not the next start.
+    void openForWeeks()
+    {
+        const QString bill = till->head().serial();
+        shop.database().run(u"update tmp_pos_mast set rq = '2026-01-02'"_s);
+        {
+            const std::unique_ptr<TLs_Pos_Frm> first = std::move(till);
+            open();
+            first->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(first.get()));
+            first->setFocus();
+            scan(u"01020003"_s);
+            payCash();
+            QCOMPARE(value(u"select lshh from retmast order by lshh desc limit 1"_s), bill);
+        }
+        shop.database().run(u"update tmp_pos_mast set rq = '2026-01-02'"_s);
+        till.reset();
+        open();
+        QCOMPARE(value(u"select count(*) from tmp_pos_mast"_s), u"1"_s);
+    }
+
     // Two clients on one computer are two tills, each with its own last receipt.
     void aColleagueSellsBesideHer()
     {

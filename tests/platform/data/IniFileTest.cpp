@@ -15,7 +15,7 @@ private slots:
     void changesOnlyWhatItIsTold();
     void keepsWhatWasWrittenMeanwhile();
     void readsNamesInAnyCaseAndWholeValues();
-    void saysWhenItCannotSave();
+    void whatItCannotSaveDoesNotCount();
 };
 
 void IniFileTest::changesOnlyWhatItIsTold_data()
@@ -87,11 +87,12 @@ void IniFileTest::readsNamesInAnyCaseAndWholeValues()
     QCOMPARE(keys, (QStringList{ u"B"_s, u"A"_s }));
 }
 
-void IniFileTest::saysWhenItCannotSave()
+void IniFileTest::whatItCannotSaveDoesNotCount()
 {
-    IniFile ini(u"/dev/null/a.ini"_s);
+    IniFile ini(u"/proc/version"_s); // which nobody can write
     ini.set(u"A"_s, u"x"_s, u"1"_s);
     QVERIFY_EXCEPTION_THROWN(ini.save(), Refused);
+    QCOMPARE(ini.value(u"A", u"x", u"as before"_s), u"as before"_s);
 }
 
 QTEST_GUILESS_MAIN(IniFileTest)
