@@ -2,14 +2,16 @@
 create or replace function refuse_branch(tab text, fdbs text default own_branch()) returns void
 language plpgsql stable as $$
 declare
-    what constant text := case lower(tab) when 'spkfk' then '商品信息' when 'mchk' then '往来单位'
-                               when 'base_info_card' then '会员信息' end;
+    switch constant text := case lower(tab) when 'spkfk' then '分店是否允许建商品信息'
+                                 when 'mchk' then '分店是否允许建往来单位'
+                                 when 'base_info_card' then '分店是否允许建会员信息' end;
 begin
-    if setting('连锁控制', '分店是否允许建' || what, '是') = '否'
+    if setting('连锁控制', switch, '是') = '否'
        and not exists (select from Chain_Info_FenDian f
                        where f.fdbs = refuse_branch.fdbs and f.IsNo_ZongDian = '是') then
-        perform refuse(6, format('分店不允许建%s，请', what)   -- members don't come from there
-                          || case what when '会员信息' then '管理员在系统设置的“连锁控制”里改' else '由总店建档' end);
+        perform refuse(6, replace(switch, '是否', '不') || '，请'
+                          || case lower(tab) when 'base_info_card'  -- members don't come from there
+                             then '管理员在系统设置的“连锁控制”里改' else '由总店建档' end);
     end if;
 end $$;
 

@@ -5,6 +5,7 @@
 #include "tests/client/retail/OpenTill.h"
 
 #include <QClipboard>
+#include <QPushButton>
 
 // A cashier's day, with the keys that she presses. The customers come one after the other.
 class TillDayTest : public QObject, OpenTill
@@ -660,6 +661,62 @@ private slots:
         QCOMPARE(stock(u"01020001"_s), before + 1);
         QCOMPARE(book(u"现金"_s), inTheDrawer - 16.8);
         QCOMPARE(faults(), QString());
+    }
+
+    // What 界面控制 in 系统设置 says of this computer counts from the next bill on.
+    void switchesOfThisComputer()
+    {
+        const auto set
+            = [this](const QString &name, const QString &setting) { session.ini().set(u"界面控制"_s, name, setting); };
+        const QString rule = u"此处方药必须凭医师处方购买"_s;
+        setUp(u"业务控制"_s, u"自动提交"_s, u"是"_s);
+        setUp(u"业务控制"_s, u"打印前提示"_s, u"是"_s);
+        set(u"零售拦截处方药"_s, u"否"_s);
+        open();
+        struct Case
+        {
+            QString usual, ofDoses, doses, proposed;
+        };
+        for (const Case &each : { Case{ u"打印小票"_s, u"否"_s, u"2"_s, u"打印小票"_s },
+                 Case{ u"不打印"_s, u"是"_s, u"2"_s, u"打印一批"_s },
+                 Case{ u"不打印"_s, u"是"_s, u"1"_s, u"不打印"_s } }) {
+            set(u"打印前提示默认按钮"_s, each.usual);
+            set(u"零售中药购买多副是否控制打印"_s, each.ofDoses);
+            open();
+            {
+                const Answer warned(rule);
+                scan(u"01010001"_s);
+                QTest::qWait(20);
+            }
+            QCOMPARE(lines(), 1);
+            const Answer copies(u"填写购买份数"_s, [&] {
+                type(each.doses);
+                press(u"Return"_s);
+            });
+            press(u"Ctrl+F5"_s);
+            QString proposed;
+            const Answer prompt(u"零售打印提示"_s, [&] {
+                proposed = qobject_cast<QPushButton *>(QApplication::focusWidget())->text();
+                press(u"Esc"_s);
+            });
+            payCash();
+            QCOMPARE(proposed.section(u'(', 0, 0), each.proposed);
+        }
+        press(u"F2"_s); // types a name
+        QVERIFY(!QApplication::activeModalWidget());
+        set(u"零售按F2选择销售员全部显示"_s, u"是"_s);
+        set(u"零售拦截处方药"_s, u"是"_s);
+        open();
+        {
+            const Answer all(u"销售员"_s, u"Esc"_s), refused(rule);
+            press(u"F2"_s);
+            open();
+            scan(u"01010001"_s);
+        }
+        QCOMPARE(lines(), 0);
+        setUp(u"业务控制"_s, u"打印前提示"_s, u"否"_s);
+        set(u"零售按F2选择销售员全部显示"_s, u"否"_s);
+        open();
     }
 
     // The till was left open over the holidays. Its bill outlives a second window, but not the next start.
