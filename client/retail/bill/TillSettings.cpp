@@ -191,9 +191,9 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
 // Those of clients that have ended. Only the first window of a till does it: nobody has a bill open there yet.
 void forgetOldBills(Database &database, const QString &tillId)
 {
-    database.run(u"select discard_till_bill(lshh) from tmp_pos_mast "
-                 "where sktid = :till and rq < to_char(current_date - 7, 'yyyy-mm-dd')"_s,
-        { { u"till"_s, tillId } });
+    database.runAside({ u"select discard_till_bill(lshh) from tmp_pos_mast "
+                        "where sktid = :till and rq < to_char(current_date - 7, 'yyyy-mm-dd')"_s,
+        { { u"till"_s, tillId } } });
 }
 
 // The first till of this computer that no other client has.

@@ -103,33 +103,6 @@ private slots:
         run(u"delete from tmp_dj_JHF110"_s);
     }
 
-    // What 界面控制 in 系统设置 says of this computer.
-    void whatALineMayLack_data()
-    {
-        QTest::addColumn<QString>("setting");
-        QTest::addColumn<QString>("column");
-        QTest::newRow("batch") << u"是否拦截批号"_s << u"pihao"_s;
-        QTest::newRow("production date") << u"是否拦截生产日期"_s << u"baozhiqi"_s;
-        QTest::newRow("expiry date") << u"是否拦截有效期"_s << u"sxrq"_s;
-    }
-
-    void whatALineMayLack()
-    {
-        QFETCH(QString, setting);
-        QFETCH(QString, column);
-        KeyedDocument keyed(session, u"120"_s);
-        fill(keyed);
-        keyed.document.lines().set(column, QString());
-        keyed.document.lines().post();
-        QVERIFY2(refusalOf(keyed).contains(u"不能为空，请检查"), qPrintable(refusalOf(keyed)));
-        QCOMPARE(keyed.clerk.at, column);
-        ini.set(u"界面控制"_s, setting, u"否"_s);
-        const QString number = refusalOf(keyed);
-        ini.set(u"界面控制"_s, setting, u"是"_s);
-        QVERIFY2(number.startsWith(u"JHA"), qPrintable(number));
-        checkBooks();
-    }
-
     // Whatever breaks, nothing is posted, the document stands as it was typed, and the next try saves it.
     void brokenAtEachStep_data()
     {
@@ -887,6 +860,33 @@ private slots:
         }
         KeyedDocument next(session, u"120"_s);
         QCOMPARE(next.document.lines().count(), 0);
+    }
+
+    // What 界面控制 in 系统设置 says of this computer.
+    void whatALineMayLack_data()
+    {
+        QTest::addColumn<QString>("setting");
+        QTest::addColumn<QString>("column");
+        QTest::newRow("batch") << u"是否拦截批号"_s << u"pihao"_s;
+        QTest::newRow("production date") << u"是否拦截生产日期"_s << u"baozhiqi"_s;
+        QTest::newRow("expiry date") << u"是否拦截有效期"_s << u"sxrq"_s;
+    }
+
+    void whatALineMayLack()
+    {
+        QFETCH(QString, setting);
+        QFETCH(QString, column);
+        KeyedDocument keyed(session, u"120"_s);
+        fill(keyed);
+        keyed.document.lines().set(column, QString());
+        keyed.document.lines().post();
+        QVERIFY2(refusalOf(keyed).contains(u"不能为空，请检查"), qPrintable(refusalOf(keyed)));
+        QCOMPARE(keyed.clerk.at, column);
+        ini.set(u"界面控制"_s, setting, u"否"_s);
+        const QString number = refusalOf(keyed);
+        ini.set(u"界面控制"_s, setting, u"是"_s);
+        QVERIFY2(number.startsWith(u"JHA"), qPrintable(number));
+        checkBooks();
     }
 };
 

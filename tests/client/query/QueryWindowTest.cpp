@@ -299,11 +299,12 @@ private slots:
             insert into queryfa (queryid, runtitle) values ('NEW', '新查询');
             insert into queryfmx (queryid, lx, paraid, labtitle, fieldtaborder, fieldwidth, paragx, fieldname) values
                 ('NEW', 'L', 'code', '编号', 1, 2, '', ''), ('NEW', 'P', 'code', '', 1, 2, '左匹配', 'spbh'),
-                ('NEW', 'P', 'who', '', 2, 2, '约等于', 'username');
+                ('NEW', 'P', 'who', '', 2, 2, '约等于', 'username'), ('NEW', 'P', 'start_time', '', 4, 2, '=', 'ontime');
             insert into qrpage (queryid, pageid, pagecap, datasetid, datasetchn) values ('NEW', 'p1', '商品', 'd1', '商品'), ('NEW', 'p2', '错误', 'd2', '错误');
             insert into queryset (queryid, datasetid, zdysqls, havezcx) values
                 ('NEW', 'd1', 'select spbh, spmch, :who as who, ''12:00'' as ontime from spkfk where spbh like :code order by spbh', 'N'),
                 ('NEW', 'd2', 'select nothing from spkfk', 'N');)");
+        session.ini().set(u"界面控制"_s, u"查询默认开始时间"_s, u"08:00:00"_s);
         const auto open = [&] { window->openModule(u"CaXun_Design_Frm"_s, u"新查询"_s, u"NEW"_s); };
         {
             const Answer operation(u"who抬头上运算符错误"_s);
@@ -311,6 +312,7 @@ private slots:
         }
         auto &query = *static_cast<QueryWindow *>(inFront());
         QCOMPARE(query.fields()->text(u"who"), session.user().name);
+        QCOMPARE(query.fields()->text(u"start_time"), u"08:00:00"_s);
         type(u"0102001"_s);
         press(u"Alt+Z"_s);
         QTRY_COMPARE(query.rows(0).count(), 2);

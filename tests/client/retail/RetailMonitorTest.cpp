@@ -6,6 +6,7 @@
 #include "client/retail/refunds/Refunds.h"
 #include "platform/data/CodePage.h"
 #include "platform/data/Rounding.h"
+#include "platform/widgets/Grid.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What the manager sees of a till, and the cashier's receipt at the end of her shift.
@@ -87,6 +88,19 @@ private slots:
         QCOMPARE(monitor.rows(0).number(u"sshje"), 6.8 + 12.6);
         QCOMPARE(monitor.rows(1).text(u"jsfsmch"), u"现金"_s);
         picture(&monitor, u"monitor"_s);
+        user.id = u"admin"_s; // a cashier never sees what goods have cost
+        session.setUser(user);
+        for (const bool isShown : { false, true }) {
+            session.ini().set(u"界面控制"_s, u"收款台监控是否显示毛利"_s, isShown ? u"是"_s : u"否"_s);
+            QueryWindow another(session, retailMonitor(session));
+            QTRY_VERIFY(!another.isBusy());
+            QStringList shown;
+            for (const GridColumn &column : another.grid(2).columns())
+                if (column.visible)
+                    shown += column.field;
+            QCOMPARE(shown.contains(u"ml"), isShown);
+            QCOMPARE(shown.contains(u"chbje"), isShown);
+        }
 
         setUp(u"打印机"_s, u"端口"_s, folder.filePath(u"unplugged/printer"_s));
         {

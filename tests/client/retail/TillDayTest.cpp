@@ -18,6 +18,27 @@ class TillDayTest : public QObject, OpenTill
     double paid() const { return till->lines().totals().paid; }
     int lines() const { return till->lines().totals().count; }
 
+    void bringBack(bool isAsked)
+    {
+        scan(u"01020001"_s);
+        if (isAsked) {
+            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
+            const Answer allows(u"高级口令认证"_s, [] {
+                type(u"zrn"_s);
+                press(u"Return"_s);
+                type(u"secret"_s);
+                press(u"Return, Return"_s);
+            });
+            type(u"-"_s);
+        } else {
+            type(u"-"_s);
+        }
+        type(u"1"_s);
+        press(u"Return, Return"_s);
+        QCOMPARE(paid(), -16.8);
+        payCash();
+    }
+
 private slots:
     void initTestCase()
     {
@@ -639,27 +660,19 @@ private slots:
         payCash();
     }
 
-    // The refund window is for this. With a supervisor's leave the till does it too, for one customer.
+    // The refund window is for this. With a supervisor's leave the till does it too, for one customer, or for all that
+    // follow where this computer is set so.
     void takenBack()
     {
         const double before = stock(u"01020001"_s), inTheDrawer = book(u"现金"_s);
-        scan(u"01020001"_s);
-        {
-            const Answer asks(u"你没有退货权限"_s), yes(u"口令验证通过"_s);
-            const Answer allows(u"高级口令认证"_s, [] {
-                type(u"zrn"_s);
-                press(u"Return"_s);
-                type(u"secret"_s);
-                press(u"Return, Return"_s);
-            });
-            type(u"-"_s);
+        for (const bool isAskedEachTime : { true, false }) {
+            session.ini().set(u"界面控制"_s, u"零售退货每单提示高级口令"_s, isAskedEachTime ? u"是"_s : u"否"_s);
+            open();
+            bringBack(true);
+            bringBack(isAskedEachTime);
         }
-        type(u"1"_s);
-        press(u"Return, Return"_s);
-        QCOMPARE(paid(), -16.8);
-        payCash();
-        QCOMPARE(stock(u"01020001"_s), before + 1);
-        QCOMPARE(book(u"现金"_s), inTheDrawer - 16.8);
+        QCOMPARE(stock(u"01020001"_s), before + 4);
+        QCOMPARE(book(u"现金"_s), inTheDrawer - 4 * 16.8);
         QCOMPARE(faults(), QString());
     }
 
