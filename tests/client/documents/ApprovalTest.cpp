@@ -150,8 +150,8 @@ private slots:
         for (KeyedDocument *const keyed : { &found, &again }) {
             fillRequired(*keyed);
             const Values batch{ { u"batch"_s, keyed->document.text(u"GuidPiCi") } };
-            keyed->document.head().set(u"shl",
-                run(u"select shl from batches_left where GuidPiCi = :batch"_s, batch).first().number(u"shl"));
+            keyed->document.head().set(
+                u"shl", run(u"select shl from batches_left where GuidPiCi = :batch"_s, batch).first().number(u"shl"));
         }
         found.save();
         QVERIFY_THROWS_EXCEPTION(Refused, again.save());
@@ -172,6 +172,27 @@ private slots:
     }
 
     // Three people agree to a new drug, each with what the ones before have signed; then it becomes an article.
+    // Who delivers a new drug has a name, however often it is tried to save without one.
+    void deliveredByANumber()
+    {
+        Tdj_design_frm form(session, u"603"_s);
+        form.resize(1170, 620);
+        form.show();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        for (const Definition definition(session, u"603"_s); const Rows::Row box : definition.heads())
+            if (box.text(u"isnull") == u"Y" && form.document().text(box.text(u"fieldname")).isEmpty())
+                form.document().head().set(box.text(u"fieldname"), u"清咽滴丸"_s);
+        form.findChild<QWidget *>(u"dwmch"_s)->setFocus();
+        press(u"Ctrl+A"_s);
+        type(u"123"_s);
+        for (int i = 0; i < 2; ++i) {
+            const Answer unknown(u"没有编号为“123”的单位"_s);
+            press(u"Alt+S"_s);
+        }
+        picture(&form, u"new-drug"_s);
+        QVERIFY(run(u"select from GSP_ShouYingYaoPin_Info where dwmch = '123'"_s).isEmpty());
+    }
+
     void newDrug()
     {
         QString before;

@@ -161,6 +161,16 @@ private slots:
     {
         WorkSheet &sheet = page(0);
         press(u"Alt+R"_s);
+        const auto haveAnotherShop = [this](const QString &yes) {
+            sheets.shop.database().run(
+                u"update Chain_Info_FenDian set beactive = :yes where fdbs = 'BBB'"_s, { { u"yes"_s, yes } });
+        };
+        haveAnotherShop(u"否"_s);
+        {
+            const Answer orders(u"请向供应商订货：在“采购订单”里点“提取报货商品”"_s);
+            press(u"Alt+P"_s);
+        }
+        haveAnotherShop(u"是"_s);
         const Answer dialog(u"分店请货单"_s, [] {
             {
                 const Answer imported(u"已导入 2 种请货商品"_s);
