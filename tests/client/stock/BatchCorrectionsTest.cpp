@@ -213,13 +213,20 @@ private slots:
         const QString empty = u"select count(*) from Store_pihao_pici where shl = 0 and hw = 'HWI00000001'"_s;
         sheets.shop.database().run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) "
                                    "select 'N', 'HWI00000001', min(spid), 0, 'N' from spkfk"_s);
+        // Renamed since it was sold, and on its way back.
+        sheets.shop.database().run(u"insert into Store_pihao_pici (GuidPiCi, hw, spid, shl, pihao) "
+                                   "select 'R', 'HWI00000001', min(spid), 0, 'new' from spkfk"_s);
+        sheets.shop.database().run(u"insert into pos_mxls (lshh, plh, spid, hw, shl, GuidPiCi, pihao) "
+                                   "select 'L', 1, min(spid), 'HWI00000001', -1, 'R', 'old' from spkfk"_s);
         QVERIFY(sheets.value(empty) != u"0");
         sheet->head().setText(u"huowname", sheets.value(u"select huowname from huoweizl where hw = 'HWI00000001'"_s));
         const Answer told(u":批次数量是零的批号清除完成"_s);
         for (QAction *const action : sheet->actions())
             if (action->text() == u"清除批次数量为零的批号")
                 action->trigger();
-        QCOMPARE(sheets.value(empty), u"0"_s);
+        QCOMPARE(sheets.value(empty), u"1"_s);
+        QVERIFY_THROWS_EXCEPTION(
+            Refused, sheets.shop.database().run(u"delete from Store_pihao_pici where GuidPiCi = 'R'"_s));
     }
 };
 
