@@ -378,17 +378,20 @@ QString Shop::wrongCosts()
                 agreed[paper.number + u' ' + line.article].insert(line.agreed);
     QString text;
     for (const Rows::Row left : own.shop.database().run(uR"(
-            select concat_ws(' ', l.djbh, g.spbh) as delivery, b.hw, b.gebjj * l.hshj / l.dj as cost
+            select concat_ws(' ', l.djbh, g.spbh) as delivery, b.hw, b.gebjj * l.hshj / l.dj as cost,
+                   (select count(*) from ywmxk p where p.djbh like 'JH%' and p.GuidPiCi in (l.GuidPiCi, b.GuidPiCi)) as papers
             from ywmxk l join spkfk g using (spid) join Store_pihao_pici b on b.pici_from = l.GuidPiCi
             where l.djbh like 'JHA%' and b.shl > 0 and l.dj > 0)"_s))
-        if (const Prices prices = agreed.value(left.text(u"delivery")); !prices.isEmpty())
-            if (const qint64 cost = hundredths(left.number(u"cost"));
-                cost < prices.firstKey() - 1 || cost > prices.lastKey() + 1)
+        if (const Prices prices = agreed.value(left.text(u"delivery")); !prices.isEmpty()) {
+            // Each paper's amount is rounded to a cent. The last piece may bear it all.
+            const qint64 cost = hundredths(left.number(u"cost")), rounding = 1 + left.integer(u"papers") / 2;
+            if (cost < prices.firstKey() - rounding || cost > prices.lastKey() + rounding)
                 text += u"\n    %1, what is left in %2 costs %3, agreed: %4 to %5"_s
                             .arg(left.text(u"delivery"), left.text(u"hw"))
                             .arg(amount(cost))
                             .arg(amount(prices.firstKey()))
                             .arg(amount(prices.lastKey()));
+        }
     for (const Rows::Row wrong : own.shop.database().run(uR"(
             select concat_ws(' ', g.spbh, s.hw, s.hwshl) as place, s.hwje, b.worth
             from hwsp s join spkfk g using (spid)
