@@ -142,6 +142,14 @@ select SBP_ls_huajia_djtiqu('813', 'LHJ', :'changed', 'LSA', '', xiaoph, 'WWW') 
 delete from tmp_pos_mxls where lshh = :'changed' and spbh = '03010002';
 select close_prescription(:'changed'), SBP_ls_rq_huajia(:'changed', 'LSA', '', xiaoph) from tmp_pos_mast_hj;
 select expect('sold prescriptions', (select count(*) from GSP_ChuFang_hz where is_zx = '是'), 0::bigint);
+-- Sold to somebody else, it stays so when that slip is deleted.
+select open_bill() as bill \gset
+select scan(:'bill', '03010002', 1);
+update tmp_pos_mast set chfdjbh = 'CFD1' where lshh = :'bill';
+select pay(:'bill');
+select SBP_ls_huajia_BillDelete(xiaoph) from tmp_pos_mast_hj;
+select expect('sold, and no slip', (select p.is_zx || count(s.*) from GSP_ChuFang_hz p left join tmp_pos_mast_hj s on true
+                                    group by p.djbh), '是0');
 
 -- Two of five boxes come back, then the rest; the card gets its money, and not more, and loses its points.
 select open_bill() as bill \gset
