@@ -408,6 +408,9 @@ private slots:
                     ->make(
                         session, { .function = u"CaXun_Design_FrmKC_JXQ"_s, .caption = {}, .parameter = u"KC_JXQ"_s }));
             query->show();
+            auto &window = static_cast<QueryWindow &>(*query);
+            window.run();
+            [&] { QTRY_VERIFY(!window.isBusy()); }();
             bool asFile = false, ledger = false;
             {
                 const Answer preview(u"打印预览"_s, [&] {
@@ -415,7 +418,7 @@ private slots:
                         asFile = asFile || (action->text().startsWith(u"存为文件") && action->isEnabled());
                     press(u"Alt+Q"_s);
                 });
-                static_cast<QueryWindow *>(query.get())->commands().action(u"preview")->trigger();
+                window.commands().action(u"preview")->trigger();
             }
             const Answer page(u"商品帐页"_s, [&] {
                 ledger = dialog()->findChild<QueryWindow *>()->commands().action(u"export")->isEnabled();
