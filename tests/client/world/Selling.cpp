@@ -141,9 +141,9 @@ bool takeDoses(Shop &shop, Dice &dice)
     till.lines.setCopies(now);
     for (Things *const goods : { &till.basket, &till.bundled })
         for (qint64 &pieces : *goods)
-            pieces = pieces / before * now;
+            pieces = pieces * now / before;
     for (Agreed &each : till.agreed)
-        each.pieces = each.pieces / before * now;
+        each.pieces = each.pieces * now / before;
     return true;
 }
 
