@@ -10,12 +10,13 @@ using namespace Qt::StringLiterals;
 QStringList withheldColumns(const Session &session, const Definition &definition)
 {
     QStringList prices = withheldPrices(session);
-    if (prices.contains(u"hshjj")
-        && definition.rule().text(u"partner") == u"store") // between shops goods go at their cost
+    const bool isBetweenShops = definition.rule().text(u"partner") == u"store"; // goods go at their cost
+    if (isBetweenShops && prices.contains(u"hshjj"))
         prices += { u"dj"_s, u"je"_s };
     QStringList columns, sums;
     for (const Rows::Row column : definition.lines())
-        if (column.text(u"canedit") != u"Y" && prices.contains(column.text(u"fieldname"), Qt::CaseInsensitive))
+        if ((isBetweenShops || column.text(u"canedit") != u"Y")
+            && prices.contains(column.text(u"fieldname"), Qt::CaseInsensitive))
             columns += column.text(u"fieldname");
     static const QRegularExpression summed(u"sum\\((\\w+)\\)"_s);
     for (const Rows::Row box : definition.heads())

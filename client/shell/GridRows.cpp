@@ -9,6 +9,7 @@
 
 #include <QDesktopServices>
 #include <QFileInfo>
+#include <QSet>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -58,12 +59,16 @@ RowSource rowsOf(const Grid &grid)
                     .format = column.format,
                     .width = column.width,
                     .footer = footerOf(column.footer) });
-    const QStringList withheld = grid.property("withheld").toStringList();
     for (int field = 0; field < data->columns().size(); ++field)
-        if (!withheld.contains(data->columns().at(field).name, Qt::CaseInsensitive))
-            add(field, { .hidden = true });
+        add(field, { .hidden = true });
+    QSet<int> withheld; // empty, but there: a template may ask for them
+    for (const QString &name : grid.property("withheld").toStringList())
+        withheld += data->column(name);
     rows.count = [data] { return data->count(); };
-    rows.value = [data, fields](int row, int column) { return data->valueAt(row, fields.at(column)); };
+    rows.value = [data, fields, withheld](int row, int column) {
+        const int field = fields.at(column);
+        return withheld.contains(field) ? QVariant() : data->valueAt(row, field);
+    };
     return rows;
 }
 
@@ -76,7 +81,8 @@ void exportGrid(const Session &session, Grid &grid, const QString &name)
         return;
     {
         Progress progress(&grid, u"正在导出数据..."_s, Progress::CanCancel);
-        exportRows(file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
+        exportRows(
+            file->name, file->format, rowsOf(grid).listed(), QFileInfo(file->name).completeBaseName(),
             [&](int done, int of) { progress.step(done, of); }, grid.property("shop").toString());
     }
     if (ask(&grid, u"数据导出成功\n%1\n现在打开吗？"_s.arg(file->name)))

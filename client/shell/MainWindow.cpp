@@ -21,6 +21,7 @@
 #include "platform/widgets/Page.h"
 #include "platform/widgets/Tree.h"
 
+#include <QAbstractButton>
 #include <QActionGroup>
 #include <QApplication>
 #include <QCloseEvent>
@@ -89,6 +90,16 @@ protected:
 };
 
 constexpr QSize smallRoom(820, 430);
+
+// By Alt+Q, as the start page says, also where the way out has another letter.
+void letLeave(QWidget *window)
+{
+    static const QKeySequence key(u"Alt+Q"_s);
+    const auto hasKey = [](const auto *each) { return each->shortcut() == key; };
+    if (std::ranges::none_of(window->findChildren<QAction *>(), hasKey)
+        && std::ranges::none_of(window->findChildren<QAbstractButton *>(), hasKey))
+        QObject::connect(new QShortcut(key, window), &QShortcut::activated, window, &QWidget::close);
+}
 
 } // namespace
 
@@ -504,6 +515,7 @@ void TClientMainFrm::place(QWidget *window, Opens opens, const QString &key)
         window->setAttribute(Qt::WA_DeleteOnClose); // a window that closes itself takes its tab along
         if (window->property("fillsWindow").toBool())
             window->setMinimumWidth(1); // the menu isn't squeezed beside other pages
+        letLeave(window);
         const QSize least = window->minimumSizeHint();
         const bool fits = least.boundedTo(smallRoom) == least;
         m_tabs->setCurrentIndex(m_tabs->addTab(fits ? window : new Scrolled(window), window->windowTitle()));

@@ -136,21 +136,24 @@ QColor GridModel::rowColour(int row) const
     return number.isEmpty() ? QColor() : look::colourOf(number.toLongLong());
 }
 
-// Numbers to the right; what is as narrow as a unit or a row number, in the middle.
 // Line numbers, and the like.
 bool GridModel::isSerial(int column) const
 {
-    return m_columns.at(column).width <= narrowColumn
+    return m_columns.at(column).width <= narrowColumn && fieldOf(column) >= 0
         && m_dataset->columns().at(fieldOf(column)).kind == Rows::Kind::Integer;
 }
 
+// Numbers to the right; what is as narrow as a unit or a row number, in the middle.
 Qt::Alignment GridModel::alignmentOf(int column) const
 {
     const GridColumn &shown = m_columns.at(column);
-    const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty()     ? Qt::AlignHCenter
-        : (isNumber(column) || shown.format.contains(u'0')) && !isSerial(column) ? Qt::AlignRight
-        : shown.width <= narrowColumn                                            ? Qt::AlignHCenter
-                                                                                 : Qt::AlignLeft;
+    const bool willBeNumber = fieldOf(column) < 0 // nothing has been asked for yet
+        && (shown.title.endsWith(u"数量") || !moneyPattern(shown.field, shown.title).isEmpty());
+    const bool isFigure = isNumber(column) || willBeNumber || shown.format.contains(u'0');
+    const Qt::Alignment across = !isOfData(shown) || !shown.ticked.isEmpty() ? Qt::AlignHCenter
+        : isFigure && !isSerial(column)                                      ? Qt::AlignRight
+        : shown.width <= narrowColumn                                        ? Qt::AlignHCenter
+                                                                             : Qt::AlignLeft;
     return across | Qt::AlignVCenter;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/widgets/GridView.h"
 
+#include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/GridModel.h"
@@ -499,7 +500,7 @@ void GridView::keyPressEvent(QKeyEvent *event)
         if (!m_grid.isReadOnly() && (mayAppend || nextEditable(currentIndex().row(), 0, true) >= 0))
             return moveOn();
         if (m_grid.onTaken && currentIndex().isValid())
-            return void(guarded(this, m_grid.onTaken, this));
+            return void(commanded(this, m_grid.onTaken, this));
         return event->ignore();
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
@@ -595,6 +596,7 @@ void GridView::mouseDoubleClickEvent(QMouseEvent *event)
         [&] {
             isDone = m_grid.onDoubleClick && m_grid.onDoubleClick(m_model.column(at.column()).field);
             if (!isDone && m_grid.onTaken && !m_grid.canEdit(at.row(), at.column())) {
+                checkCommand(this);
                 m_grid.onTaken();
                 isDone = true;
             }

@@ -301,6 +301,8 @@ void pullRequisition(OpenDocument &document, Clerk &clerk, const QString &)
 void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
 {
     Session &session = document.session();
+    static const QStringList prices{ u"hshj"_s, u"hsje"_s, u"dj"_s, u"je"_s, u"she"_s };
+    const bool seesPrices = maySeeCost(session); // of the last purchase; else who orders types them
     ChooserKind kind{ .name = u"quotedGoods"_s,
         .title = u"提取报货商品"_s,
         .key = u"dwmch"_s,
@@ -315,7 +317,11 @@ void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
         .none = u"报货清单里没有未订货的商品！"_s,
         .take = [&](const Chosen &chosen) {
             const bool isKnown = !chosen.head.value(u"dwbh").toString().isEmpty(); // else the order has its own
-            pullInto(document, clerk, chosen.head, chosen.lines,
+            QList<Values> lines = chosen.lines;
+            for (Values &line : lines)
+                for (const QString &price : seesPrices ? QStringList() : prices)
+                    line.set(price, 0);
+            pullInto(document, clerk, chosen.head, lines,
                 { .copy
                     = { .keptBoxes = isKnown ? QStringList() : u"danwbh dwmch dwbh businessscope"_s.split(u' ') } });
         } };
@@ -328,8 +334,8 @@ void takeQuoted(OpenDocument &document, Clerk &clerk, const QString &)
         cross join lateral (select net_of_tax(t.hsje, g.shlv) as je) n
         where q.OrderGoodsState = '1未订货' and q.dwmch = :listed and q.bhshl > 0 order by 1)"_s),
         u"quotedGoods_mx"_s);
-    if (!maySeeCost(session)) // they are those of the last purchase; who orders types them
-        kind.lineLayout.withheld = { u"hshj"_s, u"hsje"_s, u"dj"_s, u"je"_s, u"she"_s };
+    if (!seesPrices)
+        kind.lineLayout.withheld = prices;
     clerk.choose(kind);
 }
 

@@ -218,7 +218,7 @@ QWidget *TFrmClinicDiagnose::makeCase()
                 .shortcut = QKeySequence(Qt::CTRL | Qt::Key_P),
                 .startsGroup = true },
             { .caption = u"打印设计"_s, .work = [this] { printCase(true); } },
-            { .caption = u"退出"_s, .work = [this] { close(); }, .startsGroup = true } });
+            { .caption = u"退出(&Q)"_s, .work = [this] { close(); }, .startsGroup = true } });
     auto *const texts = new QScrollArea; // where letters are large they need more than the prescription
     texts->setFrameShape(QFrame::NoFrame);
     texts->setFocusPolicy(Qt::NoFocus);

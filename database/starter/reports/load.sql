@@ -133,7 +133,9 @@ join S_BillPosting b on b.djlx = p.code;
 
 insert into filled (code, height, boxes)
 select code, 13 * (max(y) + 1),
-       string_agg(format('text box=%s,%s,%s,13 frame=all text="%s"', x * 15.5, y * 13, width * 15.5, text), e'\n'
+       string_agg(format('text box=%s,%s,%s,13 frame=all text="%s"%s', x * 15.5, y * 13, width * 15.5,
+                         case when width = 1 then replace(text, '：', '\n') else text end, -- 同意 stands above its 是
+                         case when width = 1 then ' align=center' else '' end), e'\n'
                   order by y, x)
 from box join report using (code) where file = 'approval' group by code;
 

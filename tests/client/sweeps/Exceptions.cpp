@@ -15,7 +15,7 @@ const QList<Exception> exceptions{
     { u"^(收钱吧支付设置|UDI编码规则设置|对外接口)"_s,
         u"^(app_id\\(应用ID\\)|激活码/code|设备号/device_id|//"
         u"device_id命名规则为：.*|例如：药店简称\\+pos\\+001|设备位置/remark|"
-        u"clientid/客户端id|\\S{3}/(terminal|merchant|store)_(sn|key|name)|注意:appID和appSecret.*|appID:|Token地址:)$"_s,
+        u"clientid/客户端id|\\S{3,4}/(terminal|merchant|store)_(sn|key|name)|注意:appID和appSecret.*|appID:|Token地址:)$"_s,
         u"an account is filled in by the names that its provider has for it"_s },
     { u"^系统设置"_s, u"UDI|SBP_ls_rq_zdy|jwh|/mnt/file"_s,
         u"settings have the names under which the files of shops keep them"_s },

@@ -1,5 +1,9 @@
 #include "platform/widgets/Field.h"
+#include "tests/client/sweeps/Typist.h"
 #include "tests/client/sweeps/Walk.h"
+
+#include <QLineEdit>
+#include <QPushButton>
 
 // Who loses every right while a window is open changes nothing any more, by whatever command: the shop is as before.
 class ForbiddenSweep : public QObject, Walk
@@ -7,6 +11,7 @@ class ForbiddenSweep : public QObject, Walk
     Q_OBJECT
 
     QString m_before;
+    Typist m_typist;
 
     QString loginName() const override { return u"lza"_s; }
 
@@ -35,8 +40,14 @@ class ForbiddenSweep : public QObject, Walk
 
     void see(QWidget &window) override
     {
-        if (!m_before.isEmpty() || isMessage(window))
+        if (m_typist.isAtWork())
+            return answer(window);
+        if (isMessage(window)) // she means it
+            return window.findChild<QPushButton *>()->click();
+        if (isLeaving)
             return;
+        if (!m_before.isEmpty())
+            return window.isModal() ? confirm(window) : void();
         for (QWidget *const each : window.findChildren<QWidget *>())
             if (Field *const field = Field::of(each); field && each->isVisible() && !field->isReadOnly()) {
                 each->setFocus();
@@ -46,6 +57,38 @@ class ForbiddenSweep : public QObject, Walk
             u"delete from S_JueSe_UserList where ZhyID = :user"_s, { { u"user"_s, session->user().id } });
         m_before = state();
     }
+
+    void answer(QWidget &window)
+    {
+        if (isMessage(window))
+            m_typist.heard += window.accessibleDescription();
+        m_typist.answer(window);
+    }
+
+    // Fills in what a dialog asks for, until nobody objects.
+    void confirm(QWidget &dialog)
+    {
+        const QPointer<QWidget> still(&dialog);
+        const auto buttons = dialog.findChildren<QPushButton *>();
+        const auto main = std::ranges::find_if(buttons, &QPushButton::isDefault);
+        if (main == buttons.end())
+            return;
+        const QPointer<QPushButton> button = *main;
+        m_typist.fill(dialog);
+        for (auto *const line : dialog.findChildren<QLineEdit *>())
+            if (!Field::of(line) && line->isVisible() && line->text().isEmpty()) {
+                line->setFocus();
+                type(u"1"_s);
+            }
+        for (int attempt = 0; still && still->isVisible() && button && attempt < 6; ++attempt) {
+            m_typist.heard.clear();
+            m_typist.meanwhile([&] { button->click(); });
+            if (!still || !still->isVisible() || !m_typist.mend(dialog))
+                return;
+        }
+    }
+
+    bool goesOn(QWidget &) override { return !m_typist.isAtWork(); }
 
     void conclude() override
     {

@@ -34,11 +34,18 @@ class HiddenPricesSweep : public QObject, Walk
                              from information_schema.columns join information_schema.tables using (table_schema, table_name)
                              where table_schema = 'public' and table_type = 'BASE TABLE' and data_type = 'numeric'
                                and column_name in ('jj', 'hshjj', 'zhjj', 'zdjj', 'zgjj', 'gebjj', 'chbdj', 'chbje', 'rkdj',
-                                                   'rkje', 'chkje', 'hwje', 'hwjcer', 'ml')
+                                                   'rkje', 'chkje', 'hwje', 'hwjcer', 'psje', 'ml')
                              group by table_name loop
                     execute format('update %I set %s', costs.table_name, costs.planted);
                 end loop;
             end $$;
+            create temp table between_shops as select djbs from S_BillPosting where partner = 'store'; -- at cost, too
+            update caogaomx set dj = sign(dj) * 7737700.37, je = sign(je) * 7737700.37
+            where plh in (select plh from caogaohz where left(djbh, 3) in (select djbs from between_shops));
+            update jxdjmx set dj = sign(dj) * 7737700.37, je = sign(je) * 7737700.37
+            where left(djbh, 3) in (select djbs from between_shops);
+            update ywmxk set dj = sign(dj) * 7737700.37, je = sign(je) * 7737700.37
+            where left(djbh, 3) in (select djbs from between_shops);
             reset session_replication_role;)");
     }
 
@@ -52,8 +59,11 @@ class HiddenPricesSweep : public QObject, Walk
 
     void see(QWidget &window) override
     {
-        for (const QString &text : shownIn(window))
+        for (const QString &text : shownIn(window)) {
             check(text);
+            if (text.contains(u"不认识的内容")) // what is withheld prints empty, without a word
+                fault(text);
+        }
     }
 
     void wrote(const QString &file) override
@@ -73,6 +83,8 @@ class HiddenPricesSweep : public QObject, Walk
         for (const QByteArray &line : content.split('\n'))
             check(QString::fromUtf8(line), QFileInfo(file).suffix() + u": "_s);
     }
+
+    bool seesFilled() const override { return true; }
 
 private slots:
     void window_data() { addWindows(); }

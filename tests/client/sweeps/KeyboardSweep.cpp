@@ -146,6 +146,8 @@ class KeyboardSweep : public QObject, Walk
         if (isMessage(window))
             return;
         pressWhatIsShown(window);
+        if (!window.isWindow() && !isStartedBy(window, u"Q"_s))
+            fault(u"Alt+Q doesn't leave it"_s);
         lookForWays(window);
         lookForFocus(window);
     }

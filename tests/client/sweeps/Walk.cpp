@@ -42,6 +42,9 @@ const QRegularExpression &notGiven()
     return captions;
 }
 
+// A document or draft, into the window.
+bool bringsRows(const QString &caption) { return caption.startsWith(u"提取") || caption.startsWith(u"打开"); }
+
 struct Way
 {
     QString caption;
@@ -331,7 +334,7 @@ void Walk::visit(QWidget *window)
             known += kind;
             giveCommands(window);
         }
-        if (still && still->isVisible() && seesFilled() && m_way.constLast().startsWith(u"提取"))
+        if (still && still->isVisible() && seesFilled() && bringsRows(m_way.constLast()))
             takeOffered(*window);
         if (still)
             leave(window);
@@ -394,7 +397,7 @@ void Walk::giveCommands(QWidget *window)
         fill(*window);
         if (still && way.command)
             give(window, way.caption, [&] { start(way); });
-        if (still && still->isVisible() && seesFilled() && way.caption.startsWith(u"提取")) {
+        if (still && still->isVisible() && seesFilled() && bringsRows(way.caption)) {
             m_way += way.caption;
             QTest::qWait(1);
             see(*window);

@@ -36,3 +36,23 @@ drop function rows_of, fill;
 -- What runs short, with a supplier and without.
 select quote_goods(g.spbh, g.spid, 10, dwmch => coalesce((select d.dwmch from mchk d where d.danwbh = '01010002' and g.spbh < '01010004'), ''))
 from spkfk g where g.spbh between '01010001' and '01010005';
+
+-- Two sheets to count, one of them begun.
+do $$
+declare
+    place record;
+    sheet text;
+begin
+    select hw, huowname into place from huoweizl where hw = 'HWI00000001';
+    for n in 1 .. 2 loop
+        perform SBP_PanDian_New_GetRecords('sheet' || n, 'jwh', place.hw, '否', 'ALL');
+        sheet := (select djbh_new from SBP_PanDian_New_SaveRecords('sheet' || n, to_char(current_date, 'yyyy-mm-dd'), '', '',
+                                                                   place.hw, place.huowname, '否', 'ALL', 'ALL', '全部', ''));
+    end loop;
+    sheet := (select min(djbh) from Base_PanDian_New_hz);
+    perform SBP_PanDian_Input_GetRecords(sheet, 'busy', '是');
+    update temp_PanDian_Input_Records set shpshl = zhmshl - 1, psshl = 1, psje = chbdj, IsNo_PanDian = '是', PanDian_Flag = '是'
+    where dj_sn <= 3;
+    perform SBP_PanDian_Input_Save_pdb('busy');
+    delete from temp_PanDian_Input_Records;
+end $$;
