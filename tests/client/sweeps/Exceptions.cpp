@@ -12,27 +12,26 @@ struct Exception
 
 const QList<Exception> exceptions{
     // No internal mark
-    { u"^(收钱吧支付设置|UDI编码规则设置|对外接口)"_s,
-        u"^(app_id\\(应用ID\\)|激活码/code|设备号/device_id|//"
-        u"device_id命名规则为：.*|例如：药店简称\\+pos\\+001|设备位置/remark|"
-        u"clientid/客户端id|\\S{3,4}/(terminal|merchant|store)_(sn|key|name)|注意:appID和appSecret.*|appID:|Token地址:)$"_s,
+    { u"^(收钱吧支付设置|UDI编码规则设置|对外接口)$"_s,
+        u"^(\\S+/(code|device_id|remark|客户端id|(terminal|merchant|store)_(sn|key|name))|app_id\\(应用ID\\)|"
+        u"appID:|Token地址:|//device_id命名规则为：.*|例如：药店简称\\+pos\\+001|注意:appID和appSecret.*)$"_s,
         u"an account is filled in by the names that its provider has for it"_s },
-    { u"^系统设置"_s, u"UDI|SBP_ls_rq_zdy|jwh|/mnt/file"_s,
+    { u"^系统设置$"_s,
+        u"^(器械UDI(Token地址|NetTest)|商品分类、jwh|零售收款后执行存储过程SBP_ls_rq_zdy|.*例如 /mnt/file.*)$"_s,
         u"settings have the names under which the files of shops keep them"_s },
-    { u"报表选择"_s, u"\\{[0-9A-F]{8}-|\\.frf|_"_s, u"who exchanges templates tells them by file and id"_s },
-    { u"报表设计"_s, u"^\\[\\w+\\]$"_s, u"a caption with a sign, like 湿度(%), can't stand between [ and ]"_s },
-    { {}, u"POSdevice.INI|外部接口程序"_s, u"names the file that somebody has to put right"_s },
-    { {}, u"^查询方案里sql语句"_s, u"said to whoever has written the query"_s },
-    { u"分类"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
+    { u"报表选择$"_s, u"^(\\{[-0-9A-F]+(\\}|…)|\\S+_\\S*(\\.frf|…))$"_s,
+        u"who exchanges templates tells them by file and id"_s },
+    { u"^库房温湿度记录 .*报表设计"_s, u"^\\[(wendu|shidu)_after\\]$"_s,
+        u"a caption with a sign, like 湿度(%), can't stand between [ and ]"_s },
+    { {}, u"^没有找到(设备“.*POSdevice.INI|外部接口程序：)"_s, u"names the file that somebody has to put right"_s },
+    { u"^(商品|往来单位)分类$"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
     // Nothing is cut
     { u"报表设计"_s, u"cut"_s, u"the page shows what doesn't fit on paper"_s },
-    // Forbidden
-    { {}, u"^changed (s_gridcolumnfield|s_tablefielddisplay|gridwidthtable)"_s,
-        u"who is the first to see a list keeps its usual columns"_s },
-    { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
     { u"商品帐页$"_s, u"shortened “货位结"_s, u"the title of columns that go on beyond the edge"_s },
+    // Forbidden
+    { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
     // Every command by keyboard
-    { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea|QWidget canvas|QScrollArea)"_s,
+    { u"打印预览|报表设计"_s, u"focus on (QAbstractScrollArea pages|QWidget canvas)$"_s,
         u"the page moves with the arrows and hides nothing that could have the focus instead"_s },
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
     // What is typed comes back

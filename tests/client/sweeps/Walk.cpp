@@ -202,8 +202,10 @@ void Walk::checkRecalled()
 
 void Walk::fault(const QString &text)
 {
-    const QString all = way() + u": "_s + text;
-    if (!m_faults.contains(all) && reasonFor(way(), text).isEmpty())
+    const QString all = way() + u": "_s + text, reason = reasonFor(way(), text);
+    if (!reason.isEmpty() && qEnvironmentVariableIsSet("WAYS"))
+        qInfo().noquote() << u"right as it is:"_s << all << u'(' + reason + u')';
+    if (!m_faults.contains(all) && reason.isEmpty())
         m_faults += all;
 }
 
