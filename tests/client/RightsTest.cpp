@@ -362,9 +362,10 @@ private slots:
             list->show();
             QStringList fields;
             const auto add = [&](const Grid &grid) {
-                for (const RowSource::Column &column : rowsOf(grid).columns)
-                    if (QStringList{ u"jj"_s, u"hshjj"_s, u"rkdj"_s, u"ml"_s }.contains(column.name))
-                        fields += column.name;
+                const RowSource rows = rowsOf(grid);
+                for (const QString &name : { u"hshjj"_s, u"jj"_s, u"rkdj"_s, u"ml"_s })
+                    if (const int column = rows.column(name); column >= 0 && !rows.value(0, column).isNull())
+                        fields += name;
             };
             add(static_cast<TPublicInfo *>(list.get())->grid());
             const Answer page(u"商品帐页"_s, [&] {

@@ -105,6 +105,7 @@ private slots:
     void pickerFindsAndRemembersItsColumns()
     {
         QWidget window;
+        window.show();
         Dataset partners(shop.database());
         partners.open(u"select * from mchk where beactive = '是' order by danwbh"_s);
         const QString mnemonic = partners.textAt(3, u"zjm");
