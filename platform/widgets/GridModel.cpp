@@ -139,8 +139,9 @@ QColor GridModel::rowColour(int row) const
 // Line numbers, and the like.
 bool GridModel::isSerial(int column) const
 {
-    return m_columns.at(column).width <= narrowColumn && fieldOf(column) >= 0
-        && m_dataset->columns().at(fieldOf(column)).kind == Rows::Kind::Integer;
+    const int field = fieldOf(column);
+    return field >= 0 && m_columns.at(column).width <= narrowColumn
+        && m_dataset->columns().at(field).kind == Rows::Kind::Integer;
 }
 
 // Numbers to the right; what is as narrow as a unit or a row number, in the middle.

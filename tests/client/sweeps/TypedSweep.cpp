@@ -1,3 +1,4 @@
+#include "client/chooser/Chooser.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
@@ -27,6 +28,8 @@ class TypedSweep : public QObject, Walk
         int page;
     };
     QStringList m_done; // windows that have been typed into
+    QHash<QString, QString> m_refusals; // what they said last
+    QStringList m_saved; // those that have stored something
     QList<Typist::Place> m_kept; // where the window of the menu stores what is typed
     const Saved *m_wanted = nullptr; // on the other client
     Content m_back; // what has come back there
@@ -35,12 +38,16 @@ class TypedSweep : public QObject, Walk
     void prepare() override
     {
         m_done.clear();
+        m_refusals.clear();
+        m_saved.clear();
         m_kept.clear();
         m_typist = std::make_unique<Typist>();
         shop->database().runScript(R"(
             update Chain_Info_FenDian set fdID = 'FDIABC00001000' where fdID = 'FDIWWW00001000'; -- a mark of its own
             update mchk set businessscope = (select string_agg(distinct businessscope, '&') from spkfk), -- deals in all
                             cgyfkye = 9999999, xsyfkye = 9999999;
+            update S_Info_ZhiYuan set LoginName = '', isno_czy = '否' -- somebody who may get a login
+            where ZhyID = (select min(ZhyID) from S_Info_ZhiYuan where LoginName not in ('yxm', 'lza'));
             update Base_Info_Card set CardCode = '01010001' where CardID = (select min(CardID) from Base_Info_Card);
             create function stored(since bigint, marks text[], others text) returns setof text language plpgsql as $$
             declare
@@ -83,13 +90,14 @@ class TypedSweep : public QObject, Walk
     // The commands that store what is typed: of a dialog its main one, in a window there may be several.
     static QList<QAbstractButton *> saving(const QWidget &window)
     {
-        static const QRegularExpression saves(u"^(单据)?(保存|记账|确定|确认)(?!.*(宽度|草稿))"_s);
+        static const QRegularExpression leaves(u"^(退 ?出|取 ?消|关 ?闭)"_s);
+        static const QRegularExpression saves(u"^(单据|添加)?(保存|记账|确定|确认)(?!.*(宽度|草稿))"_s);
         QList<QAbstractButton *> found;
         for (auto *const button : window.findChildren<QAbstractButton *>()) {
             const auto *const main = qobject_cast<QPushButton *>(button);
             if (!button->isVisible() || !button->isEnabled())
                 continue;
-            if (main && main->isDefault() && window.isModal())
+            if (main && main->isDefault() && window.isModal() && !main->text().contains(leaves))
                 return { button };
             if (button->text().remove(u' ').contains(saves))
                 found += button;
@@ -101,7 +109,7 @@ class TypedSweep : public QObject, Walk
     {
         const QPointer<QTabWidget> pages
             = !window.isModal() && &frontOf(window) == &window ? window.findChild<QTabWidget *>() : nullptr;
-        for (int page = 0; page < (pages ? pages->count() : 1); ++page) {
+        for (int page = 0; page < (pages ? qMax(1, pages->count()) : 1); ++page) {
             if (pages)
                 pages->setCurrentIndex(page); // each may have a save of its own
             for (const QPointer<QAbstractButton> button : saving(window))
@@ -116,26 +124,31 @@ class TypedSweep : public QObject, Walk
     {
         static const QRegularExpression paper(u"^(打印预览|报表设计)"_s); // no page is that long
         const QString kind = way().section(u" > "_s, -1);
+        const bool isLaterPage = window.isModal() && !window.windowTitle().isEmpty() && kind != window.windowTitle();
         if (isMessage(window))
             m_typist->heard += window.accessibleDescription();
         if (m_typist->isAtWork())
             m_typist->answer(window);
         else if (m_wanted)
             compare(window);
-        else if (!isLeaving && !isMessage(window) && !window.windowTitle().contains(paper)
-            && m_done.count(kind) < (window.isModal() ? 2 : 1) && !saving(window).isEmpty()) // a new record, an old one
-            m_done += kind, typeAndSave(window);
+        else if (!isLeaving && !isLaterPage && !isMessage(window) && !dynamic_cast<Chooser *>(&window)
+            && !window.windowTitle().contains(paper) && m_done.count(kind) < (window.isModal() ? 2 : 1)
+            && !saving(window).isEmpty()) // a new record, an old one
+            m_done += kind, typeAndSave(window, kind);
     }
 
-    void typeAndSave(QWidget &window)
+    void typeAndSave(QWidget &window, const QString &kind)
     {
         const QPointer<QWidget> still(&window);
+        const bool isDialog = window.isModal();
         const qint64 start = transaction();
         m_typist->marks.clear();
         m_typist->fill(window);
         if (still)
             m_typist->typeOn(window);
-        for (int attempt = 0; still && attempt < 10 && !m_typist->marks.isEmpty(); ++attempt) {
+        if (!isDialog)
+            m_refusals.insert(kind, {}); // its text is typed in dialogs, if anywhere
+        for (int attempt = 0; still && attempt < 14 && !m_typist->marks.isEmpty(); ++attempt) {
             Content content = contentOf(window);
             const Content cells = contentOf(window, Of::Cells);
             for (const QString &key : m_typist->following)
@@ -144,14 +157,23 @@ class TypedSweep : public QObject, Walk
             m_typist->heard.clear();
             save(window);
             const QStringList found = stored(start, m_typist->marks); // some are stored as soon as they are left
-            const bool isSaved = found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
-                || m_typist->heard.join(QString()).contains(u"成功");
+            const QString said = m_typist->heard.join(u' ');
+            const bool isSaved = !said.contains(u"错误号") // of the database
+                && (found.contains(m_typist->marks.last()) || !stored(before, m_typist->marks).isEmpty()
+                    || said.contains(u"成功"));
             if (qEnvironmentVariableIsSet("WAYS"))
                 qInfo().noquote() << way() << u"typed"_s << m_typist->marks.size() << u"stored"_s << found.size()
                                   << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
                                   << found.join(u' ') << (isSaved ? u""_s : u"refused"_s) << m_typist->heard.join(u'|');
-            if (isSaved)
+            if (isSaved) {
+                m_saved += kind;
                 return check(still, content, cells, found);
+            }
+            if (isDialog && (!still || !still->isVisible())) { // for the window that it was opened from
+                m_saved += kind;
+                return;
+            }
+            m_refusals.insert(kind, u"refused "_s + m_typist->heard.join(u' '));
             if (still)
                 compare(u"a refusal changes"_s, content, contentOf(window));
             if (!still || !m_typist->mend(window))
@@ -261,6 +283,9 @@ class TypedSweep : public QObject, Walk
     // The same with the box still open when the window is left: then it is stored, or she is asked and may stay.
     void conclude() override
     {
+        for (auto each = m_refusals.cbegin(); each != m_refusals.cend(); ++each)
+            if (!m_saved.contains(each.key()) && (!each.value().isEmpty() || m_saved.isEmpty()))
+                fault(u"nothing can be saved in %1: %2"_s.arg(each.key(), each.value()));
         if (m_kept.isEmpty())
             return;
         m_typist->places = m_kept;

@@ -3,11 +3,13 @@
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/KeptKeys.h"
+#include "platform/widgets/Page.h"
 #include "tests/support/TestUser.h"
 
 #include <QAbstractItemView>
 #include <QAction>
 #include <QApplication>
+#include <QCheckBox>
 #include <QDate>
 #include <QMenu>
 #include <QPushButton>
@@ -22,15 +24,24 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString goods = u"01010001"_s, password = u"secret"_s;
+const QStringList codes{ goods, u"01010002"_s, u"110105194912310021"_s }; // of goods and of a card, of a person
 
 bool canBeUsed(const QWidget &widget) { return widget.isVisible() && widget.isEnabled(); }
 
-// Boxes that only find something say so.
+const QWidget &pageOf(const QWidget &box)
+{
+    const QWidget *page = box.parentWidget();
+    while (!page->isWindow() && !dynamic_cast<const Page *>(page))
+        page = page->parentWidget();
+    return *page;
+}
+
+// Boxes that only find something say so; without a list there is nothing to find.
 bool finds(const QWidget &box)
 {
     for (const QWidget *form = box.parentWidget(); form && !form->isWindow(); form = form->parentWidget())
         if (form->property("acceptsScans").isValid())
-            return true;
+            return !gridsOf(pageOf(box)).isEmpty();
     return false;
 }
 
@@ -132,21 +143,27 @@ bool isSame(const QString &one, const QString &other)
     return one == other || (numberOf(one) && numberOf(one) == numberOf(other));
 }
 
-QString Typist::mark()
+QString Typist::mark(int length)
 {
-    marks += QString::number(7300 + ++m_number);
-    return marks.last();
+    const QString text = QString::number(7300 + ++m_number).leftJustified(length, u'0');
+    if (length < 4)
+        return text.last(length);
+    marks += text;
+    return text;
 }
 
 QStringList Typist::textsFor(Field &field)
 {
     const QString now = field.text();
-    if (dynamic_cast<CheckField *>(&field) || dynamic_cast<ChoiceField *>(&field))
+    if (dynamic_cast<CheckField *>(&field) || dynamic_cast<ChoiceField *>(&field) || dynamic_cast<DateField *>(&field))
         m_chosen.insert(field.name(), now);
     if (dynamic_cast<CheckField *>(&field))
         return { now == u"是" ? u"否"_s : u"是"_s };
     if (dynamic_cast<const DateField *>(&field))
-        return { QDate::currentDate().addDays(30 + ++m_number % 300).toString(Qt::ISODate), u"12:34:56"_s, now };
+        return { (QDate::fromString(now, Qt::ISODate).isValid() ? QDate::fromString(now, Qt::ISODate).addDays(-7)
+                                                                : QDate::currentDate().addDays(30 + ++m_number % 300))
+                     .toString(Qt::ISODate),
+            u"12:34:56"_s, now };
     if (const auto *const line = qobject_cast<QLineEdit *>(field.widget());
         line && line->echoMode() != QLineEdit::Normal)
         return { password };
@@ -159,15 +176,42 @@ QStringList Typist::textsFor(Field &field)
         texts.removeAll(now);
         texts.removeAll(QString());
     }
-    if (texts.isEmpty())
-        texts += mark();
-    return texts.first(1) + QStringList{ u"7"_s, u"T%1"_s.arg(10 + m_number % 90), goods, now };
+    return untried(texts.first(qMin(1, texts.size())), field.name(), now);
 }
 
-// Of the texts for a box those that no save has refused.
-QStringList Typist::untried(const QStringList &texts, const QString &name) const
+// Without what she was only asked.
+QString Typist::complaint() const
 {
-    return texts.sliced(qMin(m_refused.count(name), texts.size() - 1));
+    QStringList complaints = heard;
+    complaints.removeIf([](const QString &text) { return text.contains(u'吗'); });
+    return complaints.join(u' ');
+}
+
+// What somebody types first, and what next when she has heard why it isn't right.
+QStringList Typist::untried(QStringList texts, const QString &name, const QString &now)
+{
+    static const QRegularExpression length(u"长度为\\D?(\\d+)|(\\d+)位"_s), unknown(u"没有|不存在|找不到"_s),
+        most(u"只有 (\\d+)"_s);
+    const QString complaint = m_refused.contains(name) ? this->complaint() : QString();
+    const bool isFirst = !m_before.contains(name);
+    if (isFirst)
+        m_before.insert(name, now);
+    const QString before = m_before.value(name);
+    if (isFirst && texts.isEmpty())
+        texts += mark();
+    else if (const auto left = most.match(complaint); left.hasMatch())
+        texts.prepend(left.captured(1));
+    else if (const auto wanted = length.match(complaint); wanted.hasMatch())
+        texts.prepend(mark(qMax(wanted.captured(1).toInt(), wanted.captured(2).toInt())));
+    else if (complaint.contains(u"不能修改") || complaint.contains(u"只能填一个"))
+        texts.prepend(before);
+    else if (complaint.contains(unknown))
+        texts = codes + QStringList{ before } + texts;
+    else if (complaint.contains(u"为空") && now.isEmpty())
+        texts.prepend(mark());
+    texts += QStringList{ u"7"_s, u"1"_s, u"70"_s, u"T%1"_s.arg(10 + m_number % 90) } + codes;
+    texts.removeIf([&](const QString &text) { return m_tried.value(name).contains(text); });
+    return texts + QStringList{ before };
 }
 
 // Takes it when nobody objects.
@@ -187,7 +231,7 @@ bool Typist::type(Field &field, const QString &text)
     }
     if (!box || field.text() != text)
         return false;
-    press(qobject_cast<QPlainTextEdit *>(box) ? u"Ctrl+Tab"_s : u"Tab"_s);
+    press(qobject_cast<QPlainTextEdit *>(box) ? u"Ctrl+Tab"_s : codes.contains(text) ? u"Return"_s : u"Tab"_s);
     QTest::qWait(0); // what it stands for is looked up soon
     return box && window->isVisible() && !field.isRefused() && (!field.text().isEmpty() || text.isEmpty());
 }
@@ -199,7 +243,15 @@ void Typist::fill(Field &field)
         box->setFocus();
         return press(dynamic_cast<ListField *>(&field) ? u"Ins"_s : u"Alt+Down"_s);
     }
-    for (const QString &text : untried(textsFor(field), field.name())) {
+    if (dynamic_cast<LookupField *>(&field) && m_refused.contains(field.name())) {
+        box->setFocus();
+        retype({});
+        for (const QString &key : { u"Alt+Down"_s, u"Down"_s, u"Return"_s })
+            press(key);
+        return;
+    }
+    for (const QString &text : textsFor(field)) {
+        m_tried[field.name()] += text;
         if (!box || type(field, text)) {
             if (marks.contains(text) && box && field.text() == text)
                 places += { field.name(), {} };
@@ -222,14 +274,17 @@ QStringList Typist::textsFor(const Grid &grid, const QString &column)
             for (const QString &choice : each.choices())
                 if (!choice.isEmpty() && choice != grid.dataset()->text(column))
                     return { choice };
-    return { mark(), u"7"_s, goods, u"2026-01-31"_s, u"2031-12-31"_s, u"12:34:56"_s };
+    const QString now = grid.dataset()->text(column);
+    QStringList texts = untried({}, column, now.isEmpty() && isNumber(*grid.dataset(), column) ? u"0"_s : now);
+    const QString before = texts.takeLast();
+    return texts + QStringList{ u"2026-01-31"_s, u"2031-12-31"_s, u"12:34:56"_s, before };
 }
 
 bool Typist::fill(Grid &grid, const QString &column)
 {
     const QPointer<Grid> still(&grid);
     const auto hasText = [&] { return still && !grid.dataset()->text(column).isEmpty(); };
-    for (const QString &text : untried(textsFor(grid, column), column)) {
+    for (const QString &text : textsFor(grid, column)) {
         if (QWidget *const cell = refusedCell(grid)) {
             cell->setFocus();
         } else {
@@ -243,9 +298,10 @@ bool Typist::fill(Grid &grid, const QString &column)
         if (!still || !grid.view()->findChild<QLineEdit *>())
             return false;
         retype(text);
+        m_tried[column] += text;
         press(u"Tab"_s);
         QTest::qWait(0);
-        if (hasText() && !refusedCell(grid)) {
+        if ((hasText() || text.isEmpty()) && still && !refusedCell(grid)) {
             if (marks.contains(text) && grid.dataset()->text(column) == text)
                 places += { {}, column };
             return true;
@@ -268,6 +324,10 @@ void Typist::chooseFromList(Grid &grid, const QString &column)
     grid.setFocus();
     grid.setCurrentField(column);
     press(u"F4"_s);
+    if (QApplication::activePopupWidget()) {
+        press(u"Down"_s);
+        press(u"Return"_s);
+    }
     if (QWidget *const list = QApplication::activePopupWidget())
         list->close();
 }
@@ -277,7 +337,8 @@ void Typist::findGoods(const Grid &grid)
 {
     const QPointer<const Dataset> rows(grid.dataset());
     for (const QPointer<QLineEdit> box : grid.parentWidget()->findChildren<QLineEdit *>())
-        if (box && rows && rows->isEmpty() && !Field::of(box) && box->isVisible() && !grid.isAncestorOf(box)) {
+        if (box && rows && rows->isEmpty() && !Field::of(box) && !Field::of(box->parentWidget()) && canBeUsed(*box)
+            && !grid.isAncestorOf(box)) {
             box->setFocus();
             retype(goods);
             press(u"Return"_s);
@@ -315,13 +376,42 @@ void Typist::fill(Grid &grid)
 void Typist::fill(QWidget &window)
 {
     const QScopedValueRollback working(m_isAtWork, true);
-    places.clear();
+    const QPointer<QWidget> still(&window);
     m_given.clear();
+    fillAll(window);
+    if (still && marks.isEmpty())
+        openListed(window);
+    for (int more = 0; more < 5 && still && marks.isEmpty() && takeMore(window); ++more) { }
+}
+
+// What is typed may belong to a row of a list beside it.
+void Typist::openListed(QWidget &window)
+{
+    const QPointer<QWidget> still(&window);
+    chooseAsBefore(window);
+    for (const QPointer<Grid> list : still ? gridsOf(window) : QList<Grid *>())
+        if (list && canBeUsed(*list) && !isOpen(*list) && list->dataset() && !list->dataset()->isEmpty()) {
+            list->setFocus();
+            press(u"Down"_s);
+            press(u"Return"_s);
+            QTest::qWait(0);
+        }
+    for (const QPointer<Grid> grid : still ? gridsOf(window) : QList<Grid *>())
+        if (grid && isOpen(*grid))
+            fill(*grid);
+}
+
+void Typist::fillAll(QWidget &window)
+{
+    places.clear();
     m_refused.clear();
+    m_tried.clear();
+    m_before.clear();
+    heard.clear();
     m_chosen.clear();
     const QPointer<QWidget> still(&window);
     const QPointer<QTabWidget> pages = &frontOf(window) == &window ? window.findChild<QTabWidget *>() : nullptr;
-    for (int page = 0; still && page < (pages ? pages->count() : 1); ++page) {
+    for (int page = 0; still && page < (pages ? qMax(1, pages->count()) : 1); ++page) {
         if (pages)
             pages->setCurrentIndex(page);
         eachField(window, [this](Field &field) {
@@ -381,64 +471,123 @@ bool Typist::goTo(QWidget &window, const Place &place)
     return false;
 }
 
+// How well a complaint fits what has been typed, or else its name.
+qsizetype Typist::fit(const QString &complaint, const QString &caption, QString text) const
+{
+    static const QRegularExpression zeros(u"\\.0+$"_s);
+    text.remove(zeros);
+    const QRegularExpression typed(u"(?<![0-9A-Za-z.])%1(?![0-9A-Za-z.])"_s.arg(QRegularExpression::escape(text)));
+    const bool isNamed = !text.isEmpty() && complaint.contains(typed);
+    if (isNamed && marks.contains(text))
+        return 99;
+    const QString name = caption.section(u'|', -1).remove(u'：').remove(u' ');
+    if (text.isEmpty() && name.size() > 1 && complaint.contains(name + u"不能为空"_s))
+        return 99;
+    for (qsizetype length = name.size(); length > 0; --length)
+        for (qsizetype start = 0; start + length <= name.size(); ++start)
+            if (complaint.contains(name.sliced(start, length)))
+                return qMax<qsizetype>(length, isNamed ? 3 : 0);
+    return isNamed ? 3 : 0;
+}
+
 bool Typist::mend(QWidget &window)
 {
     const QScopedValueRollback working(m_isAtWork, true);
-    const QString complaint = heard.join(u' ');
-    const auto isMeant = [&](const QString &caption, const QString &text) {
-        const QString name = caption.section(u'|', -1).remove(u'：').trimmed();
-        return (marks.contains(text) && complaint.contains(text)) || (name.size() > 1 && complaint.contains(name));
-    };
-    Field *meant = nullptr;
-    eachField(window, [&](Field &field) {
-        if (isTypedInto(field) && !meant
-            && (isMeant(field.caption(), field.text()) || field.widget() == window.focusWidget()))
-            meant = &field;
-    });
-    if (meant && m_refused.count(meant->name()) < 6) {
-        m_refused += meant->name();
-        fill(*meant);
-        return true;
-    }
-    for (Grid *const grid : gridsOf(window))
-        for (const GridColumn &column : isOpen(*grid) ? grid->columns() : QList<GridColumn>())
-            if (column.editable && column.visible && m_refused.count(column.field) < 6
-                && isMeant(column.title, grid->dataset()->text(column.field))) {
-                m_refused += column.field;
-                fill(*grid, column.field);
+    static const QRegularExpression lacks(u"为空|为零|没有|请先"_s);
+    const QString complaint = this->complaint();
+    for (Grid *const grid : complaint.contains(u"按 F4") ? gridsOf(window) : QList<Grid *>())
+        for (const GridColumn &column : grid->columns())
+            if (column.visible && complaint.contains(u'“' + column.title + u'”') && !m_given.contains(column.title)) {
+                m_given += column.title;
+                chooseFromList(*grid, column.field);
                 return true;
             }
-    return takeMore(window) || chooseAsBefore(window);
+    qsizetype best = -1;
+    QString name;
+    std::function<void()> again;
+    const auto offer = [&](qsizetype fits, const QString &which, const std::function<void()> &work) {
+        if (fits <= best || m_refused.count(which) >= 6)
+            return;
+        best = fits;
+        name = which;
+        again = work;
+    };
+    eachField(window, [&](Field &field) {
+        if (isTypedInto(field))
+            offer(fit(complaint, field.caption(), field.text()) + (field.widget() == window.focusWidget()),
+                field.name(), [this, &field] { fill(field); });
+    });
+    for (Grid *const grid : gridsOf(window))
+        for (const GridColumn &column : isOpen(*grid) ? grid->columns() : QList<GridColumn>())
+            if (column.editable && column.visible)
+                offer(fit(complaint, column.title, grid->dataset()->text(column.field)), column.field,
+                    [this, grid, field = column.field] { fill(*grid, field); });
+    for (Grid *const grid : complaint.contains(lacks) ? gridsOf(window) : QList<Grid *>())
+        if (isOpen(*grid) && grid->dataset()->isEmpty()) {
+            fill(*grid);
+            if (!grid->dataset()->isEmpty())
+                return true;
+        }
+    if (((best < 99 && complaint.contains(lacks)) || !again) && (takeMore(window) || chooseAsBefore(window)))
+        return true;
+    if (!again)
+        return false;
+    m_refused += name;
+    again();
+    return true;
 }
 
 bool Typist::chooseAsBefore(QWidget &window)
 {
     bool isOther = false;
     eachField(window, [&](Field &field) {
-        const QString before = m_chosen.value(field.name(), field.text());
+        const QString before = m_chosen.contains(field.name()) ? m_chosen.take(field.name()) : field.text();
         isOther = isOther || before != field.text();
         if (before != field.text())
             type(field, before);
     });
+    if (isOther)
+        m_given.clear(); // there may be more for it
     return isOther;
 }
 
 // What another window has left to go on with.
 bool Typist::takeMore(QWidget &window)
 {
-    static const QRegularExpression takes(u"^(提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
+    static const QRegularExpression takes(
+        u"^(查询(?=[(（]|$)|打开新|自动|全结清|提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
+    QList<std::pair<QString, std::function<void()>>> ways;
     for (QAction *const action : window.findChildren<QAction *>())
-        if (action->isVisible() && action->isEnabled() && !action->menu() && action->text().contains(takes)
-            && !m_given.contains(action->text())) {
-            m_given += action->text();
-            const QPointer<QWidget> still(&window);
-            action->trigger();
-            QTest::qWait(0);
-            for (const QPointer<Grid> grid : still ? gridsOf(window) : QList<Grid *>())
-                if (grid && isOpen(*grid))
-                    fill(*grid);
-            return still;
-        }
+        if (action->isVisible() && action->isEnabled() && !action->menu())
+            ways += { action->text(), [action] { action->trigger(); } };
+    for (QCheckBox *const box : window.findChildren<QCheckBox *>())
+        if (canBeUsed(*box) && !Field::of(box) && !box->isChecked())
+            ways += { box->text(), [box] { box->click(); } };
+    std::function<void()> beginAnew;
+    for (QPushButton *const button : window.findChildren<QPushButton *>())
+        if (canBeUsed(*button))
+            ways += { button->text().remove(u' '), [button] { button->click(); } };
+    for (auto *const button : window.findChildren<QAbstractButton *>())
+        if (button->text().startsWith(u"删除单据") && canBeUsed(*button))
+            beginAnew = [button] { button->click(); };
+    for (const auto &[caption, take] : ways) {
+        if (!caption.contains(takes) || m_given.contains(caption))
+            continue;
+        m_given += caption;
+        const QPointer<QWidget> still(&window);
+        if (beginAnew) // what was typed isn't of that document
+            beginAnew();
+        take();
+        QTest::qWait(0);
+        if (complaint().contains(u"没有选择")) // the next one may have something left
+            m_given.removeAll(caption);
+        if (still && beginAnew)
+            fillAll(window);
+        for (const QPointer<Grid> grid : still && !beginAnew ? gridsOf(window) : QList<Grid *>())
+            if (grid && isOpen(*grid))
+                fill(*grid);
+        return still;
+    }
     return false;
 }
 
@@ -459,14 +608,24 @@ void Typist::answer(QWidget &dialog)
             line->setFocus();
             ::type(password);
         }
-    auto *const list = dialog.findChild<QAbstractItemView *>();
-    if (list && list->model() && list->model()->rowCount() > 0) {
-        list->setFocus();
-        list->setCurrentIndex(list->model()->index(m_refused.size() % list->model()->rowCount(), 0));
-        press(u"Space"_s);
-    }
+    const auto actions = dialog.findChildren<QAction *>();
+    const auto found
+        = std::ranges::find_if(actions, [](const QAction *each) { return each->text().startsWith(u"全部选择"); });
+    const QPointer<QAction> all = found == actions.end() ? nullptr : *found;
+    bool isChosen = false;
+    for (const QPointer<QAbstractItemView> list : dialog.findChildren<QAbstractItemView *>()) // documents, their lines
+        if (list && list->isVisible() && list->model() && list->model()->rowCount() > 0) {
+            list->setFocus();
+            list->setCurrentIndex(list->model()->index(m_chosenRows % list->model()->rowCount(), 0));
+            if (!all)
+                press(u"Space"_s);
+            isChosen = true;
+        }
+    if (all)
+        all->trigger();
+    m_chosenRows += isChosen;
     for (auto *const button : dialog.findChildren<QPushButton *>())
-        if (button->isDefault() && (list || dialog.findChild<QLineEdit *>()))
+        if (button->isDefault() && (isChosen || dialog.findChild<QLineEdit *>()))
             return button->click();
     press(u"Escape"_s);
 }

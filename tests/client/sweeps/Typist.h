@@ -47,10 +47,14 @@ public:
     bool stays = false; // says no
 
 private:
+    void openListed(QWidget &window);
+    void fillAll(QWidget &window);
+    QString complaint() const;
+    qsizetype fit(const QString &complaint, const QString &caption, QString text) const;
     bool goTo(QWidget &window, const Place &place);
     QStringList textsFor(Field &field);
     QStringList textsFor(const Grid &grid, const QString &column);
-    QStringList untried(const QStringList &texts, const QString &name) const;
+    QStringList untried(QStringList texts, const QString &name, const QString &now);
     bool type(Field &field, const QString &text);
     void fill(Field &field);
     void fill(Grid &grid);
@@ -59,11 +63,13 @@ private:
     void findGoods(const Grid &grid);
     bool takeMore(QWidget &window);
     bool chooseAsBefore(QWidget &window);
-    QString mark();
+    QString mark(int length = 4);
 
     bool m_isAtWork = false;
-    int m_number = 0;
+    int m_number = 0, m_chosenRows = 0;
     QHash<QString, QString> m_chosen; // before
     QStringList m_given; // commands
     QStringList m_refused; // names of boxes and columns, each time
+    QHash<QString, QStringList> m_tried; // by their names
+    QHash<QString, QString> m_before;
 };

@@ -61,6 +61,7 @@ private slots:
     void columnsAreAsArranged();
     void scrollsFromColumnToColumn();
     void decimalsAreAlikeInAColumn();
+    void titlesStandWithoutTheirData();
     void readOnlyGridTakesTheRow();
     void removesAfterAQuestion();
 
@@ -608,6 +609,12 @@ void GridTest::decimalsAreAlikeInAColumn()
     QTRY_VERIFY(
         view()->columnWidth(3) >= view()->fontMetrics().horizontalAdvance(u"112.0625"_s) + 2 * look::cellPadding);
     QCOMPARE(m_grid->columns().last().width, 52);
+}
+
+void GridTest::titlesStandWithoutTheirData()
+{
+    m_grid->setColumns({ { .field = u"not read yet"_s, .title = u"序"_s, .width = 40, .format = u"0"_s } });
+    QVERIFY(!m_grid->grab().isNull());
 }
 
 void GridTest::readOnlyGridTakesTheRow()
