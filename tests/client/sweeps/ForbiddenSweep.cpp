@@ -75,7 +75,7 @@ class ForbiddenSweep : public QObject, Walk
             return;
         const QPointer<QPushButton> button = *main;
         m_typist.fill(dialog);
-        for (auto *const line : dialog.findChildren<QLineEdit *>())
+        for (auto *const line : still ? dialog.findChildren<QLineEdit *>() : QList<QLineEdit *>())
             if (!Field::of(line) && line->isVisible() && line->text().isEmpty()) {
                 line->setFocus();
                 type(u"1"_s);
