@@ -5,6 +5,7 @@
 
 #include <QRegularExpression>
 
+#include <cmath>
 #include <numeric>
 
 using namespace Qt::StringLiterals;
@@ -135,7 +136,8 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
             const int right = i + 1 == columns.size() ? across : edges.at(placeOf(i) + 1);
             places += { columns.at(i).column, int((i - 1) / inLine), left, right - left };
         }
-        design.size = std::clamp(letterSize * across / wanted * 1.2, leastSize, letterSize);
+        const double fitting = letterSize * across / wanted * 1.2;
+        design.size = std::clamp(std::floor(fitting * 2) / 2, leastSize, letterSize); // 7.5, 8, 8.5
         return places;
     }
 }

@@ -26,7 +26,6 @@ const QList<Exception> exceptions{
     { {}, u"^没有找到(设备“.*POSdevice.INI|外部接口程序：)"_s, u"names the file that somebody has to put right"_s },
     { u"^(商品|往来单位)分类$"_s, u"^(spkfk|mchk)$"_s, u"the code of the scheme, by which settings name it"_s },
     // Nothing is cut
-    { u"报表设计"_s, u": cut “[\\d.]+”$"_s, u"the page shows what doesn't fit on paper"_s },
     { u"商品帐页$"_s, u"shortened “货位结"_s, u"the title of columns that go on beyond the edge"_s },
     // Forbidden
     { {}, u"^changed (retskyls|dj_gzrec)$"_s, u"a window that closes ends a shift, and holds its document no more"_s },
