@@ -14,6 +14,7 @@
 #include "platform/widgets/LookPaint.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Scans.h"
+#include "platform/widgets/TypedDate.h"
 
 #include <QCloseEvent>
 #include <QHBoxLayout>
@@ -253,7 +254,7 @@ void WorkSheet::take(const QString &column, const QVariant &typed)
         return;
     }
     const QVariant before = m_lines.value(column);
-    m_lines.set(column, typed); // refuses what is no number
+    m_lines.set(column, column.endsWith(u"rq") ? checkedDate(typed.toString()) : typed); // refuses what is no number
     try {
         if (m_kind.onTyped)
             m_kind.onTyped(*this, column);

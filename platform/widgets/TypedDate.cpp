@@ -1,5 +1,7 @@
 #include "platform/widgets/TypedDate.h"
 
+#include "platform/data/Errors.h"
+
 #include <QRegularExpression>
 #include <QTime>
 
@@ -62,6 +64,13 @@ std::optional<QString> dateText(const QString &typed, const QDate &today)
     const QString text = plain(typed);
     const QDate date = dateOf(text, today);
     return ifValid(text.isEmpty() || date.isValid(), date.toString(u"yyyy-MM-dd"_s));
+}
+
+QString checkedDate(const QString &typed)
+{
+    if (const std::optional<QString> day = dateText(typed.trimmed()))
+        return *day;
+    throw Refused(u"日期填写有误，请重新填写yyyy-mm-dd 共10位"_s);
 }
 
 std::optional<QString> timeText(const QString &typed)

@@ -6,6 +6,7 @@
 #include "client/shell/text/PinyinInitials.h"
 #include "platform/data/Dataset.h"
 #include "platform/data/Statement.h"
+#include "platform/widgets/TypedDate.h"
 
 using namespace Qt::StringLiterals;
 
@@ -79,6 +80,8 @@ void SimpleTable::checkTyped(Dataset &rows) const
         if (const QStringList values = onlyValues(m_session, column);
             !text.isEmpty() && !values.isEmpty() && !values.contains(text))
             throw Refused(u"不能填写“%1”，只能填写：%2"_s.arg(text, values.join(u'、')));
+        if (column.endsWith(u"rq"))
+            return checkedDate(text);
         if (column.compare(m_code, Qt::CaseInsensitive) != 0)
             return typed;
         if (text.isEmpty())

@@ -28,10 +28,6 @@ void checkOffer(Dataset &line)
 {
     if (line.number(u"cxjg") < 0)
         throw Refused(u"促销价不能为负数,请重新填写！"_s);
-    for (const QString &column : { u"cxksrq"_s, u"cxjsrq"_s }) {
-        const std::optional<QString> day = dateText(line.text(column));
-        if (!day)
-            throw Refused(u"日期填写有误，请重新填写yyyy-mm-dd 共10位"_s);
-        line.set(column, *day);
-    }
+    for (const QString &column : { u"cxksrq"_s, u"cxjsrq"_s })
+        line.set(column, checkedDate(line.text(column)));
 }

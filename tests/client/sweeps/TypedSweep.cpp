@@ -199,6 +199,9 @@ class TypedSweep : public QObject, Walk
             lookElsewhere(
                 { marksIn(isRecord ? content : cells), content, isRecord, pages ? pages->currentIndex() : 0 });
         for (auto each = content.cbegin(); each != content.cend(); ++each)
+            if (each.key().endsWith(u"rq") && found.contains(each.value()))
+                fault(u"%1 takes what is no date"_s.arg(each.key()));
+        for (auto each = content.cbegin(); each != content.cend(); ++each)
             if (m_typist->marks.contains(each.value()) && !found.contains(each.value())
                 && m_back.value(each.key()) != each.value())
                 fault(u"%1 isn't stored"_s.arg(each.key()));
@@ -294,6 +297,16 @@ class TypedSweep : public QObject, Walk
                 (this->*leaves)(window);
     }
 
+    void lookAtAnotherTab()
+    {
+        auto *const tabs = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        const int own = tabs->currentIndex();
+        for (const int tab : { 0, own }) {
+            tabs->setCurrentIndex(tab);
+            QTest::qWait(1);
+        }
+    }
+
     void closeTyping(const QPointer<QWidget> &window)
     {
         const qint64 before = transaction();
@@ -301,6 +314,10 @@ class TypedSweep : public QObject, Walk
         if (mark.isEmpty())
             return;
         const Content content = contentOf(*window);
+        m_typist->meanwhile([&] { lookAtAnotherTab(); });
+        if (!window)
+            return fault(u"another tab closes it"_s);
+        compare(u"another tab changes"_s, content, contentOf(*window));
         m_typist->heard.clear();
         m_typist->stays = true;
         m_typist->meanwhile([&] { window->close(); });
