@@ -21,7 +21,8 @@ class RefundTest : public QObject, OpenTill
     }
 
     // Takes so many of the first ticked line back; the ways to pay are chosen one after the other.
-    void bringBack(const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s)
+    void bringBack(
+        const QString &quantity, const QStringList &ways, const QString &ticks = u"Space"_s, bool leavesBox = true)
     {
         window->setFocus();
         type(value(u"select right(xiaoph, 4) from retmast where djlx = '810' order by lshh desc limit 1"_s));
@@ -32,7 +33,8 @@ class RefundTest : public QObject, OpenTill
         }
         press(u"F2"_s);
         type(quantity);
-        press(u"Return"_s);
+        if (leavesBox)
+            press(u"Return"_s);
         picture(window.get(), u"refund"_s);
         const Answer checkout(u"收款结帐"_s, [&, this] {
             for (const QString &way : ways) {
@@ -108,6 +110,23 @@ private slots:
         press(u"Return"_s);
         const Answer nothing(u"记录数为零,请重新选择!"_s);
         press(u"Return"_s);
+    }
+
+    // What is still in its box counts, when he pays and when he brings some of it back.
+    void typedWithoutEnter()
+    {
+        window.reset();
+        open();
+        const double left = stock(u"01020001"_s);
+        scan(u"01020001"_s);
+        press(u"Up"_s);
+        type(u"3"_s);
+        payCash();
+        QCOMPARE(stock(u"01020001"_s), left - 3);
+        openRefunds();
+        bringBack(u"2"_s, { u"现金"_s }, u"Space"_s, false);
+        QCOMPARE(stock(u"01020001"_s), left - 1);
+        QCOMPARE(faults(), QString());
     }
 
     // Once a month at this price: what she brought back doesn't count.
