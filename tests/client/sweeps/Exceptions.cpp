@@ -60,7 +60,7 @@ const QList<Exception> exceptions{
     { {}, u"^nothing can be saved in (录入盘点表|生成盘点单)"_s, u"wants a prepared count sheet: CountSheetsTest"_s },
     { {}, u"^nothing can be saved in 新修改批次数量"_s,
         u"wants goods whose batches are wrong: BatchCorrectionsTest"_s },
-    { {}, u"^nothing can be saved in (缺货登记单汇总|分店请货单)"_s, u"wants reported shortages: ShortagesTest"_s },
+    { {}, u"^nothing can be saved in (缺货登记单汇总|分店请货单)"_s, u"wants reported shortages: ReplenishmentTest"_s },
     { {}, u"^nothing can be saved in 采购退货复核单"_s, u"the goods have gone back already: AnyDocument saves one"_s },
     { {}, u"^nothing can be saved in 发票登记中心"_s, u"wants a partner without an invoice: settlement.sql"_s },
     { {}, u"^nothing can be saved in 员工工资系数表"_s, u"wants the sheet of a month: PayTest"_s },
