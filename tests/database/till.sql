@@ -328,6 +328,15 @@ where lshh = :'halves' \gset
 rollback;
 select expect('codes of three batches', :'codes', '0.5:1, 0.5: 1.5:2,3,');
 
+-- Who brings a piece back gets none that has expired for it.
+begin;
+select open_bill() as swapped \gset
+select scan(:'swapped', '01020001'), scan(:'swapped', '01020001', -1), scan(:'swapped', '03010001');
+update Store_pihao_pici set sxrq = '2020-01'
+where GuidPiCi in (select GuidPiCi from tmp_pos_mxls where (lshh, spbh) = (:'swapped', '01020001'));
+select refused(format('select pay(%L)', :'swapped'), '6', '已过有效期');
+rollback;
+
 -- Of a drug whose codes nobody knows yet the first one says where that is done.
 begin;
 select open_bill() as unmatched \gset

@@ -34,12 +34,14 @@ begin
         perform check_rebate(lshh, bill.yhje);
     end if;
     for line in select s.spid, s.isChosen, v.*
-                from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl,
+                from (select l.spid, l.hw, l.GuidPiCi, l.pihao, sum(l.shl) as shl, bool_or(l.shl > 0) as isSold,
                              bool_or(l.is_xuanpihao = '是') as isChosen
                       from tmp_pos_mxls l where l.lshh = check_till_lines.lshh and coalesce(l.sale_xiaoph, '') = ''
                       group by l.spid, l.hw, l.GuidPiCi, l.pihao) s
-                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao, s.shl) v
-                where v.code = 1 loop
+                -- what is sold must be good, also when as much comes back
+                cross join lateral stock_verdict('till', s.spid, s.hw, s.GuidPiCi, s.pihao,
+                                                 case when s.isSold then greatest(s.shl, 0.01) else s.shl end) v
+                where v.code = 1 and (s.shl > 0 or v.refusal = 6) loop
         if line.refusal = 5 and not line.isChosen then        -- other batches, or packs to be opened, may have the rest
             select v.* into verdict from stock_verdict('till', line.spid, '', '', '', (
                 select sum(l.shl) from tmp_pos_mxls l where (l.lshh, l.spid) = (check_till_lines.lshh, line.spid))) v;
