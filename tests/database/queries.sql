@@ -35,6 +35,7 @@ from (values ('销售部', 200), ('零售部', 33.98), ('质管部', 11.33), ('�
 
 -- Shops from before.
 update splsk set bm = '' where djbh like 'XSL%';
+update installed_program set version = '2026-12-31T00:00';
 \ir ../../database/schema/updates.sql
 select expect('of an older shop', sold('零售部'), 33.98);
 

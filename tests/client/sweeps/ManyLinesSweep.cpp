@@ -13,6 +13,9 @@ class ManyLinesSweep : public QObject, Walk
 
     int m_lines = few;
     QHash<QString, int> m_questions; // of each way that was gone with a few lines
+    // What is remembered is asked for again now and then: only who asks too often once more does so each time.
+    QSet<QString> m_suspected;
+    bool m_isSure = false;
 
     QString original() const override { return m_lines == many ? u"crowded"_s : u"busy"_s; }
 
@@ -28,7 +31,7 @@ class ManyLinesSweep : public QObject, Walk
         addLines(window, shop->database(), m_lines);
         for (QWidget *const each : window.findChildren<QWidget *>())
             if (auto *const grid = dynamic_cast<Grid *>(each);
-                grid && grid->isVisible() && grid->dataset() && !grid->dataset()->isEmpty())
+                grid && grid->dataset() && !grid->dataset()->isEmpty()) // other tabs have commands, too
                 choose(*grid);
     }
 
@@ -52,7 +55,11 @@ class ManyLinesSweep : public QObject, Walk
     {
         if (m_lines == few)
             m_questions.insert(way(), questions);
-        else if (const int before = m_questions.value(way(), questions); questions - before >= many - few)
+        else if (const int before = m_questions.value(way(), questions); questions - before < many - few)
+            return;
+        else if (!m_isSure)
+            m_suspected += way();
+        else if (m_suspected.contains(way()))
             fault(u"%1 questions, with a few lines %2"_s.arg(questions).arg(before));
     }
 
@@ -62,11 +69,17 @@ private slots:
     {
         const QSet<QString> before = known;
         m_questions.clear();
-        for (const int lines : { few, many }) {
+        m_suspected.clear();
+        const auto walkWith = [&](int lines, bool isSure = false) {
             m_lines = lines;
+            m_isSure = isSure;
             known = before;
             walk();
-        }
+        };
+        walkWith(few);
+        walkWith(many);
+        if (!m_suspected.isEmpty())
+            walkWith(many, true);
     }
 };
 
