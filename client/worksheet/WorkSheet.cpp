@@ -234,14 +234,16 @@ void WorkSheet::prepareLines()
         m_hasChanged = true;
         if (m_headRow.isEmpty())
             keepHead();
-        tellState();
+        m_stateLater.start();
         if (m_kind.afterLine)
             m_kind.afterLine(*this);
     };
     m_lines.afterRemove = [this] {
         m_hasChanged = true;
-        tellState();
+        m_stateLater.start();
     };
+    m_stateLater.setSingleShot(true); // once for many lines
+    connect(&m_stateLater, &QTimer::timeout, this, [this] { guarded(this, [this] { tellState(); }); });
     connect(&m_lines, &Dataset::opened, this, &WorkSheet::tellState);
 }
 

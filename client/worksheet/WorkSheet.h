@@ -5,6 +5,8 @@
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
 
+#include <QTimer>
+
 class QLabel;
 
 // A window where lines are collected in a work table until a database function takes them over: a count, a report of
@@ -85,6 +87,7 @@ private:
     FieldForm *m_head = nullptr;
     QWidget *m_finder = nullptr;
     QLabel *m_note, *m_state;
+    QTimer m_stateLater;
     QString m_firstStep; // stands in an empty sheet
     Values m_key;
     Hold m_hold;
