@@ -256,7 +256,8 @@ void WorkSheet::take(const QString &column, const QVariant &typed)
         return;
     }
     const QVariant before = m_lines.value(column);
-    m_lines.set(column, column.endsWith(u"rq") ? checkedDate(typed.toString()) : typed); // refuses what is no number
+    const bool isDay = column.endsWith(u"rq") && column != u"sxrq"; // goods may expire with a month
+    m_lines.set(column, isDay ? checkedDate(typed.toString()) : typed); // refuses what is no number
     try {
         if (m_kind.onTyped)
             m_kind.onTyped(*this, column);

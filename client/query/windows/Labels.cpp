@@ -172,8 +172,6 @@ WorkSheetKind priceLabels(Session &)
                 const QString typed = sheet.lines().text(column);
                 if (column == u"sxrq" && !typed.isEmpty())
                     sheet.lines().set(column, lineDate(typed, DateForm::Month).text);
-                else if (column == u"rq" && !typed.isEmpty())
-                    sheet.lines().set(column, lineDate(typed, DateForm::Day, u"日期"_s).text);
             },
         .beforeLine =
             [](WorkSheet &sheet) {

@@ -41,12 +41,13 @@ private slots:
         }
         QCOMPARE(value(u"select count(*) from biaoqian_spkfk"_s), u"3"_s);
 
-        for (const auto &[column, typed, shown] :
-            { std::tuple(u"rq"_s, u"20270105"_s, u"2027-01-05"_s), std::tuple(u"sxrq"_s, u"2905"_s, u"2029-05"_s) }) {
+        for (const auto &[column, typed, shown, refusal] :
+            { std::tuple(u"rq"_s, u"20270105"_s, u"2027-01-05"_s, u"日期填写有误"_s),
+                std::tuple(u"sxrq"_s, u"2905"_s, u"2029-05"_s, u"月份错误"_s) }) {
             sheet->grid().setFocus();
             sheet->grid().setCurrentField(column);
             {
-                const Answer noMonth(u"月份错误"_s);
+                const Answer noMonth(refusal);
                 type(u"2027-13-01"_s);
                 press(u"Return"_s);
             }
