@@ -152,6 +152,8 @@ QString Typist::mark(int length)
     return text;
 }
 
+QString Typist::comingDay() { return QDate::currentDate().addDays(30 + ++m_number % 300).toString(Qt::ISODate); }
+
 QStringList Typist::textsFor(Field &field)
 {
     const QString now = field.text();
@@ -160,9 +162,9 @@ QStringList Typist::textsFor(Field &field)
     if (dynamic_cast<CheckField *>(&field))
         return { now == u"是" ? u"否"_s : u"是"_s };
     if (dynamic_cast<const DateField *>(&field))
-        return { (QDate::fromString(now, Qt::ISODate).isValid() ? QDate::fromString(now, Qt::ISODate).addDays(-7)
-                                                                : QDate::currentDate().addDays(30 + ++m_number % 300))
-                     .toString(Qt::ISODate),
+        return { QDate::fromString(now, Qt::ISODate).isValid()
+                ? QDate::fromString(now, Qt::ISODate).addDays(-7).toString(Qt::ISODate)
+                : comingDay(),
             u"12:34:56"_s, now };
     if (const auto *const line = qobject_cast<QLineEdit *>(field.widget());
         line && line->echoMode() != QLineEdit::Normal)
@@ -201,6 +203,8 @@ QStringList Typist::untried(QStringList texts, const QString &name, const QStrin
         texts += mark();
     else if (const auto left = most.match(complaint); left.hasMatch())
         texts.prepend(left.captured(1));
+    else if (complaint.contains(u"yyyy-mm-dd"))
+        texts.prepend(comingDay());
     else if (const auto wanted = length.match(complaint); wanted.hasMatch())
         texts.prepend(mark(qMax(wanted.captured(1).toInt(), wanted.captured(2).toInt())));
     else if (complaint.contains(u"不能修改") || complaint.contains(u"只能填一个"))
@@ -299,8 +303,11 @@ bool Typist::fill(Grid &grid, const QString &column)
             return false;
         retype(text);
         m_tried[column] += text;
+        const int row = grid.dataset()->currentRow();
         press(u"Tab"_s);
         QTest::qWait(0);
+        if (still && grid.dataset()->currentRow() != row) // the last column leads on
+            grid.dataset()->moveTo(row);
         if ((hasText() || text.isEmpty()) && still && !refusedCell(grid)) {
             if (marks.contains(text) && grid.dataset()->text(column) == text)
                 places += { {}, column };
@@ -495,7 +502,8 @@ bool Typist::mend(QWidget &window)
     const QScopedValueRollback working(m_isAtWork, true);
     static const QRegularExpression lacks(u"为空|为零|没有|请先"_s);
     const QString complaint = this->complaint();
-    for (Grid *const grid : complaint.contains(u"按 F4") ? gridsOf(window) : QList<Grid *>())
+    const QWidget &front = frontOf(window);
+    for (Grid *const grid : complaint.contains(u"按 F4") ? gridsOf(front) : QList<Grid *>())
         for (const GridColumn &column : grid->columns())
             if (column.visible && complaint.contains(u'“' + column.title + u'”') && !m_given.contains(column.title)) {
                 m_given += column.title;
@@ -512,17 +520,17 @@ bool Typist::mend(QWidget &window)
         name = which;
         again = work;
     };
-    eachField(window, [&](Field &field) {
+    eachField(front, [&](Field &field) {
         if (isTypedInto(field))
             offer(fit(complaint, field.caption(), field.text()) + (field.widget() == window.focusWidget()),
                 field.name(), [this, &field] { fill(field); });
     });
-    for (Grid *const grid : gridsOf(window))
+    for (Grid *const grid : gridsOf(front))
         for (const GridColumn &column : isOpen(*grid) ? grid->columns() : QList<GridColumn>())
             if (column.editable && column.visible)
                 offer(fit(complaint, column.title, grid->dataset()->text(column.field)), column.field,
                     [this, grid, field = column.field] { fill(*grid, field); });
-    for (Grid *const grid : complaint.contains(lacks) ? gridsOf(window) : QList<Grid *>())
+    for (Grid *const grid : complaint.contains(lacks) ? gridsOf(front) : QList<Grid *>())
         if (isOpen(*grid) && grid->dataset()->isEmpty()) {
             fill(*grid);
             if (!grid->dataset()->isEmpty())
@@ -532,6 +540,7 @@ bool Typist::mend(QWidget &window)
         return true;
     if (!again)
         return false;
+    following.clear(); // it has followed when its cell is left
     m_refused += name;
     again();
     return true;
@@ -555,7 +564,7 @@ bool Typist::chooseAsBefore(QWidget &window)
 bool Typist::takeMore(QWidget &window)
 {
     static const QRegularExpression takes(
-        u"^(查询(?=[(（]|$)|打开新|自动|全结清|提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
+        u"^(查询(?=[(（]|$)|打开新|编辑|自动|全结清|提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
     QList<std::pair<QString, std::function<void()>>> ways;
     for (QAction *const action : window.findChildren<QAction *>())
         if (action->isVisible() && action->isEnabled() && !action->menu())

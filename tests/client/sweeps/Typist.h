@@ -64,6 +64,7 @@ private:
     bool takeMore(QWidget &window);
     bool chooseAsBefore(QWidget &window);
     QString mark(int length = 4);
+    QString comingDay();
 
     bool m_isAtWork = false;
     int m_number = 0, m_chosenRows = 0;
