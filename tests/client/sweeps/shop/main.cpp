@@ -75,6 +75,16 @@ void offer(Database &database)
     }
 }
 
+// Lists have them in this order: each run finds the same shop.
+void numberBatches(Database &database)
+{
+    database.runScript(R"(
+        create sequence guids;
+        create or replace function new_guid() returns text language sql volatile as $$
+            select '{' || lpad(cast(nextval('guids') as text), 8, '0') || '-0000-4000-8000-000000000000}'
+        $$;)");
+}
+
 void runScript(Database &database, const QString &name)
 {
     QFile script(TestShop::checkout(u"tests/client/sweeps/shop/"_s + name));
@@ -93,6 +103,7 @@ int main(int count, char **arguments)
         server.run(u"create database busy template starter strategy file_copy"_s);
         {
             Database busy(TestShop::server(u"busy"_s));
+            numberBatches(busy);
             postMonth(busy);
             hire(busy);
             IniFile ini{ {} };
