@@ -8,8 +8,8 @@ language sql immutable parallel safe as $$
                 else coalesce(own, nullif(there, 0), case when quantity > 0 then 0 end, nullif(average, 0), jj, 0) end
 $$;
 
--- The shop's method, for articles that have none of their own. Asked of thousands, (select usual_costing()) is worked out
--- only once.
+-- The shop's method, for articles that have none of their own. Asked of thousands, (select usual_costing()) is worked
+-- out only once.
 create or replace function usual_costing() returns text
 language plpgsql stable parallel safe as $$
 begin

@@ -11,7 +11,8 @@ begin
         return null;
     end if;
     perform lock_document(djbh);
-    select l.id into asked from recalls(djbh) l where l.fault = '' and l.content ?& lines order by l.serial desc limit 1;
+    select l.id into asked from recalls(djbh) l
+    where l.fault = '' and l.content ?& lines order by l.serial desc limit 1;
     if asked is null then
         insert into Chain_Letters (sender, receiver, kind, djbh, content) values (own_branch(), shop, 'recall', djbh,
                 to_jsonb(lines)) returning id into asked;

@@ -29,7 +29,8 @@ begin
         elsif taken.quantity > taken.open then
             perform refuse(3, format('%s要退回单据 %s，不能收货；货已经送到的，请和它联系', shop_label(r.sender), taken.source))
             from recalls(taken.source) r
-            where r.receiver = own_branch() and r.content ? taken.line and r.answered is not null and r.fault = '' limit 1;
+            where r.receiver = own_branch() and r.content ? taken.line and r.answered is not null and r.fault = ''
+            limit 1;
             perform refuse(3, format('%s在单据 %s 里只剩 %s 未提取，本单有 %s，请减少数量', goods_label(taken.goods), taken.source,
                                      trim_scale(taken.open), trim_scale(taken.quantity)));
         end if;

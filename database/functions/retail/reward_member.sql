@@ -15,12 +15,13 @@ begin
         select coalesce(sum(r.jifen), 0) into points from DAT_CardRecords r
         where (r.CardID, r.djbh, r.lx) = (bill.cardid, sale.djbh, '积分');
         if exists (select from refundable(sale.xiaoph) f where f.shl > 0) then
-            -- What stays may cost more than it did: then less comes back than was paid for these pieces, or more than the
-            -- nothing that free ones have cost.
+            -- What stays may cost more than it did: then less comes back than was paid for these pieces, or more than
+            -- the nothing that free ones have cost.
             select points * coalesce(
                        points_weight(bill.lshh, sale.rq) / nullif(points_weight(sale.lshh, sale.rq), 0)
                        * case when back.less is null then 1 else back.less / nullif(back.paid, 0) end,
-                       -back.less / nullif((select sum(s.sshje - s.yhje) from retmxls s where s.lshh = sale.lshh), 0), 0)
+                       -back.less / nullif((select sum(s.sshje - s.yhje) from retmxls s where s.lshh = sale.lshh), 0),
+                       0)
             into points
             from (select cast(bill.cuxiao ->> 'less' as numeric) as less, sum(l.yhje - l.sshje) as paid
                   from pos_mxls l where l.lshh = bill.lshh) back;
