@@ -46,7 +46,9 @@ private slots:
     {
         QStandardPaths::setTestModeEnabled(true);
         applyLook(*qApp);
-        session.setUser({ .id = u"admin"_s }); // who may export
+        User user; // who may export
+        user.id = u"admin"_s;
+        session.setUser(user);
         goods.open(u"select spid, spbh, spmch, shpgg, dw, shengccj, lshj from spkfk order by spbh limit 60"_s);
         grid->setDataset(&goods);
         applyLayout(*grid, session, { KeptLayout::Schemes, u"nothing"_s });

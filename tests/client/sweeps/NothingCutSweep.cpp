@@ -106,13 +106,13 @@ class NothingCutSweep : public QObject, Walk
             if (const auto *const box = qobject_cast<const QWidget *>(each);
                 box && box->isVisible() && !box->isWindow() && !isPart(*box) && !box->geometry().isEmpty())
                 boxes += box;
-        for (const QWidget *const box : std::as_const(boxes)) {
-            if (!isScrolled(&page) && !page.rect().contains(box->geometry()))
-                fault(screen + u": beyond the edge: "_s + nameOf(*box));
-            for (const QWidget *const other : boxes.sliced(boxes.indexOf(box) + 1))
-                if (box->geometry().intersects(other->geometry()))
-                    fault(screen + u": "_s + nameOf(*other) + u" lies on "_s + nameOf(*box));
-            lookForHidden(*box, screen);
+        for (auto box = boxes.cbegin(); box != boxes.cend(); ++box) {
+            if (!isScrolled(&page) && !page.rect().contains((*box)->geometry()))
+                fault(screen + u": beyond the edge: "_s + nameOf(**box));
+            for (auto other = box + 1; other != boxes.cend(); ++other)
+                if ((*box)->geometry().intersects((*other)->geometry()))
+                    fault(screen + u": "_s + nameOf(**other) + u" lies on "_s + nameOf(**box));
+            lookForHidden(**box, screen);
         }
     }
 

@@ -66,7 +66,7 @@ QWidget *refusedCell(const Grid &grid)
 // Keys that were typed into a box which has closed are still on their way, and those after them wait.
 void letKeysArrive()
 {
-    QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
+    (void)QTest::qWaitFor([] { return !KeptKeys::isTyping(); });
 }
 
 void retype(const QString &text)
