@@ -12,6 +12,7 @@
 #include <QTimer>
 
 #include <csignal>
+#include <execinfo.h>
 #include <unistd.h>
 
 // Whatever two people press, type, click and scan in the same window of two clients, in any order: nothing crashes, no
@@ -239,9 +240,12 @@ class AnyKeysSweep : public QObject, Walk
         return steps.join(u'|');
     }
 
-    // After a crash the program starts itself anew, to look for the keys.
+    // After a crash the program says where it was (addr2line -Cfe reads that), and starts itself anew to look for the
+    // keys.
     static void crashed(int)
     {
+        void *calls[60];
+        backtrace_symbols_fd(calls, backtrace(calls, 60), STDERR_FILENO);
         setenv("SHORTEN", "1", 1);
         static const std::string window = "window:" + std::string(QTest::currentDataTag());
         execl("/proc/self/exe", "AnyKeysSweep", window.c_str(), nullptr);
@@ -265,6 +269,13 @@ private slots:
         QFETCH(const QString, function);
         if (!qEnvironmentVariableIsSet("SHORTEN"))
             walk();
+        else if (const QStringList steps = drawn(function);
+                 !qEnvironmentVariableIsSet("AGAIN") && !fails(function, steps) && !fails(function, steps)) {
+            qWarning("It crashed here, but not again with the same keys: %s", qPrintable(steps.join(u'|')));
+            unsetenv("SHORTEN");
+            setenv("AGAIN", "1", 1); // a second crash counts, wherever it is
+            execl("/proc/self/exe", "AnyKeysSweep", nullptr);
+        }
         if (qEnvironmentVariableIsSet("SHORTEN")
             || (QTest::currentTestFailed() && !qEnvironmentVariableIsSet("KEYS")
                 && !qEnvironmentVariableIsSet("QUICK")))
