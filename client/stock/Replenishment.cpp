@@ -66,13 +66,20 @@ Command purchases(WorkSheet &sheet)
 void setState(WorkSheet &sheet, const QString &state)
 {
     sheet.settle();
-    sheet.lines().setBuffered(true);
-    sheet.grid().eachSelectedRow([&] {
-        sheet.lines().set(u"OrderGoodsState", state);
-        sheet.lines().post();
-    });
-    sheet.lines().applyChanges();
-    sheet.lines().setBuffered(false);
+    Dataset &lines = sheet.lines();
+    lines.setBuffered(true);
+    try {
+        sheet.grid().eachSelectedRow([&] {
+            lines.set(u"OrderGoodsState", state);
+            lines.post();
+        });
+        lines.applyChanges();
+        lines.setBuffered(false);
+    } catch (...) { // somebody else has changed one of them: what is typed next must be stored all the same
+        lines.setBuffered(false);
+        sheet.reload();
+        throw;
+    }
 }
 
 void removeGoods(WorkSheet &sheet)

@@ -151,6 +151,19 @@ private slots:
         QCOMPARE(listed().count(u"2已在途"_s), 3);
         command(u"恢复未订货状态"_s); // they are still selected
         QCOMPARE(listed().count(u"1未订货"_s), 3);
+        sheets.shop.database().run(
+            u"update SmartQuoteGoodsSumList set OrderGoodsState = '3已入库' where spbh = '01110005'"_s);
+        {
+            const Answer changed(u"修改"_s);
+            press(u"F8"_s);
+        }
+        sheet.lines().locate({ { u"spbh"_s, u"01110005"_s } });
+        sheet.grid().setFocus();
+        sheet.grid().setCurrentField(u"bhshl"_s);
+        type(u"31"_s);
+        press(u"Return"_s);
+        sheet.settle(); // each line is stored when it is left, as before
+        QVERIFY(listed().contains(u"01110005 31 3已入库"));
         press(u"Alt+R"_s);
         sheet.lines().locate({ { u"spbh"_s, u"01110005"_s } });
         command(u"删除商品"_s);
