@@ -4,6 +4,7 @@
 #include "client/shell/Passwords.h"
 #include "client/shell/Rights.h"
 #include "client/shell/Session.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -14,7 +15,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -131,7 +131,7 @@ TInfo_BaseShpzl_gaoji::TInfo_BaseShpzl_gaoji(QWidget *at, Session &session)
     addButton(u"确定(&Z)"_s, [this] { checkCode(); })->setDefault(true);
     addButton(u"退出"_s, [this] {
         reject();
-        QTimer::singleShot(0, parentWidget(), &QWidget::close); // other windows still show what is hidden now
+        soon(parentWidget(), [client = parentWidget()] { client->close(); }); // its windows show what is hidden now
     });
 }
 

@@ -8,6 +8,7 @@
 #include "client/shell/GoodsScan.h"
 #include "client/shell/GridRows.h"
 #include "client/shell/Session.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Grid.h"
@@ -265,7 +266,7 @@ void Tdj_design_frm::hideEvent(QHideEvent *event)
 // Later, since the rule that sends her there may run while the focus changes.
 void Tdj_design_frm::showHead(const QString &name)
 {
-    QTimer::singleShot(0, this, [this, name] {
+    soon(this, [this, name] {
         if (Field *const field = m_head->field(name))
             m_head->fields().focus(*field);
     });
@@ -279,7 +280,7 @@ void Tdj_design_frm::goToLines()
         return;
     m_grid->setFocus();
     // After the last box has looked up what was typed into it.
-    QTimer::singleShot(0, this, [this] {
+    soon(this, [this] {
         guarded(this, [this] {
             if (m_document.lines().isEmpty() && m_definition.mayAppend())
                 m_document.lines().append();
@@ -292,7 +293,7 @@ void Tdj_design_frm::goToLines()
 void Tdj_design_frm::addScanned(const QString &code)
 {
     m_grid->setFocus();
-    QTimer::singleShot(0, this, [this, code] {
+    soon(this, [this, code] {
         guarded(this, [&, this] {
             m_document.lines().append();
             m_grid->setCurrentField(u"spbh"_s);

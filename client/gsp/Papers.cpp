@@ -4,6 +4,7 @@
 #include "client/gsp/Lines.h"
 #include "client/shell/Session.h"
 #include "platform/data/Files.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FileChoice.h"
 #include "platform/widgets/Guard.h"
@@ -15,7 +16,6 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QTemporaryDir>
-#include <QTimer>
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
@@ -170,6 +170,6 @@ QWidget *onePaper(Session &session, const QString &code)
     QLabel *const name = look::makeLabel(rows.first().text(u"DocName"), look::Text::Heading);
     name->setAlignment(Qt::AlignCenter);
     page->setContent(name);
-    QTimer::singleShot(0, page, open);
+    soon(page, open);
     return page;
 }

@@ -14,6 +14,7 @@
 #include "client/shell/SystemLog.h"
 #include "exchange/nodes/MiddlewareSettings.h"
 #include "platform/data/IniFile.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -152,7 +153,7 @@ TClientMainFrm::TClientMainFrm(Session &session, const Modules &modules, SystemL
     m_menu->setFocus();
     guarded(this, [this] { makeBillBackupFolder(m_session.today()); });
     if (m_session.isOn(u"器械UDI"_s, u"启用器械UDI"_s))
-        QTimer::singleShot(0, this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
+        soon(this, [this] { guarded(this, [this] { Get_Token(this, m_session); }); });
     qApp->installEventFilter(this);
     whenFree([this] { showWarnings(); });
     if (m_session.middleware() && m_session.middleware()->isRunning())
@@ -308,8 +309,8 @@ QWidget *TClientMainFrm::makeStatusBar()
     row->setSpacing(28);
     const auto say = [&](const QString &text) {
         QLabel *const label = look::makeLabel(text, look::Text::Small);
-        label->setHidden(text.isEmpty());
         row->addWidget(label);
+        label->setHidden(text.isEmpty());
         return label;
     };
     const QString phone = m_session.setting(u"系统信息"_s, u"技术服务电话"_s);
@@ -632,7 +633,7 @@ bool TClientMainFrm::closeOthers(QWidget *asking)
 void TClientMainFrm::startAgain()
 {
     m_startsAgain = true;
-    QTimer::singleShot(0, this, &QWidget::close);
+    soon(this, [this] { close(); });
 }
 
 void TClientMainFrm::closeEvent(QCloseEvent *event)

@@ -7,6 +7,7 @@
 #include "client/shell/WebService.h"
 #include "platform/data/DataFolder.h"
 #include "platform/data/Errors.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Progress.h"
 
 #include <QCoreApplication>
@@ -123,8 +124,7 @@ void callService(QObject *at, const ServiceCall &call, const std::function<void(
         const auto turn = place.line ? std::unique_lock(*place.line) : std::unique_lock<std::mutex>();
         const TParcel reply = place.ask(call.function, call.request);
         if (qApp)
-            QMetaObject::invokeMethod(
-                qApp, [finish, reply] { finish(reply); }, Qt::QueuedConnection);
+            soon(qApp, [finish, reply] { finish(reply); });
     }).detach();
 }
 

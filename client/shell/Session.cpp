@@ -1,12 +1,12 @@
 #include "client/shell/Session.h"
 
 #include "platform/data/IniFile.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QThread>
-#include <QTimer>
 #include <QtGlobal>
 
 using namespace Qt::StringLiterals;
@@ -143,7 +143,7 @@ QStringList Session::operationCodes(const QString &function) const
 void Session::log(const QString &module, const QString &operation) const
 {
     const auto tell = [](const DatabaseFault &fault) {
-        QTimer::singleShot(0, qApp, [fault] { // the database is still busy
+        soon(qApp, [fault] { // the database is still busy
             guarded(nullptr, [&] {
                 throw DatabaseFault(u"错误号：%1错误提示：%2"_s.arg(fault.sqlState, fault.text), fault.details);
             });

@@ -7,10 +7,9 @@
 #include "client/shell/Session.h"
 #include "client/stock/CountSheets.h"
 #include "client/worksheet/WorkSheet.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
-
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -200,7 +199,7 @@ QWidget *chooseOldCount(Session &session, const QString &type)
     QObject::connect(chooser, &QDialog::accepted, chooser, [chooser, type] {
         QWidget *const client = chooser->parentWidget();
         const QString number = chooser->chosen().head.value(u"djbh").toString();
-        QTimer::singleShot(0, client, [client, type, number] {
+        soon(client, [client, type, number] {
             guarded(client, [&] {
                 Workplace::of(client)->openModule(u"pd_putin_frm"_s, u"实盘数据录入 "_s + number, type + u' ' + number);
             });

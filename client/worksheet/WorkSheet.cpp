@@ -8,6 +8,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/WhatNext.h"
 #include "client/shell/text/Pieces.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
@@ -166,8 +167,8 @@ void WorkSheet::makeHead()
         next < m_kind.headTyped.size() ? head().focus(*head().field(m_kind.headTyped.at(next))) : head().onEnd();
         return true;
     };
-    m_head->setVisible(!m_kind.head.isEmpty());
     add(m_head);
+    m_head->setVisible(!m_kind.head.isEmpty());
     add(look::makeLine(Qt::Horizontal));
 }
 
@@ -629,7 +630,7 @@ void WorkSheet::goToTyped()
 // It belongs to the finder, or into a new line.
 void WorkSheet::findScanned(const QString &code)
 {
-    QTimer::singleShot(0, this, [this, code] {
+    soon(this, [this, code] {
         guarded(this, [&, this] {
             m_lines.settle();
             if (m_kind.mayAppend)

@@ -1,5 +1,7 @@
 #include "platform/data/SideQuery.h"
 
+#include "platform/data/Soon.h"
+
 #include <atomic>
 #include <condition_variable>
 #include <thread>
@@ -76,8 +78,7 @@ void SideQuery::Worker::work()
         running = -1;
         if (isEnding)
             return;
-        QMetaObject::invokeMethod(
-            owner, [=, owner = owner] { owner->finish(task, rows, problem); }, Qt::QueuedConnection);
+        soon(owner, [=, owner = owner] { owner->finish(task, rows, problem); });
     }
 }
 

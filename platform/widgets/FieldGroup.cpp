@@ -3,13 +3,13 @@
 #include "platform/data/Dataset.h"
 #include "platform/data/Format.h"
 #include "platform/data/Marks.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Page.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
-#include <QTimer>
 
 FieldGroup::FieldGroup(QWidget *window)
     : QObject(window)
@@ -200,7 +200,7 @@ void FieldGroup::reportLeft(Field &field, bool changed)
     if (!onLeave)
         return;
     m_left.append({ &field, changed });
-    QTimer::singleShot(0, this, [this] { guarded(m_window, [this] { finishLeaving(); }); });
+    soon(this, [this] { guarded(m_window, [this] { finishLeaving(); }); });
 }
 
 void FieldGroup::finishLeaving()
@@ -292,7 +292,7 @@ bool FieldGroup::eventFilter(QObject *watched, QEvent *event)
     switch (event->type()) {
     case QEvent::FocusIn:
         if (onEnter && !m_isReturning)
-            QTimer::singleShot(0, this, [this, field] { enter(field); });
+            soon(this, [this, field] { enter(field); });
         return false;
     case QEvent::FocusOut: {
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();

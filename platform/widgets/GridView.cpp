@@ -1,5 +1,6 @@
 #include "platform/widgets/GridView.h"
 
+#include "platform/data/Soon.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
@@ -19,7 +20,6 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QScrollBar>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -397,7 +397,7 @@ void GridView::refuse(QWidget *editor)
     m_isRefused = true;
     editor->setProperty("invalid", true);
     editor->update();
-    QTimer::singleShot(0, editor, [editor] { focusToRetype(editor); });
+    soon(editor, [editor] { focusToRetype(editor); });
 }
 
 void GridView::collect()

@@ -1,5 +1,7 @@
 #include "platform/widgets/KeptKeys.h"
 
+#include "platform/data/Soon.h"
+
 #include <QApplication>
 #include <QKeyEvent>
 #include <QTimer>
@@ -85,8 +87,9 @@ bool KeptKeys::eventFilter(QObject *object, QEvent *event)
         return false;
     if (isKey)
         m_keys += static_cast<QKeyEvent *>(event)->clone();
+    const bool isOpenList = static_cast<const QWindow *>(object)->type() == Qt::Popup; // a box waits until it closes
     const bool isClick = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease
-        || event->type() == QEvent::Close;
+        || event->type() == QEvent::MouseButtonDblClick || (event->type() == QEvent::Close && !isOpenList);
     return isKey || (isClick && !m_isDropped);
 }
 
@@ -102,21 +105,18 @@ void KeptKeys::sendNext()
         QTimer::singleShot(10ms, this, [this] { sendNext(); });
         return;
     }
-    QMetaObject::invokeMethod(
-        this,
-        [this] {
-            const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
-            sendNext();
-            QWindow *const dialog = QGuiApplication::modalWindow();
-            const bool isThere = m_window && m_window->isVisible();
-            QWindow *const to = dialog ? dialog : isThere ? m_window.data() : QGuiApplication::focusWindow();
-            if (!to)
-                return;
-            m_isSending = true;
-            const QPointer<KeptKeys> still(this);
-            qt_handleKeyEvent(to, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(), 1);
-            if (still)
-                m_isSending = false;
-        },
-        Qt::QueuedConnection);
+    soon(this, [this] {
+        const std::unique_ptr<QKeyEvent> key(m_keys.takeFirst());
+        sendNext();
+        QWindow *const dialog = QGuiApplication::modalWindow();
+        const bool isThere = m_window && m_window->isVisible();
+        QWindow *const to = dialog ? dialog : isThere ? m_window.data() : QGuiApplication::focusWindow();
+        if (!to)
+            return;
+        m_isSending = true;
+        const QPointer<KeptKeys> still(this);
+        qt_handleKeyEvent(to, key->type(), key->key(), key->modifiers(), key->text(), key->isAutoRepeat(), 1);
+        if (still)
+            m_isSending = false;
+    });
 }

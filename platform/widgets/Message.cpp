@@ -1,5 +1,6 @@
 #include "platform/widgets/Message.h"
 
+#include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Scans.h"
@@ -14,7 +15,6 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QTextDocument>
-#include <QTimer>
 #include <QWindow>
 
 using namespace Qt::StringLiterals;
@@ -291,5 +291,5 @@ void tellSoon(QWidget *at, const QString &text, QWidget *back, Sign sign, const 
         return;
     waiting.append({ at, back, text, sign, title });
     if (!showing)
-        QTimer::singleShot(0, qApp, showWaiting);
+        soon(qApp, showWaiting);
 }

@@ -1,6 +1,7 @@
 #include "platform/widgets/Progress.h"
 
 #include "platform/data/Database.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/KeptKeys.h"
 #include "platform/widgets/Look.h"
 
@@ -44,13 +45,13 @@ public:
         m_bar->setFixedHeight(12);
         m_bar->setTextVisible(false);
         m_cancel = new QPushButton(u"取消(&X)"_s);
-        m_cancel->setVisible(canCancel);
         m_cancel->setAutoDefault(false); // the Enter of a scanner must not cancel
         m_cancel->setFocusPolicy(Qt::NoFocus);
         connect(m_cancel, &QPushButton::clicked, this, [this] { reject(); });
         rows->addWidget(m_text);
         rows->addWidget(m_bar);
         rows->addWidget(m_cancel, 0, Qt::AlignHCenter);
+        m_cancel->setVisible(canCancel);
     }
 
     void show(const QString &what, int done, int total)
@@ -143,7 +144,10 @@ void Progress::show(int done, int total)
         m_box = new ProgressBox(m_at, m_cancel == CanCancel);
     if (!m_box->isCancelled)
         m_box->show(m_what, done, total);
-    QApplication::processEvents();
+    {
+        const Standstill standstill;
+        QApplication::processEvents();
+    }
     m_isCancelled = m_box && m_box->isCancelled;
 }
 

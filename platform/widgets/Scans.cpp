@@ -1,5 +1,6 @@
 #include "platform/widgets/Scans.h"
 
+#include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/KeptKeys.h"
@@ -177,7 +178,7 @@ void deliver()
 // After the message that the code before may still have to say.
 void deliverSoon()
 {
-    QTimer::singleShot(0, qApp, [] { QTimer::singleShot(0, qApp, deliver); });
+    soon(qApp, [] { soon(qApp, deliver); });
 }
 
 bool isOfCode(const QKeyEvent &key)

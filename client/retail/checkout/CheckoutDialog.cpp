@@ -6,6 +6,7 @@
 #include "client/shell/Supervisor.h"
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -18,7 +19,6 @@
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QShortcut>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -326,7 +326,7 @@ std::optional<QVariant> TLs_Pos_ShouKuan::takeTyped(const QString &column, const
     if (column != u"shkje")
         return given;
     if (isPaymentCode(typed.toString())) { // the amount stays as it was, and is asked for again
-        QTimer::singleShot(0, this, [this] {
+        soon(this, [this] {
             tell(this, paymentCodeRefused);
             m_grid->setFocus();
             m_grid->editCell();

@@ -6,6 +6,7 @@
 #include "client/retail/checkout/Receipts.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Message.h"
 #include "platform/widgets/Progress.h"
@@ -27,7 +28,7 @@ OpenPayments::OpenPayments(QWidget *at, Session &session, const TillSettings &se
     , m_receipts(receipts)
 {
     const auto look = [this] { guarded(m_at, [this] { this->look(); }); };
-    QTimer::singleShot(0, &m_clock, look);
+    soon(&m_clock, look);
     QObject::connect(&m_clock, &QTimer::timeout, &m_clock, [this, look] {
         if (!QApplication::activeModalWidget() && !m_session.database().isBusy())
             look();
@@ -81,7 +82,7 @@ void OpenPayments::follow(const MobileOrder &order)
             return;
         if (order.state == u"入账")
             say(u"已把 %1 元退还顾客的手机（小票 %2）"_s.arg(asMoney(-order.money), order.sale));
-        QTimer::singleShot(0, &m_clock, [this, known, number = order.number, isNews = order.state == u"已付"] {
+        soon(&m_clock, [this, known, number = order.number, isNews = order.state == u"已付"] {
             if (!known.expired()) // else it is followed anew
                 m_followed.erase(number);
             if (isNews)

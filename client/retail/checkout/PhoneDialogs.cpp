@@ -3,6 +3,7 @@
 #include "client/shell/Session.h"
 #include "client/shell/Speech.h"
 #include "platform/data/Format.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
@@ -37,7 +38,7 @@ PhoneDialog::PhoneDialog(
     m_log->hide();
     const MobileOrder &order = m_payment.order();
     if (order.state == u"已付") // by an earlier try
-        QTimer::singleShot(0, this, &QDialog::accept);
+        soon(this, [this] { accept(); });
     else if (!order.number.isEmpty())
         m_payment.ask(); // first what became of it
 }

@@ -7,6 +7,7 @@
 #include "client/shell/RecordPicker.h"
 #include "client/shell/Session.h"
 #include "platform/data/Format.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/CellDelegate.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
@@ -274,7 +275,7 @@ std::optional<QVariant> BillScreen::takeCell(const QString &column, const QVaria
 {
     if (column == u"spbh") { // left without Enter; only what is found goes into the line
         if (const QString code = typed.toString(); !code.isEmpty())
-            QTimer::singleShot(0, this, [this, code] { enterGoods(code); });
+            soon(this, [this, code] { enterGoods(code); });
         return {};
     }
     const double number = typed.toDouble();

@@ -8,6 +8,7 @@
 #include "client/shell/Modules.h"
 #include "client/shell/Session.h"
 #include "client/shell/Supervisor.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Guard.h"
@@ -318,7 +319,7 @@ void BillScreen::warnSoon(const QString &text)
     m_warnings += text;
     if (m_warnings.size() > 1)
         return;
-    QTimer::singleShot(0, this, [this] {
+    soon(this, [this] {
         if (const QString all = std::exchange(m_warnings, {}).join(u"\n\n"_s); !all.isEmpty())
             tell(this, all);
     });

@@ -1,9 +1,12 @@
 #include "platform/widgets/Progress.h"
+#include "platform/data/SideQuery.h"
+#include "platform/data/Soon.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QShortcut>
@@ -11,6 +14,9 @@
 #include <QThread>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
+
+#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -23,24 +29,31 @@ private slots:
     void loopStopsOnCancel();
     void statementStopsOnCancel();
     void scansArriveAfterTheWait();
+    void nothingBeginsInAStatement();
+    void anOpenListHoldsNothingUp();
 
 private:
-    // Presses Esc in the box as soon as it shows.
-    static void escapeSoon(int after)
+    static void escape()
     {
-        QTimer::singleShot(after, qApp, [] {
-            QWidget *box = QApplication::activeModalWidget();
-            QVERIFY(box);
-            QTest::keyClick(box, Qt::Key_Return); // a scanner's
-            QVERIFY(box->findChild<QPushButton *>()->isEnabled());
-            QTest::keyClick(box, Qt::Key_Escape);
-        });
+        QWidget *box = QApplication::activeModalWidget();
+        QVERIFY(box);
+        QTest::keyClick(box, Qt::Key_Return); // a scanner's
+        QVERIFY(box->findChild<QPushButton *>()->isEnabled());
+        QTest::keyClick(box, Qt::Key_Escape);
+    }
+    // In the box as soon as it shows. No timer fires then.
+    static void escapeSoon()
+    {
+        std::thread([] {
+            QThread::msleep(1200);
+            QMetaObject::invokeMethod(qApp, escape, Qt::QueuedConnection);
+        }).detach();
     }
 };
 
 void ProgressTest::loopStopsOnCancel()
 {
-    escapeSoon(1000);
+    escapeSoon();
     int done = 0;
     const auto work = [&] {
         Progress progress(nullptr, u"正在重算库存..."_s, Progress::CanCancel);
@@ -60,7 +73,7 @@ void ProgressTest::statementStopsOnCancel()
 {
     TestShop shop;
     Progress::watch(shop.database());
-    escapeSoon(1000);
+    escapeSoon();
     QElapsedTimer time;
     time.start();
     QVERIFY_EXCEPTION_THROWN(shop.database().run(u"select pg_sleep(20)"_s), std::exception);
@@ -101,6 +114,42 @@ void ProgressTest::scansArriveAfterTheWait()
         QCOMPARE(heard, QStringList());
     }
     QTRY_COMPARE(heard, (QStringList{ u"1"_s, u"2"_s, u"3"_s, u"4"_s, u"F12"_s }));
+}
+
+// It would find the database busy, and what was scanned would be lost.
+void ProgressTest::nothingBeginsInAStatement()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    int done = 0;
+    const auto work = [&] {
+        shop.database().run(u"select 1"_s);
+        ++done;
+    };
+    soon(this, work);
+    QTimer::singleShot(1100, this, work);
+    SideQuery side(shop.connection());
+    side.ask(0, { u"select pg_sleep(1.1)"_s }, [&](const Rows &) { work(); });
+    shop.database().run(u"select pg_sleep(1.6)"_s);
+    QCOMPARE(done, 0);
+    QTRY_COMPARE(done, 3);
+}
+
+// The box closes it, though the windows below stay open.
+void ProgressTest::anOpenListHoldsNothingUp()
+{
+    QComboBox list;
+    list.addItems({ u"现金"_s, u"刷卡"_s });
+    list.show();
+    QVERIFY(QTest::qWaitForWindowActive(&list));
+    list.showPopup();
+    QElapsedTimer time;
+    time.start();
+    Progress progress(&list, u"正在等待应答..."_s);
+    progress.waitFor([&] { return time.elapsed() > 1200; });
+    QVERIFY(!QApplication::activePopupWidget());
+    QApplication::activeModalWidget()->parentWidget()->windowHandle()->close();
+    QVERIFY(list.isVisible());
 }
 
 QTEST_MAIN(ProgressTest)
