@@ -34,9 +34,12 @@ public:
 
     bool notify(QObject *receiver, QEvent *event) override
     {
-        bool handled = false;
-        guarded(activeWindow(), [&] { handled = QApplication::notify(receiver, event); });
-        return handled;
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (...) {
+            showCaught(activeWindow(), nullptr);
+            return false;
+        }
     }
 };
 

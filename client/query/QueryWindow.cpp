@@ -466,7 +466,8 @@ void QueryWindow::ask(List &list, Values values)
     list.rows->setReadOnly(true); // nothing is typed into what goes away
     const auto place = std::find_if(
         m_lists.cbegin(), m_lists.cend(), [&](const std::unique_ptr<List> &each) { return each.get() == &list; });
-    m_side.ask(int(place - m_lists.cbegin()), list.question, [this, &list](const Rows &rows) { take(list, rows); });
+    m_side.ask(int(place - m_lists.cbegin()), list.question,
+        [this, &list](const Rows &rows) { guarded(this, [&] { take(list, rows); }); });
     m_since.start();
     m_tick.start();
     sayBusy();
@@ -488,7 +489,7 @@ void QueryWindow::take(List &list, const Rows &rows)
         list.figures->show(rows.first().values());
     sayBusy();
     if (m_kind.onRead && !isBusy())
-        guarded(this, [this] { m_kind.onRead(*this); });
+        m_kind.onRead(*this);
 }
 
 void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)

@@ -1,6 +1,7 @@
 #include "platform/widgets/Progress.h"
 #include "platform/data/SideQuery.h"
 #include "platform/data/Soon.h"
+#include "platform/widgets/Guard.h"
 #include "platform/widgets/Look.h"
 #include "tests/support/TestShop.h"
 #include "tests/support/TestUser.h"
@@ -30,6 +31,7 @@ private slots:
     void statementStopsOnCancel();
     void scansArriveAfterTheWait();
     void nothingBeginsInAStatement();
+    void closedWindowsOutliveTheirHandlers();
     void anOpenListHoldsNothingUp();
 
 private:
@@ -133,6 +135,27 @@ void ProgressTest::nothingBeginsInAStatement()
     shop.database().run(u"select pg_sleep(1.6)"_s);
     QCOMPARE(done, 0);
     QTRY_COMPARE(done, 3);
+}
+
+// Who leaves after typing half a name: it is still looked up.
+void ProgressTest::closedWindowsOutliveTheirHandlers()
+{
+    TestShop shop;
+    Progress::watch(shop.database());
+    const QPointer<QPushButton> leave = new QPushButton(u"退出"_s);
+    leave->setAttribute(Qt::WA_DeleteOnClose);
+    const auto lookUp = [&] {
+        shop.database().run(u"select pg_sleep(1.3)"_s);
+        QVERIFY(leave);
+    };
+    connect(leave, &QPushButton::clicked, leave, [&] {
+        soon(leave, [&] { guarded(leave, lookUp); });
+        leave->close();
+    });
+    leave->show();
+    QVERIFY(QTest::qWaitForWindowActive(leave));
+    click(leave, leave->rect().center());
+    QTRY_VERIFY(!leave);
 }
 
 // The box closes it, though the windows below stay open.
