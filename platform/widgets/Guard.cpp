@@ -75,6 +75,8 @@ Handler::~Handler()
             each->deleteLater();
 }
 
+void Handler::giveUpAll() { atWork.clear(); }
+
 void Handler::showCaught() const { ::showCaught(m_at, m_back); }
 
 void setFaultLog(FaultLog log) { faultLog() = std::move(log); }

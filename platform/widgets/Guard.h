@@ -21,6 +21,7 @@ public:
     Handler &operator=(const Handler &) = delete;
 
     void showCaught() const;
+    static void giveUpAll(); // those that run now will never end
 
 private:
     const QPointer<QWidget> m_at, m_back;
