@@ -53,6 +53,16 @@ bool isPaidByPhone(const Session &session, const QString &serial)
     return !orders.isEmpty();
 }
 
+bool isAsPaidByPhone(const Session &session, const QString &serial)
+{
+    const Rows bills = session.database().run(uR"(
+        select from tmp_pos_mast m
+        where m.lshh = :lshh and (mobile_order(m.lshh)).order_sn is not null
+          and m.sshje + m.moling + m.yhje = (select sum(l.sshje) from tmp_pos_mxls l where l.lshh = m.lshh))"_s,
+        { { u"lshh"_s, serial } });
+    return !bills.isEmpty();
+}
+
 QList<Query> receiptOf(BillPlace place, const QString &serial)
 {
     const Tables tables = tablesOf(place);

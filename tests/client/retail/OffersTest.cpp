@@ -539,6 +539,7 @@ private slots:
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         scan(u"01020003"_s);
+        shop.database().run(u"update tmp_pos_mast set sshje = 3 where lshh = '%1'"_s.arg(till->head().serial()));
         shop.database().run(u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(
             till->head().serial()));
         shop.database().run(
