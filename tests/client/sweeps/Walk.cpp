@@ -109,6 +109,12 @@ public slots:
     void show(const QUrl &) { }
 };
 
+// A screen that nobody looks at: windows are painted when a sweep asks for it only.
+class DarkScreen : public QObject
+{
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::Expose; }
+};
+
 Walk::Walk()
 {
     applyLook(*qApp);
@@ -157,6 +163,9 @@ void Walk::walk()
         Answer anything{ QString(), [this] { visitBoxes(); } };
         anything.isForAll = true;
         anything.mustBeAsked = false;
+        DarkScreen screen;
+        if (!paintsAlways())
+            qApp->installEventFilter(&screen);
         client = std::make_unique<TClientMainFrm>(*session, m_modules, *m_log, session->title());
         client->show();
         QVERIFY(QTest::qWaitForWindowActive(client.get()));
