@@ -648,6 +648,7 @@ void GridView::startDrag(Qt::DropActions)
 void GridView::setWidths(const QList<int> &widths)
 {
     m_widths = widths;
+    m_figures.clear();
     spreadColumns();
 }
 
@@ -656,11 +657,19 @@ int GridView::figureWidth(int column) const
 {
     static const QRegularExpression figure(u"^[-0-9A-Z.,:% ]*[0-9][-0-9A-Z.,:% ]*$"_s);
     QString longest;
-    for (int row = 0; row < qMin(m_model.rowCount(), 40); ++row)
-        if (const QString text = m_model.text(row, column); text.size() > longest.size())
-            longest = text;
-    const bool isFigure = longest.size() < 24 && longest.contains(figure);
-    return isFigure ? fontMetrics().horizontalAdvance(longest) + 2 * look::cellPadding + 2 : 0;
+    if (m_model.isNumber(column) && m_model.column(column).ticked.isEmpty())
+        longest = m_model.longestNumber(column);
+    else
+        for (int row = 0; row < qMin(m_model.rowCount(), 40); ++row)
+            if (const QString text = m_model.text(row, column); text.size() > longest.size())
+                longest = text;
+    auto &[known, width] = m_figures[column];
+    if (known != longest) {
+        known = longest;
+        const bool isFigure = longest.size() < 24 && longest.contains(figure);
+        width = isFigure ? fontMetrics().horizontalAdvance(longest) + 2 * look::cellPadding + 2 : 0;
+    }
+    return width;
 }
 
 // One price with four decimals gives them to its whole column, and all of them must stay readable.
@@ -672,13 +681,14 @@ int GridView::neededWidth(int column) const
     const qsizetype usual = pattern.size() - pattern.count(u'#');
     if (usual == pattern.size() || !m_model.isNumber(column) || m_model.formatOf(column).size() <= usual)
         return width;
-    return qMax(
-        width, fontMetrics().horizontalAdvance(QString(m_model.longestNumber(column), u'0')) + 2 * look::cellPadding);
+    return qMax(width, fontMetrics().horizontalAdvance(m_model.longestNumber(column)) + 2 * look::cellPadding);
 }
 
 // Each column that can gives its share of what is missing. As long as that isn't enough, none does.
 QList<int> GridView::narrowed(QList<int> widths, int missing) const
 {
+    if (missing <= 0)
+        return widths;
     const auto givenBy = [this](int column) {
         const GridColumn &shown = m_model.column(column);
         if (m_grid.m_numbersInSight) {

@@ -98,5 +98,6 @@ private:
     int m_offset = 0; // at which the rows have been painted
     QRegion m_painting; // nothing: not on the screen
     bool m_isChanging = false; // cells are soon compared with the screen
+    mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width
 };
