@@ -52,6 +52,7 @@ const QList<Exception> exceptions{
     { u"^发票管理中心"_s, u"shlv isn't stored$"_s, u"it is the rate for lines that are added after it"_s },
     { {}, u"^nothing can be saved in (检查身份证号|零售整单折扣|单品折扣-单品修改金额)"_s,
         u"it is for the bill, which is stored when it is paid"_s },
+    { u"收款结帐$"_s, u"^a refusal changes .*yhje"_s, u"what has been allowed before counts, at once"_s },
     { u"零售整单折扣$"_s, u"^a refusal changes 实收金额"_s, u"it follows from the rate"_s },
     // Others save there: what comes first is more than somebody guesses who knows no more than what she is told.
     { {},

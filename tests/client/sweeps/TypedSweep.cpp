@@ -2,7 +2,7 @@
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
-#include "tests/client/sweeps/Typist.h"
+#include "tests/client/sweeps/Bills.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QAbstractButton>
@@ -131,10 +131,40 @@ class TypedSweep : public QObject, Walk
             m_typist->answer(window);
         else if (m_wanted)
             compare(window);
+        else if (const std::optional<Cashier> cashier = cashierAt(window, shop->database());
+                 cashier && !m_done.contains(kind))
+            m_done += kind, sell(window, *cashier);
         else if (!isLeaving && !isLaterPage && !isMessage(window) && !dynamic_cast<Chooser *>(&window)
             && !window.windowTitle().contains(paper) && m_done.count(kind) < (window.isModal() ? 2 : 1)
             && !saving(window).isEmpty()) // a new record, an old one
             m_done += kind, typeAndSave(window, kind);
+    }
+
+    // What still stands in a box of the bill counts when it is paid or put aside.
+    void sell(QWidget &window, const Cashier &cashier)
+    {
+        int number = 10;
+        for (const Typist::Place &place : cashier.places)
+            for (const Cashier::End &end : cashier.ends) {
+                number += number % 10 == 9 ? 2 : 1; // 0.2 is shown without its 0
+                const QString where = place.field + place.column,
+                              typed = (where == u"dj" ? u"97.%1"_s : u"0.%1"_s).arg(number);
+                wake(*client);
+                cashier.takeGoods();
+                const qint64 before = transaction();
+                if (!m_typist->type(window, place, typed))
+                    fault(u"nothing can be typed into "_s + where);
+                m_typist->heard.clear();
+                m_typist->meanwhile([&] { end.work(); });
+                const bool isStored = !stored(before, { typed }, In::AlsoWork).isEmpty();
+                if (qEnvironmentVariableIsSet("WAYS"))
+                    qInfo().noquote() << end.name << where << typed << (isStored ? u"stored"_s : u"gone"_s)
+                                      << m_typist->heard.join(u'|');
+                if (isStored != end.counts)
+                    fault(end.name + (end.counts ? u" ignores "_s : u" leaves "_s) + where);
+                if (!cashier.isDone())
+                    fault(end.name + u" leaves the goods"_s);
+            }
     }
 
     void typeAndSave(QWidget &window, const QString &kind)
@@ -263,7 +293,7 @@ class TypedSweep : public QObject, Walk
             for (int row = 0; rows && row < rows->count(); ++row) {
                 qsizetype found = 0;
                 for (int column = 0; column < rows->columns().size(); ++column)
-                    found += marks.contains(rows->textAt(row, column)) ? 1 : 0;
+                    found += marks.contains(plain(rows->textAt(row, column))) ? 1 : 0;
                 if (found <= most)
                     continue;
                 most = found;
