@@ -461,6 +461,15 @@ bool Typist::type(QWidget &window, const Place &place, const QString &text)
     return true;
 }
 
+QString Typist::answerWith(QLineEdit &box)
+{
+    const QScopedValueRollback working(m_isAtWork, true);
+    const QString text = mark();
+    box.setFocus();
+    retype(text);
+    return text;
+}
+
 // Into the box or cell, with the cursor there.
 bool Typist::goTo(QWidget &window, const Place &place)
 {
@@ -625,8 +634,10 @@ void Typist::meanwhile(const std::function<void()> &work)
 // Signs, ticks something, takes the next row: the one before wasn't right.
 void Typist::answer(QWidget &dialog)
 {
-    if (const auto buttons = dialog.findChildren<QPushButton *>(); dialog.objectName() == u"message")
-        return (stays ? buttons.last() : buttons.first())->click(); // no, yes
+    if (const auto buttons = dialog.findChildren<QPushButton *>(); dialog.objectName() == u"message") {
+        const bool isYes = !stays || dialog.accessibleDescription().contains(u"退出系统");
+        return (isYes ? buttons.first() : buttons.last())->click();
+    }
     for (auto *const line : dialog.findChildren<QLineEdit *>())
         if (line->echoMode() == QLineEdit::Password) {
             line->setFocus();

@@ -8,6 +8,7 @@
 #include <functional>
 
 class Field;
+class QLineEdit;
 class Grid;
 
 // What stands in the boxes and in the current rows of a window, by name. A cell that is typed into counts as it shows.
@@ -37,6 +38,7 @@ public:
     QString typeOn(QWidget &window);
     // Leaves it in its box. False when that isn't there.
     bool type(QWidget &window, const Place &place, const QString &text);
+    QString answerWith(QLineEdit &box); // with a mark
     // What a refused save has complained about, or what lacks. False when nothing is left to try.
     bool mend(QWidget &window);
 

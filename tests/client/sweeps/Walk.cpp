@@ -280,8 +280,11 @@ void Walk::give(QWidget *window, const QString &caption, const std::function<voi
     if (qEnvironmentVariableIsSet("WAYS"))
         qInfo().noquote() << way();
     const int before = ownQuestions();
-    guarded(window, command);
-    QTest::qWait(1); // for what is told soon
+    const QPointer<QWidget> still(window);
+    do {
+        guarded(window, command);
+        QTest::qWait(1); // for what is told soon
+    } while (again() && still);
     gave(ownQuestions() - before);
     visitNewWindows();
     for (const QString &file : std::exchange(m_files, {}))

@@ -58,6 +58,7 @@ protected:
     virtual bool goesOn(QWidget & /*window*/) { return true; }
     virtual void fill(QWidget & /*window*/) { } // before each of its commands
     virtual void gave(int /*questions*/) { } // after it: how often it has waited for the server, without what it opened
+    virtual bool again() { return false; } // whether it gives the command once more
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
     virtual QString original() const { return u"busy"_s; } // the shop that is copied
