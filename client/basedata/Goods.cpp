@@ -183,8 +183,11 @@ void addOriginSearch(TPublicInfo &list)
     bottom.insertSpacing(end, look::fieldGap);
     bottom.insertWidget(end + 1, look::makeLabel(u"产地"_s));
     bottom.insertWidget(end + 2, origin);
-    bottom.addWidget(
-        look::makeLabel(u"注意:此处只准添加非首营品种,首营品种请去首营品种审批里添加"_s, look::Text::Note));
+    QLabel *const note
+        = look::makeLabel(u"注意:此处只准添加非首营品种,首营品种请去首营品种审批里添加"_s, look::Text::Note);
+    note->setWordWrap(true); // or the window is wider than small screens
+    note->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    bottom.addWidget(note, 100);
 }
 
 void onOpened(TPublicInfo &list)

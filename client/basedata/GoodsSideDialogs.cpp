@@ -50,6 +50,10 @@ TFrmChain_ShangPin_PriceManage::TFrmChain_ShangPin_PriceManage(QWidget *at, Sess
     grid->setColumns(columns);
     grid->setFooterNote(u"零售价为零的分店，按商品资料里的零售价出售"_s);
     content()->addWidget(grid, 1);
+    keepTyped([this] {
+        emit m_prices.collect();
+        return m_prices.isTouched();
+    });
     addConfirm(u"保  存"_s, [this] { m_prices.settle(); });
     addCancel(u"取  消"_s);
     grid->setFocus();

@@ -90,6 +90,7 @@ Tls_pos_chail::Tls_pos_chail(QWidget *at)
     FieldGroup &fields = m_form->fields();
     fields.setValues(
         { { u"chldw"_s, u"板"_s }, { u"chlgg"_s, u"5片/板"_s }, { u"chlxs"_s, u"5"_s }, { u"chljg"_s, u"0.00"_s } });
+    keepTyped(fields);
     const auto checkUnits = [this](const QString &refusal) { check(*m_form->field(u"chlxs"), refusal); };
     const auto checkPrice = [this] { check(*m_form->field(u"chljg"), u"拆零价格要大于0"_s); };
     fields.onLeave = [checkUnits, checkPrice](Field &field, bool changed) {

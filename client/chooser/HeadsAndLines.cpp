@@ -228,6 +228,13 @@ QWidget *HeadsAndLines::makeHeads()
     }
     auto *const part = new QWidget;
     QVBoxLayout *const rows = stacked(part);
+    if (m_kind.lines && m_kind.place != Heads::Above) { // the lines have a title, too
+        QLabel *const title = look::makeLabel(u"全部记录"_s, look::Text::Value);
+        title->setFixedHeight(look::toolbar);
+        title->setContentsMargins(look::windowEdge, 0, 0, 0);
+        rows->addWidget(title);
+        rows->addWidget(look::makeLine(Qt::Horizontal));
+    }
     rows->addWidget(m_heads, 1);
     if (!m_kind.headBoxes.isEmpty())
         rows->addWidget(m_finders = makeFinders(m_kind.headBoxes, m_heads));

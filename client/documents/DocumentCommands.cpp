@@ -3,6 +3,7 @@
 #include "client/documents/DocumentCommand.h"
 #include "client/documents/ExitDialog.h"
 #include "client/documents/SaveRoute.h"
+#include "client/documents/Signatures.h"
 #include "client/shell/BillBackups.h"
 #include "client/shell/Calculator.h"
 #include "client/shell/Session.h"
@@ -29,8 +30,11 @@ void Tdj_design_frm::run(const QString &name)
         { u"printdesg_Cold"_s, &Tdj_design_frm::designColdChain },
     };
     const bool discards = name == u"Mdel_dj" || name == u"Mdj_over";
+    const QStringList signatures = ownSignatures(m_document);
     if (!discards)
         m_head->fields().collect(); // what is still being typed, and what it stands for
+    if (name == u"Msave_dj")
+        requireAgain(signatures);
     if (const auto work = works.value(name))
         return (this->*work)();
     const Dataset &lines = m_document.lines();
@@ -48,6 +52,16 @@ void Tdj_design_frm::run(const QString &name)
         m_grid->setMayAppend(m_definition.mayAppend() && m_document.reversed.isEmpty());
     if (!m_definition.hasLines() || lastLine() != last)
         goToGap();
+}
+
+// Nobody saves without a signature that she still sees.
+void Tdj_design_frm::requireAgain(const QStringList &signatures)
+{
+    for (const QString &box : signatures)
+        if (m_document.text(box).isEmpty()) {
+            showHead(box);
+            throw Refused(m_definition.head(box).text(u"fieldtitle") + u"后又修改了单据，请重新签字"_s);
+        }
 }
 
 // What a source didn't know: in the head first, then in the lines.

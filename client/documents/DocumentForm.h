@@ -46,6 +46,7 @@ private:
     bool keepsWholeLine();
 
     void run(const QString &name);
+    void requireAgain(const QStringList &signatures);
     [[noreturn]] static void sayNotYet(const QString &caption);
     void save();
     void discard();

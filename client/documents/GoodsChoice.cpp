@@ -32,23 +32,40 @@ GoodsChoice::GoodsChoice(OpenDocument &document, Clerk &clerk)
 
 bool GoodsChoice::choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several)
 {
-    const QList<Values> chosen
-        = m_clerk.choose({ .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
-                             .scheme = scheme,
-                             .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
-                             .several = several,
-                             .check = [this, column](const Values &row) { check(row, column); } },
-            rows);
-    for (const Values &row : chosen) {
-        if (&row != &chosen.first()) {
-            m_lines.post();
+    const QList<Values> chosen = m_clerk.choose(
+        { .name = several ? u"Tdj_SelectDBGridEhColumn_Muti"_s : u"Tdj_SelectDBGridEhColumn"_s,
+            .scheme = scheme,
+            .layout = m_kind.type + u'_' + scheme.code + u"_zhong"_s,
+            .several = several,
+            .check = [this, column, partners = partner(column)](const Values &row) { check(row, column, partners); } },
+        rows);
+    if (chosen.isEmpty())
+        return false;
+    if (several)
+        takeSeveral(chosen, column);
+    else
+        take(chosen.first(), column, lastPricesOf(chosen, column));
+    return true;
+}
+
+void GoodsChoice::takeSeveral(const QList<Values> &rows, const QString &column)
+{
+    const Rows last = lastPricesOf(rows, column);
+    QStringList refusals;
+    for (const Values &row : rows) {
+        if (&row != &rows.first())
             m_lines.append();
-        }
-        take(row, column);
-        if (several)
+        try {
+            take(row, column, last);
             m_lines.set(u"shl", 1);
+            m_lines.post();
+        } catch (const Refused &refused) {
+            m_lines.cancel();
+            refusals += u"%1 %2 没有加入：%3"_s.arg(textOf(row, u"spbh"), textOf(row, u"spmch"), refused.text);
+        }
     }
-    return !chosen.isEmpty();
+    if (!refusals.isEmpty())
+        m_clerk.tell(refusals.join(u'\n'), Sign::Warning, {});
 }
 
 bool GoodsChoice::takeExact(const Rows &rows, const QString &column, const QString &typed)
@@ -61,12 +78,12 @@ bool GoodsChoice::takeExact(const Rows &rows, const QString &column, const QStri
             exact += row.values();
     if (typed.isEmpty() || exact.size() != 1)
         return false;
-    check(exact.first(), column);
-    take(exact.first(), column);
+    check(exact.first(), column, partner(column));
+    take(exact.first(), column, lastPricesOf(exact, column));
     return true;
 }
 
-void GoodsChoice::take(const Values &row, const QString &column)
+void GoodsChoice::take(const Values &row, const QString &column, const Rows &lastPrices)
 {
     if (isGoodsColumn(column) && m_document.definition().switchValue(u"isno_hint_hw") == u"是")
         choosePlace(row);
@@ -81,9 +98,7 @@ void GoodsChoice::take(const Values &row, const QString &column)
     if (row.contains(u"xgdjbh")) // a list of the shop's own may name that line by its number only
         m_lines.set({ { u"xgRowGuid"_s, QString() } });
     copyLine(m_lines, row, rules);
-    // Another batch keeps the price that was ordered or typed.
-    if (isGoodsColumn(column) && m_kind.sells() && m_document.definition().switchValue(u"ZHSHJ") == u"是")
-        takeLastPrice();
+    takeLastPrice(lastPrices);
     if (m_kind.movement == u"cost")
         takeStockCost();
 }
@@ -100,7 +115,16 @@ void GoodsChoice::forgetGoods()
 
 // --- what speaks against a row ---
 
-void GoodsChoice::check(const Values &row, const QString &column) const
+Rows GoodsChoice::partner(const QString &column) const
+{
+    const bool isJudged = (m_kind.trades() || m_kind.isInternal()) && m_kind.partner != u"own";
+    if (!isJudged || !isGoodsColumn(column))
+        return {};
+    return m_document.session().database().run(
+        u"select * from mchk where dwbh = :dwbh"_s, { { u"dwbh"_s, m_document.text(u"dwbh") } });
+}
+
+void GoodsChoice::check(const Values &row, const QString &column, const Rows &partners) const
 {
     const bool isJudged = m_kind.trades() || m_kind.isInternal();
     if (!isJudged)
@@ -111,7 +135,7 @@ void GoodsChoice::check(const Values &row, const QString &column) const
         return;
     if (row.contains(u"CurrentState") && textOf(row, u"CurrentState") != u"合格")
         throw Refused(u"此商品已经被锁定,不能发生业务,请联系质管部处理!"_s);
-    checkScope(row);
+    checkScope(row, partners);
 }
 
 void GoodsChoice::checkExpiry(const QString &validUntil) const
@@ -126,10 +150,8 @@ void GoodsChoice::checkExpiry(const QString &validUntil) const
         warn(nearExpiry);
 }
 
-void GoodsChoice::checkScope(const Values &row) const
+void GoodsChoice::checkScope(const Values &row, const Rows &partners) const
 {
-    const Rows partners = m_document.session().database().run(
-        u"select * from mchk where dwbh = :dwbh"_s, { { u"dwbh"_s, m_document.text(u"dwbh") } });
     if (partners.isEmpty() && !m_kind.trades())
         return; // a store may ask for anything
     if (partners.isEmpty())
@@ -214,16 +236,25 @@ QString GoodsChoice::lastPrices() const
     return m_kind.promotes ? u"(select * from tejia_cx where zydengji = :level)"_s : u"tejia"_s;
 }
 
-void GoodsChoice::takeLastPrice()
+// Another batch keeps the price that was ordered or typed.
+Rows GoodsChoice::lastPricesOf(const QList<Values> &goods, const QString &column) const
 {
-    const Rows last = m_document.session().database().run(
-        u"select t.lasthshsj, t.lastshj from %1 t where t.dwbh = :partner and t.spid = :goods"_s.arg(lastPrices()),
-        { { u"partner"_s, m_document.text(u"dwbh") }, { u"goods"_s, m_lines.text(u"spid") },
+    if (!isGoodsColumn(column) || !m_kind.sells() || m_document.definition().switchValue(u"ZHSHJ") != u"是")
+        return {};
+    QStringList ids;
+    for (const Values &each : goods)
+        ids += textOf(each, u"spid");
+    return m_document.session().database().run(uR"(select t.spid, t.lasthshsj, t.lastshj from %1 t
+            where t.dwbh = :partner and t.spid = any (string_to_array(:goods, ' ')))"_s.arg(lastPrices()),
+        { { u"partner"_s, m_document.text(u"dwbh") }, { u"goods"_s, ids.join(u' ') },
             { u"level"_s, m_document.session().user().level } });
-    if (last.isEmpty())
-        return;
-    m_lines.set(u"hshj", last.first().value(u"lasthshsj"));
-    m_lines.set(u"dj", last.first().value(u"lastshj"));
+}
+
+void GoodsChoice::takeLastPrice(const Rows &last)
+{
+    for (const Rows::Row each : last)
+        if (each.text(u"spid") == m_lines.text(u"spid"))
+            return m_lines.set({ { u"hshj"_s, each.value(u"lasthshsj") }, { u"dj"_s, each.value(u"lastshj") } });
 }
 
 // Lines that a lost window has left were priced for somebody unknown.

@@ -15,7 +15,8 @@ public:
     GoodsChoice(OpenDocument &document, Clerk &clerk);
 
     // From the rows of a scheme into the current line, for the column that was typed. With `several`, each further row
-    // makes a line of its own. False when the clerk has left without a choice.
+    // makes a line of its own; those that are refused are left out, and told. False when the clerk has left without a
+    // choice.
     bool choose(const Scheme &scheme, const Rows &rows, const QString &column, bool several = false);
     // The goods whose code or barcode was typed: there is nothing to choose. False when they aren't, or lie in several
     // batches.
@@ -29,15 +30,18 @@ public:
     void warn(const QString &text, Sign sign = Sign::Warning, const QString &title = {}) const;
 
 private:
-    void take(const Values &row, const QString &column);
+    void take(const Values &row, const QString &column, const Rows &lastPrices);
+    void takeSeveral(const QList<Values> &rows, const QString &column);
     void forgetGoods();
-    void check(const Values &row, const QString &column) const;
+    void check(const Values &row, const QString &column, const Rows &partners) const;
+    Rows partner(const QString &column) const; // when the goods are judged by who he is
     void checkExpiry(const QString &validUntil) const;
-    void checkScope(const Values &row) const;
+    void checkScope(const Values &row, const Rows &partners) const;
     void checkPlace(const Values &row) const;
     void choosePlace(const Values &goods);
     QString lastPrices() const;
-    void takeLastPrice();
+    Rows lastPricesOf(const QList<Values> &goods, const QString &column) const;
+    void takeLastPrice(const Rows &last);
     void takeStockCost();
 
     OpenDocument &m_document;

@@ -8,6 +8,7 @@
 #include "platform/data/Format.h"
 #include "platform/data/Rounding.h"
 
+#include <QScopedValueRollback>
 #include <QUuid>
 
 using namespace Qt::StringLiterals;
@@ -38,6 +39,8 @@ LineEntry::LineEntry(OpenDocument &document, Clerk &clerk)
     m_lines.onTyped = [this](const QString &column, const QVariant &typed) { return judgeTyped(column, typed); };
     m_lines.beforePost = [this] { checkLine(); };
     m_lines.afterPost = [this] {
+        if (m_isAdding)
+            return;
         showBookStock();
         m_document.sumUp();
     };
@@ -72,7 +75,9 @@ void LineEntry::refuseReversed() const
 void LineEntry::beginLine()
 {
     refuseReversed();
-    const int number = m_document.nextLine();
+    int number = 1;
+    for (const int row : m_lines.sourceRows())
+        number = std::max(number, m_lines.sourceValue(row, u"dj_sn").toInt() + 1);
     if (m_kind.movement == u"move") {
         takePlace(u"dchwname"_s, u"dchw"_s);
         takePlace(u"drhwname"_s, u"drhw"_s);
@@ -104,7 +109,7 @@ void LineEntry::takePlace(const QString &box, const QString &id)
     m_lines.set(id, m_document.text(id));
     if (id == u"hw")
         m_lines.set(database()
-                        .run(u"select hwbh, huowname from huoweizl where hw = :place"_s,
+                        .recall(u"select hwbh, huowname from huoweizl where hw = :place"_s,
                             { { u"place"_s, m_document.text(id) } })
                         .first()
                         .values());
@@ -262,8 +267,10 @@ bool LineEntry::chooseRow(const QString &hook, const QString &column, const QStr
             .faulty = u"单据选择商品时sql语句出错，请检查:"_s });
     if (rows.isEmpty())
         throw Refused::titled(u"商品选择提示"_s, u"没有商品可供选择，记录数为零"_s);
-    const bool isChosen = (list == List::WhenNeeded && m_goods.takeExact(rows, column, typed))
-        || m_goods.choose(scheme, rows, column, list == List::Several);
+    if (list == List::Several)
+        return m_goods.choose(scheme, rows, column, true);
+    const bool isChosen
+        = (list == List::WhenNeeded && m_goods.takeExact(rows, column, typed)) || m_goods.choose(scheme, rows, column);
     if (isChosen) {
         if (m_lines.has(u"shpshl"))
             takeBookStock();
@@ -334,11 +341,29 @@ bool LineEntry::chooseAgain(const QString &column)
             m_lines.set(column, hook == u"getsxrq" ? looseMonth(text) : lineDate(text, DateForm::Day).text);
         return true;
     }
-    const List list = m_kind.collects ? List::Several : List::Always;
     const QString wanted = column == u"pihao" ? QString() : text; // another batch than the one that is there
-    if (chooseRow(hook, column, wanted, list) && m_lines.number(u"shl") != 0)
+    if (m_kind.collects)
+        chooseSeveral(hook, column, wanted);
+    else if (chooseRow(hook, column, wanted, List::Always) && m_lines.number(u"shl") != 0)
         m_lines.post();
     return true;
+}
+
+// They are written together: the server may be far away. The save looks at their quality.
+void LineEntry::chooseSeveral(const QString &hook, const QString &column, const QString &typed)
+{
+    const QScopedValueRollback adding(m_isAdding, true);
+    m_lines.setBuffered(true);
+    try {
+        chooseRow(hook, column, typed, List::Several);
+        m_lines.applyChanges();
+        m_lines.setBuffered(false);
+    } catch (...) {
+        m_lines.setBuffered(false);
+        m_document.readLines();
+        throw;
+    }
+    m_document.sumUp();
 }
 
 // --- a finished line ---
@@ -373,7 +398,7 @@ void LineEntry::checkLine()
     if (!isFree && m_kind.guardsCost)
         checkCost();
     m_lines.set(finishedAmounts(m_kind, numbers()));
-    if (m_kind.trades() || m_kind.delivers())
+    if ((m_kind.trades() || m_kind.delivers()) && !m_isAdding)
         checkQuality();
 }
 

@@ -41,6 +41,7 @@ private:
     QString tidyDate(const QString &hook, const QString &typed) const;
     enum class List { WhenNeeded, Always, Several };
     bool chooseRow(const QString &hook, const QString &column, const QString &typed, List list);
+    void chooseSeveral(const QString &hook, const QString &column, const QString &typed);
     void priceAgain();
     void takeBookStock();
     void showBookStock();
@@ -64,5 +65,6 @@ private:
     Clerk &m_clerk;
     LineKind m_kind;
     GoodsChoice m_goods;
+    bool m_isAdding = false; // several at once
     QSet<QString> m_settled; // what needn't be asked again, by line
 };

@@ -12,9 +12,17 @@ bool belongsToSignature(const Definition &definition, const QString &box)
     return false;
 }
 
-void dropOwnSignatures(OpenDocument &document)
+QStringList ownSignatures(const OpenDocument &document)
 {
+    QStringList boxes;
     for (const Rows::Row box : document.definition().heads())
         if (const QString name = box.text(u"fieldname"); isSignature(box) && !document.text(name).isEmpty())
-            document.head().set({ { name, QString() }, { name + u"Date"_s, QString() } });
+            boxes += name;
+    return boxes;
+}
+
+void dropOwnSignatures(OpenDocument &document)
+{
+    for (const QString &box : ownSignatures(document))
+        document.head().set({ { box, QString() }, { box + u"Date"_s, QString() } });
 }

@@ -197,7 +197,7 @@ private:
                 throw Refused();
         });
         dialog.addCancel();
-        dialog.resize(420, 160);
+        dialog.resize(420, dialog.sizeHint().height());
         if (dialog.exec() != QDialog::Accepted)
             return {};
         return std::pair(form->fields().text(u"CertificateName"), path);

@@ -115,7 +115,7 @@ void enter(QWidget *at, Session &session, int account, const EntryKind &kind)
     });
     dialog.addCancel();
     dialog.keepTyped(fields);
-    dialog.resize(720, 350);
+    dialog.resize(720, dialog.sizeHint().height());
     fields.focus(*fields.field(kind.first)); // the day is today's
     dialog.exec();
 }

@@ -82,7 +82,7 @@ void generate(WorkSheet &sheet)
     });
     dialog.addCancel(u"取 消(&X)"_s);
     dialog.keepTyped(fields);
-    dialog.resize(720, 320);
+    dialog.resize(720, dialog.sizeHint().height());
     fields.focusFirst();
     dialog.exec();
 }

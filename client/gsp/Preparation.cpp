@@ -29,6 +29,8 @@ void plan(WorkSheet &sheet, const GenerationKind &kind)
 void clearSheet(WorkSheet &sheet, const QString &question)
 {
     sheet.settle();
+    if (sheet.lines().isEmpty() && sheet.head().text(u"FangAnCode").isEmpty())
+        throw Refused(u"没有需要清空的养护表"_s);
     if (!ask(&sheet, question + sheet.head().text(u"FangAnCode") + u"吗？"_s, { .buttons = Question::OkCancel }))
         return;
     sheet.renew();

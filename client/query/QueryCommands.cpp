@@ -31,7 +31,7 @@ void QueryWindow::obey(const QString &command)
 {
     if (command == u"export" || command == u"preview" || command == u"design")
         setProperty("paperOnly", !mayExport(m_session, m_kind.exportRight));
-    if (command == u"export" || command == u"preview")
+    if (command == u"export" || command == u"preview" || command == u"summary")
         finishReading();
     if (command == u"query") {
         run();
@@ -82,7 +82,7 @@ void QueryWindow::finishReading()
         Progress progress(this, u"正在查询..."_s, Progress::CanCancel);
         progress.waitFor([this] { return !isBusy(); });
     }
-    if (grid().dataset()->columns().isEmpty())
+    if (listInUse().state == List::New || grid().dataset()->columns().isEmpty())
         throw Refused(u"请先查询"_s);
 }
 

@@ -125,15 +125,13 @@ QueryWindow::QueryWindow(Session &session, const QueryKind &kind)
     setFocusProxy(asksFirst ? m_fields->fields().constFirst()->widget() : grid().view());
     if (m_kind.onOpened)
         m_kind.onOpened(*this);
-    showUsable();
     if (m_kind.runsAtOnce) {
         refresh();
-        return;
+    } else {
+        sayBusy();
+        for (const std::unique_ptr<List> &list : m_lists)
+            readTitles(*list);
     }
-    const QAction *const first = commands().action(u"query");
-    for (const std::unique_ptr<List> &list : m_lists)
-        if (list->grid && !list->leader)
-            list->grid->setEmptyText(u"填写条件后点“%1”"_s.arg(first ? first->text() : u"查询"_s));
 }
 
 void QueryWindow::closeEvent(QCloseEvent *event)
@@ -355,7 +353,7 @@ void QueryWindow::makeGrid(List &list)
         if (leader->rows->has(u"spbsm")) // the code of a device, too long for its column
             leader->grid->setFooterNote(leader->rows->text(u"spbsm"));
         for (const std::unique_ptr<List> &other : m_lists) {
-            if (other->leader != leader)
+            if (other->leader != leader || leader->state == List::New)
                 continue;
             other->state = List::Stale;
             m_rest.start();
@@ -432,6 +430,23 @@ void QueryWindow::readPage()
     showUsable();
 }
 
+// People see what they will get before they ask for it.
+void QueryWindow::readTitles(List &list)
+{
+    if (!list.grid || list.kind->statement.isEmpty())
+        return;
+    SideQuery::Question question{ u"select * from (%1) as nothing limit 0"_s.arg(list.kind->statement) };
+    for (const QString &name : parsed(question.statement).names)
+        question.values.set(name, QVariant());
+    m_side.ask(placeOf(list), question, [this, &list](const Rows &rows) {
+        if (list.state != List::New)
+            return; // they come with its rows
+        list.rows->open(rows);
+        layOut(list);
+        showUsable();
+    });
+}
+
 void QueryWindow::readFollower(List &list)
 {
     Dataset &leader = *list.leader->rows;
@@ -464,13 +479,18 @@ void QueryWindow::ask(List &list, Values values)
     list.question = { list.statement, values, list.kind->before };
     list.state = List::Asked;
     list.rows->setReadOnly(true); // nothing is typed into what goes away
-    const auto place = std::find_if(
-        m_lists.cbegin(), m_lists.cend(), [&](const std::unique_ptr<List> &each) { return each.get() == &list; });
-    m_side.ask(int(place - m_lists.cbegin()), list.question,
-        [this, &list](const Rows &rows) { guarded(this, [&] { take(list, rows); }); });
+    m_side.ask(
+        placeOf(list), list.question, [this, &list](const Rows &rows) { guarded(this, [&] { take(list, rows); }); });
     m_since.start();
     m_tick.start();
     sayBusy();
+}
+
+int QueryWindow::placeOf(const List &list) const
+{
+    const auto place = std::find_if(
+        m_lists.cbegin(), m_lists.cend(), [&](const std::unique_ptr<List> &each) { return each.get() == &list; });
+    return int(place - m_lists.cbegin());
 }
 
 void QueryWindow::take(List &list, const Rows &rows)
@@ -494,6 +514,8 @@ void QueryWindow::take(List &list, const Rows &rows)
 
 void QueryWindow::tellFailure(List &list, const std::exception_ptr &problem)
 {
+    if (list.state != List::Asked)
+        return; // only its titles were wanted
     list.state = List::Stopped;
     list.rows->close();
     sayBusy();
@@ -537,7 +559,9 @@ void QueryWindow::sayBusy()
 {
     if (!m_side.isBusy())
         m_tick.stop();
+    const QAction *const query = commands().action(u"query");
     const QHash<List::State, QString> texts{
+        { List::New, u"填写条件后点“%1”"_s.arg(query ? query->text() : u"查询"_s) },
         { List::Asked, u"正在查询，已用%1秒，按Esc停止"_s.arg(m_since.elapsed() / 1000) },
         { List::Stopped, u"查询已停止"_s },
         { List::Read, u"没有符合条件的记录"_s },
@@ -545,7 +569,7 @@ void QueryWindow::sayBusy()
     for (const std::unique_ptr<List> &list : m_lists) {
         if (!list->grid)
             continue;
-        list->grid->setEmptyText(texts.value(list->state));
+        list->grid->setEmptyText(list->state == List::New && list->leader ? QString() : texts.value(list->state));
         list->grid->view()->viewport()->update();
     }
     showUsable();

@@ -53,7 +53,7 @@ private:
         QString conditions = {}; // the same in words
         Values current = {}; // the row to go back to
         SideQuery::Question question = {}; // that its rows answer
-        enum State { Stale, Asked, Stopped, Read } state = Read;
+        enum State { New, Stale, Asked, Stopped, Read } state = New;
         bool isLaidOut = false;
     };
 
@@ -73,10 +73,12 @@ private:
     QString conditions(const List &list, const Values &also = {}) const;
     void readLists(bool asAtOpening);
     void readPage();
+    void readTitles(List &list);
     void finishReading();
     void showUsable();
     void readFollower(List &list);
     void ask(List &list, Values values);
+    int placeOf(const List &list) const;
     void take(List &list, const Rows &rows);
     void tellFailure(List &list, const std::exception_ptr &problem);
     void layOut(List &list);

@@ -98,8 +98,10 @@ QList<GridColumn> usualColumns(const Dataset *rows, Database &database, const QS
     QFont font = QApplication::font();
     font.setPixelSize(look::labelSize);
     const QFontMetrics titles(font);
-    for (GridColumn &column : columns)
+    for (GridColumn &column : columns) {
         column.width = std::max(column.width, titles.horizontalAdvance(column.title) + 2 * look::cellPadding + 4);
+        column.visible = !column.title.endsWith(u"内码"); // nobody reads it
+    }
     return columns;
 }
 

@@ -96,9 +96,10 @@ void Report::design(QWidget *at)
     if (design.title.isEmpty())
         design.title
             = data.sources.isEmpty() ? QFileInfo(chosen->name).completeBaseName() : data.sources.constFirst().title;
-    designReport(at, design, data, { .save = chosen->save, .saveAs = [at, name = chosen->name](const QByteArray &text) {
-                                        exportTemplate(at, text, name);
-                                    } });
+    designReport(at, design, data,
+        { .save = chosen->save,
+            .saveAs = [at, name = chosen->name](const QByteArray &text) { exportTemplate(at, text, name); },
+            .first = first });
 }
 
 // What nobody has designed prints as a list.
@@ -113,7 +114,7 @@ std::optional<ReportTemplate> Report::chosenDesign(QWidget *at)
     nameColumns();
     const ReportData::NamedRows &rows = data.sources.constFirst();
     return listTemplate(design.title.isEmpty() ? rows.title : design.title, withEqualDecimals(rows.rows.listed()), {},
-        rows.note, m_session.branch().company);
+        rows.note, literal(m_session.branch().company));
 }
 
 std::optional<Report::Chosen> Report::choose(QWidget *at, bool toDesign)

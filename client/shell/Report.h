@@ -28,6 +28,7 @@ public:
 
     void addRows(const QString &name, const Grid &grid, const QString &title, const QString &note = {});
     ReportData data; // further rows, variables and pictures
+    QByteArray first = {}; // the template that the program comes with, where a list of the rows is none
 
     // False when the user has left without a template.
     bool preview(QWidget *at);

@@ -49,7 +49,7 @@ QString signature(QWidget *at, Session &session)
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确  定(&Z)"_s, [&] { check(session, fields); });
     dialog.addCancel();
-    dialog.resize(440, 220);
+    dialog.resize(440, dialog.sizeHint().height());
     fields.focus(*fields.field(u"pass"));
     return dialog.exec() == QDialog::Accepted ? fields.text(u"ZhyName") : QString();
 }

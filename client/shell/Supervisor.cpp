@@ -56,7 +56,7 @@ bool supervisorAllows(QWidget *at, Session &session, const QString &function)
     dialog.content()->addWidget(form);
     dialog.addConfirm(u"确定(&Z)"_s, [&] { check(session, function, form->fields()); });
     dialog.addCancel();
-    dialog.resize(400, 200);
+    dialog.resize(400, dialog.sizeHint().height());
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted;
 }

@@ -62,7 +62,7 @@ void DesignCanvas::refresh()
 void DesignCanvas::fitWidth(int width)
 {
     const double scale = double(width - gutter - 2 * bandGap) / std::max(m_design.report().printableWidth(), 1);
-    m_scale = std::clamp(scale, 60 / 2540.0, 200 / 2540.0);
+    m_scale = std::clamp(scale, 96 / 2540.0, 200 / 2540.0); // letters of 7.5 points can still be read
     refresh();
 }
 

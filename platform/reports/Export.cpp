@@ -167,7 +167,8 @@ void exportRows(const QString &file, ExportFormat format, const RowSource &rows,
     if (format == ExportFormat::Pdf) {
         ReportData data;
         data.setRows(u"rows"_s, rows);
-        return writePdf(layOut(listTemplate(title, withEqualDecimals(rows), {}, {}, shop), data, onStep), file, onStep);
+        return writePdf(
+            layOut(listTemplate(title, withEqualDecimals(rows), {}, {}, literal(shop)), data, onStep), file, onStep);
     }
     QSaveFile out(file);
     if (!out.open(QIODevice::WriteOnly))

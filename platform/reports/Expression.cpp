@@ -294,7 +294,7 @@ private:
     {
         if (!source.isEmpty())
             return column(m_data.source(source), name);
-        if (m_scope.inRow)
+        if (m_scope.inRow && name != u"行号") // of the printed row, whatever number it has where it is kept
             if (Node node = column(m_scope.nearest, name))
                 return node;
         if (const ReportData::Variable *variable = m_data.variable(name))

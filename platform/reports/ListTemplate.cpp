@@ -98,7 +98,8 @@ QList<Place> arrange(const RowSource &rows, ReportTemplate &design)
     };
     QList<Column> columns{ { -1, 1000, 900 } };
     for (int column = 0; column < rows.columns.size(); ++column)
-        columns.append({ column, columnWidth(rows, column), leastWidth(rows, column, leastSize) });
+        if (const QString name = rows.columns.at(column).shownName(); name != u"行号" && name != u"序号")
+            columns.append({ column, columnWidth(rows, column), leastWidth(rows, column, leastSize) });
     const auto sum = [](const QList<Column> &columns, int Column::*width) {
         return std::accumulate(
             columns.cbegin(), columns.cend(), 0, [width](int sum, const Column &each) { return sum + each.*width; });
@@ -156,14 +157,14 @@ ReportTemplate listTemplate(
     ReportBand head{ .kind = ReportBand::Kind::Head, .height = 200 };
     const auto say = [&](const QString &text, double size, int height) {
         head.items.append({ .box = { 0, head.height - 200, across, height },
-            .text = literal(text),
+            .text = text,
             .size = size,
             .across = Qt::AlignHCenter });
         head.height += height;
     };
     if (!shop.isEmpty())
         say(shop, 11, 600);
-    say(title, 16, 1000);
+    say(literal(title), 16, 1000);
     if (!note.isEmpty()) {
         head.items.append({ .box = { 0, head.height, across, 500 }, .text = literal(note), .grows = true });
         head.height += 600;

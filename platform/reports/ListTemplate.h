@@ -5,7 +5,7 @@
 
 // A template for any rows, so that every list prints before anybody has designed anything: title, column titles, rows,
 // the columns' footers, page number. `name` is that of the rows; empty: the main ones. `note` stands below the title,
-// `shop` above it.
+// `shop` above it, as in a template.
 ReportTemplate listTemplate(const QString &title, const RowSource &rows, const QString &name = {},
     const QString &note = {}, const QString &shop = {});
 

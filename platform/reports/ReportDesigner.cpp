@@ -12,6 +12,7 @@
 #include "platform/widgets/Look.h"
 #include "platform/widgets/Message.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCloseEvent>
 #include <QDialog>
@@ -210,8 +211,22 @@ private:
         else
             m_canvas->refresh();
         m_properties->refresh();
+        if (const Design::Spot spot = m_design.current(); spot.band >= 0 && !QApplication::mouseButtons()) {
+            const QPoint chosen = m_canvas->rectOf(spot).center();
+            m_scroll->ensureVisible(chosen.x(), chosen.y());
+        }
         m_commands.setUsable(u"撤消", m_design.canUndo());
         m_commands.setUsable(u"恢复", m_design.canRedo());
+        m_commands.setUsable(u"重新自动生成", !m_store.first.isEmpty() || isList());
+    }
+
+    // Nobody wants one in place of a label or an approval form.
+    bool isList() const
+    {
+        const QList<ReportBand> &bands = m_design.report().bands;
+        return !m_data.sources.isEmpty() && (bands.isEmpty() || std::ranges::any_of(bands, [](const ReportBand &band) {
+            return band.kind == Kind::Titles;
+        }));
     }
 
     // --- commands ---
@@ -344,14 +359,15 @@ private:
 
     void makeAnew()
     {
-        if (m_data.sources.isEmpty())
-            throw Refused(u"这张报表没有数据，不能自动生成。"_s);
         m_design.change([&](ReportTemplate &report) {
-            const ReportData::NamedRows &rows = m_data.sources.first();
-            const ReportTemplate made = listTemplate(report.title.isEmpty() ? rows.title : report.title, rows.rows.listed());
-            report.paper = made.paper;
-            report.size = made.size;
-            report.bands = made.bands;
+            ReportTemplate made = ReportTemplate::parse(m_store.first);
+            if (made.bands.isEmpty()) {
+                const ReportData::NamedRows &rows = m_data.sources.first();
+                made = listTemplate(report.title.isEmpty() ? rows.title : report.title, rows.rows.listed(), {}, {},
+                    m_data.variable(u"CompanyName"_s) ? u"[CompanyName]"_s : QString());
+            }
+            made.printer = report.printer;
+            report = made;
         });
         m_design.choose({});
     }

@@ -10,6 +10,7 @@ struct TemplateStore
 {
     std::function<void(const QByteArray &text)> save;
     std::function<void(const QByteArray &text)> saveAs; // empty: there is no such command
+    QByteArray first = {}; // what 重新自动生成 makes; empty: a list of the rows
 };
 
 // Lets the user change a template while it shows real data. Returns when the window is closed.

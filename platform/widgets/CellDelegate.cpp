@@ -90,33 +90,43 @@ CellDelegate::Cell CellDelegate::cell(const QAbstractItemView *view, const QMode
     return cell;
 }
 
+CellDelegate::Look CellDelegate::look(const QAbstractItemView *view, const QModelIndex &index, bool isSelected) const
+{
+    const QModelIndex current = view ? view->currentIndex() : QModelIndex();
+    const bool isTree = qobject_cast<const QTreeView *>(view);
+    Look look{ .cell = cell(view, index), .isSelected = isSelected, .hasFocus = view && hasFocusInside(view) };
+    look.isInCurrentRow = isTree ? isSelected : current.isValid() && current.row() == index.row();
+    look.isMarked = look.hasFocus || m_alwaysMarked;
+    look.isFramed = look.hasFocus && look.cell.editable && current == index;
+    return look;
+}
+
 void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
-    const Cell shown = cell(view, index);
-    const QModelIndex current = view ? view->currentIndex() : QModelIndex();
-    const bool isSelected = option.state.testFlag(QStyle::State_Selected);
-    const bool isTree = qobject_cast<const QTreeView *>(view), isTable = qobject_cast<const QTableView *>(view);
-    const bool isCurrentRow = isTree ? isSelected : current.isValid() && current.row() == index.row();
-    const bool hasFocus = view && hasFocusInside(view);
-    const bool isActive = hasFocus || m_alwaysMarked;
-    const bool isFramed = hasFocus && shown.editable && current == index;
+    paint(painter, option, index, look(view, index, option.state.testFlag(QStyle::State_Selected)));
+}
 
+void CellDelegate::paint(
+    QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index, const Look &look) const
+{
+    const auto *view = qobject_cast<const QAbstractItemView *>(option.widget);
+    const Cell &shown = look.cell;
     QColor background = look::surface;
-    if (isCurrentRow || isSelected)
-        background = isActive ? look::current : look::currentAway;
+    if (look.isInCurrentRow || look.isSelected)
+        background = look.isMarked ? look::current : look::currentAway;
     else if (shown.rowColour.isValid())
         background = look::rowTint(shown.rowColour);
     else if (shown.columnColour.isValid())
         background = look::columnTint(shown.columnColour);
 
-    if (isFramed) {
+    if (look.isFramed) {
         background = look::surface;
         painter->fillRect(option.rect, look::accent);
         painter->fillRect(option.rect.adjusted(2, 2, -2, -2), background);
     } else {
         painter->fillRect(option.rect, background);
-        if (isCurrentRow && hasFocus && beginsRow(view, option, index))
+        if (look.isInCurrentRow && look.hasFocus && beginsRow(view, option, index))
             painter->fillRect(
                 QRect(option.rect.topLeft(), QSize(look::currentBar, option.rect.height())), look::accent);
     }
@@ -125,7 +135,7 @@ void CellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, 
     if (shown.text.isEmpty())
         return;
     QRect room = textRect(option.rect, shown);
-    if (isTable) // a number that ends beyond the edge would read as another one
+    if (qobject_cast<const QTableView *>(view)) // a number that ends beyond the edge would read as another one
         room.setRight(std::min(room.right(), view->viewport()->width() - look::cellPadding / 2));
     painter->setFont(option.font);
     painter->setPen(shown.textColour.isValid() ? look::textInk(shown.textColour, background) : look::ink);

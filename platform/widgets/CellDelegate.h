@@ -23,6 +23,19 @@ public:
         QColor textColour = {};
         bool editable = false;
         std::optional<Qt::CheckState> check = {}; // in the middle when there is no text
+
+        bool operator==(const Cell &) const = default;
+    };
+    // All that a cell is painted from, besides its place.
+    struct Look
+    {
+        Cell cell = {};
+        bool isSelected = false, isInCurrentRow = false;
+        bool hasFocus = false; // the view
+        bool isMarked = false; // in the colour of the row with the focus
+        bool isFramed = false;
+
+        bool operator==(const Look &) const = default;
     };
 
     explicit CellDelegate(QObject *parent = nullptr)
@@ -34,6 +47,7 @@ public:
     void setAlwaysMarked(bool always) { m_alwaysMarked = always; }
 
     virtual Cell cell(const QAbstractItemView *view, const QModelIndex &index) const;
+    Look look(const QAbstractItemView *view, const QModelIndex &index, bool isSelected) const;
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
     // Shows the whole text of a cell that is cut.
@@ -41,6 +55,9 @@ public:
         const QModelIndex &index) override;
     bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &option,
         const QModelIndex &index) override;
+
+protected:
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index, const Look &look) const;
 
 private:
     bool m_alwaysMarked = false;

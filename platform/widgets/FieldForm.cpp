@@ -187,6 +187,8 @@ public:
         return field;
     }
 
+    bool hasTall() const { return std::ranges::any_of(m_cells, &Cell::isTall); }
+
     QSize sizeHint() const override
     {
         const qsizetype lines = m_place == FieldForm::Filters ? 1 : std::accumulate(m_lines.begin(), m_lines.end(), 0);
@@ -199,8 +201,7 @@ protected:
 private:
     void arrange()
     {
-        const bool isPlain = std::ranges::none_of(m_cells, &Cell::isTall);
-        if (m_place == FieldForm::Filters || (!divide() && m_place == FieldForm::Head && isPlain))
+        if (m_place == FieldForm::Filters || (!divide() && m_place == FieldForm::Head && !hasTall()))
             return flow();
         if (minimumHeight() == maximumHeight()) { // it has flowed before
             setMinimumHeight(sizeHint().height());
@@ -407,33 +408,40 @@ FieldForm::FieldForm(const QList<FieldSpec> &specs, Place place, QWidget *parent
 
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(0, 0, 0, 0);
-    if (pages.size() == 1 && place != Dialog) {
-        rows->addWidget(pages.first());
+    if (place != Dialog) {
+        for (FieldPage *const page : std::as_const(pages))
+            rows->addWidget(page);
         return;
     }
-    m_tabs = new QTabWidget;
-    for (qsizetype i = 0; i < pages.size(); ++i) {
+    for (FieldPage *const page : std::as_const(pages)) {
         auto *area = new QScrollArea;
         area->setFrameShape(QFrame::NoFrame);
         area->setWidgetResizable(true);
-        area->setWidget(pages.at(i));
+        area->setWidget(page);
         area->viewport()->setAutoFillBackground(false);
-        pages.at(i)->setAutoFillBackground(false);
-        m_tabs->addTab(area, names.at(i));
+        page->setAutoFillBackground(false);
+        if (pages.size() == 1) {
+            if (!page->hasTall())
+                area->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+            rows->addWidget(area);
+            break;
+        }
+        if (!m_tabs) {
+            rows->addWidget(m_tabs = new QTabWidget);
+            m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+        }
+        m_tabs->addTab(area, names.at(m_tabs->count()));
     }
-    m_tabs->tabBar()->setVisible(pages.size() > 1);
-    m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    rows->addWidget(m_tabs);
     m_fields->onReveal = [this](Field &field) { reveal(field); };
 }
 
 void FieldForm::reveal(Field &field)
 {
-    for (int i = 0; i < m_tabs->count(); ++i) {
-        auto *area = static_cast<QScrollArea *>(m_tabs->widget(i));
+    for (QScrollArea *const area : findChildren<QScrollArea *>()) {
         if (!area->isAncestorOf(field.widget()))
             continue;
-        m_tabs->setCurrentIndex(i);
+        if (m_tabs)
+            m_tabs->setCurrentWidget(area);
         area->ensureWidgetVisible(field.widget());
     }
 }

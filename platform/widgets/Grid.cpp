@@ -167,6 +167,7 @@ void Grid::changeColumn(QStringView field, const std::function<void(GridColumn &
 void Grid::setFrozen(int columns)
 {
     m_titles->setFrozen(columns);
+    m_titles->viewport()->update();
     m_view->viewport()->update();
 }
 

@@ -198,10 +198,14 @@ QString GridModel::formatOf(int column) const
     return isNumber(column) ? numbersOf(column).format : m_columns.at(column).format;
 }
 
-qsizetype GridModel::longestNumber(int column) const
+QString GridModel::longestNumber(int column) const
 {
-    const Numbers &numbers = numbersOf(column);
-    return qMax(formatted(numbers.least, numbers.format).size(), formatted(numbers.most, numbers.format).size());
+    Numbers &numbers = numbersOf(column);
+    if (numbers.longest.isNull()) {
+        const QString least = formatted(numbers.least, numbers.format), most = formatted(numbers.most, numbers.format);
+        numbers.longest = least.size() > most.size() ? least : most;
+    }
+    return numbers.longest;
 }
 
 GridModel::Numbers &GridModel::numbersOf(int column) const
@@ -233,6 +237,8 @@ void GridModel::makeRoomFor(int first, int last)
         if (known == m_numbers.end())
             continue;
         const Numbers changed = numbersIn(column, first, last);
+        if (changed.least < known->least || changed.most > known->most || changed.format.size() > known->format.size())
+            known->longest.clear();
         known->least = qMin(known->least, changed.least);
         known->most = qMax(known->most, changed.most);
         if (changed.format.size() > known->format.size()) {

@@ -33,7 +33,7 @@ public:
 
     QString text(int row, int column) const; // as shown
     QString formatOf(int column) const; // with as many decimals as the numbers in it need
-    qsizetype longestNumber(int column) const; // as shown
+    QString longestNumber(int column) const; // as shown
     QString typedText(int row, int column) const; // as the editor begins
     std::optional<double> number(int row, int column) const; // nothing: an empty cell
     QColor rowColour(int row) const; // from the column _bcolor
@@ -74,6 +74,7 @@ private:
     {
         QString format;
         double least = 0, most = 0;
+        QString longest = {}; // as shown, when it was asked for
     };
     Numbers numbersIn(int column, int first, int last) const;
     Numbers &numbersOf(int column) const;

@@ -33,6 +33,9 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void updateGeometries() override;
+    // Rows that change or are chosen look the same up here.
+    void dataChanged(const QModelIndex &, const QModelIndex &, const QList<int> &) override { }
+    QRegion visualRegionForSelection(const QItemSelection &) const override { return {}; }
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:

@@ -4,6 +4,7 @@
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
+#include "platform/widgets/GridFooter.h"
 #include "platform/widgets/GridModel.h"
 #include "platform/widgets/GridTitles.h"
 #include "platform/widgets/Guard.h"
@@ -11,11 +12,13 @@
 #include "platform/widgets/Message.h"
 
 #include <QApplication>
+#include <QBackingStore>
 #include <QComboBox>
 #include <QDrag>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMimeData>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
@@ -24,6 +27,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+QRect withoutLines(const QRect &cell) { return cell.isEmpty() ? cell : cell.adjusted(0, 0, -1, -1); }
 
 // 取消 and its like may be clicked whatever is typed.
 bool leavesAll(const QWidget *widget) { return widget && widget->property("leavesAll").toBool(); }
@@ -129,6 +134,18 @@ public:
         return cell;
     }
 
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const Look now = look(&m_view, index, option.state.testFlag(QStyle::State_Selected));
+        m_view.painted(index, option.rect, now);
+        QStyleOptionViewItem inside(option);
+        inside.rect = withoutLines(option.rect);
+        CellDelegate::paint(painter, inside, index, now);
+        const QRect &all = option.rect;
+        painter->fillRect(all.right(), all.top(), 1, all.height(), look::hair);
+        painter->fillRect(all.left(), all.bottom(), all.width(), 1, look::hair);
+    }
+
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
         const GridColumn &column = m_view.m_model.column(index.column());
@@ -231,6 +248,7 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     verticalHeader()->setDefaultSectionSize(look::gridRow);
     setFrameShape(NoFrame);
     setWordWrap(false);
+    setShowGrid(false); // each cell has its own lines: Qt leaves dots where it paints a part of them
     setCornerButtonEnabled(false);
     setHorizontalScrollMode(ScrollPerPixel);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // its bar stands below the footer
@@ -239,7 +257,7 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
     setEditTriggers(DoubleClicked | SelectedClicked | EditKeyPressed | AnyKeyPressed);
 
     connect(&model, &QAbstractItemModel::dataChanged, this, [this] {
-        viewport()->update(); // one number more decimals
+        showChanges(); // one number more decimals
         if (m_grid.m_numbersInSight)
             scheduleDelayedItemsLayout(); // or more digits
     });
@@ -249,6 +267,8 @@ GridView::GridView(Grid &grid, GridModel &model, GridTitles &titles)
             m_widths[column] = now;
     });
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget *from, const QWidget *to) {
+        if (isAncestorOf(from) || isAncestorOf(to))
+            showChanges(); // the mark of the row
         const bool hasLeft = from && to && m_grid.isAncestorOf(from) && !m_grid.isAncestorOf(to) && &m_grid != to
             && to->window() == window();
         if (hasLeft && m_grid.m_postsWhenLeft && m_model.dataset() && !m_isRefused && !leavesAll(to))
@@ -303,7 +323,7 @@ void GridView::currentChanged(const QModelIndex &current, const QModelIndex &pre
     QTableView::currentChanged(current, previous);
     if (current.isValid())
         m_column = current.column();
-    viewport()->update();
+    showChanges();
 }
 
 // --- from cell to cell ---
@@ -429,6 +449,7 @@ void GridView::reset()
 {
     m_editor = nullptr;
     m_isRefused = false;
+    m_onScreen.clear();
     QTableView::reset();
 }
 
@@ -627,6 +648,7 @@ void GridView::startDrag(Qt::DropActions)
 void GridView::setWidths(const QList<int> &widths)
 {
     m_widths = widths;
+    m_figures.clear();
     spreadColumns();
 }
 
@@ -635,11 +657,19 @@ int GridView::figureWidth(int column) const
 {
     static const QRegularExpression figure(u"^[-0-9A-Z.,:% ]*[0-9][-0-9A-Z.,:% ]*$"_s);
     QString longest;
-    for (int row = 0; row < qMin(m_model.rowCount(), 40); ++row)
-        if (const QString text = m_model.text(row, column); text.size() > longest.size())
-            longest = text;
-    const bool isFigure = longest.size() < 24 && longest.contains(figure);
-    return isFigure ? fontMetrics().horizontalAdvance(longest) + 2 * look::cellPadding + 2 : 0;
+    if (m_model.isNumber(column) && m_model.column(column).ticked.isEmpty())
+        longest = m_model.longestNumber(column);
+    else
+        for (int row = 0; row < qMin(m_model.rowCount(), 40); ++row)
+            if (const QString text = m_model.text(row, column); text.size() > longest.size())
+                longest = text;
+    auto &[known, width] = m_figures[column];
+    if (known != longest) {
+        known = longest;
+        const bool isFigure = longest.size() < 24 && longest.contains(figure);
+        width = isFigure ? fontMetrics().horizontalAdvance(longest) + 2 * look::cellPadding + 2 : 0;
+    }
+    return width;
 }
 
 // One price with four decimals gives them to its whole column, and all of them must stay readable.
@@ -651,13 +681,14 @@ int GridView::neededWidth(int column) const
     const qsizetype usual = pattern.size() - pattern.count(u'#');
     if (usual == pattern.size() || !m_model.isNumber(column) || m_model.formatOf(column).size() <= usual)
         return width;
-    return qMax(
-        width, fontMetrics().horizontalAdvance(QString(m_model.longestNumber(column), u'0')) + 2 * look::cellPadding);
+    return qMax(width, fontMetrics().horizontalAdvance(m_model.longestNumber(column)) + 2 * look::cellPadding);
 }
 
 // Each column that can gives its share of what is missing. As long as that isn't enough, none does.
 QList<int> GridView::narrowed(QList<int> widths, int missing) const
 {
+    if (missing <= 0)
+        return widths;
     const auto givenBy = [this](int column) {
         const GridColumn &shown = m_model.column(column);
         if (m_grid.m_numbersInSight) {
@@ -719,6 +750,7 @@ void GridView::spreadColumns()
 void GridView::resizeEvent(QResizeEvent *event)
 {
     QTableView::resizeEvent(event);
+    m_grid.m_footer->update();
     spreadColumns();
 }
 
@@ -726,14 +758,15 @@ void GridView::doItemsLayout()
 {
     if (m_widths.size() == m_model.columnCount()) // not while the columns are being changed
         spreadColumns();
-    QTableView::doItemsLayout();
+    updateGeometries(); // Qt would also paint all anew
+    showChanges();
 }
 
 // --- frozen columns: painted over what is scrolled, so all that asks for a place must know ---
 
 QRect GridView::visualRect(const QModelIndex &index) const
 {
-    QRect rect = QTableView::visualRect(index);
+    QRect rect = withoutLines(QTableView::visualRect(index));
     if (index.isValid() && m_titles.visualIndex(index.column()) < m_titles.frozen())
         rect.moveLeft(m_titles.sectionPosition(index.column()));
     return rect;
@@ -784,26 +817,106 @@ void GridView::updateGeometries()
         const QScopedValueRollback placing(m_isPlacing, true);
         QTableView::updateGeometries();
         bar->setMaximum(columnEdge(bar->maximum(), Right));
+        bar->setValue(columnEdge(qMin(place, bar->maximum()), Left));
     }
-    bar->setValue(columnEdge(qMin(place, bar->maximum()), Left));
+    followOffset();
+    if (const int moved = m_titles.offset() - bar->value(); moved != 0)
+        scrollContentsBy(moved, 0);
+}
+
+// Where the last row ends at the edge, Qt moves them all without painting them there.
+void GridView::followOffset()
+{
+    const int before = std::exchange(m_offset, verticalHeader()->offset());
+    if (before == m_offset)
+        return;
+    viewport()->scroll(0, before - m_offset);
+    updateEditorGeometries(); // they are in their place already
 }
 
 void GridView::scrollContentsBy(int dx, int dy)
 {
+    if (m_isPlacing && dx != 0) // to and fro
+        return;
+    followOffset();
     QTableView::scrollContentsBy(dx, dy);
+    m_offset = verticalHeader()->offset();
+    m_onScreen.removeIf([this](const auto &cell) {
+        const int row = cell.key().first, top = rowViewportPosition(row);
+        return row < m_model.rowCount() && (top + rowHeight(row) <= 0 || top >= viewport()->height());
+    });
     m_titles.placeFilters();
     if (dx != 0) {
         viewport()->update();
         m_titles.viewport()->update();
-    }
-    if (dx != 0 && !m_isPlacing)
         horizontalScrollBar()->setValue(columnEdge(horizontalScrollBar()->value(), dx > 0 ? Left : Right));
+    }
+}
+
+// --- painting ---
+
+void GridView::showChanges()
+{
+    if (!std::exchange(m_isChanging, true))
+        QMetaObject::invokeMethod(this, &GridView::paintChanged, Qt::QueuedConnection); // and before it is painted
+}
+
+void GridView::paintChanged()
+{
+    executeDelayedItemsLayout(); // in a paint event, it leaves traces beside the grid
+    m_isChanging = false;
+    const int rows = m_model.rowCount();
+    if (rows == 0)
+        m_onScreen.clear();
+    if (m_onScreen.isEmpty()) // a notice stands there
+        return viewport()->update();
+    int below = 0;
+    for (int row = rowAt(0); row >= 0 && row < rows && below < viewport()->height(); ++row) {
+        below = rowViewportPosition(row) + rowHeight(row);
+        if (hasChanged(row))
+            paintRow(row);
+    }
+    if (m_onScreen.removeIf([rows](const auto &cell) { return cell.key().first >= rows; }) > 0)
+        viewport()->update(0, below, viewport()->width(), viewport()->height() - below);
+}
+
+bool GridView::hasChanged(int row) const
+{
+    const auto *const cells = static_cast<const CellDelegate *>(itemDelegate());
+    for (int column = 0; column < m_model.columnCount(); ++column) {
+        const QModelIndex index = m_model.index(row, column);
+        if (!m_titles.isSectionHidden(column) && visualRect(index).intersects(viewport()->rect())
+            && m_onScreen.value({ row, column }) != cells->look(this, index, m_gate->isSelected(index)))
+            return true;
+    }
+    return false;
+}
+
+void GridView::paintRow(int row)
+{
+    viewport()->update(0, rowViewportPosition(row), viewport()->width(), rowHeight(row));
+}
+
+void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look)
+{
+    if (m_painting.isEmpty())
+        return;
+    CellDelegate::Look &before = m_onScreen[{ index.row(), index.column() }];
+    if (before == look)
+        return;
+    before = look;
+    if (!(QRegion(rect & viewport()->rect()) - m_painting).isEmpty()) // the rest of it, too
+        paintRow(index.row());
 }
 
 void GridView::paintEvent(QPaintEvent *event)
 {
-    QTableView::paintEvent(event);
     QPainter painter(viewport());
+    const bool isOnScreen = painter.paintEngine()->paintDevice() == backingStore()->paintDevice(); // else in a picture
+    m_painting = isOnScreen ? event->region() : QRegion();
+    painter.end();
+    QTableView::paintEvent(event);
+    painter.begin(viewport());
     if (m_titles.frozen() > 0 && m_titles.offset() > 0)
         paintFrozen(painter);
     paintNotice(painter);
@@ -822,13 +935,9 @@ void GridView::paintFrozen(QPainter &painter)
             const QModelIndex index = m_model.index(row, m_titles.logicalIndex(visual));
             if (m_titles.isSectionHidden(index.column()))
                 continue;
-            option.rect = visualRect(index);
+            option.rect = visualRect(index).adjusted(0, 0, 1, 1); // with its lines
             option.state.setFlag(QStyle::State_Selected, m_gate->isSelected(index));
             itemDelegate()->paint(&painter, option, index);
-            painter.setPen(look::hair);
-            painter.drawLine(option.rect.right() + 1, top, option.rect.right() + 1, option.rect.bottom() + 1);
-            painter.drawLine(
-                option.rect.left(), option.rect.bottom() + 1, option.rect.right(), option.rect.bottom() + 1);
         }
     }
 }

@@ -68,6 +68,12 @@ private:
     void toggleTicks();
     void removeRow();
     int nextEditable(int row, int fromVisual, bool forward) const;
+    void followOffset();
+    void showChanges(); // soon
+    void paintChanged(); // what looks otherwise by now, and nothing else
+    bool hasChanged(int row) const;
+    void paintRow(int row);
+    void painted(const QModelIndex &index, const QRect &rect, const CellDelegate::Look &look);
     void paintFrozen(QPainter &painter);
     void paintNotice(QPainter &painter);
     int figureWidth(int column) const;
@@ -88,5 +94,10 @@ private:
     bool m_isPlacing = false; // the range of the scroll bar changes
     bool m_wasCurrent = false; // the cell that is being clicked
     int m_column = 0; // the current one, also while there are no rows
+    QHash<QPair<int, int>, CellDelegate::Look> m_onScreen; // by row and column
+    int m_offset = 0; // at which the rows have been painted
+    QRegion m_painting; // nothing: not on the screen
+    bool m_isChanging = false; // cells are soon compared with the screen
+    mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width
 };

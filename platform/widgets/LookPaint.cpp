@@ -98,7 +98,7 @@ void paintCaption(QPainter *painter, const QRect &room, const QString &text, con
     painter->drawText(caption.keyFirst ? left : left + textWidth + keyGap, baseline, caption.key);
 }
 
-void paintBox(QPainter *painter, const QRect &rect, const QColor &fill, const QColor &frame, int frameWidth)
+static void drawBox(QPainter *painter, const QRect &rect, const QColor &fill, const QColor &frame, int frameWidth)
 {
     const double half = frameWidth / 2.0;
     painter->save();
@@ -107,6 +107,37 @@ void paintBox(QPainter *painter, const QRect &rect, const QColor &fill, const QC
     painter->setBrush(fill.isValid() ? QBrush(fill) : QBrush());
     painter->drawRoundedRect(QRectF(rect).adjusted(half, half, -half, -half), look::radius, look::radius);
     painter->restore();
+}
+
+// Round lines are slow, and there are many boxes: corners are drawn once for all that have these colours.
+void paintBox(QPainter *painter, const QRect &rect, const QColor &fill, const QColor &frame, int frameWidth)
+{
+    const int corner = look::radius + frameWidth, width = rect.width() - 2 * corner,
+              height = rect.height() - 2 * corner;
+    if (width < 0 || height < 0 || painter->deviceTransform().type() > QTransform::TxTranslate)
+        return drawBox(painter, rect, fill, frame, frameWidth);
+    static std::map<std::tuple<QRgb, QRgb, int>, QImage> known;
+    QImage &corners = known[{ fill.isValid() ? fill.rgba() : 0, frame.rgba(), frameWidth }];
+    if (corners.isNull()) {
+        corners = QImage(2 * corner, 2 * corner, QImage::Format_ARGB32_Premultiplied);
+        corners.fill(Qt::transparent);
+        QPainter once(&corners);
+        drawBox(&once, corners.rect(), fill, frame, frameWidth);
+    }
+    const int left = rect.left(), top = rect.top(), right = left + corner + width, bottom = top + corner + height;
+    for (const int x : { left, right })
+        for (const int y : { top, bottom })
+            painter->drawImage(x, y, corners, x == left ? 0 : corner, y == top ? 0 : corner, corner, corner);
+    for (const int y : { top, rect.bottom() + 1 - frameWidth })
+        painter->fillRect(left + corner, y, width, frameWidth, frame);
+    for (const int x : { left, rect.right() + 1 - frameWidth })
+        painter->fillRect(x, top + corner, frameWidth, height, frame);
+    if (!fill.isValid())
+        return;
+    const int inside = corner - frameWidth;
+    painter->fillRect(left + frameWidth, top + corner, rect.width() - 2 * frameWidth, height, fill);
+    painter->fillRect(left + corner, top + frameWidth, width, inside, fill);
+    painter->fillRect(left + corner, bottom, width, inside, fill);
 }
 
 void paintArrow(QPainter *painter, const QRect &rect, Qt::ArrowType direction, const QColor &ink)

@@ -287,6 +287,7 @@ struct Typed
     QPointer<QWidget> place;
     QString before;
     bool wasModified = false;
+    bool wasMarked = false; // to be replaced by what is typed next
     QString text;
 };
 Typed typed;
@@ -318,11 +319,10 @@ bool isModified(QWidget *place)
     return field ? field->isModified() : line && line->isModified();
 }
 
-// What was refused is marked, to be typed anew.
-bool isToBeReplaced(QWidget *place)
+bool isMarked(QWidget *place)
 {
     const QLineEdit *const line = lineIn(place);
-    return line && !line->text().isEmpty() && line->selectedText() == line->text() && isModified(place);
+    return line && !line->text().isEmpty() && line->selectedText() == line->text();
 }
 
 // Where the code begins. Before it somebody may have typed a number, or a word.
@@ -350,6 +350,8 @@ void takeOut(QWidget *place, const QString &code, bool isAfterText)
         line->setText(text);
         line->setModified(modified);
     }
+    if (QLineEdit *const line = lineIn(place); line && typed.wasMarked)
+        line->selectAll();
 }
 
 // With its Enter a code is the taker's, whatever has the focus: a number, a remark, a button.
@@ -386,8 +388,8 @@ bool takesKey(const QObject *window, const QKeyEvent &key)
         return false;
     }
     if (typed.text.isEmpty()) {
-        const bool isWrong = isToBeReplaced(focus);
-        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), {} };
+        const bool isToReplace = isMarked(focus), isWrong = isToReplace && isModified(focus); // it was refused
+        typed = { focus, isWrong ? cellAround(focus) : textIn(focus), !isWrong && isModified(focus), isToReplace, {} };
     }
     typed.text += key.text();
     return false;

@@ -8,8 +8,8 @@ using namespace Qt::StringLiterals;
 TestShop::TestShop(const QString &original)
 {
     static int count = 0;
+    static Database postgres(server(u"postgres"_s));
     m_connection = server(u"shop_%1_%2"_s.arg(QCoreApplication::applicationPid()).arg(++count));
-    Database postgres(server(u"postgres"_s));
     postgres.run(u"drop database if exists %1 with (force)"_s.arg(m_connection.database)); // of one that has crashed
     postgres.run(u"create database %1 template %2 strategy file_copy"_s.arg(m_connection.database, original));
     m_database = std::make_unique<Database>(m_connection);
@@ -17,8 +17,9 @@ TestShop::TestShop(const QString &original)
 
 TestShop::~TestShop()
 {
+    static Database postgres(server(u"postgres"_s)); // its own: the next shop doesn't wait
     m_database.reset();
-    Database(server(u"postgres"_s)).run(u"drop database %1 with (force)"_s.arg(m_connection.database));
+    postgres.runAside({ u"drop database %1 with (force)"_s.arg(m_connection.database) });
 }
 
 void TestShop::loadInvariants()

@@ -128,6 +128,20 @@ void picture(QWidget *window, const QString &name)
     }
 }
 
+QRect outdated(QWidget *window)
+{
+    for (int i = 0; i < 5; ++i)
+        QTest::qWait(0); // a bar that comes moves the rest
+    const auto asImage = [](const QPixmap &picture) { return picture.toImage().convertToFormat(QImage::Format_RGB32); };
+    const QImage shown = asImage(window->screen()->grabWindow(window->winId())), anew = asImage(window->grab());
+    QRect outdated;
+    for (int y = 0; y < anew.height(); ++y)
+        for (int x = 0; x < anew.width(); ++x)
+            if (!shown.valid(x, y) || shown.pixel(x, y) != anew.pixel(x, y))
+                outdated |= QRect(x, y, 1, 1);
+    return outdated;
+}
+
 Tomorrow::Tomorrow() { qputenv("TZ", "East-24"); }
 Tomorrow::~Tomorrow() { zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone); }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPoint>
+#include <QRect>
 #include <QString>
 #include <functional>
 
@@ -14,6 +15,9 @@ void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifi
 
 // Saves what a window looks like as FOLDER/name.png when the environment variable PICTURES names a folder.
 void picture(QWidget *window, const QString &name);
+
+// Where a window on the screen isn't what it would be if all of it were painted anew. Empty: nowhere.
+QRect outdated(QWidget *window);
 
 // As long as it lives, the clock of the program is a day ahead.
 struct Tomorrow

@@ -207,6 +207,14 @@ void BillLines::checkCopies()
     m_counter.warn(u"请注意购买数量是单份数量的 %1 倍!"_s.arg(formatted(each)));
 }
 
+// A number that is too large can be typed anew. One piece more can't become less: without it the next one is scanned.
+void BillLines::refuseQuantity(const QString &text) const
+{
+    if (m_rows.state() == Dataset::State::Insert && m_rows.number(u"shl") <= 1 && !m_rows.isYes(u"is_xuanpihao"))
+        throw Withdrawn(text + u"\n这一件没有录入单据"_s);
+    throw FieldRefused(u"shl"_s, text);
+}
+
 void BillLines::checkQuantity(int row)
 {
     const double quantity = m_rows.valueAt(row, u"shl").toDouble(),
@@ -221,8 +229,7 @@ void BillLines::checkQuantity(int row)
         throw FieldRefused(
             u"shl"_s, u"销售数量不能超过最大数量保护值:%1   请重新填写"_s.arg(formatted(m_settings.maxQuantity)));
     if (most > 0 && inBill(row) > most)
-        throw FieldRefused(
-            u"shl"_s, u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
+        refuseQuantity(u"销售数量不能超过管制特殊药品最大允许销售数量:%1   请重新填写"_s.arg(formatted(most)));
     if (!m_head.row().text(u"chfdjbh").isEmpty())
         checkPrescription(row);
 }
@@ -455,7 +462,7 @@ void BillLines::settlePrices()
     const bool isRefused
         = std::ranges::any_of(goods.bill.tariffs, [](const Tariff &each) { return !each.refusal.isEmpty(); });
     if (isRefused || !changes(goods).isEmpty()) {
-        if (isPaidByPhone(m_session, m_head.serial())) // what was paid is what it costs, also when it comes back
+        if (isAsPaidByPhone(m_session, m_head.serial())) // what was paid is what it costs, also when it comes back
             return;
         price(goods);
         write(goods);

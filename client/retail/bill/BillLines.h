@@ -83,6 +83,7 @@ private:
     void beginIfEmpty();
     void storeLine();
     void checkCopies();
+    [[noreturn]] void refuseQuantity(const QString &text) const;
     void checkQuantity(int row);
     void checkPrescription(int row);
     bool isOnPrescription(const QString &article);

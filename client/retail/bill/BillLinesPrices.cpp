@@ -225,7 +225,7 @@ void BillLines::write(const OnCounter &goods, const QSet<QString> &asked)
             throw;
         if (refused.code == u"2" || refused.code == u"6")
             throw Withdrawn(refused.text + u'\n' + nameOf(m_rows.values()));
-        throw FieldRefused(u"shl"_s, refused.text);
+        refuseQuantity(refused.text);
     }
     if (m_terms.hasChanged() && !goods.isKept)
         tellOfLostGifts(goods);

@@ -79,29 +79,27 @@ const QString slipFootText = uR"('--------------------------------'
 
 )"_s;
 
-void provide(const QString &path, QString text, QString shopName)
+void provide(const QString &path, const QByteArray &text)
 {
-    if (QFile::exists(path))
-        return;
-    text.replace(u"{shop}"_s, shopName.remove(u'"').replace(u'[', u"[["_s));
-    if (!writeFile(path, text.toUtf8()))
+    if (!QFile::exists(path) && !writeFile(path, text))
         throw Refused(u"无法写入文件: "_s + QDir::toNativeSeparators(path));
 }
 
 } // namespace
 
-void provideReportTemplates(const QString &folder, const QString &key, const QString &shopName)
+QByteArray firstReport(bool isSlip, bool inBatch, QString shopName)
 {
-    provide(folder + u'/' + key + u"mx_1.frf"_s, head + goods + foot, shopName);
-    provide(folder + u'/' + key + u"yipi_1.frf"_s, head + doses + foot, shopName);
+    QString text = head + (inBatch ? doses : goods) + (isSlip ? slipFoot : foot);
+    if (isSlip)
+        text.replace(u"零售小票"_s, u"划价单"_s);
+    return text.replace(u"{shop}"_s, shopName.remove(u'"').replace(u'[', u"[["_s)).toUtf8();
 }
 
-void provideSlipTemplates(const QString &folder, const QString &key, const QString &shopName)
+void provideReports(const QString &folder, const QString &key, bool isSlip, const QString &shopName)
 {
-    const QString slipHead = QString(head).replace(u"零售小票"_s, u"划价单"_s);
     QDir().mkpath(folder);
-    provide(folder + u'/' + key + u"mx_1.frf"_s, slipHead + goods + slipFoot, shopName);
-    provide(folder + u'/' + key + u"yipi_1.frf"_s, slipHead + doses + slipFoot, shopName);
-    if (const QString text = folder + u"/小票尾.txt"_s; !QFile::exists(text))
-        writeFile(text, toCodePage(QString(slipFootText).replace(u"\n"_s, u"\r\n"_s)));
+    provide(folder + u'/' + key + u"mx_1.frf"_s, firstReport(isSlip, false, shopName));
+    provide(folder + u'/' + key + u"yipi_1.frf"_s, firstReport(isSlip, true, shopName));
+    if (isSlip)
+        provide(folder + u"/小票尾.txt"_s, toCodePage(QString(slipFootText).replace(u"\n"_s, u"\r\n"_s)));
 }

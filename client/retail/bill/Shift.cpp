@@ -56,9 +56,9 @@ void Shift::endInterrupted(const Rows &open)
 }
 
 // Money counts in the shift when it came.
-void Shift::end(const QString &how)
+Query Shift::end(const QString &how) const
 {
-    m_session.database().run(uR"(
+    return { uR"(
         update retskyls s set lgrq = to_char(current_date, 'yyyy-mm-dd'), lgshj = localtimestamp, biaoshi = :how, yishj = '否', mastcount = b.count,
             ysje = b.ysje, sshje = b.sshje, shkje = b.shkje, zhaol = b.zhaol, moling = b.moling
         from retskyls begun cross join lateral (
@@ -68,15 +68,16 @@ void Shift::end(const QString &how)
             where t.rq >= begun.shgrq and (t.sktid, t.shkyid) = (:till, begun.shkyid)
               and t.rq || ' ' || t.ontime >= to_char(begun.shgshj - interval '1 second', 'yyyy-mm-dd hh24:mi:ss')) b
         where (s.djbh, s.guard_sn) = (:djbh, :number) and (begun.djbh, begun.guard_sn) = (s.djbh, s.guard_sn))"_s,
-        { { u"how"_s, how }, { u"till"_s, m_settings.tillId }, { u"djbh"_s, m_firstBill }, { u"number"_s, m_number } });
+        { { u"how"_s, how }, { u"till"_s, m_settings.tillId }, { u"djbh"_s, m_firstBill },
+            { u"number"_s, m_number } } };
 }
+
+void Shift::leave() { m_session.database().runTogether({ end(u"离岗"_s) }); }
 
 void Shift::handOver()
 {
-    m_session.database().transaction([this] {
-        end(u"交班"_s);
-        m_session.database().run(u"insert into maxbh as counter (biaoshi, recnum) values (:till, 1) "
-                                 "on conflict (biaoshi) do update set recnum = counter.recnum + 1"_s,
-            { { u"till"_s, u'X' + m_settings.tillId } });
-    });
+    m_session.database().runTogether({ end(u"交班"_s),
+        { u"insert into maxbh as counter (biaoshi, recnum) values (:till, 1) "
+          "on conflict (biaoshi) do update set recnum = counter.recnum + 1"_s,
+            { { u"till"_s, u'X' + m_settings.tillId } } } });
 }

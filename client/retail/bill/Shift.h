@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/data/Rows.h"
+#include "platform/data/Database.h"
 
 class Session;
 struct TillSettings;
@@ -16,13 +16,13 @@ public:
 
     void begin(const QString &firstBill); // its number
     int number() const { return m_number; } // guard_sn
-    void leave() { end(QStringLiteral("离岗")); }
+    void leave();
     void handOver();
 
 private:
     void endInterrupted(const Rows &open);
     static QString name(const QString &firstBill, int number); // held while it lasts
-    void end(const QString &how);
+    Query end(const QString &how) const;
 
     Session &m_session;
     const TillSettings &m_settings;

@@ -1,5 +1,6 @@
 #include "client/retail/bill/SoldBill.h"
 
+#include "client/retail/bill/FirstTemplates.h"
 #include "client/retail/bill/TillSettings.h"
 #include "client/shell/Report.h"
 #include "client/shell/Session.h"
@@ -51,6 +52,16 @@ bool isPaidByPhone(const Session &session, const QString &serial)
     const Rows orders = session.database().run(
         u"select * from mobile_order(:lshh) where order_sn is not null"_s, { { u"lshh"_s, serial } });
     return !orders.isEmpty();
+}
+
+bool isAsPaidByPhone(const Session &session, const QString &serial)
+{
+    const Rows bills = session.database().run(uR"(
+        select from tmp_pos_mast m
+        where m.lshh = :lshh and (mobile_order(m.lshh)).order_sn is not null
+          and m.sshje + m.moling + m.yhje = (select sum(l.sshje) from tmp_pos_mxls l where l.lshh = m.lshh))"_s,
+        { { u"lshh"_s, serial } });
+    return !bills.isEmpty();
 }
 
 QList<Query> receiptOf(BillPlace place, const QString &serial)
@@ -140,6 +151,7 @@ Report receiptReport(
     Session &session, const TillSettings &settings, const QString &key, const SoldBill &bill, bool inBatch)
 {
     Report report(session, ReportFolder{ QDir(settings.folder).dirName(), key + (inBatch ? u"yipi"_s : u"mx"_s) });
+    report.first = firstReport(key.endsWith(slipProfile.type), inBatch, settings.shopName);
     report.data.setRows(u"frDBDataSet_mxls"_s, RowSource::of(bill.lines), u"商品明细"_s);
     report.data.setRows(u"frDBDataSet_mast"_s, RowSource::of(bill.head), u"单据"_s);
     report.data.setRows(u"frDBDataSet_jels"_s, RowSource::of(bill.tenders), u"付款方式"_s);

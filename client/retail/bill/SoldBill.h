@@ -36,6 +36,7 @@ struct SoldBill
 bool isPaid(Session &session, const QString &serial);
 // Whether somebody pays it by phone just now, or has; then its goods are his.
 bool isPaidByPhone(const Session &session, const QString &serial);
+bool isAsPaidByPhone(const Session &session, const QString &serial); // no goods have come or gone since
 
 SoldBill readBill(Session &session, BillPlace place, const QString &serial);
 QList<Query> receiptOf(BillPlace place, const QString &serial); // to be asked together with more

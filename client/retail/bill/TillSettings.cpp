@@ -160,10 +160,8 @@ void setUp(Session &session, const RetailProfile &profile, const QString &folder
 {
     const QString shop = shopName(session);
     const QString key = Definition(session, profile.type).key();
-    if (profile.endsAsSlip)
-        provideSlipTemplates(folder, key, shop);
+    provideReports(folder, key, profile.endsAsSlip, shop);
     provideReceiptTemplates(folder, shop);
-    provideReportTemplates(folder, key, shop);
     const QString file = folder + u"/POSdevice.INI"_s;
     const QByteArray receipts = readFile(file).value_or(QByteArray()).replace("\r\n", "\n"); // what they are made of
     writeFile(file, explained.toUtf8() + receipts);

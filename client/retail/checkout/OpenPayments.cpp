@@ -37,15 +37,21 @@ OpenPayments::OpenPayments(QWidget *at, Session &session, const TillSettings &se
 }
 
 // Also those of this computer's other tills, while no client is open that would see to them.
-Rows OpenPayments::open() const
+Query OpenPayments::openOnes() const
 {
-    return m_session.database().run(uR"(
+    return { uR"(
         select * from open_mobile_orders
         where ktid = upper(:ktid) or ktid = any (string_to_array(:tills, ' ')) and not exists (
             select from pg_locks join pg_database d on d.oid = database
             where d.datname = current_database() and locktype = 'advisory'
                 and (classid::bigint << 32 | objid::bigint) = hashtextextended('till ' || ktid, 0)))"_s,
-        { { u"ktid"_s, m_settings.tillId }, { u"tills"_s, m_settings.tills.join(u' ') } });
+        { { u"ktid"_s, m_settings.tillId }, { u"tills"_s, m_settings.tills.join(u' ') } } };
+}
+
+Rows OpenPayments::open() const
+{
+    const Query all = openOnes();
+    return m_session.database().run(all.sql, all.values);
 }
 
 bool OpenPayments::isUndecided() const
@@ -144,10 +150,13 @@ void OpenPayments::endShift()
 {
     m_postponed.clear();
     m_followed.clear(); // each is asked for once more, also one that has just been given up
-    const Rows late = m_session.database().run(
-        u"select * from DAT_MobilePayOrder where ktid = upper(:ktid) and state = '未付' and message = '超时未付' "
-        "and CreateDateTime > now() - interval '1 day'"_s,
-        { { u"ktid"_s, m_settings.tillId } });
+    const QList<Rows> answers = m_session.database().runTogether({ openOnes(),
+        { u"select * from DAT_MobilePayOrder where ktid = upper(:ktid) and state = '未付' and message = '超时未付' "
+          "and CreateDateTime > now() - interval '1 day'"_s,
+            { { u"ktid"_s, m_settings.tillId } } } });
+    const Rows late = answers.last();
+    if (answers.first().isEmpty() && late.isEmpty())
+        return;
     for (const Rows::Row row : late)
         follow(MobileOrder(row));
     const QDeadlineTimer patience(10s);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/retail/checkout/MobilePayment.h"
+#include "platform/data/Database.h"
 
 #include <QSet>
 #include <map>
@@ -22,6 +23,7 @@ public:
     void endShift(); // also those that nobody has paid in time; what is left is told
 
 private:
+    Query openOnes() const;
     Rows open() const;
     bool isUndecided() const; // at the provider
     void follow(const MobileOrder &order);

@@ -19,20 +19,21 @@ Receipts::Receipts(QWidget *at, Session &session, const TillSettings &settings, 
 
 void Receipts::handOut(const SoldBill &bill, const std::function<void(const QString &text)> &say)
 {
-    const bool byTemplate = m_settings.printsByTemplate, hasDrawer = !m_settings.cashBoxType.isEmpty();
+    const bool byTemplate = m_settings.printsByTemplate, hasDrawer = !m_settings.cashBoxType.isEmpty(),
+               isSlip = bill.head.first().text(u"djlx") == slipProfile.type;
+    const QString done = isSlip ? u"划价单已保存"_s : u"款已收过"_s; // nobody has paid a slip yet
     const auto attempt = [&](const std::function<void()> &work) {
         try {
             work();
         } catch (const Refused &refused) {
             if (m_settings.printsReceipt || hasDrawer) // else nobody misses it
-                say(u"款已收过，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
+                say(done + u"，打印失败，请检查是否缺纸，打印机数据线没有接好！\n"_s + refused.text);
         }
     };
     if (hasDrawer && !byTemplate)
         attempt([this] { OpenCashDrawerPort(m_settings.cashBoxPort); });
 
     const bool hasDoses = bill.head.first().number(u"copys") > 1;
-    const bool isSlip = bill.head.first().text(u"djlx") == slipProfile.type;
     PrintAnswer answer = byTemplate && hasDoses ? PrintAnswer::Batch : PrintAnswer::Receipt;
     if (!m_settings.printsReceipt)
         answer = PrintAnswer::None;

@@ -44,6 +44,7 @@ TFrmLs_pos_refund::TFrmLs_pos_refund(Session &session)
         throw Refused(u"“零售POS退货”已在这台电脑的另一个客户端里打开，请先在那里关闭。"_s);
     onClose = [this] { guarded(this, [this] { m_payments.endShift(); }); };
     setWindowTitle(u"零售POS退货"_s);
+    setProperty("fillsWindow", true); // all steps stay in sight on a small screen
     setCommands({ { .caption = u"退货记账(&R)"_s, .work = [this] { refund(); }, .isMain = true },
         { .caption = u"重复打印小票(&D)"_s, .work = [this] { m_receipts.printLast(); }, .startsGroup = true },
         { .caption = u"打印设置"_s },

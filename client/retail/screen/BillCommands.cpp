@@ -23,7 +23,7 @@ void deleteLine(BillScreen &screen)
         throw Refused(u"没有商品可以删除!"_s);
     if (!ask(&screen, u"确定要删除你选择的这条商品吗？"_s, { .title = u"温馨提示"_s }))
         return;
-    screen.giveUpLine();
+    lines.remove();
     if (lines.rows().isEmpty()) // else the others are still that many doses
         screen.head().row().set(u"copys", 1);
     screen.leavePayment();

@@ -101,9 +101,18 @@ bool BillScreen::beginLine()
 void BillScreen::enterWaiting()
 {
     if (QApplication::activeModalWidget())
-        m_next.start(50);
-    else if (!m_waiting.isEmpty())
-        enterGoods(m_waiting.takeFirst());
+        return m_next.start(50);
+    if (m_waiting.isEmpty())
+        return;
+    const QString next = m_waiting.takeFirst();
+    hint(u"欢迎光临..."_s); // nothing is to be mended any more
+    enterGoods(next);
+}
+
+void BillScreen::keepWaiting(const QString &code)
+{
+    m_waiting += code;
+    hint(u"还有 %1 件已扫描的商品等待录入：请先更正光标所在的内容，不要这一行请按 Ctrl+Del"_s.arg(m_waiting.size()));
 }
 
 bool BillScreen::handleLineKey(Field &field, const QKeyEvent &key)
@@ -146,7 +155,7 @@ void BillScreen::enterGoods(const QString &typed)
     Dataset &rows = m_lines.rows();
     m_lineFields->setText(u"spbh", {});
     if (!beginLine()) { // the head lacks something, or the line before: the article comes when that is mended
-        m_waiting += typed;
+        keepWaiting(typed);
         return;
     }
     m_next.stop(); // until this one is done
@@ -177,20 +186,6 @@ void BillScreen::enterGoods(const QString &typed)
         beginLine();
     else if (rows.state() == Dataset::State::Insert && rows.text(u"spid").isEmpty()) // a list was left without a choice
         m_next.start(0);
-}
-
-// An article that was refused is often scanned again and again.
-void BillScreen::giveUpLine()
-{
-    const Dataset &rows = m_lines.rows();
-    if (rows.state() == Dataset::State::Insert && !m_waiting.isEmpty()) {
-        const Rows goods = m_session.database().run(
-            u"select spbh, sptm from spkfk where spid = :spid"_s, { { u"spid"_s, rows.text(u"spid") } });
-        m_waiting.removeIf([&](const QString &code) {
-            return code == goods.first().text(u"spbh") || code == goods.first().text(u"sptm");
-        });
-    }
-    m_lines.remove();
 }
 
 void BillScreen::giveUpGoods()
@@ -381,7 +376,7 @@ void BillScreen::takeScan(const QString &code)
         focusGoods();
         enterGoods(code);
     } else {
-        m_waiting += code;
+        keepWaiting(code);
     }
 }
 
@@ -391,6 +386,10 @@ void BillScreen::takeHead(Field &field)
     const QString name = field.name(), typed = field.text();
     if (isCard(name))
         dropCard();
+    if (isCard(name) && !typed.isEmpty()) { // nobody's until it is found: the next article may be scanned over it
+        field.setModified(true);
+        m_head.row().set(name, QString());
+    }
     static_cast<QLineEdit *>(field.widget())->selectAll(); // when it is refused, what comes next replaces it
     const bool isTaken = typed.isEmpty() || lookUpHead(name, typed, true);
     if (isTaken && !typed.isEmpty())
@@ -413,7 +412,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
             .line = m_lines.rows().values(),
             .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
-        throw FieldRefused(field, u"记录数为零"_s);
+        throw FieldRefused(field,
+            typed.isEmpty() ? u"记录数为零"_s : u"记录数为零：没有找到“%1”，请重新填写"_s.arg(typed));
     const std::optional<Values> chosen
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)

@@ -220,13 +220,8 @@ void BillScreen::makeGrid()
     m_grid->setDataset(&m_lines.rows());
     const auto needsPrescription = [this](int row) { return m_lines.rows().textAt(row, u"chflx") == u"处方药"_s; };
     m_grid->rowColour = [=](int row) { return needsPrescription(row) ? QColor(Qt::yellow) : QColor(); };
-    m_grid->textColour = [=, this](int row, const QString &field) {
-        if (field == u"chflx" && needsPrescription(row))
-            return QColor(Qt::magenta);
-        for (const GridColumn &column : m_grid->columns())
-            if (column.field == field)
-                return column.textColour;
-        return QColor();
+    m_grid->textColour = [=](int row, const QString &field) {
+        return field == u"chflx" && needsPrescription(row) ? QColor(Qt::magenta) : QColor();
     };
     m_grid->onEnter = [this](const QString &) {
         hint(u"欢迎光临..."_s); // the line may say something else

@@ -56,7 +56,6 @@ public:
     void takeCard(); // the head has another one: prices may change
     void dropCard(); // and so do those that it gave
     void forgetCustomer(); // the goods are gone
-    void giveUpLine(); // the current one
     void giveUpGoods(); // all of them
     // The customer of a bill that has waited; see BillHead. Its goods follow: lines().welcomeBack().
     void welcomeBack(const Values &head, const QList<Query> &first = {});
@@ -94,6 +93,7 @@ private:
     void enterGoods(const QString &typed);
     bool beginLine();
     void enterWaiting();
+    void keepWaiting(const QString &code);
     bool handleGridKey(const QString &column, QKeyEvent &key);
     void chooseBatch();
     bool mayTypeQuantity(const QString &key);

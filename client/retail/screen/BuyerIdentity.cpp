@@ -37,7 +37,7 @@ std::optional<BuyerIdentity> askBuyer(QWidget *at, const BuyerIdentity &known)
     });
     dialog.addCancel(u"取 消"_s);
     dialog.keepTyped(form->fields());
-    dialog.resize(460, 260);
+    dialog.resize(460, dialog.sizeHint().height());
     form->fields().focusFirst();
     return dialog.exec() == QDialog::Accepted ? std::optional(buyer) : std::nullopt;
 }

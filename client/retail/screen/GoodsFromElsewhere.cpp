@@ -423,7 +423,7 @@ void saveCombination(BillScreen &screen)
     });
     dialog.addCancel();
     dialog.keepTyped(fields);
-    dialog.resize(520, 200);
+    dialog.resize(520, dialog.sizeHint().height());
     fields.focusFirst();
     if (dialog.exec() != QDialog::Accepted)
         return;

@@ -114,6 +114,7 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
         { .field = u"gnbh"_s, .title = u"功能编号"_s, .width = 120 } });
     functions->setReadOnly(true);
     functions->setFooter(true);
+    functions->setEmptyText(u"没有可以设置操作项的功能"_s);
     functions->setDataset(&m_functions);
     applyLayout(
         *functions, session, { KeptLayout::Schemes, u"PermissionList_gnbh_CaoZuo"_s, u"功能模块和操作项列表"_s });
@@ -140,7 +141,9 @@ TFrmPermissionList_gnbh_CaoZuo::TFrmPermissionList_gnbh_CaoZuo(Session &session,
     };
     auto *const sides = new QSplitter;
     sides->addWidget(column({ find, functions }));
-    sides->addWidget(column({ commands->makeToolBar(), m_operations }));
+    QToolBar *const ticking = commands->makeToolBar();
+    ticking->setFixedHeight(look::field);
+    sides->addWidget(column({ ticking, m_operations }));
     content()->addWidget(sides, 1);
     QPushButton *const save = addButton(u"保存(&D)"_s, [this] { this->save(); });
     save->setProperty("mainCommand", true);
@@ -180,8 +183,7 @@ void TFrmPermissionList_gnbh_CaoZuo::save()
         for (int i = 0; i < m_operations->count(); ++i)
             if (const QListWidgetItem *const each = m_operations->item(i); each->checkState() == Qt::Checked)
                 ticked += each->data(Qt::UserRole).toString();
-        const Values now{ { u"group"_s, m_group }, { u"function"_s, m_shown },
-            { u"operations"_s, ticked.join(u',') } };
+        const Values now{ { u"group"_s, m_group }, { u"function"_s, m_shown }, { u"operations"_s, ticked.join(u',') } };
         m_session.database().runTogether(
             { { u"delete from S_PermissionList_gnbh_CaoZuo where qxID = :group and gnbh = :function"_s, now },
                 { u"insert into S_PermissionList_gnbh_CaoZuo (qxID, gnbh, CaoZuoID) "

@@ -5,7 +5,7 @@ create or replace function SBP_ls_rq_copys(
     lshh text, djlx text, djbs text, ktid text, fdbs text, mkbh text, copys numeric, oldcopys numeric) returns void
 language plpgsql as $$
 declare
-    odd text;
+    odd record;
 begin
     if copys is null or copys < 1 or copys <> trunc(copys) or coalesce(oldcopys, 0) < 1 then
         perform refuse(1, '购买份数必须是不小于 1 的整数，请重新填写');
@@ -23,10 +23,11 @@ begin
         having count(*) > 1 and bool_or(mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0)),
     others as (delete from tmp_pos_mxls l using whole w where l.RowID = any (w.all) and l.RowID <> w.first)
     update tmp_pos_mxls l set (shl, msfx_TraceCode) = (w.shl, w.codes) from whole w where l.RowID = w.first;
-    select goods_label(l.spid) into odd from tmp_pos_mxls l
+    select goods_label(l.spid) as goods, trim_scale(l.shl) as pieces into odd from tmp_pos_mxls l
     where l.lshh = SBP_ls_rq_copys.lshh and mod(l.shl, SBP_ls_rq_copys.oldcopys) <> 0 order by l.plh limit 1;
-    if odd is not null then
-        perform refuse(1, format('%s的数量不是原份数 %s 的倍数，请先更正数量', odd, trim_scale(oldcopys)));
+    if found then
+        perform refuse(1, format('%s现在是 %s，按份购买时每份必须是整数。请先把数量改成%s，再填写份数', odd.goods, odd.pieces,
+                                 case when oldcopys = 1 then '整数' else format(' %s 的倍数', trim_scale(oldcopys)) end));
     end if;
     update tmp_pos_mxls l set shl = trim_scale(l.shl / SBP_ls_rq_copys.oldcopys * SBP_ls_rq_copys.copys)
     where l.lshh = SBP_ls_rq_copys.lshh and l.is_zengpin <> '是';

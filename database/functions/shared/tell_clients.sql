@@ -12,8 +12,8 @@ do $$
 declare
     told text;
 begin
-    foreach told in array array['gsetup', 's_configlist', 'chain_info_fendian', 'cuxfahz', 'cuxfamx', 'cuxhyr',
-                                'cuxhyrspmx',
+    foreach told in array array['gsetup', 's_configlist', 'chain_info_fendian', 'huoweizl', 'cuxfahz', 'cuxfamx',
+                                'cuxhyr', 'cuxhyrspmx',
                                 'hyxgspmx', 'promotion_hyxg', 'retail_promotion_meetmoney',
                                 -- definitions
                                 'djlxfa', 's_billposting', 'kbxtable', 'mxtable', 'menutab', 'dj_gsetup', 'zl_sel_fa',

@@ -37,7 +37,7 @@ private slots:
             sale->clerk.written = u"90"_s; // percent
             step(u"choose the customer"_s, 4, [&] { sale->type(u"danwbh"_s, u"01010001"_s); });
             sale->type(u"huowname"_s, u"常温库"_s);
-            step(u"type an article"_s, 4, [&] {
+            step(u"type an article"_s, 3, [&] {
                 lines.append();
                 sale->typeCell(u"spbh"_s, u"01020001"_s);
             });
@@ -48,10 +48,22 @@ private slots:
             QCOMPARE(sale->document.totals().value(u"shl").toInt(), count);
             step(u"discount one article"_s, 4, [&] { sale->lines.discount(LineEntry::Goods::Current); });
             step(u"discount all"_s, 4, [&] { sale->lines.discount(LineEntry::Goods::All); });
-            step(u"copy a line"_s, 4, [&] { sale->lines.copyCurrent(); });
+            step(u"copy a line"_s, 3, [&] { sale->lines.copyCurrent(); });
             step(u"remove it"_s, 4, [&] { lines.remove(); });
             step(u"choose another customer"_s, 4, [&] { sale->type(u"danwbh"_s, u"01010002"_s); });
             step(u"save"_s, 9, [&] { sale->save(); });
+
+            sale.emplace(session, u"212"_s);
+            sale->type(u"danwbh"_s, u"01010001"_s);
+            sale->type(u"huowname"_s, u"常温库"_s);
+            sale->clerk.several = std::min(count, 40);
+            sale->clerk.answer = false; // a low price stops nothing
+            step(u"choose many articles"_s, 7, [&] {
+                sale->document.lines().append();
+                sale->lines.chooseAgain(u"spbh"_s);
+            });
+            QCOMPARE(sale->document.lines().count(), sale->clerk.several);
+            sale->document.discard();
         }
         QVERIFY2(tooMany.isEmpty(), qPrintable(tooMany.join(u'\n')));
     }

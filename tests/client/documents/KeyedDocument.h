@@ -21,8 +21,15 @@ public:
     QList<Values> choose(const PickList &list, const Rows &rows) override
     {
         lists += list.name;
-        if (list.several)
-            return { rows[0].values(), rows[1].values() };
+        if (list.several) {
+            QList<Values> chosen;
+            for (int row = 0; row < several; ++row) {
+                if (list.check)
+                    list.check(rows[row].values());
+                chosen += rows[row].values();
+            }
+            return chosen;
+        }
         for (const Rows::Row row : rows) {
             if (suits && !suits(row))
                 continue;
@@ -74,6 +81,7 @@ public:
     void showColumn(const QString &column) override { at = column; }
 
     std::optional<bool> answer = true;
+    int several = 2; // so many of a list from which she may take them
     std::function<bool(const Rows::Row &row)> suits; // otherwise any row does
     QString written; // otherwise something new each time
     QStringList said, lists;

@@ -405,21 +405,31 @@ private slots:
         QCOMPARE(keyed.document.lines().text(u"spbh"), u"01010001"_s);
     }
 
-    // A double click on the code of a sales order line takes several batches at once.
+    // A double click on the code of a sales order line takes several batches at once. What may not be sold is left out.
+    void severalGoods_data()
+    {
+        QTest::addColumn<bool>("stopsAtCost");
+        QTest::addColumn<QString>("lines");
+        QTest::newRow("all") << false << u"1 1,2 1,3 1,4 1"_s;
+        QTest::newRow("three cost more than they bring") << true << u"1 1"_s;
+    }
     void severalGoods()
     {
+        QFETCH(bool, stopsAtCost);
         KeyedDocument keyed(session, u"212"_s);
         keyed.type(u"danwbh"_s, u"01010001"_s);
         keyed.document.lines().append();
-        keyed.clerk.answer = false; // a low price stops nothing
+        keyed.clerk.answer = stopsAtCost;
+        keyed.clerk.several = 4;
         keyed.lines.chooseAgain(u"spbh"_s);
         QCOMPARE(keyed.clerk.lists, QStringList{ u"Tdj_SelectDBGridEhColumn_Muti"_s });
-        QCOMPARE(
-            run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
-                { { u"gzid"_s, keyed.document.id() } })
-                .value(0, 0)
-                .toString(),
-            u"1 1,2 1"_s);
+        QTEST(run(u"select string_agg(dj_sn || ' ' || shl, ',' order by dj_sn) from tmp_dj_XSG212 where gzid = :gzid"_s,
+                  { { u"gzid"_s, keyed.document.id() } })
+                  .value(0, 0)
+                  .toString(),
+            "lines");
+        QCOMPARE(keyed.clerk.said.last().count(u"没有加入"_s), stopsAtCost ? 3 : 0);
+        keyed.document.discard();
     }
 
     // Where the shop wants it, the goods are followed by the question where they lie.

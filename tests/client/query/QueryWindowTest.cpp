@@ -455,6 +455,11 @@ private slots:
     void recordsAreAddedUp()
     {
         QueryWindow &query = open(u"CaXun_Design_Frm"_s, u"CG_MX"_s);
+        {
+            const Answer early(u"请先查询"_s);
+            query.commands().action(u"summary")->trigger();
+            QTest::qWait(1);
+        }
         query.run();
         QTRY_COMPARE(query.rows(0).count(), 4);
         const auto tick = [](const QString &list, const QString &column) {

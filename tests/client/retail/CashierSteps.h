@@ -1,8 +1,11 @@
 #pragma once
 
+#include "client/query/QueryWindow.h"
+#include "client/retail/monitor/CreditSales.h"
 #include "client/retail/refunds/Refunds.h"
 #include "client/retail/slips/Settlement.h"
 #include "client/retail/slips/SlipStation.h"
+#include "client/shell/Passwords.h"
 #include "tests/client/retail/OpenTill.h"
 
 // What a cashier does with a bill of many articles, and how many times she may wait for the server meanwhile.
@@ -95,6 +98,11 @@ inline QList<CashierStep> cashierSteps(AtTheTill &at, const QString &article)
 inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
     const std::function<void(const QString &name, int most, const std::function<void()> &work)> &step)
 {
+    const Values password{ { u"id"_s, at.session.user().id }, { u"stored"_s, storedPassword(u"2468"_s) } };
+    if (!at.session.database()
+             .run(u"select from S_Info_ZhiYuan where ZhyID = :id and coalesce(pass, '') = ''"_s, password)
+             .isEmpty())
+        at.session.database().run(u"update S_Info_ZhiYuan set pass = :stored where ZhyID = :id"_s, password);
     Answer prints(u"零售打印提示"_s, u"Esc"_s);
     prints.mustBeAsked = false;
     prints.isForAll = true;
@@ -174,5 +182,36 @@ inline void restOfTheDay(AtTheTill &at, const QStringList &articles,
     });
     step(u"take the money for it"_s, 5, [&] { at.payCash(); });
     at.session.database().run(u"update spkfk set isno_pchfxs = '否'"_s);
+
+    const QString credit = at.value(u"select RowID from tmp_pos_jels where jsfsmch = '欠款' limit 1"_s);
+    for (const QString &article : articles)
+        at.scan(article);
+    step(u"sell on credit"_s, 6, [&] {
+        const Answer checkout(u"收款结帐"_s, [&] {
+            const Answer owes(u"欠款"_s, [] {
+                type(u"李建国"_s);
+                press(u"Return"_s);
+            });
+            press(credit + u", Return"_s);
+            press(u"Return, Return"_s);
+        });
+        press(u"F12"_s);
+    });
+    step(u"hand the shift over"_s, 4, [&] {
+        const Answer leaving(u"系统退出提示"_s, u"Alt+J"_s), sure(u"交班锁定"_s, [] {
+            type(u"2468"_s);
+            press(u"Return"_s);
+        });
+        QVERIFY(at.till->close());
+    });
     at.till.reset();
+    step(u"open the debts"_s, 4, [&] {
+        open(new QueryWindow(at.session, creditSales()));
+        QTRY_VERIFY(!static_cast<QueryWindow &>(*window).isBusy());
+    });
+    step(u"take the money for one"_s, 4, [&] {
+        const Answer sure(u"清账选是"_s, u"Tab, Return"_s), done(u"清帐完成"_s);
+        static_cast<QueryWindow &>(*window).commands().action(u"clear")->trigger();
+        QTRY_VERIFY(!static_cast<QueryWindow &>(*window).isBusy());
+    });
 }

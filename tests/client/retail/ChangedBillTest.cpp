@@ -340,21 +340,53 @@ private slots:
         set(u"否"_s, u"否"_s, u"否"_s);
     }
 
-    void controlledDrugInSeveralLines()
+    // No number makes a third piece possible: it isn't taken, and the next article is scanned.
+    void onePieceTooMany_data()
     {
+        QTest::addColumn<QString>("article");
+        QTest::addColumn<QString>("refusal");
+        QTest::newRow("by law") << u"01020007"_s << u"管制特殊药品最大允许销售数量:2"_s;
+        QTest::newRow("in stock") << u"01020010"_s << u"库存不足"_s;
+    }
+    void onePieceTooMany()
+    {
+        QFETCH(QString, article);
+        QFETCH(QString, refusal);
+        setUp(u"允许零售负库存"_s, u"否"_s);
         shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
-        scan(u"01020007"_s);
-        scan(u"01020007"_s);
+        scan(article);
+        if (article == u"01020010") {
+            press(u"Up"_s);
+            type(value(u"select trim_scale(kcshl - 1) from spkfjc join spkfk using (spid) where spbh = '01020010'"_s));
+            press(u"Return"_s);
+        }
+        scan(article);
         {
-            const Answer tooMany(u"管制特殊药品最大允许销售数量:2"_s);
-            scan(u"01020007"_s);
+            const Answer tooMany(refusal);
+            scan(article);
             QTest::qWait(20);
         }
-        press(u"Esc"_s);
-        QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 2.0);
+        scan(u"01020002"_s);
+        QCOMPARE(value(u"select count(*) from tmp_pos_mxls where spbh = '01020002'"_s), u"1"_s);
+        setUp(u"允许零售负库存"_s, u"是"_s);
     }
 
-    // The quantity is refused; the next article is scanned before that is mended.
+    // She forgets about it, and the next article is scanned over it.
+    void cardOfNobody()
+    {
+        scan(u"01020001"_s);
+        {
+            const Answer unknown(u"没有找到“6WWW99999”"_s);
+            press(u"F3"_s);
+            type(u"6WWW99999"_s);
+            press(u"Tab"_s);
+            QTest::qWait(20);
+        }
+        scan(u"01020002"_s);
+        QCOMPARE(lines(), 2);
+    }
+
+    // The quantity is refused; the next ones are scanned before that is mended.
     void scannedIntoARefusedQuantity()
     {
         shop.database().run(u"update spkfk set MaxSaleVolume = 2 where spbh = '01020007'"_s);
@@ -366,11 +398,11 @@ private slots:
             scan(next);
             QTest::qWait(20);
         }
+        scan(u"01020002"_s);
         type(u"2"_s);
         press(u"Return"_s);
-        QTest::qWait(20);
-        QCOMPARE(lines(), 2);
-        QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 3.0);
+        QTRY_COMPARE(lines(), 3);
+        QCOMPARE(number(u"select sum(shl) from tmp_pos_mxls where spid <> ''"_s), 4.0);
     }
 
     // Who may take goods back is told where, and the quantity stays as it was. So it does when the next article is

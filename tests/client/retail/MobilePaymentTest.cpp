@@ -271,6 +271,53 @@ private slots:
             u"退回16.8 入账-16.8"_s);
     }
 
+    // While nobody knows whether he has paid, an offer ends. What he was asked for costs what it did; with one more
+    // article it is another bill.
+    void offerEndsMeanwhile_data()
+    {
+        QTest::addColumn<bool>("buysMore");
+        QTest::addColumn<double>("pays");
+        QTest::newRow("the same goods") << false << 10.0;
+        QTest::newRow("one more") << true << 2 * 16.8;
+    }
+    void offerEndsMeanwhile()
+    {
+        QFETCH(bool, buysMore);
+        QFETCH(double, pays);
+        setUp(u"启用商品促销"_s, u"是"_s);
+        session.database().run(
+            u"insert into cuxfamx (cxfabh, plh, spid, youxj, cxjg, cxshl) "
+            "select 'CX1', 1, spid, 2, 10, 5 from spkfk where spbh = :article"_s,
+            { { u"article"_s, article } });
+        open();
+        scan(article);
+        {
+            const Answer checkout(u"收款结帐"_s, [&] {
+                {
+                    const Answer phone(u"岚拓移动支付"_s, [&] {
+                        scanPayment(u"13456789013"_s);
+                        QTest::qWait(100);
+                        press(u"Esc"_s);
+                    });
+                    const Answer failed(u"支付失败,请重新支付"_s);
+                    press(byPhone);
+                }
+                press(u"Esc"_s);
+            });
+            press(u"F12"_s);
+        }
+        if (buysMore)
+            scan(article);
+        session.database().run(u"delete from cuxfamx"_s);
+        if (buysMore) {
+            const Answer dearer(u"本单原为 20.00 元，现为 33.60 元"_s);
+            press(u"F12"_s);
+        }
+        payCash();
+        QCOMPARE(number(u"select sshje from retmast order by lshh desc limit 1"_s), pays);
+        settleAll();
+    }
+
     // The program ends between the payment and the posting.
     void finishedLater()
     {

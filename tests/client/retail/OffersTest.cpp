@@ -539,6 +539,7 @@ private slots:
         press(u"F3"_s);
         scan(u"6WWW00001"_s);
         scan(u"01020003"_s);
+        shop.database().run(u"update tmp_pos_mast set sshje = 3 where lshh = '%1'"_s.arg(till->head().serial()));
         shop.database().run(u"select hear_mobile_order((open_mobile_order('%1', 3, '收钱吧')).order_sn, '已付')"_s.arg(
             till->head().serial()));
         shop.database().run(
@@ -597,6 +598,38 @@ private slots:
         QCOMPARE(number(u"select count(*) from Store_pihao_pici where shl < 0"_s), 0.0);
         QCOMPARE(faults(), QString());
         setUp(u"允许零售负库存"_s, u"是"_s);
+    }
+
+    // Listed at 6.80, for members at 6.50, for the golden ones at 6: on the members' day nobody pays more than always.
+    void memberLevels_data()
+    {
+        QTest::addColumn<QString>("card");
+        QTest::addColumn<double>("always");
+        QTest::addColumn<double>("onTheirDay"); // 10 % off
+        QTest::newRow("golden") << u"6WWW00013"_s << 6.0 << 6.0;
+        QTest::newRow("ordinary") << u"6WWW00001"_s << 6.5 << 6.12;
+    }
+    void memberLevels()
+    {
+        QFETCH(QString, card);
+        for (const QString &name : { u"启用会员等级对应等级会员价"_s, u"会员日折扣价高于会员价使用会员价"_s })
+            setUp(name, u"是"_s);
+        shop.database().run(u"update spkfk set huiytj3 = 6 where spbh = '01020003'"_s);
+        press(u"F3"_s);
+        scan(card);
+        scan(u"01020003"_s);
+        QTEST(paid(), "always");
+        setUp(u"启用商品打折"_s, u"是"_s);
+        setUp(u"会员日全场折扣扣率"_s, u"90"_s);
+        shop.database().run(u"insert into cuxhyr (youxj, hyr) select 1, %1"_s.arg(session.now().date().day()));
+        till->lines().removeAll();
+        open();
+        press(u"F3"_s);
+        scan(card);
+        scan(u"01020003"_s);
+        QTEST(paid(), "onTheirDay");
+        setUp(u"启用商品打折"_s, u"否"_s);
+        shop.database().run(u"delete from cuxhyr"_s);
     }
 
     // Two are left, which bring a third one, or which are earned three times.

@@ -379,6 +379,8 @@ private slots:
             const Answer left(u"收款结帐"_s, u"Esc"_s);
             press(u"F12"_s);
         }
+        shop.database().run(u"update tmp_pos_mast set sshje = 20.4 where lshh = :lshh"_s,
+            { { u"lshh"_s, till->head().serial() } });
         shop.database().run(u"select hear_mobile_order((open_mobile_order(:lshh, 20.4, '收钱吧')).order_sn, '已付')"_s,
             { { u"lshh"_s, till->head().serial() } });
         shop.database().run(

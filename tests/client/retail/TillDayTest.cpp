@@ -195,28 +195,7 @@ private slots:
         press(u"Ctrl+F12"_s);
     }
 
-    // What is given up was scanned once more meanwhile, and doesn't come back; the next article does.
-    void scannedInVain()
-    {
-        scan(u"01020006"_s);
-        scan(u"01020006"_s);
-        for (const QString &code : { u"01020006"_s, u"6999002001716"_s, u"01020006"_s, u"01020003"_s }) {
-            const Answer tooMany(u"管制特殊药品最大允许销售数量"_s);
-            till->focusGoods();
-            scan(code);
-            QTest::qWait(20);
-        }
-        {
-            const Answer sure(u"确定要删除你选择的这条商品吗？"_s, u"Tab, Return"_s);
-            press(u"Ctrl+Del"_s);
-        }
-        QTRY_COMPARE(lines(), 3);
-        QCOMPARE(paid(), 2 * 15.8 + 6.8);
-        const Answer sure(u"确定要删除此单全部商品吗？"_s, u"Tab, Return"_s);
-        press(u"Ctrl+F12"_s);
-    }
-
-    // Nor does a sum, a remark or a choice come of what is scanned.
+    // No sum, remark or choice comes of what is scanned.
     void scannedOverADialog()
     {
         scan(u"01020003"_s);

@@ -131,6 +131,7 @@ class AnyKeysSweep : public QObject, Walk
     }
 
     bool goesOn(QWidget &) override { return false; } // the keys do
+    bool paintsAlways() const override { return true; }
 
     void see(QWidget &window) override
     {

@@ -35,6 +35,7 @@ const QList<Exception> exceptions{
     { {}, u"focus on QScrollArea"_s, u"it only scrolls"_s },
     // What is typed comes back
     { {}, u"^a refusal changes .*签字"_s, u"nobody has signed what was typed since"_s },
+    { {}, u"^in the saved document .*: “(.+)” becomes “-\\1”$"_s, u"what goes back counts below zero"_s },
     { u"^促销方案监控大厅 > 限时$"_s, u"koul isn't stored$"_s,
         u"the price that was typed into the line counts instead"_s },
     { {}, u" zjm( isn't stored$|: .* becomes)"_s, u"it follows from the name"_s },
@@ -50,8 +51,10 @@ const QList<Exception> exceptions{
     { u"^单位预付款管理"_s, u"^closing loses .* jsfsbh$"_s, u"a book is chosen, and again as quickly"_s },
     { u"^发票管理中心"_s, u"fapiaodm isn't stored$"_s, u"it only stands on the printed invoice"_s },
     { u"^发票管理中心"_s, u"shlv isn't stored$"_s, u"it is the rate for lines that are added after it"_s },
+    { u"单品修改金额$"_s, u"^Esc loses"_s, u"it asks for one number, in one of three forms"_s },
     { {}, u"^nothing can be saved in (检查身份证号|零售整单折扣|单品折扣-单品修改金额)"_s,
         u"it is for the bill, which is stored when it is paid"_s },
+    { u"收款结帐$"_s, u"^a refusal changes .*yhje"_s, u"what has been allowed before counts, at once"_s },
     { u"零售整单折扣$"_s, u"^a refusal changes 实收金额"_s, u"it follows from the rate"_s },
     // Others save there: what comes first is more than somebody guesses who knows no more than what she is told.
     { {},

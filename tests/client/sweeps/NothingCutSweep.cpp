@@ -137,9 +137,18 @@ class NothingCutSweep : public QObject, Walk
             fault(screen + u": the goods are wider than their list"_s);
     }
 
+    // People see what they will find before they ask for it.
+    void lookForHeadings(const QWidget &window, const QString &screen)
+    {
+        for (const QTableView *const list : window.findChildren<QTableView *>())
+            if (list->isVisible() && !list->horizontalHeader()->isHidden() && list->horizontalHeader()->length() == 0)
+                fault(screen + u": a list without headings"_s);
+    }
+
     void look(QWidget &window, const QString &screen)
     {
         lookForHidden(window, screen);
+        lookForHeadings(window, screen);
         if (BillScreen *const bill = billIn(window))
             lookAtBill(*bill, screen);
         for (const PaintedText &each : paintedIn(window))

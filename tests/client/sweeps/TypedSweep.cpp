@@ -1,8 +1,11 @@
 #include "client/chooser/Chooser.h"
+#include "client/documents/DocumentForm.h"
+#include "client/documents/SavedDocuments.h"
+#include "client/shell/BillRedisplay.h"
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Grid.h"
 #include "platform/widgets/Page.h"
-#include "tests/client/sweeps/Typist.h"
+#include "tests/client/sweeps/Bills.h"
 #include "tests/client/sweeps/Walk.h"
 
 #include <QAbstractButton>
@@ -42,6 +45,7 @@ class TypedSweep : public QObject, Walk
         m_saved.clear();
         m_kept.clear();
         m_typist = std::make_unique<Typist>();
+        QApplication::setQuitOnLastWindowClosed(false);
         shop->database().runScript(R"(
             update Chain_Info_FenDian set fdID = 'FDIABC00001000' where fdID = 'FDIWWW00001000'; -- a mark of its own
             update mchk set businessscope = (select string_agg(distinct businessscope, '&') from spkfk), -- deals in all
@@ -131,10 +135,133 @@ class TypedSweep : public QObject, Walk
             m_typist->answer(window);
         else if (m_wanted)
             compare(window);
+        else if (const std::optional<Cashier> cashier = cashierAt(window, shop->database());
+                 cashier && !m_done.contains(kind))
+            m_done += kind, sell(window, *cashier);
+        else if (QLineEdit *const box = isLeaving ? nullptr : onlyBoxOf(window))
+            answerTyping(*box, kind);
+        else if (!isLeaving && window.isModal() && !isMessage(window) && m_toLeave.contains(kind))
+            escape(window, kind);
         else if (!isLeaving && !isLaterPage && !isMessage(window) && !dynamic_cast<Chooser *>(&window)
             && !window.windowTitle().contains(paper) && m_done.count(kind) < (window.isModal() ? 2 : 1)
             && !saving(window).isEmpty()) // a new record, an old one
             m_done += kind, typeAndSave(window, kind);
+    }
+
+    // What still stands in a box of the bill counts when it is paid or put aside.
+    void sell(QWidget &window, const Cashier &cashier)
+    {
+        int number = 10;
+        for (const Typist::Place &place : cashier.places)
+            for (const Cashier::End &end : cashier.ends) {
+                number += number % 10 == 9 ? 2 : 1; // 0.2 is shown without its 0
+                const QString where = place.field + place.column,
+                              typed = (where == u"dj" ? u"97.%1"_s : u"0.%1"_s).arg(number);
+                wake(*client);
+                cashier.takeGoods();
+                const qint64 before = transaction();
+                if (!m_typist->type(window, place, typed))
+                    fault(u"nothing can be typed into "_s + where);
+                m_typist->heard.clear();
+                m_typist->meanwhile([&] { end.work(); });
+                const bool isStored = !stored(before, { typed }, In::AlsoWork).isEmpty();
+                if (qEnvironmentVariableIsSet("WAYS"))
+                    qInfo().noquote() << end.name << where << typed << (isStored ? u"stored"_s : u"gone"_s)
+                                      << m_typist->heard.join(u'|');
+                if (isStored != end.counts)
+                    fault(end.name + (end.counts ? u" ignores "_s : u" leaves "_s) + where);
+                if (!cashier.isDone())
+                    fault(end.name + u" leaves the goods"_s);
+            }
+    }
+
+    // A text that a command asks for is the command's when Enter confirms it, and nobody's when she leaves.
+    struct Asked
+    {
+        QString mark;
+        qint64 since = 0;
+        bool counts = false;
+    };
+    std::optional<Asked> m_asked;
+    bool m_isAgain = false;
+    QStringList m_confirmed, m_left; // kinds of dialogs
+    QHash<QString, QList<Typist::Place>> m_toLeave; // with what can be typed into
+
+    static QLineEdit *onlyBoxOf(const QWidget &window)
+    {
+        QLineEdit *only = nullptr;
+        for (QLineEdit *const each : window.findChildren<QLineEdit *>())
+            if (each->isVisible() && std::exchange(only, each))
+                return nullptr;
+        const bool isAsked = window.isModal() && only && !Field::of(only) && gridsOf(window).isEmpty();
+        return isAsked && only->echoMode() == QLineEdit::Normal && !only->isReadOnly() ? only : nullptr;
+    }
+
+    void answerTyping(QLineEdit &box, const QString &kind)
+    {
+        if (m_left.contains(kind) || m_asked)
+            return;
+        const bool counts = !m_confirmed.contains(kind);
+        (counts ? m_confirmed : m_left) += kind;
+        const QPointer<QLineEdit> still(&box);
+        m_typist->heard.clear();
+        m_asked = { m_typist->answerWith(box), transaction(), counts };
+        m_typist->meanwhile([&] { press(counts ? u"Return"_s : u"Escape"_s); });
+        if (still && still->isVisible()) // it wants something else
+            m_asked.reset(), m_left += kind;
+    }
+
+    bool again() override
+    {
+        if (m_typist->isAtWork())
+            return false;
+        if (const std::optional<Asked> asked = std::exchange(m_asked, {})) {
+            const bool isStored = !stored(asked->since, { asked->mark }, In::AlsoWork).isEmpty();
+            if (qEnvironmentVariableIsSet("WAYS"))
+                qInfo().noquote() << way() << u"asked"_s << (asked->counts ? u"confirmed"_s : u"left"_s)
+                                  << (isStored ? u"stored"_s : u"gone"_s);
+            if (isStored && !asked->counts)
+                fault(u"Esc leaves the text"_s);
+            if (!isStored && asked->counts && m_typist->heard.isEmpty())
+                fault(u"Enter loses the text"_s);
+            return asked->counts;
+        }
+        if (m_isAgain)
+            m_toLeave.clear(); // it has opened no such dialog
+        return m_isAgain = !m_toLeave.isEmpty();
+    }
+
+    static bool isMuch(const QList<Typist::Place> &typed) // more than an answer
+    {
+        return typed.size() > 2 || std::ranges::any_of(typed, [](const auto &place) { return place.field.isEmpty(); });
+    }
+
+    // A dialog that takes much asks before Esc loses it.
+    void escape(QWidget &dialog, const QString &kind)
+    {
+        const QPointer<QWidget> still(&dialog);
+        m_typist->places = m_toLeave.take(kind);
+        m_left += kind;
+        const qint64 before = transaction();
+        const QString mark = m_typist->typeOn(dialog);
+        if (mark.isEmpty())
+            return;
+        const Content content = contentOf(dialog);
+        m_typist->heard.clear();
+        m_typist->stays = true;
+        const bool isInCell = std::ranges::any_of(
+            gridsOf(dialog), [](Grid *grid) { return grid->isAncestorOf(QApplication::focusWidget()); });
+        m_typist->meanwhile([&] { isInCell ? void(dialog.close()) : press(u"Escape"_s); }); // there it only undoes
+        m_typist->stays = false;
+        const bool isAsked = !m_typist->heard.isEmpty();
+        if (qEnvironmentVariableIsSet("WAYS"))
+            qInfo().noquote() << way() << u"escaped with"_s << content.key(mark)
+                              << (isAsked ? u"asked"_s : u"not asked"_s);
+        if (still && still->isVisible())
+            compare(u"staying changes"_s, content, contentOf(dialog));
+        else if (stored(before, { mark }, In::AlsoWork).isEmpty()
+            && !contentOf(*client, Of::All).values().contains(mark)) // the window below may go on with it
+            fault(u"Esc loses "_s + content.key(mark));
     }
 
     void typeAndSave(QWidget &window, const QString &kind)
@@ -165,11 +292,14 @@ class TypedSweep : public QObject, Walk
                 qInfo().noquote() << way() << u"typed"_s << m_typist->marks.size() << u"stored"_s << found.size()
                                   << content.values().filter(QRegularExpression(u"^7[345]..$"_s)).join(u' ') << u":"_s
                                   << found.join(u' ') << (isSaved ? u""_s : u"refused"_s) << m_typist->heard.join(u'|');
+            const bool isGone = isDialog && (!still || !still->isVisible()); // for the window that it was opened from
+            if ((isGone || (isDialog && isSaved)) && isMuch(m_typist->places) && !m_left.contains(kind))
+                m_toLeave.insert(kind, m_typist->places);
             if (isSaved) {
                 m_saved += kind;
-                return check(still, content, cells, found);
+                return check(still, before, content, cells, found);
             }
-            if (isDialog && (!still || !still->isVisible())) { // for the window that it was opened from
+            if (isGone) {
                 m_saved += kind;
                 return;
             }
@@ -181,7 +311,8 @@ class TypedSweep : public QObject, Walk
         }
     }
 
-    void check(const QPointer<QWidget> &window, Content content, const Content &cells, const QStringList &found)
+    void check(
+        const QPointer<QWidget> &window, qint64 since, Content content, const Content &cells, const QStringList &found)
     {
         if (const auto *const page = dynamic_cast<const Page *>(window.data()); page && page->hasChanges())
             eachField(*window, [&](const Field &field) { // what another command stores is still asked about
@@ -192,6 +323,8 @@ class TypedSweep : public QObject, Walk
         const bool isRecord = !window || window->isModal();
         if (!isRecord)
             m_kept = m_typist->places;
+        if (auto *const form = dynamic_cast<Tdj_design_frm *>(window.data()))
+            readDocument(form->document().definition(), since, content, cells);
         m_back.clear();
         if (window && isRecord) // before the other client opens anything, since that would stand over it
             m_typist->meanwhile([&] { window->close(); });
@@ -230,6 +363,35 @@ class TypedSweep : public QObject, Walk
         compare(u"on another client"_s, m_wanted->content, m_back);
     }
 
+    // The document that has been saved last, on another client.
+    void readDocument(const Definition &definition, qint64 since, const Content &content, const Content &cells)
+    {
+        OtherClient other(*this);
+        const Rows saved
+            = SavedDocuments(other.session, definition.type())
+                  .list(u"cast(cast(h.xmin as text) as bigint) >= %1 and starts_with(h.djbh, '%2')"_s.arg(since).arg(
+                            definition.prefix()),
+                      {});
+        if (saved.isEmpty())
+            return fault(u"the document isn't found"_s);
+        Content listed;
+        for (const QString &key : content.keys())
+            if (const QString name = key.section(u' ', -1); saved.has(name) && !cells.contains(key))
+                listed.insert(key, plain(saved.first().text(name)));
+        compare(u"in the list of documents"_s, content, listed);
+        other.window->openModule(u"CaXun_recur_Frm"_s, u"单据再现"_s, saved.first().text(u"djbh"));
+        QTest::qWait(1);
+        auto *const pages = other.window->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s);
+        QWidget &view = *pages->currentWidget();
+        goTo(view, marksIn(content));
+        m_back = contentOf(view, Of::All);
+        compare(u"in the saved document"_s, content, m_back);
+        for (auto each = content.cbegin(); each != content.cend(); ++each)
+            if (m_typist->marks.contains(each.value()) && !m_back.contains(each.key())
+                && !m_back.values().contains(each.value()))
+                fault(u"the saved document has no "_s + each.key());
+    }
+
     // Settings are there again, records where they are listed; a window that begins anew is empty.
     void lookElsewhere(const Saved &saved)
     {
@@ -263,7 +425,7 @@ class TypedSweep : public QObject, Walk
             for (int row = 0; rows && row < rows->count(); ++row) {
                 qsizetype found = 0;
                 for (int column = 0; column < rows->columns().size(); ++column)
-                    found += marks.contains(rows->textAt(row, column)) ? 1 : 0;
+                    found += marks.contains(plain(rows->textAt(row, column))) ? 1 : 0;
                 if (found <= most)
                     continue;
                 most = found;
@@ -320,13 +482,14 @@ class TypedSweep : public QObject, Walk
         compare(u"another tab changes"_s, content, contentOf(*window));
         m_typist->heard.clear();
         m_typist->stays = true;
-        m_typist->meanwhile([&] { window->close(); });
-        const bool isAsked = !m_typist->heard.isEmpty();
+        m_typist->meanwhile([&] { client->close(); }); // with Alt+F4, which asks whether she means it
+        const bool isAsked = m_typist->heard.size() > 1;
         if (isAsked && window)
             compare(u"staying changes"_s, content, contentOf(*window));
         m_typist->stays = false;
-        if (window && window->isVisible())
-            m_typist->meanwhile([&] { window->close(); });
+        client->show();
+        if (auto *const tabs = client->findChild<QTabWidget *>(u"rzpgcntrl_Main"_s); tabs->currentIndex() > 0)
+            m_typist->meanwhile([&] { emit tabs->tabCloseRequested(tabs->currentIndex()); }); // by its cross
         const bool isStored = !stored(before, { mark }, In::AlsoWork).isEmpty();
         if (qEnvironmentVariableIsSet("WAYS"))
             qInfo().noquote() << u"closed with"_s << content.key(mark) << (isAsked ? u"asked"_s : u"not asked"_s)

@@ -117,7 +117,7 @@ Content contentOf(const QWidget &whole, Of which)
         const bool isSecret = line && line->echoMode() != QLineEdit::Normal;
         if (!field.name().isEmpty() && !field.widget()->isHidden() && !isSecret && which != Of::Cells
             && (which == Of::All || isTypedInto(field)))
-            content.insert(keyOf(field), field.text());
+            content.insert(keyOf(field), plain(field.text()));
     });
     for (const Grid *const grid : gridsOf(window)) {
         const Dataset *const rows = grid->dataset();
@@ -127,10 +127,17 @@ Content contentOf(const QWidget &whole, Of which)
             if (column.visible && (which == Of::All || column.editable)
                 && !content.contains(keyOf(column))) // of the head
                 content.insert(keyOf(column),
-                    column.field == grid->currentField() && column.editable ? grid->typedText()
-                                                                            : rows->text(column.field));
+                    plain(column.field == grid->currentField() && column.editable ? grid->typedText()
+                                                                                  : rows->text(column.field)));
     }
     return content;
+}
+
+QString plain(const QString &text)
+{
+    static const QRegularExpression zeros(u"^(-?\\d+(\\.\\d*[1-9])?)\\.?0*$"_s);
+    const auto number = zeros.match(text);
+    return number.hasMatch() ? number.captured(1) : text;
 }
 
 bool isSame(const QString &one, const QString &other)
@@ -186,7 +193,7 @@ QString Typist::complaint() const
 {
     QStringList complaints = heard;
     complaints.removeIf([](const QString &text) { return text.contains(u'吗'); });
-    return complaints.join(u' ');
+    return complaints.join(u' ').replace(u"账薄"_s, u"账簿"_s); // it is written both ways
 }
 
 // What somebody types first, and what next when she has heard why it isn't right.
@@ -257,7 +264,7 @@ void Typist::fill(Field &field)
     for (const QString &text : textsFor(field)) {
         m_tried[field.name()] += text;
         if (!box || type(field, text)) {
-            if (marks.contains(text) && box && field.text() == text)
+            if (marks.contains(text) && box && plain(field.text()) == text)
                 places += { field.name(), {} };
             return;
         }
@@ -309,7 +316,7 @@ bool Typist::fill(Grid &grid, const QString &column)
         if (still && grid.dataset()->currentRow() != row) // the last column leads on
             grid.dataset()->moveTo(row);
         if ((hasText() || text.isEmpty()) && still && !refusedCell(grid)) {
-            if (marks.contains(text) && grid.dataset()->text(column) == text)
+            if (marks.contains(text) && plain(grid.dataset()->text(column)) == text)
                 places += { {}, column };
             return true;
         }
@@ -445,6 +452,24 @@ QString Typist::typeOn(QWidget &window)
     return {};
 }
 
+bool Typist::type(QWidget &window, const Place &place, const QString &text)
+{
+    const QScopedValueRollback working(m_isAtWork, true);
+    if (!goTo(window, place))
+        return false;
+    retype(text);
+    return true;
+}
+
+QString Typist::answerWith(QLineEdit &box)
+{
+    const QScopedValueRollback working(m_isAtWork, true);
+    const QString text = mark();
+    box.setFocus();
+    retype(text);
+    return text;
+}
+
 // Into the box or cell, with the cursor there.
 bool Typist::goTo(QWidget &window, const Place &place)
 {
@@ -481,8 +506,7 @@ bool Typist::goTo(QWidget &window, const Place &place)
 // How well a complaint fits what has been typed, or else its name.
 qsizetype Typist::fit(const QString &complaint, const QString &caption, QString text) const
 {
-    static const QRegularExpression zeros(u"\\.0+$"_s);
-    text.remove(zeros);
+    text = plain(text);
     const QRegularExpression typed(u"(?<![0-9A-Za-z.])%1(?![0-9A-Za-z.])"_s.arg(QRegularExpression::escape(text)));
     const bool isNamed = !text.isEmpty() && complaint.contains(typed);
     if (isNamed && marks.contains(text))
@@ -610,8 +634,10 @@ void Typist::meanwhile(const std::function<void()> &work)
 // Signs, ticks something, takes the next row: the one before wasn't right.
 void Typist::answer(QWidget &dialog)
 {
-    if (const auto buttons = dialog.findChildren<QPushButton *>(); dialog.objectName() == u"message")
-        return (stays ? buttons.last() : buttons.first())->click(); // no, yes
+    if (const auto buttons = dialog.findChildren<QPushButton *>(); dialog.objectName() == u"message") {
+        const bool isYes = !stays || dialog.accessibleDescription().contains(u"退出系统");
+        return (isYes ? buttons.first() : buttons.last())->click();
+    }
     for (auto *const line : dialog.findChildren<QLineEdit *>())
         if (line->echoMode() == QLineEdit::Password) {
             line->setFocus();

@@ -109,6 +109,12 @@ public slots:
     void show(const QUrl &) { }
 };
 
+// A screen that nobody looks at: windows are painted when a sweep asks for it only.
+class DarkScreen : public QObject
+{
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::Expose; }
+};
+
 Walk::Walk()
 {
     applyLook(*qApp);
@@ -157,6 +163,9 @@ void Walk::walk()
         Answer anything{ QString(), [this] { visitBoxes(); } };
         anything.isForAll = true;
         anything.mustBeAsked = false;
+        DarkScreen screen;
+        if (!paintsAlways())
+            qApp->installEventFilter(&screen);
         client = std::make_unique<TClientMainFrm>(*session, m_modules, *m_log, session->title());
         client->show();
         QVERIFY(QTest::qWaitForWindowActive(client.get()));
@@ -271,8 +280,11 @@ void Walk::give(QWidget *window, const QString &caption, const std::function<voi
     if (qEnvironmentVariableIsSet("WAYS"))
         qInfo().noquote() << way();
     const int before = ownQuestions();
-    guarded(window, command);
-    QTest::qWait(1); // for what is told soon
+    const QPointer<QWidget> still(window);
+    do {
+        guarded(window, command);
+        QTest::qWait(1); // for what is told soon
+    } while (again() && still);
     gave(ownQuestions() - before);
     visitNewWindows();
     for (const QString &file : std::exchange(m_files, {}))

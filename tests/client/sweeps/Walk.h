@@ -58,10 +58,13 @@ protected:
     virtual bool goesOn(QWidget & /*window*/) { return true; }
     virtual void fill(QWidget & /*window*/) { } // before each of its commands
     virtual void gave(int /*questions*/) { } // after it: how often it has waited for the server, without what it opened
+    virtual bool again() { return false; } // whether it gives the command once more
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
     virtual QString original() const { return u"busy"_s; } // the shop that is copied
     virtual void prepare() { } // it, before the window opens
+    // Whether its windows are painted all the time, and not only when a sweep asks for it: that takes half of it.
+    virtual bool paintsAlways() const { return false; }
     virtual void conclude() { } // when it has been left
 
     // Goes into the list at the end of the row, unless Exceptions.cpp has a reason for it.

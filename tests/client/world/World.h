@@ -94,7 +94,7 @@ struct PriceTag
         case Offer::ThreeSaveTwoYuan:
             return whole / 3 * std::min(3 * named - 200, 3 * each) + (pieces - whole / 3 * 300) * alone / 100;
         case Offer::EverySecondHalf:
-            return pieces * each / 100 - whole / 2 * (each - std::min(named / 2, each));
+            return pieces * each / 100 - whole / 2 * (each - std::min((named + 1) / 2, each)); // half a cent is one
         case Offer::TwoBringOne:
             return pieces < 200 ? all : pieces * each / 100;
         default: // see World::worth

@@ -183,6 +183,45 @@ private slots:
         QCOMPARE(saved.bands.first().kind, ReportBand::Kind::PageHead);
     }
 
+    // As the program comes with it, else as a list. Nobody wants a list in place of a label.
+    void makesAnew_data()
+    {
+        QTest::addColumn<QByteArray>("before");
+        QTest::addColumn<QByteArray>("first");
+        QTest::addColumn<QString>("after");
+        QTest::newRow("list") << text << QByteArray() << u"序号"_s;
+        QTest::newRow("receipt") << text << QByteArray("report paper=58xroll\nfoot height=5\ntext text=谢谢\n")
+                                 << u"谢谢"_s;
+        QTest::newRow("label") << QByteArray("report\ndata height=9 across=3\ntext text=价签\n") << QByteArray()
+                               << u"价签"_s;
+    }
+
+    void makesAnew()
+    {
+        QFETCH(const QByteArray, before);
+        QFETCH(const QByteArray, first);
+        QFETCH(const QString, after);
+        const Answer answer(u"报表设计"_s, [] {
+            QWidget *const window = QApplication::activeModalWidget();
+            for (QAction *const action : window->findChildren<QAction *>())
+                if (action->text() == u"重新自动生成")
+                    action->trigger();
+            const Answer told(u"报表已保存"_s);
+            press(u"Ctrl+S"_s);
+            window->close();
+        });
+        designReport(nullptr, ReportTemplate::parse(before), shop,
+            { .save = [this](const QByteArray &text) { saved = ReportTemplate::parse(text); },
+                .saveAs = {},
+                .first = first });
+        QStringList texts;
+        for (const ReportBand &band : saved.bands)
+            for (const ReportItem &item : band.items)
+                texts += item.text;
+        QVERIFY2(texts.contains(after), qPrintable(texts.join(u'|')));
+        QCOMPARE(saved.isRoll(), !first.isEmpty());
+    }
+
     void keepsEverythingWhenSavingFails()
     {
         const Answer answer(u"报表设计"_s, [&] {

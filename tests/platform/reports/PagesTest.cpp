@@ -254,6 +254,21 @@ private slots:
         QCOMPARE(all.count(values.first()), 40 * ((columns + 4) / 5));
     }
 
+    // Whatever numbers they have where they are kept.
+    void aListCountsItsRows()
+    {
+        const QList<Values> lines{ { { u"dj_sort"_s, 30 }, { u"spmch"_s, u"三七粉"_s } },
+            { { u"dj_sort"_s, 12 }, { u"spmch"_s, u"当归"_s } } };
+        RowSource rows = RowSource::of(lines);
+        rows.columns[rows.column(u"dj_sort")].title = u"行号"_s;
+        ReportData data;
+        data.setRows(u"rows"_s, rows);
+        QStringList texts;
+        for (const PrintedItem &item : layOut(listTemplate(u"明细"_s, rows), data).pages.constFirst().items)
+            texts += item.text;
+        QVERIFY2(texts.join(u' ').contains(u"1 三七粉 2 当归"_s), qPrintable(texts.join(u' ')));
+    }
+
     void numbersOfAColumnHaveTheSameDecimals()
     {
         const QList<QVariantList> numbers{ { 7.0, 8.708, 3.0, 57.15 }, { 12.0, 8.8258, 0.5, 0.0 } };

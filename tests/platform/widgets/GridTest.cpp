@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
+#include <QRandomGenerator>
 #include <QScrollBar>
 #include <QTabWidget>
 #include <QTableView>
@@ -64,6 +65,7 @@ private slots:
     void titlesStandWithoutTheirData();
     void readOnlyGridTakesTheRow();
     void removesAfterAQuestion();
+    void nothingShownIsOutOfDate();
 
 private:
     QTableView *view() { return static_cast<QTableView *>(m_grid->view()); }
@@ -655,6 +657,63 @@ void GridTest::removesAfterAQuestion()
     m_data->remove();
     QCOMPARE(m_data->state(), Dataset::State::Browse);
     QCOMPARE(column(u"code"), QStringList{ u"c"_s });
+}
+
+// Only what has changed is painted. What is changed, and in which order, is left to chance.
+void GridTest::nothingShownIsOutOfDate()
+{
+    QApplication::setCursorFlashTime(0);
+    m_window->resize(330, 230); // some of it is out of sight
+    QTest::qWait(0);
+    m_grid->setFooter(true);
+    m_grid->changeColumn(u"amount", [](GridColumn &column) { column.footer = GridColumn::Footer::Sum; });
+    const auto amount = [this](int row) { return m_data->valueAt(row, u"amount").toDouble(); };
+    m_grid->rowColour = [&](int row) { return amount(row) < amount(row + 1) ? QColor(Qt::yellow) : QColor(); };
+    m_grid->textColour
+        = [&](int, const QString &field) { return amount(0) > 5 && field == u"code" ? Qt::red : QColor(); };
+    QRandomGenerator luck(quint32(qEnvironmentVariableIntValue("SEED")));
+    const auto any = [&](int many) { return int(luck.bounded(many)); };
+    const auto number = [&] { return QList{ 1.0, 2.0, 7.0, 1234567.0, 0.125 }.at(any(5)); };
+    struct Step
+    {
+        QString name;
+        std::function<void()> take;
+    };
+    const auto key = [](const QString &keys) { return Step{ keys, [keys] { press(keys); } }; };
+    const QList<Step> steps{ { u"append"_s, [&] { m_data->append(); } },
+        { u"append stored"_s,
+            [&] {
+                m_data->append();
+                m_data->set({ { u"code"_s, QString::number(any(99)) }, { u"amount"_s, number() } });
+                m_data->post();
+            } },
+        { u"change"_s, [&] { m_data->set(u"amount", number()); } }, { u"post"_s, [&] { m_data->post(); } },
+        { u"cancel"_s, [&] { m_data->cancel(); } }, { u"remove"_s, [&] { m_data->remove(); } },
+        { u"move"_s, [&] { m_data->moveTo(any(qMax(1, m_data->count()))); } },
+        { u"filter"_s, [&] { m_data->setFilterText(any(2) ? u"1"_s : QString(), { u"code"_s }); } },
+        { u"read only"_s, [&] { m_grid->setReadOnly(any(3) == 0); } },
+        { u"frozen"_s, [&] { m_grid->setFrozen(any(2)); } },
+        { u"numbers in sight"_s, [&] { m_grid->setNumbersInSight(any(2)); } },
+        { u"column"_s, [&] { m_grid->changeColumn(u"price", [&](GridColumn &price) { price.visible = any(2); }); } },
+        { u"several"_s, [&] { m_grid->setMultiSelect(any(2)); } }, { u"all"_s, [&] { m_grid->selectAll(); } },
+        { u"width"_s, [&] { m_window->resize(330 + 40 * any(3), 230 + 30 * any(3)); } },
+        { u"click"_s,
+            [&] {
+                click(m_grid, { any(300), any(150) });
+            } },
+        { u"wheel"_s, [&] { view()->verticalScrollBar()->setValue(any(9)); } },
+        { u"sideways"_s, [&] { view()->horizontalScrollBar()->setValue(any(300)); } },
+        { u"elsewhere"_s, [&] { m_field->setFocus(); } }, key(u"Down"_s), key(u"Up"_s), key(u"Return"_s), key(u"Tab"_s),
+        key(u"Escape"_s), key(u"End"_s), key(u"5"_s), key(u"Alt+Up"_s), key(u"Alt+Down"_s), key(u"PgUp"_s),
+        key(u"Right"_s) };
+    QStringList taken;
+    for (int i = 0; i < 1500; ++i) {
+        const Step &step = steps.at(any(int(steps.size())));
+        taken += step.name;
+        guarded(m_window.get(), step.take);
+        const QRect wrong = outdated(m_window.get());
+        QVERIFY2(wrong.isEmpty(), qPrintable(taken.mid(qMax(0, i - 9)).join(u'|')));
+    }
 }
 
 QTEST_MAIN(GridTest)
