@@ -11,6 +11,7 @@
 #include "platform/data/Dataset.h"
 #include "platform/data/Files.h"
 #include "platform/widgets/CommandCheck.h"
+#include "platform/widgets/Commands.h"
 #include "platform/widgets/Dialog.h"
 #include "platform/widgets/FieldForm.h"
 #include "platform/widgets/FileChoice.h"
@@ -91,20 +92,23 @@ public:
         m_picture->setMinimumWidth(200);
         content()->addWidget(both, 1);
 
+        QList<QObject *> ofOne;
         if (!object.readOnly) {
             addButton(u"添加资料(&A)"_s, [this] { add(); });
-            addButton(u"修改资料(&R)"_s, [this] { replace(); });
-            addButton(u"删除项目(&D)"_s, [this] { remove(); });
+            ofOne += addButton(u"修改资料(&R)"_s, [this] { replace(); });
+            ofOne += addButton(u"删除项目(&D)"_s, [this] { remove(); });
         }
-        addButton(u"查看(&V)"_s, [this] { look(); });
-        addButton(u"下载(&S)"_s, [this] { saveAs(); });
+        ofOne += addButton(u"查看(&V)"_s, [this] { look(); });
+        ofOne += addButton(u"下载(&S)"_s, [this] { saveAs(); });
         if (object.kind == FiledObject::Document) {
-            addButton(u"打印图片(&P)"_s, [this] { report().preview(this); });
+            ofOne += addButton(u"打印图片(&P)"_s, [this] { report().preview(this); });
             auto *const design = new QAction(u"打印设计"_s, m_list);
+            ofOne += design;
             connect(design, &QAction::triggered, this, [this] { commanded(this, [this] { report().design(this); }); });
             m_list->addAction(design);
         }
         openRows(papers);
+        needRow(m_rows, u"还没有资料"_s, ofOne);
         if (m_headOffice && hasOwnPapers())
             addButton(
                 u"本店原有资料(&L)"_s, [this] { TFrmInfoFile_ShangPin(this, m_session, m_object, OfTheShop).exec(); });

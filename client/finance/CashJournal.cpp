@@ -228,6 +228,7 @@ QWidget *TCW_LiuShuiZhang_Frm::makeList(const CashList &list)
             });
         });
         grid->addWidget(button, 2, place);
+        return button;
     };
     const auto name = [this, list](const QString &old) {
         askText(this, u"增加基本资料"_s, u"请输入名称："_s, old,
@@ -239,13 +240,18 @@ QWidget *TCW_LiuShuiZhang_Frm::makeList(const CashList &list)
         return current();
     };
     add(0, u"新增"_s, [name] { name({}); });
-    add(1, u"修改"_s, [name, chosen] { name(chosen()); });
-    add(2, u"删除"_s, [this, list, chosen] {
+    QPushButton *const change = add(1, u"修改"_s, [name, chosen] { name(chosen()); });
+    QPushButton *const removal = add(2, u"删除"_s, [this, list, chosen] {
         const QString value = chosen();
         if (!ask(this, u"您确定要删除吗？\n"_s + value))
             return;
         remove(m_session, list, value);
         tell(this, u"已经删除!"_s, Sign::Info);
     });
+    for (QPushButton *const ofOne : { change, removal }) {
+        ofOne->setEnabled(false);
+        ofOne->setToolTip(u"请先选择一项"_s);
+        connect(values, &QListWidget::currentItemChanged, ofOne, [ofOne](auto *item) { ofOne->setEnabled(item); });
+    }
     return panel;
 }

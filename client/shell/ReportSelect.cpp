@@ -59,12 +59,16 @@ TFrmReportSelect::TFrmReportSelect(QWidget *at, Session &session, const ReportCo
                                 const QString name = askName();
                                 add(name, {}, m_code.code + u'_' + name + u".frf"_s);
                             } },
-        { .caption = u"复制"_s, .work = [this] { copy(); } },
-        { .caption = u"编辑(&E)"_s, .work = [this] { rename(); } },
-        { .caption = u"删除(&D)"_s, .work = [this] { remove(); } },
+        { .caption = u"复制"_s, .name = u"copy"_s, .work = [this] { copy(); } },
+        { .caption = u"编辑(&E)"_s, .name = u"rename"_s, .work = [this] { rename(); } },
+        { .caption = u"删除(&D)"_s, .name = u"remove"_s, .work = [this] { remove(); } },
         { .caption = u"报表导入"_s, .work = [this] { importFile(); }, .startsGroup = true },
-        { .caption = u"报表导出"_s, .work = [this] { exportFile(); } },
+        { .caption = u"报表导出"_s, .name = u"export"_s, .work = [this] { exportFile(); } },
         { .caption = u"退出(&Q)"_s, .work = [this] { reject(); }, .startsGroup = true } });
+
+    needRow(m_templates, u"还没有打印文件"_s,
+        { commands->action(u"copy"), commands->action(u"rename"), commands->action(u"remove"),
+            commands->action(u"export") });
 
     setEdges(0);
     resize(800, 460);

@@ -1,5 +1,6 @@
 #include "platform/widgets/Commands.h"
 
+#include "platform/data/Dataset.h"
 #include "platform/widgets/CommandCheck.h"
 #include "platform/widgets/Guard.h"
 #include "platform/widgets/LookPaint.h"
@@ -174,6 +175,19 @@ void Commands::setAllowed(QStringView name, bool allowed)
     if (Entry *entry = find(name)) {
         entry->isAllowed = allowed;
         entry->action->setEnabled(allowed && entry->isUsable);
+    }
+}
+
+void needRow(const Dataset &rows, const QString &whyNot, const QList<QObject *> &commands)
+{
+    for (QObject *const command : commands) {
+        const auto show = [&rows, whyNot, command] {
+            command->setProperty("enabled", !rows.isEmpty());
+            command->setProperty("toolTip", rows.isEmpty() ? whyNot : QString());
+        };
+        QObject::connect(&rows, &Dataset::opened, command, show);
+        QObject::connect(&rows, &Dataset::currentRowChanged, command, show);
+        show();
     }
 }
 

@@ -4,6 +4,7 @@
 #include <QList>
 #include <functional>
 
+class Dataset;
 class QCoreApplication;
 class QMenu;
 class QPushButton;
@@ -27,6 +28,9 @@ void ignoreUnknownCommands(QCoreApplication &application);
 
 // The key in a caption: "(&S)" stands for Alt+S, "(F6)" for itself. Empty when it has none; "(kg)" and "(C)" are units.
 QKeySequence keyOf(const QString &caption);
+
+// What works with the current row of a list is grey while there is none, and says why. Buttons or actions.
+void needRow(const Dataset &rows, const QString &whyNot, const QList<QObject *> &commands);
 
 // The commands of one window. Toolbar, menus, buttons and shortcuts share each command's one action, so that a missing
 // right greys and stops all of them.

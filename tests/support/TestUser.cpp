@@ -128,12 +128,23 @@ void picture(QWidget *window, const QString &name)
     }
 }
 
-QRect outdated(QWidget *window)
+QRect outdated(QWidget *widget)
 {
-    for (int i = 0; i < 5; ++i)
-        QTest::qWait(0); // a bar that comes moves the rest
+    const QPointer<QWidget> still(widget);
     const auto asImage = [](const QPixmap &picture) { return picture.toImage().convertToFormat(QImage::Format_RGB32); };
-    const QImage shown = asImage(window->screen()->grabWindow(window->winId())), anew = asImage(window->grab());
+    QImage shown, anew;
+    for (int i = 0; i < 10; ++i) { // what is due may move the rest
+        QTest::qWait(i);
+        if (!still || !still->isVisible())
+            return {};
+        const QWidget *const window = widget->window();
+        const QPoint at = widget->mapTo(window, QPoint());
+        shown
+            = asImage(window->screen()->grabWindow(window->winId(), at.x(), at.y(), widget->width(), widget->height()));
+        anew = asImage(widget->grab());
+        if (shown == anew)
+            return {};
+    }
     QRect outdated;
     for (int y = 0; y < anew.height(); ++y)
         for (int x = 0; x < anew.width(); ++x)

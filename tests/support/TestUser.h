@@ -16,8 +16,8 @@ void click(const QWidget *widget, const QPoint &at, Qt::KeyboardModifiers modifi
 // Saves what a window looks like as FOLDER/name.png when the environment variable PICTURES names a folder.
 void picture(QWidget *window, const QString &name);
 
-// Where a window on the screen isn't what it would be if all of it were painted anew. Empty: nowhere.
-QRect outdated(QWidget *window);
+// Where the screen doesn't show what it would if all of the widget were painted anew. Empty: nowhere.
+QRect outdated(QWidget *widget);
 
 // As long as it lives, the clock of the program is a day ahead.
 struct Tomorrow

@@ -55,7 +55,7 @@ create temp table printed as
 select r.code, r.file, c.place, c.title, c.text, c.sum, c.look, coalesce(w.width, c.width) as width
 from report r
 join (select djlx, 0 as place, '' as field, '行' as title, '[行号]' as text, '合计' as sum, 'align=center' as look,
-      40 as width
+      46 as width
       from djlxfa
       union all
       select m.djlx, m.displayorder, lower(m.fieldname), m.fieldtitle, format('[%s]', m.fieldname),
@@ -73,8 +73,8 @@ where r.file in ('document', 'slip') and c.field <> all (string_to_array(r.witho
 
 -- A sheet lies down when its columns would get too narrow.
 create temp table paper as
-select code, pixels, file = 'document' and pixels > 1100 as lies,
-       case when file = 'slip' then 213 when pixels > 1100 then 273 else 186 end as width
+select code, pixels, file = 'document' and pixels > 1050 as lies,
+       case when file = 'slip' then 213 when pixels > 1050 then 273 else 186 end as width
 from (select code, file, sum(width) as pixels from printed group by code, file) p;
 
 create temp table cell as

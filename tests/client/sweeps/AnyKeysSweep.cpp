@@ -2,6 +2,8 @@
 #include "tests/client/sweeps/Walk.h"
 
 #include <QDeadlineTimer>
+#include <QHeaderView>
+#include <QLineEdit>
 #include <QMenu>
 #include <QProcess>
 #include <QPushButton>
@@ -9,6 +11,7 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTabWidget>
+#include <QTableView>
 #include <QTimer>
 
 #include <csignal>
@@ -16,7 +19,8 @@
 #include <unistd.h>
 
 // Whatever two people press, type, click and scan in the same window of two clients, in any order: nothing crashes, no
-// message is one of the database, the books agree, and every dialog can be left by keyboard.
+// message is one of the database, the books agree, lists show what has changed, and every dialog can be left by
+// keyboard.
 class AnyKeysSweep : public QObject, Walk
 {
     Q_OBJECT
@@ -90,6 +94,21 @@ class AnyKeysSweep : public QObject, Walk
                 press(u"Return"_s);
         } else {
             press(step);
+        }
+        if (still)
+            seeLists(*still);
+    }
+
+    // They paint only what has changed.
+    void seeLists(QWidget &window)
+    {
+        QList<QPointer<QWidget>> parts;
+        for (const QTableView *const list : window.findChildren<QTableView *>())
+            parts << list->viewport() << list->horizontalHeader()->viewport();
+        for (const QPointer<QWidget> &part : parts) {
+            const bool isWhole = part && part->isVisible() && part->visibleRegion() == part->rect();
+            if (isWhole && !outdated(part).isEmpty() && !part->findChild<QLineEdit *>()) // its cursor blinks
+                fault(u"a list doesn't show what has changed"_s);
         }
     }
 

@@ -662,7 +662,6 @@ void GridTest::removesAfterAQuestion()
 // Only what has changed is painted. What is changed, and in which order, is left to chance.
 void GridTest::nothingShownIsOutOfDate()
 {
-    QApplication::setCursorFlashTime(0);
     m_window->resize(330, 230); // some of it is out of sight
     QTest::qWait(0);
     m_grid->setFooter(true);
