@@ -246,7 +246,9 @@ QWidget *BillScreen::makeTotals()
     row->setContentsMargins(20, 0, 24, 0);
     row->setSpacing(0);
     m_hint = look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel);
+    m_hint->setWordWrap(true); // or a long one would widen the window
     row->addWidget(m_hint, 1);
+    row->addSpacing(20);
     m_quantity = addAmount(row, u"数量合计"_s, look::Text::Amount);
     row->addSpacing(36);
     m_listed = addAmount(row, u"应收金额"_s, look::Text::Amount);
