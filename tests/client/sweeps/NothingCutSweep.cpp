@@ -184,6 +184,9 @@ class NothingCutSweep : public QObject, Walk
             if (client->width() > screen.size.width() || client->height() > screen.size.height())
                 fault(
                     u"%1: needs %2 x %3"_s.arg(QLatin1String(screen.name)).arg(client->width()).arg(client->height()));
+            if (const QWidget *const menu = client->findChild<QSplitter *>()->widget(0);
+                menu->isVisible() && menu->width() < 180)
+                fault(QLatin1String(screen.name) + u": leaves the menu %1 wide"_s.arg(menu->width()));
             picture(client.get(), u"%1 %2"_s.arg(way(), QLatin1String(screen.name)).replace(u'/', u'-'));
             look(window, QLatin1String(screen.name));
         }
