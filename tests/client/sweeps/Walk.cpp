@@ -144,11 +144,21 @@ void Walk::addWindows()
             QTest::newRow(row.text(u"gnbh").toUtf8()) << row.text(u"gnbh");
 }
 
+QString Walk::preparedShop()
+{
+    std::unique_ptr<TestShop> &prepared = m_prepared[original()];
+    if (!prepared) {
+        prepared = std::make_unique<TestShop>(original());
+        prepared->warnOfNothing();
+        prepareShop(*prepared);
+    }
+    return prepared->original();
+}
+
 void Walk::walk()
 {
     QFETCH(const QString, function);
-    shop = std::make_unique<TestShop>(original());
-    shop->warnOfNothing();
+    shop = std::make_unique<TestShop>(preparedShop());
     ini = std::make_unique<IniFile>(folder.filePath(u"Software_Set.ini"_s));
     session = std::make_unique<Session>(shop->database(), *ini);
     if (m_user.id.isEmpty()) // a login takes its time

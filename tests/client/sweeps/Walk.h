@@ -62,7 +62,8 @@ protected:
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
     virtual QString original() const { return u"busy"_s; } // the shop that is copied
-    virtual void prepare() { } // it, before the window opens
+    virtual void prepareShop(TestShop & /*original*/) { } // once, before the first row
+    virtual void prepare() { } // before the window opens
     // Whether its windows are painted all the time, and not only when a sweep asks for it: that takes half of it.
     virtual bool paintsAlways() const { return false; }
     virtual void conclude() { } // when it has been left
@@ -89,6 +90,7 @@ protected:
     bool isLeaving = false; // a window or dialog: questions get the answer that lets her go
 
 private:
+    QString preparedShop();
     void open(const QString &function);
     QString titleOf(const QString &function);
     void visitBoxes();
@@ -104,6 +106,7 @@ private:
     int ownQuestions() const { return shop->database().roundTrips() - m_visited; }
     void chooseFile(class QFileDialog &dialog);
 
+    std::map<QString, std::unique_ptr<TestShop>> m_prepared;
     Modules m_modules;
     std::unique_ptr<SystemLog> m_log;
     User m_user;
