@@ -252,14 +252,21 @@ QWidget *Walk::openAgain()
     return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
 }
 
-Walk::OtherClient::OtherClient(Walk &walk)
-    : database(walk.shop->connection())
+Walk::OtherClient::OtherClient(Walk &sweep)
+    : walk(sweep)
+    , database(walk.shop->connection())
     , session(database, *walk.ini, u"other"_s)
 {
     session.setUser(walk.m_user);
     window = std::make_unique<TClientMainFrm>(session, walk.m_modules, *walk.m_log, session.title());
     walk.m_open += window.get();
     window->show();
+}
+
+Walk::OtherClient::~OtherClient()
+{
+    window.reset();
+    walk.m_open.removeAll(nullptr);
 }
 
 QWidget *Walk::OtherClient::page()
@@ -275,12 +282,9 @@ QWidget *Walk::OtherClient::page()
 
 void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
 {
-    {
-        OtherClient other(*this);
-        if (QWidget *const window = other.page())
-            look(*window);
-    }
-    m_open.removeAll(nullptr);
+    OtherClient other(*this);
+    if (QWidget *const window = other.page())
+        look(*window);
 }
 
 // Whatever opens is visited, and closed again.
@@ -423,6 +427,7 @@ void Walk::giveCommands(QWidget *window)
             give(window, way.caption, [&] { start(way); });
         if (still && still->isVisible() && seesFilled() && bringsRows(way.caption)) {
             m_way += way.caption;
+            wake(*window);
             QTest::qWait(1);
             see(*window);
             m_way.removeLast();

@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 // and from there each dialog, list, preview, export and message that a command leads to. A sweep says what it looks
 // for:
 //
-//     class PlainWordsSweep : public QObject, Walk
+//     class HiddenPricesSweep : public QObject, Walk
 //     {
 //         Q_OBJECT
 //         void see(QWidget &window) override { if (...) fault(u"what is wrong"_s); }
@@ -28,15 +28,17 @@ using namespace Qt::StringLiterals;
 //     };
 //
 // Each entry of the menu is a row with a shop of its own, so that one alone does the same as among all:
-// `PlainWordsSweep window:Ls_Pos`.
+// `HiddenPricesSweep window:Ls_Pos`.
 class Walk
 {
-protected:
+public:
     // Of the same shop, on another workstation.
     struct OtherClient
     {
         explicit OtherClient(Walk &walk);
+        ~OtherClient();
         QWidget *page(); // the window of the row; opens it when it isn't there
+        Walk &walk;
         Database database;
         Session session;
         std::unique_ptr<TClientMainFrm> window;
