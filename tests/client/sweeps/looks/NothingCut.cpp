@@ -144,7 +144,7 @@ class NothingCut : public Look
     {
         for (const QTableView *const list : window.findChildren<QTableView *>())
             if (list->isVisible() && !list->horizontalHeader()->isHidden() && list->horizontalHeader()->length() == 0)
-                fault(screen + u": a list without headings"_s);
+                walk.fault(screen + u": a list without headings"_s);
     }
 
     void look(QWidget &window, const QString &screen)
