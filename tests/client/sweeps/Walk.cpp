@@ -392,8 +392,11 @@ void Walk::look(QWidget *window)
     };
     const auto isReady
         = [&] { return !still || (!isBusy(still) && std::ranges::none_of(still->findChildren<QWidget *>(), isBusy)); };
-    if (!QTest::qWaitFor(isReady, 20000))
-        fault(u"still reads its rows"_s);
+    const auto waitForRows = [&] {
+        if (!QTest::qWaitFor(isReady, 20000))
+            fault(u"still reads its rows"_s);
+    };
+    waitForRows();
     if (!still)
         return;
     wake(*window);
@@ -408,6 +411,7 @@ void Walk::look(QWidget *window)
             m_way += pages->tabText(page);
             pages->setCurrentIndex(page);
             QTest::qWait(1);
+            waitForRows();
             if (still)
                 see(*window);
             m_way.removeLast();
