@@ -433,7 +433,7 @@ void QueryWindow::readPage()
 // People see what they will get before they ask for it.
 void QueryWindow::readTitles(List &list)
 {
-    if (!list.grid || list.kind->statement.isEmpty())
+    if (list.state != List::New || !list.grid || list.kind->statement.isEmpty())
         return;
     SideQuery::Question question{ u"select * from (%1) as nothing limit 0"_s.arg(list.kind->statement) };
     for (const QString &name : parsed(question.statement).names)

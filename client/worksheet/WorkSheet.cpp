@@ -179,7 +179,8 @@ void WorkSheet::makeFinders(Page &right)
         QLabel *const label = look::makeLabel(finder.caption);
         auto *const box = new QLineEdit;
         acceptScans(box);
-        box->setFixedWidth(160);
+        box->setMinimumWidth(80); // on a small screen
+        box->setMaximumWidth(160);
         label->setBuddy(box);
         row.addWidget(label);
         row.addWidget(box);

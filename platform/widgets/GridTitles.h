@@ -35,6 +35,7 @@ protected:
     void updateGeometries() override;
     // Rows that change or are chosen look the same up here.
     void dataChanged(const QModelIndex &, const QModelIndex &, const QList<int> &) override { }
+    void currentChanged(const QModelIndex &, const QModelIndex &) override { }
     QRegion visualRegionForSelection(const QItemSelection &) const override { return {}; }
     bool eventFilter(QObject *object, QEvent *event) override;
 

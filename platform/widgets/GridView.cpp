@@ -861,6 +861,26 @@ void GridView::showChanges()
         QMetaObject::invokeMethod(this, &GridView::paintChanged, Qt::QueuedConnection); // and before it is painted
 }
 
+// Each cell that opens or closes moves the focus, for which Qt paints all anew.
+void GridView::takeFocusEvent(const std::function<void()> &work)
+{
+    const bool wasDark = viewport()->testAttribute(Qt::WA_UpdatesDisabled);
+    viewport()->setAttribute(Qt::WA_UpdatesDisabled);
+    work();
+    viewport()->setAttribute(Qt::WA_UpdatesDisabled, wasDark);
+    showChanges();
+}
+
+void GridView::focusInEvent(QFocusEvent *event)
+{
+    takeFocusEvent([&] { QTableView::focusInEvent(event); });
+}
+
+void GridView::focusOutEvent(QFocusEvent *event)
+{
+    takeFocusEvent([&] { QTableView::focusOutEvent(event); });
+}
+
 void GridView::paintChanged()
 {
     executeDelayedItemsLayout(); // in a paint event, it leaves traces beside the grid

@@ -47,6 +47,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void scrollContentsBy(int dx, int dy) override;
@@ -70,6 +72,7 @@ private:
     int nextEditable(int row, int fromVisual, bool forward) const;
     void followOffset();
     void showChanges(); // soon
+    void takeFocusEvent(const std::function<void()> &work);
     void paintChanged(); // what looks otherwise by now, and nothing else
     bool hasChanged(int row) const;
     void paintRow(int row);

@@ -161,7 +161,6 @@ QPalette look::palette()
     palette.setColor(wrongRole, wrong);
     palette.setColor(QPalette::Highlight, current);
     palette.setColor(QPalette::HighlightedText, ink);
-    palette.setColor(QPalette::Inactive, QPalette::Highlight, currentAway);
     palette.setColor(QPalette::Disabled, QPalette::Base, panel);
     palette.setColor(QPalette::Disabled, QPalette::Text, inkSoft);
     palette.setColor(QPalette::Disabled, QPalette::ButtonText, inkOff);
@@ -173,6 +172,11 @@ void applyLook(QApplication &application)
 {
     application.setStyle(new LookStyle);
     application.setPalette(look::palette());
+    // Whatever has other colours in a window behind another one is painted anew each time that a message opens.
+    QPalette selecting = look::palette();
+    selecting.setColor(QPalette::Inactive, QPalette::Highlight, look::currentAway);
+    for (const char *const kind : { "QAbstractItemView", "QLineEdit", "QPlainTextEdit", "QTextEdit" })
+        application.setPalette(selecting, kind);
     QToolTip::setPalette(look::palette());
     QFont font;
     font.setFamilies({ u"Microsoft YaHei UI"_s, u"Noto Sans CJK SC"_s, u"WenQuanYi Micro Hei"_s });

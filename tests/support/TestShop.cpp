@@ -22,6 +22,12 @@ TestShop::~TestShop()
     postgres.runAside({ u"drop database %1 with (force)"_s.arg(m_connection.database) });
 }
 
+QString TestShop::original()
+{
+    m_database.reset();
+    return m_connection.database;
+}
+
 void TestShop::loadInvariants()
 {
     QFile file(checkout(u"tests/database/posting/invariants.sql"_s));

@@ -13,6 +13,7 @@ public:
     void loadInvariants(); // what the books must always say: broken()
     void warnOfNothing(); // else the main window tells what expires, three seconds after a login
     const Connection &connection() const { return m_connection; }
+    QString original(); // its name, for others to copy: from now on nobody is connected to it
 
     // The server of the run. As long as its starter shop is connected to, it can't be copied.
     static Connection server(const QString &database);

@@ -74,7 +74,14 @@ void Receipts::printLast()
     report(bill, false).print(m_at);
 }
 
-void Receipts::design(const SoldBill &bill, bool inBatch) { report(bill, inBatch).design(m_at); }
+// An open bill has no number yet, and a barcode needs one.
+void Receipts::design(const SoldBill &bill, bool inBatch)
+{
+    Report receipt = report(bill, inBatch);
+    const QString number = bill.head.first().text(u"xiaoph").replace(u"草"_s, u"00000001"_s);
+    receipt.data.setVariable(u" 单据变量"_s, u"xiaoph#xiaoph"_s, number);
+    receipt.design(m_at);
+}
 
 void Receipts::openDrawer()
 {

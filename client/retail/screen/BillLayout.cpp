@@ -16,6 +16,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// A long text has two lines and doesn't widen the window, nor make it higher on a small screen.
+class Hint : public QLabel
+{
+public:
+    Hint()
+    {
+        setWordWrap(true);
+        setMinimumHeight(1);
+    }
+    bool hasHeightForWidth() const override { return false; }
+};
+
 constexpr int bandHeight = 84, leastBandHeight = 66;
 constexpr int resultsWidth = 520, leastResultsWidth = 390;
 constexpr int smallScreen = 1200;
@@ -245,8 +257,11 @@ QWidget *BillScreen::makeTotals()
     auto *const row = new QHBoxLayout(band);
     row->setContentsMargins(20, 0, 24, 0);
     row->setSpacing(0);
-    m_hint = look::makeLabel(u"欢迎光临..."_s, look::Text::TillLabel);
+    m_hint = new Hint;
+    look::setText(m_hint, look::Text::TillLabel);
+    m_hint->setText(u"欢迎光临..."_s);
     row->addWidget(m_hint, 1);
+    row->addSpacing(20);
     m_quantity = addAmount(row, u"数量合计"_s, look::Text::Amount);
     row->addSpacing(36);
     m_listed = addAmount(row, u"应收金额"_s, look::Text::Amount);

@@ -129,21 +129,25 @@ class AnyKeysSweep : public QObject, Walk
             menu->close();
     }
 
+    void prepareShop(TestShop &original) override
+    {
+        original.loadInvariants();
+        m_broken = broken(original.database());
+    }
+
     void prepare() override
     {
         QFETCH(const QString, function);
         ini->set(u"界面控制"_s, u"计算器"_s, u"true"_s); // a program that does nothing
-        shop->loadInvariants();
-        m_broken = broken();
         m_steps = qEnvironmentVariableIsSet("KEYS") ? qEnvironmentVariable("KEYS").split(u'|', Qt::SkipEmptyParts)
                                                     : drawn(function);
         m_next = 0;
         qApp->installEventFilter(this);
     }
 
-    QString broken()
+    static QString broken(Database &database)
     {
-        return shop->database()
+        return database
             .run(u"select string_agg(rule || ': ' || what, e'\\n' order by rule, what) as all from broken()"_s)
             .first()
             .text(u"all");
@@ -231,7 +235,7 @@ class AnyKeysSweep : public QObject, Walk
     void conclude() override
     {
         qApp->removeEventFilter(this);
-        if (const QString now = broken(); now != m_broken)
+        if (const QString now = broken(shop->database()); now != m_broken)
             fault(u"the books: "_s + now);
     }
 

@@ -10,33 +10,40 @@ class ForbiddenSweep : public QObject, Walk
 {
     Q_OBJECT
 
-    QString m_before;
+    using State = QHash<QString, QString>; // a hash of each table
+    State m_original; // of all of them
+    std::optional<State> m_before; // of those that had been written to
     Typist m_typist;
 
     QString loginName() const override { return u"lza"_s; }
 
-    void prepare() override
+    void prepareShop(TestShop &original) override
     {
-        m_before.clear();
-        shop->database().runScript(R"(
+        original.database().runScript(R"(
             insert into S_JueSe_UserList (jsID, ZhyID) select 'admin', ZhyID from S_Info_ZhiYuan where LoginName = 'lza';
-            create function state() returns text language plpgsql as $$
-            declare
-                part record;
-                hash bigint;
-                answer text := '';
+            create function state(of_all boolean) returns table (name text, hash numeric) language plpgsql as $$
             begin
-                for part in select relname from pg_class
-                            where relkind = 'r' and relnamespace = 'public'::regnamespace
-                              and relname !~* '^(te?mp_|s_logs|errormessage|call_done)' order by relname loop
-                    execute format('select coalesce(sum(hashtextextended(cast(t as text), 0) %% 1000000007), 0) from %I t', part.relname) into hash;
-                    answer := answer || part.relname || ' ' || hash || E'\n';
+                for name in select relname from pg_stat_user_tables
+                            where relname !~* '^(te?mp_|s_logs|errormessage|call_done)'
+                              and (of_all or n_tup_ins + n_tup_upd + n_tup_del > 0) loop
+                    execute format('select sum(hashtextextended(cast(t as text), 0) %% 1000000007) from %I t', name) into hash;
+                    return next;
                 end loop;
-                return answer;
             end $$;)");
+        m_original = state(original.database(), true);
     }
 
-    QString state() { return shop->database().run(u"select state() as state"_s).first().text(u"state"); }
+    void prepare() override { m_before.reset(); }
+
+    static State state(Database &database, bool ofAll = false)
+    {
+        database.run(u"select pg_stat_force_next_flush()"_s); // what has been written to is counted from then on
+        State state;
+        for (const Rows rows = database.run(u"select * from state(:all)"_s, { { u"all"_s, ofAll } });
+             const Rows::Row row : rows)
+            state.insert(row.text(u"name"), row.text(u"hash"));
+        return state;
+    }
 
     void see(QWidget &window) override
     {
@@ -46,7 +53,7 @@ class ForbiddenSweep : public QObject, Walk
             return window.findChild<QPushButton *>()->click();
         if (isLeaving)
             return;
-        if (!m_before.isEmpty())
+        if (m_before)
             return window.isModal() ? confirm(window) : void();
         for (QWidget *const each : window.findChildren<QWidget *>())
             if (Field *const field = Field::of(each); field && each->isVisible() && !field->isReadOnly()) {
@@ -55,7 +62,7 @@ class ForbiddenSweep : public QObject, Walk
             }
         shop->database().run(
             u"delete from S_JueSe_UserList where ZhyID = :user"_s, { { u"user"_s, session->user().id } });
-        m_before = state();
+        m_before = state(shop->database());
     }
 
     void answer(QWidget &window)
@@ -92,12 +99,12 @@ class ForbiddenSweep : public QObject, Walk
 
     void conclude() override
     {
-        if (m_before.isEmpty()) // it didn't open
+        if (!m_before) // it didn't open
             return;
-        const QStringList before = m_before.split(u'\n'), after = state().split(u'\n');
-        for (qsizetype i = 0; i < before.size(); ++i)
-            if (before[i] != after.value(i))
-                fault(u"changed "_s + before[i].section(u' ', 0, 0));
+        const State after = state(shop->database());
+        for (auto each = after.cbegin(); each != after.cend(); ++each)
+            if (each.value() != m_before->value(each.key(), m_original.value(each.key())))
+                fault(u"changed "_s + each.key());
     }
 
 private slots:

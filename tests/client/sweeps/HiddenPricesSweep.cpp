@@ -14,9 +14,9 @@ class HiddenPricesSweep : public QObject, Walk
 
     QString loginName() const override { return u"lza"_s; }
 
-    void prepare() override
+    void prepareShop(TestShop &original) override
     {
-        shop->database().runScript(R"(
+        original.database().runScript(R"(
             create temp table own as select r.qxID from S_Info_ZhiYuan join S_JueSe_UserList using (ZhyID)
                                      join S_JueSe_QuanXianList r using (jsID) where LoginName = 'lza' limit 1;
             insert into S_PermissionMenu (qxID, ID) select qxID, ID from own, S_MainMenu on conflict do nothing;

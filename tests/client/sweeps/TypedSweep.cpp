@@ -57,9 +57,7 @@ class TypedSweep : public QObject, Walk
             declare
                 part record;
             begin
-                for part in select relname from pg_class
-                            where relkind = 'r' and relnamespace = 'public'::regnamespace
-                              and relname !~* others loop
+                for part in select relname from pg_stat_user_tables where n_tup_ins + n_tup_upd > 0 and relname !~* others loop
                     return query execute format(
                         'select m from %I t, unnest($2) m where cast(cast(t.xmin as text) as bigint) >= $1 and cast(t as text) ~ (''(^|[^0-9A-Za-z+/])'' || m || ''($|[^0-9A-Za-z+/])'')',
                         part.relname) using since, marks;
@@ -79,6 +77,8 @@ class TypedSweep : public QObject, Walk
     enum class In { Books, AlsoWork }; // lines of a document that is still being written
     QStringList stored(qint64 since, const QStringList &marks, In which = In::Books)
     {
+        shop->database().run(
+            u"select pg_stat_force_next_flush()"_s); // what has been written to is counted from then on
         QStringList found;
         for (const Rows rows
              = shop->database().run(u"select distinct stored(:since, string_to_array(:marks, ' '), :others) as mark"_s,

@@ -144,11 +144,21 @@ void Walk::addWindows()
             QTest::newRow(row.text(u"gnbh").toUtf8()) << row.text(u"gnbh");
 }
 
+QString Walk::preparedShop()
+{
+    std::unique_ptr<TestShop> &prepared = m_prepared[original()];
+    if (!prepared) {
+        prepared = std::make_unique<TestShop>(original());
+        prepared->warnOfNothing();
+        prepareShop(*prepared);
+    }
+    return prepared->original();
+}
+
 void Walk::walk()
 {
     QFETCH(const QString, function);
-    shop = std::make_unique<TestShop>(original());
-    shop->warnOfNothing();
+    shop = std::make_unique<TestShop>(preparedShop());
     ini = std::make_unique<IniFile>(folder.filePath(u"Software_Set.ini"_s));
     session = std::make_unique<Session>(shop->database(), *ini);
     if (m_user.id.isEmpty()) // a login takes its time
@@ -242,14 +252,21 @@ QWidget *Walk::openAgain()
     return pages->currentIndex() > 0 ? windowIn(pages->currentWidget()) : nullptr;
 }
 
-Walk::OtherClient::OtherClient(Walk &walk)
-    : database(walk.shop->connection())
+Walk::OtherClient::OtherClient(Walk &sweep)
+    : walk(sweep)
+    , database(walk.shop->connection())
     , session(database, *walk.ini, u"other"_s)
 {
     session.setUser(walk.m_user);
     window = std::make_unique<TClientMainFrm>(session, walk.m_modules, *walk.m_log, session.title());
     walk.m_open += window.get();
     window->show();
+}
+
+Walk::OtherClient::~OtherClient()
+{
+    window.reset();
+    walk.m_open.removeAll(nullptr);
 }
 
 QWidget *Walk::OtherClient::page()
@@ -265,12 +282,9 @@ QWidget *Walk::OtherClient::page()
 
 void Walk::openElsewhere(const std::function<void(QWidget &)> &look)
 {
-    {
-        OtherClient other(*this);
-        if (QWidget *const window = other.page())
-            look(*window);
-    }
-    m_open.removeAll(nullptr);
+    OtherClient other(*this);
+    if (QWidget *const window = other.page())
+        look(*window);
 }
 
 // Whatever opens is visited, and closed again.
@@ -378,8 +392,11 @@ void Walk::look(QWidget *window)
     };
     const auto isReady
         = [&] { return !still || (!isBusy(still) && std::ranges::none_of(still->findChildren<QWidget *>(), isBusy)); };
-    if (!QTest::qWaitFor(isReady, 20000))
-        fault(u"still reads its rows"_s);
+    const auto waitForRows = [&] {
+        if (!QTest::qWaitFor(isReady, 20000))
+            fault(u"still reads its rows"_s);
+    };
+    waitForRows();
     if (!still)
         return;
     wake(*window);
@@ -394,6 +411,7 @@ void Walk::look(QWidget *window)
             m_way += pages->tabText(page);
             pages->setCurrentIndex(page);
             QTest::qWait(1);
+            waitForRows();
             if (still)
                 see(*window);
             m_way.removeLast();
@@ -413,6 +431,7 @@ void Walk::giveCommands(QWidget *window)
             give(window, way.caption, [&] { start(way); });
         if (still && still->isVisible() && seesFilled() && bringsRows(way.caption)) {
             m_way += way.caption;
+            wake(*window);
             QTest::qWait(1);
             see(*window);
             m_way.removeLast();

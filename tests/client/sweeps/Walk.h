@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 // and from there each dialog, list, preview, export and message that a command leads to. A sweep says what it looks
 // for:
 //
-//     class PlainWordsSweep : public QObject, Walk
+//     class HiddenPricesSweep : public QObject, Walk
 //     {
 //         Q_OBJECT
 //         void see(QWidget &window) override { if (...) fault(u"what is wrong"_s); }
@@ -28,15 +28,17 @@ using namespace Qt::StringLiterals;
 //     };
 //
 // Each entry of the menu is a row with a shop of its own, so that one alone does the same as among all:
-// `PlainWordsSweep window:Ls_Pos`.
+// `HiddenPricesSweep window:Ls_Pos`.
 class Walk
 {
-protected:
+public:
     // Of the same shop, on another workstation.
     struct OtherClient
     {
         explicit OtherClient(Walk &walk);
+        ~OtherClient();
         QWidget *page(); // the window of the row; opens it when it isn't there
+        Walk &walk;
         Database database;
         Session session;
         std::unique_ptr<TClientMainFrm> window;
@@ -62,7 +64,8 @@ protected:
     virtual void wrote(const QString & /*file*/) { } // an export
     virtual QString loginName() const { return u"yxm"_s; } // a cashier who is administrator too; lza is only a buyer
     virtual QString original() const { return u"busy"_s; } // the shop that is copied
-    virtual void prepare() { } // it, before the window opens
+    virtual void prepareShop(TestShop & /*original*/) { } // once, before the first row
+    virtual void prepare() { } // before the window opens
     // Whether its windows are painted all the time, and not only when a sweep asks for it: that takes half of it.
     virtual bool paintsAlways() const { return false; }
     virtual void conclude() { } // when it has been left
@@ -89,6 +92,7 @@ protected:
     bool isLeaving = false; // a window or dialog: questions get the answer that lets her go
 
 private:
+    QString preparedShop();
     void open(const QString &function);
     QString titleOf(const QString &function);
     void visitBoxes();
@@ -104,6 +108,7 @@ private:
     int ownQuestions() const { return shop->database().roundTrips() - m_visited; }
     void chooseFile(class QFileDialog &dialog);
 
+    std::map<QString, std::unique_ptr<TestShop>> m_prepared;
     Modules m_modules;
     std::unique_ptr<SystemLog> m_log;
     User m_user;

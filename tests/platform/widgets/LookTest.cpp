@@ -2,7 +2,9 @@
 #include "platform/widgets/LookPaint.h"
 
 #include <QApplication>
-#include <QPushButton>
+#include <QDialog>
+#include <QLabel>
+#include <QListWidget>
 #include <QSignalSpy>
 #include <QTabBar>
 #include <QTest>
@@ -19,6 +21,7 @@ private slots:
     void keysInCaptions_data();
     void keysInCaptions();
     void crossOnTheActiveTabOnly();
+    void windowsBehindAMessage();
 };
 
 void LookTest::coloursOfTheData()
@@ -69,6 +72,34 @@ void LookTest::crossOnTheActiveTabOnly()
     QCOMPARE(closed.count(), 0);
     QTest::mouseClick(cross, Qt::LeftButton);
     QCOMPARE(closed.count(), 1);
+}
+
+// They aren't painted anew, but for the grey of a row that is current.
+void LookTest::windowsBehindAMessage()
+{
+    struct : QObject
+    {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            count += event->type() == QEvent::Paint ? 1 : 0;
+            return false;
+        }
+        int count = 0;
+    } painted;
+    QWidget window;
+    QLabel caption(u"供货单位"_s, &window);
+    QListWidget list(&window);
+    list.move(0, 100);
+    window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    QTest::qWait(1);
+    caption.installEventFilter(&painted);
+    QDialog message;
+    message.show();
+    QVERIFY(QTest::qWaitForWindowActive(&message));
+    QTest::qWait(1);
+    QCOMPARE(painted.count, 0);
+    QCOMPARE(list.viewport()->palette().color(QPalette::Inactive, QPalette::Highlight), look::currentAway);
 }
 
 QTEST_MAIN(LookTest)

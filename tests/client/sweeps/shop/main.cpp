@@ -111,6 +111,7 @@ int main(int count, char **arguments)
             writeDocuments(session);
             offer(busy);
             runScript(busy, u"lists.sql"_s);
+            busy.run(u"vacuum full"_s); // it is copied a thousand times
         }
         server.run(u"create database crowded template busy strategy file_copy"_s);
         Database crowded(TestShop::server(u"crowded"_s));

@@ -1,7 +1,7 @@
 #include "client/retail/screen/BillScreen.h"
 #include "platform/widgets/Grid.h"
 #include "tests/client/sweeps/Shown.h"
-#include "tests/client/sweeps/Walk.h"
+#include "tests/client/sweeps/looks/Look.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
@@ -13,11 +13,13 @@
 #include <QTabBar>
 #include <QTableView>
 
+namespace {
+
 // On each screen that shops have, all of a text can be read, and no box lies on another one or beyond the edge. Only
 // words in a list or box may end with an ellipsis.
-class NothingCutSweep : public QObject, Walk
+class NothingCut : public Look
 {
-    Q_OBJECT
+    using Look::Look;
 
     struct Screen
     {
@@ -108,10 +110,10 @@ class NothingCutSweep : public QObject, Walk
                 boxes += box;
         for (auto box = boxes.cbegin(); box != boxes.cend(); ++box) {
             if (!isScrolled(&page) && !page.rect().contains((*box)->geometry()))
-                fault(screen + u": beyond the edge: "_s + nameOf(**box));
+                walk.fault(screen + u": beyond the edge: "_s + nameOf(**box));
             for (auto other = box + 1; other != boxes.cend(); ++other)
                 if ((*box)->geometry().intersects((*other)->geometry()))
-                    fault(screen + u": "_s + nameOf(**other) + u" lies on "_s + nameOf(**box));
+                    walk.fault(screen + u": "_s + nameOf(**other) + u" lies on "_s + nameOf(**box));
             lookForHidden(**box, screen);
         }
     }
@@ -132,9 +134,9 @@ class NothingCutSweep : public QObject, Walk
         for (const QWidget *each = &bill; each; each = each->parentWidget())
             if (const auto *const area = qobject_cast<const QAbstractScrollArea *>(each);
                 area && (area->verticalScrollBar()->maximum() > 0 || area->horizontalScrollBar()->maximum() > 0))
-                fault(screen + u": the bill is larger than its window"_s);
+                walk.fault(screen + u": the bill is larger than its window"_s);
         if (bill.grid().view()->horizontalScrollBar()->maximum() > 0)
-            fault(screen + u": the goods are wider than their list"_s);
+            walk.fault(screen + u": the goods are wider than their list"_s);
     }
 
     // People see what they will find before they ask for it.
@@ -142,7 +144,7 @@ class NothingCutSweep : public QObject, Walk
     {
         for (const QTableView *const list : window.findChildren<QTableView *>())
             if (list->isVisible() && !list->horizontalHeader()->isHidden() && list->horizontalHeader()->length() == 0)
-                fault(screen + u": a list without headings"_s);
+                walk.fault(screen + u": a list without headings"_s);
     }
 
     void look(QWidget &window, const QString &screen)
@@ -153,7 +155,7 @@ class NothingCutSweep : public QObject, Walk
             lookAtBill(*bill, screen);
         for (const PaintedText &each : paintedIn(window))
             if (const QString problem = problemOf(window, each); !problem.isEmpty())
-                fault(screen + u": "_s + problem + u" “"_s + each.text + u'”');
+                walk.fault(screen + u": "_s + problem + u" “"_s + each.text + u'”');
     }
 
     // Fields that flow into another row ask the boxes around them for its height.
@@ -174,28 +176,27 @@ class NothingCutSweep : public QObject, Walk
             const QSize size = window.size();
             resizeTo(window, size.boundedTo(largeLetters));
             if (window.width() > largeLetters.width() || window.height() > largeLetters.height())
-                fault(u"needs %1 x %2"_s.arg(window.width()).arg(window.height()));
+                walk.fault(u"needs %1 x %2"_s.arg(window.width()).arg(window.height()));
             if (window.size() != size)
                 look(window, u"letters of 125 %"_s);
             return window.resize(size);
         }
         for (const Screen &screen : screens) {
-            resizeTo(*client, screen.size);
-            if (client->width() > screen.size.width() || client->height() > screen.size.height())
-                fault(
-                    u"%1: needs %2 x %3"_s.arg(QLatin1String(screen.name)).arg(client->width()).arg(client->height()));
-            picture(client.get(), u"%1 %2"_s.arg(way(), QLatin1String(screen.name)).replace(u'/', u'-'));
+            resizeTo(*walk.client, screen.size);
+            if (walk.client->width() > screen.size.width() || walk.client->height() > screen.size.height())
+                walk.fault(u"%1: needs %2 x %3"_s.arg(QLatin1String(screen.name))
+                               .arg(walk.client->width())
+                               .arg(walk.client->height()));
+            if (const QWidget *const menu = walk.client->findChild<QSplitter *>()->widget(0);
+                menu->isVisible() && menu->width() < 180)
+                walk.fault(QLatin1String(screen.name) + u": leaves the menu %1 wide"_s.arg(menu->width()));
+            picture(walk.client.get(), u"%1 %2"_s.arg(walk.way(), QLatin1String(screen.name)).replace(u'/', u'-'));
             look(window, QLatin1String(screen.name));
         }
-        client->resize(screens[0].size);
+        walk.client->resize(screens[0].size);
     }
-
-    bool seesFilled() const override { return true; }
-
-private slots:
-    void window_data() { addWindows(); }
-    void window() { walk(); }
 };
 
-QTEST_MAIN(NothingCutSweep)
-#include "NothingCutSweep.moc"
+} // namespace
+
+std::unique_ptr<Look> nothingCut(Walk &walk) { return std::make_unique<NothingCut>(walk); }

@@ -1,7 +1,7 @@
 #include "platform/widgets/Field.h"
 #include "platform/widgets/Look.h"
 #include "tests/client/sweeps/Shown.h"
-#include "tests/client/sweeps/Walk.h"
+#include "tests/client/sweeps/looks/Look.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -16,10 +16,12 @@
 #include <QToolButton>
 #include <cmath>
 
+namespace {
+
 // Whoever has no mouse gives every command and types into every field, and sees where she is.
-class KeyboardSweep : public QObject, Walk
+class Keyboard : public Look, QObject
 {
-    Q_OBJECT
+    using Look::Look;
 
     QSet<QString> known; // kinds of widgets whose focus has been seen
     QString started; // by the last key
@@ -55,7 +57,7 @@ class KeyboardSweep : public QObject, Walk
             if (auto *const list = window.findChild<QTableView *>()) // in a box, F4 opens what it offers
                 list->setFocus();
             if (!isStartedBy(window, shown))
-                fault(u"%1 does nothing"_s.arg(text.text));
+                walk.fault(u"%1 does nothing"_s.arg(text.text));
         }
     }
 
@@ -84,7 +86,7 @@ class KeyboardSweep : public QObject, Walk
             const bool hasKey
                 = button && (isShownOnly || !button->shortcut().isEmpty() || button->text().contains(u'\t'));
             if ((button && !button->text().isEmpty() && !hasKey) || (isTypedInto(*each) && !field)) {
-                fault(u"no key leads to %1 %2"_s.arg(
+                walk.fault(u"no key leads to %1 %2"_s.arg(
                     QLatin1String(each->metaObject()->className()), button ? button->text() : each->objectName()));
             }
         }
@@ -135,7 +137,7 @@ class KeyboardSweep : public QObject, Walk
                 continue;
             known += kind;
             if (!isSeen(without, const_cast<QWidget *>(around)->grab(place).toImage()))
-                fault(u"nobody sees the focus on %1 %2"_s.arg(kind, each->objectName()));
+                walk.fault(u"nobody sees the focus on %1 %2"_s.arg(kind, each->objectName()));
         }
         if (before)
             before->setFocus();
@@ -143,19 +145,16 @@ class KeyboardSweep : public QObject, Walk
 
     void see(QWidget &window) override
     {
-        if (isMessage(window))
+        if (Walk::isMessage(window))
             return;
         pressWhatIsShown(window);
         if (!window.isWindow() && !isStartedBy(window, u"Q"_s))
-            fault(u"Alt+Q doesn't leave it"_s);
+            walk.fault(u"Alt+Q doesn't leave it"_s);
         lookForWays(window);
         lookForFocus(window);
     }
-
-private slots:
-    void window_data() { addWindows(); }
-    void window() { walk(); }
 };
 
-QTEST_MAIN(KeyboardSweep)
-#include "KeyboardSweep.moc"
+} // namespace
+
+std::unique_ptr<Look> keyboard(Walk &walk) { return std::make_unique<Keyboard>(walk); }

@@ -1,23 +1,24 @@
 #include "tests/client/sweeps/Shown.h"
-#include "tests/client/sweeps/Walk.h"
+#include "tests/client/sweeps/looks/Look.h"
 
 #include <QRegularExpression>
 
+namespace {
+
 // Nobody reads a mark of the program: an id, the name of a table or column, English, a path.
-class PlainWordsSweep : public QObject, Walk
+class PlainWords : public Look
 {
-    Q_OBJECT
+    using Look::Look;
 
     QSet<QString> names; // of tables and columns
 
-    void prepare() override
+    void readNames()
     {
-        if (names.isEmpty())
-            for (const Rows rows = shop->database().run(uR"(
-                     select lower(table_name) as name from information_schema.tables where table_schema = 'public'
-                     union select lower(column_name) from information_schema.columns where table_schema = 'public')"_s);
-                 const Rows::Row row : rows)
-                names += row.text(u"name");
+        for (const Rows rows = walk.shop->database().run(uR"(
+                 select lower(table_name) as name from information_schema.tables where table_schema = 'public'
+                 union select lower(column_name) from information_schema.columns where table_schema = 'public')"_s);
+             const Rows::Row row : rows)
+            names += row.text(u"name");
     }
 
     bool isMark(const QString &text) const
@@ -40,20 +41,17 @@ class PlainWordsSweep : public QObject, Walk
 
     void see(QWidget &window) override
     {
+        if (names.isEmpty())
+            readNames();
         for (QString text : shownIn(window)) {
             static const QRegularExpression file(u"/\\S+\\.(xls|pdf|frf)\\b"_s); // that somebody has named
             text.remove(file);
             if (isMark(text))
-                fault(text);
+                walk.fault(text);
         }
     }
-
-    bool seesFilled() const override { return true; }
-
-private slots:
-    void window_data() { addWindows(); }
-    void window() { walk(); }
 };
 
-QTEST_MAIN(PlainWordsSweep)
-#include "PlainWordsSweep.moc"
+} // namespace
+
+std::unique_ptr<Look> plainWords(Walk &walk) { return std::make_unique<PlainWords>(walk); }
