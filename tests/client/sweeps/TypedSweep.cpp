@@ -74,18 +74,17 @@ class TypedSweep : public QObject, Walk
             .toLongLong();
     }
 
-    enum class In { Books, AlsoWork }; // lines of a document that is still being written
+    enum class In { Books, Sheets, AlsoWork }; // also what a workstation prepares, or a document that is still written
     QStringList stored(qint64 since, const QStringList &marks, In which = In::Books)
     {
         shop->database().run(
             u"select pg_stat_force_next_flush()"_s); // what has been written to is counted from then on
+        const QString work = which == In::Books ? u"te?mp_|"_s : which == In::Sheets ? u"tmp_|"_s : QString();
         QStringList found;
         for (const Rows rows
              = shop->database().run(u"select distinct stored(:since, string_to_array(:marks, ' '), :others) as mark"_s,
                  { { u"since"_s, since }, { u"marks"_s, marks.join(u' ') },
-                     { u"others"_s,
-                         which == In::Books ? u"^(tmp_|s_logs|errormessage|call_done)"_s
-                                            : u"^(s_logs|errormessage|call_done)"_s } });
+                     { u"others"_s, u"^(%1s_logs|errormessage|call_done)"_s.arg(work) } });
              const Rows::Row row : rows)
             found += row.text(u"mark");
         return found;
@@ -297,7 +296,7 @@ class TypedSweep : public QObject, Walk
                 m_toLeave.insert(kind, m_typist->places);
             if (isSaved) {
                 m_saved += kind;
-                return check(still, before, content, cells, found);
+                return check(still, before, content, cells, stored(start, m_typist->marks, In::Sheets));
             }
             if (isGone) {
                 m_saved += kind;

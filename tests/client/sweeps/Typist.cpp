@@ -75,6 +75,14 @@ void retype(const QString &text)
     press(u"Ctrl+A"_s);
     text.isEmpty() ? press(u"Del"_s) : type(text);
     letKeysArrive();
+    const auto isThere = [&text] {
+        QWidget *const box = QApplication::focusWidget();
+        const auto *const list = qobject_cast<const QComboBox *>(box);
+        const auto *const line = list ? list->lineEdit() : qobject_cast<const QLineEdit *>(box);
+        return !line || line->text() == text;
+    };
+    if (QApplication::activeModalWidget()) // over a till, what comes as fast as from a scanner waits
+        (void)QTest::qWaitFor(isThere, 250);
 }
 
 } // namespace
@@ -182,8 +190,9 @@ QStringList Typist::textsFor(Field &field)
             choice->setValues(choice->valuesWanted()); // as when it drops down
         for (int i = 0; i < choice->count(); ++i)
             texts += choice->itemText(i);
-        texts.removeAll(now);
-        texts.removeAll(QString());
+        texts.removeIf([&](const QString &text) {
+            return text.isEmpty() || text == now || m_tried.value(field.name()).contains(text);
+        });
     }
     return untried(texts.first(qMin(1, texts.size())), field.name(), now);
 }
@@ -212,6 +221,8 @@ QStringList Typist::untried(QStringList texts, const QString &name, const QStrin
         texts.prepend(left.captured(1));
     else if (complaint.contains(u"yyyy-mm-dd"))
         texts.prepend(comingDay());
+    else if (complaint.contains(u"yyyy-mm"))
+        texts.prepend(comingDay().first(7));
     else if (const auto wanted = length.match(complaint); wanted.hasMatch())
         texts.prepend(mark(qMax(wanted.captured(1).toInt(), wanted.captured(2).toInt())));
     else if (complaint.contains(u"不能修改") || complaint.contains(u"只能填一个"))
@@ -236,10 +247,6 @@ bool Typist::type(Field &field, const QString &text)
         return true;
     }
     retype(text);
-    if (box && field.text().isEmpty()) { // typed as fast as a scanner over a till
-        QTest::qWait(250);
-        retype(text);
-    }
     if (!box || field.text() != text)
         return false;
     press(qobject_cast<QPlainTextEdit *>(box) ? u"Ctrl+Tab"_s : codes.contains(text) ? u"Return"_s : u"Tab"_s);
@@ -271,6 +278,7 @@ void Typist::fill(Field &field)
         marks.removeAll(text);
         if (dynamic_cast<PickField *>(&field)) { // it wants one of its list
             field.setText({});
+            box->setFocus();
             press(u"Alt+Down"_s);
             if (!box || !field.text().isEmpty())
                 return;
@@ -588,7 +596,7 @@ bool Typist::chooseAsBefore(QWidget &window)
 bool Typist::takeMore(QWidget &window)
 {
     static const QRegularExpression takes(
-        u"^(查询(?=[(（]|$)|打开新|编辑|自动|全结清|提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
+        u"^(查询(?=[(（]|$)|\\S*勾兑(?!结算)|打开新|编辑|自动|全结清|提取|生成|导入|选择|添加|[123]步|第[123]步)(?!.*草稿)"_s);
     QList<std::pair<QString, std::function<void()>>> ways;
     for (QAction *const action : window.findChildren<QAction *>())
         if (action->isVisible() && action->isEnabled() && !action->menu())
@@ -616,9 +624,12 @@ bool Typist::takeMore(QWidget &window)
             m_given.removeAll(caption);
         if (still && beginAnew)
             fillAll(window);
-        for (const QPointer<Grid> grid : still && !beginAnew ? gridsOf(window) : QList<Grid *>())
+        for (const QPointer<Grid> grid : still && !beginAnew ? gridsOf(window) : QList<Grid *>()) {
+            for (const GridColumn &column : grid ? grid->columns() : QList<GridColumn>())
+                m_before.remove(column.field); // other lines, other texts
             if (grid && isOpen(*grid))
                 fill(*grid);
+        }
         return still;
     }
     return false;
@@ -641,7 +652,14 @@ void Typist::answer(QWidget &dialog)
     for (auto *const line : dialog.findChildren<QLineEdit *>())
         if (line->echoMode() == QLineEdit::Password) {
             line->setFocus();
-            ::type(password);
+            retype(password);
+        }
+    bool hasAll = false;
+    for (auto *const box : dialog.findChildren<QCheckBox *>())
+        if (box->text().startsWith(u"全")) {
+            box->setChecked(false);
+            box->click();
+            hasAll = true;
         }
     const auto actions = dialog.findChildren<QAction *>();
     const auto found
@@ -651,8 +669,9 @@ void Typist::answer(QWidget &dialog)
     for (const QPointer<QAbstractItemView> list : dialog.findChildren<QAbstractItemView *>()) // documents, their lines
         if (list && list->isVisible() && list->model() && list->model()->rowCount() > 0) {
             list->setFocus();
-            list->setCurrentIndex(list->model()->index(m_chosenRows % list->model()->rowCount(), 0));
-            if (!all)
+            const int column = qMax(0, list->currentIndex().column()); // where it ticks
+            list->setCurrentIndex(list->model()->index(m_chosenRows % list->model()->rowCount(), column));
+            if (!all && !hasAll)
                 press(u"Space"_s);
             isChosen = true;
         }

@@ -1,3 +1,25 @@
+-- What others have prepared: maintenance of a place, a month's pay, what customers have asked for in vain.
+do $$
+declare
+    today constant text := to_char(current_date, 'yyyy-mm-dd');
+    month constant text := to_char(current_date, 'yyyy-mm');
+begin
+    perform GSP_kucunyanghu_mxls('busy', 'K1', '常规养护', today, '器械专柜', '尹小满');
+    perform GSP_kucunyanghu_mxls_Tally('busy', 'K1', '常规养护', today, '器械专柜', '尹小满');
+    perform GSP_zhongdianyanghu_mxls('busy', 'Z1', '重点养护', today, '冷藏柜', '尹小满');
+    perform GSP_zhongdianyanghu_mxls_Tally('busy', 'Z1', '重点养护', today, '冷藏柜', '尹小满');
+
+    insert into DAT_ZhiYuan_Pay (ZhyID, ZhyCode, ZhyName, BasePay)
+    select ZhyID, ZhyCode, ZhyName, 3000 from S_Info_ZhiYuan where beactive = '是' order by ZhyID limit 3;
+    perform SPZhiYuan_PaySheetCreate('busy', month, '工资表', today, today);
+    perform SPZhiYuan_PaySheetSave('busy', month, '工资表', today, today);
+    delete from temp_ZhiYuan_PaySheetDetail; -- nobody has it open
+
+    insert into temp_StockoutRegisterDetail (GuidLock, dj_sn, RowGuid, spid, spbh, spmch, bhshl)
+    select 'busy', row_number() over (order by spbh), spbh, spid, spbh, spmch, 10 from spkfk where spbh in ('01110006', '01110008');
+    perform SPSmart_StockOutGoodsBillTally('busy', '零售部', '尹小满', today, '', '', '');
+end $$;
+
 -- Three rows for each list of the menu that the month has left empty.
 create function rows_of(list text) returns bigint
 language plpgsql as $$
