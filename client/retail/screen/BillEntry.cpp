@@ -209,12 +209,13 @@ bool BillScreen::typeGoods(QKeyEvent &key)
 
 bool BillScreen::handleGridKey(const QString &column, QKeyEvent &key)
 {
-    if (column == u"shl" && !mayTypeQuantity(key.text()))
-        return true;
-    if (column == u"pihao" && key.key() == Qt::Key_Space) {
+    const bool isUntouched = column == u"shl" && m_grid->typedText() == m_lines.rows().text(column);
+    if (key.key() == Qt::Key_Space && (column == u"pihao" || isUntouched)) {
         chooseBatch();
         return true;
     }
+    if (column == u"shl" && !mayTypeQuantity(key.text()))
+        return true;
     return column != u"shl" && column != u"dj" && typeGoods(key);
 }
 
@@ -241,7 +242,7 @@ void BillScreen::focusLastQuantity()
     rows.moveTo(last < 0 ? rows.count() - 1 : last);
     m_grid->setFocus();
     m_grid->setCurrentField(u"shl"_s);
-    hint(u"可修改数量；在批号上按空格键另选批号"_s);
+    hint(u"可修改数量；按空格键另选批号"_s);
 }
 
 // A sign is asked about at once; however else a quantity comes below zero, when its line is stored.
@@ -386,16 +387,32 @@ void BillScreen::takeHead(Field &field)
     const QString name = field.name(), typed = field.text();
     if (isCard(name))
         dropCard();
-    if (isCard(name) && !typed.isEmpty()) { // nobody's until it is found: the next article may be scanned over it
-        field.setModified(true);
-        m_head.row().set(name, QString());
-    }
     static_cast<QLineEdit *>(field.widget())->selectAll(); // when it is refused, what comes next replaces it
-    const bool isTaken = typed.isEmpty() || lookUpHead(name, typed, true);
-    if (isTaken && !typed.isEmpty())
+    bool isTaken = typed.isEmpty();
+    try {
+        isTaken = isTaken || lookUpHead(name, typed, true);
+    } catch (...) {
+        keepRefused(field, typed);
+        throw;
+    }
+    if (!isTaken)
+        keepRefused(field, typed);
+    else if (!typed.isEmpty())
         field.setModified(false);
     if (isTaken && window()->focusWidget() == field.widget()) // a message just closed may still have the keys
         focusGoods();
+}
+
+// A card of nobody stays in its box, and on no bill: the next article may be scanned over it.
+void BillScreen::keepRefused(Field &field, const QString &typed)
+{
+    if (!isCard(field.name()))
+        return;
+    field.restate(typed);
+    field.setModified(true);
+    static_cast<QLineEdit *>(field.widget())->selectAll();
+    m_head.row().set(field.name(), QString());
+    m_head.forgetCard();
 }
 
 // Fills the head with what the text of one of its fields stands for. False when there is nothing to find, or the
@@ -412,8 +429,8 @@ bool BillScreen::lookUpHead(const QString &field, const QString &typed, bool tak
             .line = m_lines.rows().values(),
             .faulty = u"选择货位方案号时sql语句出错"_s });
     if (found.isEmpty())
-        throw FieldRefused(field,
-            typed.isEmpty() ? u"记录数为零"_s : u"记录数为零：没有找到“%1”，请重新填写"_s.arg(typed));
+        throw FieldRefused(
+            field, typed.isEmpty() ? u"记录数为零"_s : u"记录数为零：没有找到“%1”，请重新填写"_s.arg(typed));
     const std::optional<Values> chosen
         = takesOnly && found.count() == 1 ? found.first().values() : chooseForHead(this, m_session, scheme, found);
     if (!chosen)

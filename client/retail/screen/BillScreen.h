@@ -105,6 +105,7 @@ private:
     // head
     bool handleHeadKey(Field &field, const QKeyEvent &key);
     void takeHead(Field &field);
+    void keepRefused(Field &field, const QString &typed);
     bool lookUpHead(const QString &field, const QString &typed, bool takesOnly);
 
     // the bill

@@ -372,18 +372,29 @@ private slots:
     }
 
     // She forgets about it, and the next article is scanned over it.
+    void cardOfNobody_data()
+    {
+        QTest::addColumn<QString>("card");
+        QTest::addColumn<QString>("refusal");
+        QTest::newRow("unknown") << u"6WWW99999"_s << u"没有找到“6WWW99999”"_s;
+        QTest::newRow("blocked") << u"6WWW00003"_s << u"会员卡号经检测是无效的"_s;
+    }
     void cardOfNobody()
     {
+        QFETCH(QString, card);
+        QFETCH(QString, refusal);
+        shop.database().run(u"update Base_Info_Card set IsNo_blocked = '是' where CardCode = '6WWW00003'"_s);
         scan(u"01020001"_s);
         {
-            const Answer unknown(u"没有找到“6WWW99999”"_s);
+            const Answer refused(refusal);
             press(u"F3"_s);
-            type(u"6WWW99999"_s);
+            type(card);
             press(u"Tab"_s);
             QTest::qWait(20);
         }
         scan(u"01020002"_s);
         QCOMPARE(lines(), 2);
+        QCOMPARE(till->head().row().text(u"CardName"), QString());
     }
 
     // The quantity is refused; the next ones are scanned before that is mended.
