@@ -497,7 +497,8 @@ private slots:
         till->head().row().set(u"bzname", QString());
         till->lines().dropUnfinished();
         {
-            const Answer missing(u"班组不能为空"_s);
+            Answer missing(u"班组不能为空"_s);
+            missing.isForAll = true; // when the line would begin, and for the article
             till->focusGoods();
             scan(u"01020002"_s);
             QTest::qWait(20);
