@@ -285,7 +285,7 @@ QWidget *BillScreen::makeResults()
         const int row = int(m_results.size());
         QLabel *const amount = look::makeLabel({}, look::Text::TillValue);
         amount->setMinimumWidth(70);
-        amount->setAlignment(Qt::AlignRight);
+        amount->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         amounts->addWidget(look::makeLabel(caption, look::Text::TillLabel), row, 0);
         amounts->addWidget(amount, row, 1, Qt::AlignRight);
         m_results += amount;
@@ -306,10 +306,19 @@ void BillScreen::resizeEvent(QResizeEvent *event)
     m_shopName->setVisible(width() >= besideCommands); // it stands above, too
     for (QWidget *const each : std::as_const(m_onLargeScreens))
         each->setVisible(width() >= smallScreen);
-    for (QLabel *const amount : m_results) {
-        if (amount == m_results.last()) // the change stays large
-            return;
-        look::setText(amount, width() < smallScreen ? look::Text::TillLabel : look::Text::TillValue);
+    fitResults();
+}
+
+// The change stays large, the number of a slip has to fit beside its amounts.
+void BillScreen::fitResults()
+{
+    const bool isSmall = width() < smallScreen;
+    for (QLabel *const amount : std::as_const(m_results)) {
+        if (amount == m_results.last()) {
+            const bool isLong = amount->text().size() > (isSmall ? 6 : 8);
+            return look::setText(amount, isLong ? look::Text::TillValue : look::Text::AmountToCollect);
+        }
+        look::setText(amount, isSmall ? look::Text::TillLabel : look::Text::TillValue);
         amount->setForegroundRole(look::softRole);
     }
 }

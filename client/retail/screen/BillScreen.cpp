@@ -238,8 +238,7 @@ void BillScreen::showResults(const QStringList &texts)
 {
     for (qsizetype i = 0; i < m_results.size(); ++i)
         m_results.at(i)->setText(texts.value(i));
-    if (!m_results.isEmpty())
-        look::setText(m_results.last(), texts.last().size() > 8 ? look::Text::Amount : look::Text::AmountToCollect);
+    fitResults();
 }
 
 void BillScreen::focusAfterCheckout()

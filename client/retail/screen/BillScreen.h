@@ -77,6 +77,7 @@ private:
     QWidget *makeToolBar();
     QWidget *makeTotals();
     QWidget *makeResults();
+    void fitResults();
     QWidget *makeKeys();
     QWidget *makeHeadFields();
     QWidget *makeLineFields();
