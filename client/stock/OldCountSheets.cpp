@@ -54,7 +54,7 @@ QString totals(WorkSheet &sheet)
     const auto money = [&row](int column) { return QString::number(row.value(column).toDouble(), 'f', 2); };
     const QString counted = u"已盘 %1 行"_s.arg(row.value(0).toString());
     return maySeeCost(sheet.session())
-        ? counted + u"　账面金额 %1　实盘金额 %2　差异金额 %3"_s.arg(money(1), money(2), money(3))
+        ? counted + u"　帐面金额 %1　实盘金额 %2　差异金额 %3"_s.arg(money(1), money(2), money(3))
         : counted;
 }
 

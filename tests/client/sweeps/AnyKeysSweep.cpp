@@ -293,13 +293,6 @@ private slots:
         QFETCH(const QString, function);
         if (!qEnvironmentVariableIsSet("SHORTEN"))
             walk();
-        else if (const QStringList steps = drawn(function);
-                 !qEnvironmentVariableIsSet("AGAIN") && !fails(function, steps) && !fails(function, steps)) {
-            qWarning("It crashed here, but not again with the same keys: %s", qPrintable(steps.join(u'|')));
-            unsetenv("SHORTEN");
-            setenv("AGAIN", "1", 1); // a second crash counts, wherever it is
-            execl("/proc/self/exe", "AnyKeysSweep", nullptr);
-        }
         if (qEnvironmentVariableIsSet("SHORTEN")
             || (QTest::currentTestFailed() && !qEnvironmentVariableIsSet("KEYS")
                 && !qEnvironmentVariableIsSet("QUICK")))
