@@ -70,8 +70,7 @@ int main(int argc, char **argv)
         for (const QChar letter : text)
             QTest::sendKeyEvent(QTest::Click, form->windowHandle(), Qt::Key_unknown, QString(letter), Qt::NoModifier);
         QTest::keyClick(form->windowHandle(), Qt::Key_Return);
-        QTest::qWait(0);
-        form->repaint();
+        QTest::qWait(0); // paints
     };
     const double quantity = measured([&](int round) {
         document.lines().moveTo(200 + round);

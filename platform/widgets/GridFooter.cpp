@@ -17,9 +17,12 @@ GridFooter::GridFooter(GridModel &model, GridTitles &titles, QWidget *parent)
 {
     setFixedHeight(look::footerRow);
     look::setText(this, look::Text::Label);
-    for (const auto signal : { &QAbstractItemModel::modelReset })
-        connect(&model, signal, this, [this] { forget(); });
-    connect(&model, &QAbstractItemModel::dataChanged, this, [this] { forget(); });
+    connect(&model, &QAbstractItemModel::modelReset, this, [this] { forget(); });
+    connect(&model, &QAbstractItemModel::dataChanged, this, [this](const QModelIndex &from, const QModelIndex &to) {
+        for (int column = from.column(); column <= to.column(); ++column) // a long list takes long to add up
+            if (m_model.column(column).footer != GridColumn::Footer::None)
+                return forget();
+    });
     connect(&model, &QAbstractItemModel::rowsInserted, this, [this] { forget(); });
     connect(&model, &QAbstractItemModel::rowsRemoved, this, [this] { forget(); });
     connect(&model, &QAbstractItemModel::layoutChanged, this, [this] { forget(); });

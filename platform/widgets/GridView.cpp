@@ -845,6 +845,7 @@ void GridView::scrollContentsBy(int dx, int dy)
         const int row = cell.key().first, top = rowViewportPosition(row);
         return row < m_model.rowCount() && (top + rowHeight(row) <= 0 || top >= viewport()->height());
     });
+    showChanges(); // Qt may have forgotten to move what was to be painted
     m_titles.placeFilters();
     if (dx != 0) {
         viewport()->update();
@@ -888,7 +889,7 @@ void GridView::paintChanged()
     const int rows = m_model.rowCount();
     if (rows == 0)
         m_onScreen.clear();
-    if (m_onScreen.isEmpty()) // a notice stands there
+    if (std::exchange(m_hasNotice, false) || m_onScreen.isEmpty())
         return viewport()->update();
     int below = 0;
     for (int row = rowAt(0); row >= 0 && row < rows && below < viewport()->height(); ++row) {
@@ -921,12 +922,15 @@ void GridView::painted(const QModelIndex &index, const QRect &rect, const CellDe
 {
     if (m_painting.isEmpty())
         return;
-    CellDelegate::Look &before = m_onScreen[{ index.row(), index.column() }];
-    if (before == look)
+    const QPair<int, int> cell(index.row(), index.column());
+    if (m_onScreen.value(cell) == look)
         return;
-    before = look;
-    if (!(QRegion(rect & viewport()->rect()) - m_painting).isEmpty()) // the rest of it, too
-        paintRow(index.row());
+    if ((QRegion(rect & viewport()->rect()) - m_painting).isEmpty()) {
+        m_onScreen.insert(cell, look);
+    } else { // the rest of it, too
+        m_onScreen.remove(cell);
+        showChanges();
+    }
 }
 
 void GridView::paintEvent(QPaintEvent *event)
@@ -935,6 +939,9 @@ void GridView::paintEvent(QPaintEvent *event)
     const bool isOnScreen = painter.paintEngine()->paintDevice() == backingStore()->paintDevice(); // else in a picture
     m_painting = isOnScreen ? event->region() : QRegion();
     painter.end();
+    const int offset = verticalHeader()->offset();
+    if (isOnScreen && std::exchange(m_offset, offset) != offset) // the others stand where they were
+        viewport()->update();
     QTableView::paintEvent(event);
     painter.begin(viewport());
     if (m_titles.frozen() > 0 && m_titles.offset() > 0)
@@ -966,6 +973,7 @@ void GridView::paintNotice(QPainter &painter)
 {
     if (m_model.rowCount() > 0)
         return;
+    m_hasNotice = true;
     if (hasFocus()) // as the first row would show it
         painter.fillRect(0, 0, look::currentBar, look::gridRow, look::accent);
     const bool isFiltered = m_model.dataset() && !m_model.dataset()->sourceRows().isEmpty();

@@ -100,6 +100,7 @@ private:
     QHash<QPair<int, int>, CellDelegate::Look> m_onScreen; // by row and column
     int m_offset = 0; // at which the rows have been painted
     QRegion m_painting; // nothing: not on the screen
+    bool m_hasNotice = false; // in place of rows
     bool m_isChanging = false; // cells are soon compared with the screen
     mutable QHash<int, QPair<QString, int>> m_figures; // the longest of each column, and how wide that is
     QList<int> m_widths; // as set or dragged, without spare width

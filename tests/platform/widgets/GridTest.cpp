@@ -665,6 +665,7 @@ void GridTest::nothingShownIsOutOfDate()
     m_window->resize(330, 230); // some of it is out of sight
     QTest::qWait(0);
     m_grid->setFooter(true);
+    m_grid->setTickKey(u"code"_s);
     m_grid->changeColumn(u"amount", [](GridColumn &column) { column.footer = GridColumn::Footer::Sum; });
     const auto amount = [this](int row) { return m_data->valueAt(row, u"amount").toDouble(); };
     m_grid->rowColour = [&](int row) { return amount(row) < amount(row + 1) ? QColor(Qt::yellow) : QColor(); };
@@ -702,6 +703,7 @@ void GridTest::nothingShownIsOutOfDate()
             } },
         { u"wheel"_s, [&] { view()->verticalScrollBar()->setValue(any(9)); } },
         { u"sideways"_s, [&] { view()->horizontalScrollBar()->setValue(any(300)); } },
+        { u"tick"_s, [&] { any(2) ? m_grid->tickAll() : m_grid->untickAll(); } },
         { u"elsewhere"_s, [&] { m_field->setFocus(); } }, key(u"Down"_s), key(u"Up"_s), key(u"Return"_s), key(u"Tab"_s),
         key(u"Escape"_s), key(u"End"_s), key(u"5"_s), key(u"Alt+Up"_s), key(u"Alt+Down"_s), key(u"PgUp"_s),
         key(u"Right"_s) };
